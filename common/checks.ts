@@ -1,0 +1,54 @@
+/** Exact checks of values that cross a trust boundary: own members only, nothing repaired. */
+
+export type PlainRecord = Record<string, unknown>
+
+/** An object that is neither null nor a list. */
+export function isRecord(value: unknown): value is PlainRecord {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** A record whose members are all among `allowed`. */
+export function hasOnly(value: unknown, allowed: readonly string[]): value is PlainRecord {
+  return isRecord(value) && Object.keys(value).every(key => allowed.includes(key))
+}
+
+/** A record that has each of `keys` and no other member. */
+export function hasExactly(value: unknown, keys: readonly string[]): value is PlainRecord {
+  return hasOnly(value, keys) && keys.every(key => Object.hasOwn(value, key))
+}
+
+const matches =
+  (pattern: RegExp) =>
+  (value: unknown): value is string =>
+    typeof value === 'string' && pattern.test(value)
+
+/** Cloud records: 32 lower-case hexadecimal digits. */
+export const isId = matches(/^[0-9a-f]{32}$/)
+/** Content hashes: 64 lower-case hexadecimal digits. */
+export const isHash = matches(/^[0-9a-f]{64}$/)
+/** Idempotency keys: 8 to 80 letters, digits and hyphens. */
+export const isKey = matches(/^[A-Za-z0-9-]{8,80}$/)
+
+export function isWhole(value: unknown, least = 0, most = Number.MAX_SAFE_INTEGER): value is number {
+  return Number.isSafeInteger(value) && (value as number) >= least && (value as number) <= most
+}
+
+export function isNumberWithin(value: unknown, least: number, most: number): value is number {
+  return typeof value === 'number' && Number.isFinite(value) && value >= least && value <= most
+}
+
+/** Length as the cloud's limits count it: UTF-16 code units. */
+export const utf16Length = (text: string) => text.length
+/** Length as a reader counts it: Unicode code points. */
+export function codePointLength(text: string): number {
+  let count = 0
+  for (const _ of text) count++
+  return count
+}
+
+/** Text of at most `most` UTF-16 code units that is not blank. */
+export function isFilledText(value: unknown, most: number): value is string {
+  return typeof value === 'string' && value.trim() !== '' && utf16Length(value) <= most
+}
+
+export const hasControlCharacters = (text: string) => /[\0-\x1f]/.test(text)

@@ -1,0 +1,35 @@
+import { isRecord } from '../checks.ts'
+
+/** The only form in which anybody addresses the cloud. `path` is relative to the API origin. */
+export type CloudRequest = {
+  method: string
+  path: string
+  body?: unknown
+  idempotencyKey?: string
+  workspaceId?: string
+}
+
+/** A failed cloud call as it is returned: never thrown. Status 0 means that no answer came. */
+export type CloudError = { status: number; message: string; code?: string; details?: Record<string, unknown> }
+export type CloudErrorEnvelope = { cloudError: CloudError }
+
+export function isCloudError(value: unknown): value is CloudErrorEnvelope {
+  return isRecord(value) && isRecord(value.cloudError)
+}
+
+export const cloudError = (status: number, message: string, code?: string): CloudErrorEnvelope => ({
+  cloudError: code === undefined ? { status, message } : { status, message, code },
+})
+
+/** The answer of `GET /v1/assets/<id>/media`: where the asset's bytes can be fetched for a short while. */
+export type MediaTicket = {
+  asset: { id: string; kind: string; name?: string; size?: number; duration?: number; created_at?: number }
+  url: string
+}
+
+/** The whole `localURL` contract: how a vetted file on this machine becomes an address that the page may load. */
+export type LocalURL = (
+  file: string,
+  bytes: number,
+  session: { user: { id: string } | null; generation: number },
+) => Promise<string> | string

@@ -1,0 +1,27 @@
+/** A failure whose message is a sentence that the user reads; code and status are for the callers between. */
+export class Failure extends Error {
+  readonly code: string | undefined
+  readonly status: number | undefined
+
+  constructor(message: string, more: { code?: string; status?: number; cause?: unknown } = {}) {
+    super(message, more.cause === undefined ? undefined : { cause: more.cause })
+    this.name = 'Failure'
+    this.code = more.code
+    this.status = more.status
+  }
+}
+
+/** The `code` of any error, the file system's included. */
+export function codeOf(error: unknown): string | undefined {
+  const code = (error as { code?: unknown } | null | undefined)?.code
+  return typeof code === 'string' ? code : undefined
+}
+
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
+
+/** Removes what the message channel puts in front of a rejected call's own sentence. */
+export function withoutTransportPrefix(message: string): string {
+  return message.replace(/^Error invoking remote method '[^']*': (?:Error: )?/, '')
+}

@@ -1,0 +1,36 @@
+/**
+ * Everything that names the product, in one place.
+ * Stored files depend on `folders`, `scheme`, `sealEntropy` and `legacyMacName`: those never change.
+ */
+export const product = {
+  name: 'Morvia AI',
+  /** macOS derives its encryption namespace from this name, so it outlives every renaming of the product. */
+  legacyMacName: 'MorviaAI智能体',
+  applicationId: 'example.morvia.desktop',
+  /** Optional entropy of the sealed session file: 33 ASCII characters. */
+  sealEntropy: 'example.morvia.desktop/session/v1',
+
+  userDataFolder: 'DovrelAgent',
+  /** The page's address, and with it all browser storage, hangs on this scheme and host. */
+  scheme: 'morvia-app',
+  schemeHost: 'ui',
+
+  /** Hosts of the cloud API; the first one is production. */
+  apiHosts: ['api.morvia.example', 'api-cn.morvia.example'],
+  /** Media delivery, then the object-storage bucket. */
+  mediaOrigins: ['https://media.morvia.example', 'https://morvia-store.objects.example'],
+  /** The official web site, bare; its www host belongs to it, too. */
+  webSiteHost: 'morvia.example',
+} as const
+
+export const productionApiOrigin = `https://${product.apiHosts[0]}`
+export const webSiteOrigins = [`https://${product.webSiteHost}`, `https://www.${product.webSiteHost}`] as const
+
+/** Hosts of other companies that addresses are checked against. */
+export const outsideHosts = {
+  douyinWeb: 'douyin.com',
+  douyinShort: 'v.douyin.com',
+  wechatChannels: 'weixin.qq.com',
+  wechatPlatform: 'mp.weixin.qq.com',
+  customerService: 'work.weixin.qq.com',
+} as const

@@ -1,0 +1,80 @@
+import { isId, isRecord } from '#common/checks.ts'
+import { isMediaTransport } from '#common/cloud/origins.ts'
+
+export const MAX_MEDIA_BYTES = 512 * 1024 * 1024
+
+/** The hosts that media may be downloaded from, and the one development origin, if any. */
+export type DownloadHosts = { hosts: ReadonlySet<string>; developmentOrigin: string | null }
+
+/** The address of a page or frame without its fragment; null when it is no address. */
+export function withoutFragment(address: string): string | null {
+  if (!URL.canParse(address)) return null
+  const url = new URL(address)
+  url.hash = ''
+  return url.href
+}
+
+/** A file name that may be proposed to the user, unchanged. */
+export function suggestedName(value: unknown): string {
+  const fits =
+    typeof value === 'string' &&
+    value.trim() !== '' &&
+    value.length <= 200 &&
+    !/[\\/:\0-\x1f]/.test(value) &&
+    value !== '.' &&
+    value !== '..'
+  if (!fits) throw new Error('文件名无效')
+  return value
+}
+
+export type SaveInput = { suggestedName: string; useSuggestedName?: boolean; artifactId?: string }
+
+export function saveName(input: SaveInput): string {
+  if (input.useSuggestedName !== undefined && typeof input.useSuggestedName !== 'boolean')
+    throw new Error('文件名参数无效')
+  if (input.useSuggestedName && !isId(input.artifactId)) throw new Error('成果文件编号无效')
+  return suggestedName(input.suggestedName)
+}
+
+export type FileOptions = { multiple: boolean; filters: { name: string; extensions: string[] }[] }
+
+export function fileOptions(value: unknown = {}): FileOptions {
+  if (!isRecord(value) || (value.multiple !== undefined && typeof value.multiple !== 'boolean'))
+    throw new Error('文件选择参数无效')
+  const { accept = [] } = value
+  const known = (entry: unknown) => typeof entry === 'string' && /^\.?[A-Za-z0-9]{1,10}$/.test(entry)
+  if (!Array.isArray(accept) || accept.length > 20 || !accept.every(known)) throw new Error('文件类型无效')
+  const extensions = accept.map((entry: string) => entry.replace(/^\./, ''))
+  return {
+    multiple: value.multiple === true,
+    filters: extensions.length > 0 ? [{ name: '可用文件', extensions }] : [],
+  }
+}
+
+/** The bytes of a data address that holds a picture, a sound or a video. */
+export function decodeMedia(dataUrl: unknown): Buffer {
+  if (typeof dataUrl !== 'string' || dataUrl.length > 1.4 * MAX_MEDIA_BYTES) throw new Error('文件过大或格式无效')
+  // Only the head is matched: patterns over hundreds of megabytes overflow the engine's stack.
+  const head = /^data:(?:image\/(?:png|jpeg|webp)|(?:audio|video)\/[a-z0-9.+-]+);base64,/i.exec(dataUrl.slice(0, 300))
+  const text = head ? dataUrl.slice(head[0].length) : ''
+  if (text === '' || text.length % 4 !== 0 || !isBase64(text)) throw new Error('仅接受有效的音频、视频或图片')
+  const bytes = Buffer.from(text, 'base64')
+  if (bytes.length > MAX_MEDIA_BYTES) throw new Error('文件过大')
+  return bytes
+}
+
+function isBase64(text: string): boolean {
+  const end = text.endsWith('==') ? text.length - 2 : text.endsWith('=') ? text.length - 1 : text.length
+  const step = 1 << 20
+  for (let at = 0; at < end; at += step)
+    if (!/^[A-Za-z0-9+/]*$/.test(text.slice(at, Math.min(at + step, end)))) return false
+  return true
+}
+
+/** The normalised address, when media may be downloaded from it. */
+export function downloadURL(value: string, allowed: DownloadHosts): string {
+  const url = new URL(value)
+  if (!isMediaTransport(url, allowed.developmentOrigin) || !allowed.hosts.has(url.hostname))
+    throw new Error('该素材来源尚未配置')
+  return url.href
+}

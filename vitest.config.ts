@@ -1,0 +1,28 @@
+import { defineConfig } from 'vitest/config'
+
+const browser = ['tests/**/*.test.ts', '**/*.browser.test.ts']
+const never = ['node_modules/**', 'dist/**', '.cache/**']
+
+/** `unit` runs after every edit; `program` needs the built program and Chromium. */
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: { name: 'unit', include: ['**/*.test.ts'], exclude: [...never, ...browser], environment: 'node' },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'program',
+          include: browser,
+          exclude: never,
+          environment: 'node',
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          maxWorkers: 4,
+        },
+      },
+    ],
+  },
+})
