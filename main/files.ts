@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { constants, type Stats } from 'node:fs'
 import { copyFile, link, lstat, mkdir, open, readFile, rename, rm } from 'node:fs/promises'
-import { dirname, parse } from 'node:path'
+import { dirname, join, parse } from 'node:path'
 import { codeOf } from '#common/failure.ts'
 
 const PRIVATE_FILE = 0o600
@@ -61,7 +61,7 @@ export async function usableFile(path: string, most = Number.MAX_SAFE_INTEGER): 
 export function numberedPath(path: string, n: number): string {
   if (n === 0) return path
   const { dir, name, ext } = parse(path)
-  return `${dir}${dir.endsWith('/') || dir.endsWith('\\') ? '' : '/'}${name} (${n})${ext}`
+  return join(dir, `${name} (${n})${ext}`)
 }
 
 /**

@@ -1,10 +1,19 @@
 import { isId, isRecord } from '#common/checks.ts'
-import { isMediaTransport } from '#common/cloud/origins.ts'
+import { type CloudSettings, isMediaTransport } from '#common/cloud/origins.ts'
+import { product, webSiteOrigins } from '#common/product.ts'
+import type { Ask, Call, Window } from '#platform/shell/index.ts'
 
 export const MAX_MEDIA_BYTES = 512 * 1024 * 1024
 
 /** The hosts that media may be downloaded from, and the one development origin, if any. */
 export type DownloadHosts = { hosts: ReadonlySet<string>; developmentOrigin: string | null }
+
+/** `named` is the list in `DOVREL_MEDIA_HOSTS`; the product's own hosts always belong to it. */
+export function downloadHosts(named: string | undefined, cloud: CloudSettings): DownloadHosts {
+  const others = (named ?? '').split(',').map(host => host.trim())
+  const own = [cloud.apiOrigin, ...product.mediaOrigins, ...webSiteOrigins].map(origin => new URL(origin).hostname)
+  return { hosts: new Set([...others.filter(host => host !== ''), ...own]), developmentOrigin: cloud.developmentOrigin }
+}
 
 /** The address of a page or frame without its fragment; null when it is no address. */
 export function withoutFragment(address: string): string | null {
@@ -12,6 +21,33 @@ export function withoutFragment(address: string): string | null {
   const url = new URL(address)
   url.hash = ''
   return url.href
+}
+
+/** Whether a call comes from the main frame of the main window, and that shows the interface. */
+export function isTrustedSender(
+  call: Call,
+  window: Window | null,
+  isTrustedAddress: (address: string) => boolean,
+): boolean {
+  return isMainFrameOf(window, call) && isTrustedAddress(call.url)
+}
+
+/** The one permission rule: the interface may fill the screen; nothing else is allowed to anybody. */
+export function allowRendererFullscreen(
+  ask: Ask,
+  window: Window | null,
+  isTrustedAddress: (address: string) => boolean,
+): boolean {
+  return (
+    ask.name === 'fullscreen' &&
+    isMainFrameOf(window, ask) &&
+    withoutFragment(ask.url) === withoutFragment(window.page.url) &&
+    isTrustedAddress(ask.url)
+  )
+}
+
+function isMainFrameOf(window: Window | null, { page, mainFrame }: Pick<Ask, 'page' | 'mainFrame'>): window is Window {
+  return window !== null && !window.closed && page === window.page && mainFrame
 }
 
 /** A file name that may be proposed to the user, unchanged. */
@@ -63,18 +99,12 @@ export function decodeMedia(dataUrl: unknown): Buffer {
   return bytes
 }
 
-function isBase64(text: string): boolean {
-  const end = text.endsWith('==') ? text.length - 2 : text.endsWith('=') ? text.length - 1 : text.length
-  const step = 1 << 20
-  for (let at = 0; at < end; at += step)
-    if (!/^[A-Za-z0-9+/]*$/.test(text.slice(at, Math.min(at + step, end)))) return false
-  return true
-}
+const isBase64 = (text: string) => !/[^A-Za-z0-9+/]/.test(text.replace(/={1,2}$/, ''))
 
 /** The normalised address, when media may be downloaded from it. */
 export function downloadURL(value: string, allowed: DownloadHosts): string {
   const url = new URL(value)
-  if (!isMediaTransport(url, allowed.developmentOrigin) || !allowed.hosts.has(url.hostname))
-    throw new Error('该素材来源尚未配置')
+  const known = url.origin === allowed.developmentOrigin || allowed.hosts.has(url.hostname)
+  if (!known || !isMediaTransport(url, allowed.developmentOrigin)) throw new Error('该素材来源尚未配置')
   return url.href
 }

@@ -45,8 +45,9 @@ export async function fetchMediaChunks(url: string, options: TransferOptions): P
   let idle = armIdle()
   let response: Response | undefined
   let inCallback = false
-  const callBack = async (work: Promise<void> | void) => {
-    await work
+  const tell = async <T>(listener: ((value: T) => Promise<void> | void) | undefined, value: T) => {
+    inCallback = true
+    await listener?.(value)
     inCallback = false
   }
 
@@ -58,17 +59,15 @@ export async function fetchMediaChunks(url: string, options: TransferOptions): P
       headers: { 'Accept-Encoding': 'identity', ...(offset > 0 && { Range: `bytes=${offset}-` }) },
     })
     const expected = expectedTotal(response, { offset, maxBytes, failed, oversized })
-    inCallback = true
-    await callBack(onResponse?.(response))
+    await tell(onResponse, response)
 
     let received = 0
-    for await (const chunk of response.body as unknown as AsyncIterable<Uint8Array>) {
+    for await (const chunk of chunksOf(response, incomplete)) {
       clearTimeout(idle)
       idle = armIdle()
       received += chunk.length
       if (offset + received > maxBytes) throw new Error(oversized)
-      inCallback = true
-      await callBack(onChunk(chunk))
+      await tell(onChunk, chunk)
       signal.throwIfAborted()
     }
     signal.throwIfAborted()
@@ -84,6 +83,15 @@ export async function fetchMediaChunks(url: string, options: TransferOptions): P
   } finally {
     clearTimeout(idle)
     clearTimeout(deadline)
+  }
+}
+
+/** The client has only a word of its own for a body that breaks off; the user reads a sentence. */
+async function* chunksOf(response: Response, incomplete: string) {
+  try {
+    yield* response.body as unknown as AsyncIterable<Uint8Array>
+  } catch (cause) {
+    throw new Error(incomplete, { cause })
   }
 }
 
@@ -240,7 +248,8 @@ export async function readMediaBytes(value: string, options: ReadMediaOptions): 
   await transferResumable({
     ...transfer,
     sink,
-    attempts,
+    // Without a fresh address another attempt would only meet the same failure.
+    attempts: refreshURL ? attempts : Math.min(attempts, 1),
     check: checkSession,
     address: async attempt => (attempt > 0 && refreshURL ? validateURL(await refreshURL()) : first),
   })

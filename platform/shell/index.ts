@@ -22,7 +22,8 @@ export type Ask = {
 }
 
 export type Filter = { name: string; extensions: string[] }
-export type MenuItem = 'separator' | { label: string; key?: string; disabled?: boolean; role?: string; click?: () => void }
+export type MenuItem =
+  'separator' | { label: string; key?: string; disabled?: boolean; role?: string; click?: () => void }
 export type Menu = { label: string; role?: string; items: MenuItem[] }
 
 export interface DesktopShell {

@@ -1,0 +1,52 @@
+import { isRecord } from '../../../checks.ts'
+import { outsideHosts } from '../../../product.ts'
+import { bare, type Family, open } from '../rows.ts'
+import { exactly } from '../rules.ts'
+
+const videoPage = /^\/video\/\d{10,24}\/?$/
+
+const workPaths = new Map<string, RegExp>([
+  [outsideHosts.douyinShort, /^\/[\w-]{4,80}\/?$/],
+  [outsideHosts.douyinWeb, videoPage],
+  [`www.${outsideHosts.douyinWeb}`, videoPage],
+  [outsideHosts.wechatChannels, /^\/sph\/[\w-]{5,120}\/?$/],
+])
+
+/** The address of one published video, as its platform's share button gives it. */
+function isWorkLink(value: unknown): boolean {
+  if (typeof value !== 'string' || value.length < 10 || value.length > 2048 || !URL.canParse(value)) return false
+  const url = new URL(value)
+  if (url.protocol !== 'https:' || url.username || url.password || url.port || url.search || url.hash) return false
+  return workPaths.get(url.hostname)?.test(url.pathname) ?? false
+}
+
+const workLink = { key: 'none', body: exactly({ url: isWorkLink }) } as const
+
+/** Texts: generated, transcribed, kept. */
+export const copy: Family = {
+  rows: {
+    'POST /v1/text/generate': open,
+    'GET /v1/text/requests/<key>': { refusesExtras: '文本恢复查询不接受附加参数' },
+
+    'GET /v1/copy/structures': open,
+    'POST /v1/copy/generate': open,
+    'GET /v1/copy/history': open,
+    'POST /v1/copy/history': open,
+    'DELETE /v1/copy/history/<id>': open,
+    'POST /v1/copy/history/<id>/fission': open,
+
+    'GET /v1/copy/transcriptions/<id>': bare,
+    'POST /v1/copy/transcriptions': workLink,
+    'POST /v1/reference-video/from-link': workLink,
+  },
+  limits: {
+    '/v1/text/generate': {
+      size: body => (isRecord(body) && body.kind === 'commerce_director' ? 300_000 : 20_000),
+      time: 115_000,
+    },
+    '/v1/copy/generate': { time: 115_000 },
+    '/v1/copy/history/<id>/fission': { time: 115_000 },
+    '/v1/copy/transcriptions': { time: 115_000 },
+    '/v1/reference-video/from-link': { time: 115_000 },
+  },
+}

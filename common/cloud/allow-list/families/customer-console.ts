@@ -1,0 +1,20 @@
+import type { Family } from '../rows.ts'
+
+const MiB = 1024 * 1024
+
+/** The limits of the customer-service console. Which requests it may send is its own policy's to say. */
+export const customerConsole: Family = {
+  rows: {},
+  limits: {
+    '/v1/private-customer/outreach/media': { size: 35 * MiB },
+    '/v1/private-customer/knowledge-spaces/<id>/documents': { size: 28 * MiB, time: 60_000 },
+    '/v1/private-customer/knowledge-documents/<id>/download': { time: 60_000 },
+    '/v1/private-customer/conversations/<id>/attachment-uploads': { size: 28 * MiB },
+    '/v1/private-customer/conversations/<id>/image-uploads': { size: 14 * MiB },
+    '/v1/private-customer/previews/<id>/images': { size: 14 * MiB, time: 60_000 },
+    '/v1/private-customer/previews/<id>/messages': { time: 60_000 },
+    '/v1/private-customer/material-assets': { size: 7 * MiB },
+    '/v1/private-customer/records/knowledge_document*': { size: 8 * MiB },
+    '/v1/private-customer/*': { size: 110_000 },
+  },
+}

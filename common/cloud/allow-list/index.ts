@@ -1,0 +1,53 @@
+import { isId, isKey, isRecord } from '../../checks.ts'
+import { validRequest as validDefaultSettings } from '../policies/default-settings-policy.ts'
+import { validRequest as validConsoleRequest } from '../policies/private-customer-policy.ts'
+import { families } from './families/index.ts'
+import { type PathLimits, pathPattern, rowFinder, rowsOf } from './rows.ts'
+
+/** All rows of all families, for whoever answers these requests. */
+export const requestRows = families.flatMap(rowsOf)
+
+const findRow = rowFinder(requestRows)
+
+const limits = families.flatMap(family =>
+  Object.entries<PathLimits>(family.limits ?? {}).map(([path, limit]) => ({ pattern: pathPattern(path), ...limit })),
+)
+const sizes = limits.filter(({ size }) => size !== undefined)
+const times = limits.filter(({ time }) => time !== undefined)
+
+function sizeLimit(path: string, body: unknown): number {
+  const size = sizes.find(({ pattern }) => pattern.test(path))?.size ?? 20_000
+  return typeof size === 'function' ? size(body) : size
+}
+
+/** How long one attempt at a request may take, in milliseconds. */
+export const requestTimeLimit = (path: string): number =>
+  times.find(({ pattern }) => pattern.test(path))?.time ?? 30_000
+
+/** Fails with the refusal's sentence unless the request may be sent. The first refusal in this order is the one that counts. */
+export function validateRequest(input: unknown): void {
+  const request = isRecord(input) ? input : {}
+  const { body, idempotencyKey, workspaceId } = request
+  const path = typeof request.path === 'string' ? request.path : ''
+
+  if (path.startsWith('/v1/me/default-settings')) {
+    if (!validDefaultSettings(request)) throw new Error('默认设置请求无效')
+    return
+  }
+
+  const row = findRow(request)
+  if (path.startsWith('/v1/ip-companion/')) {
+    if (workspaceId !== undefined) throw new Error('账号诊断不接受其他工作区范围')
+    if (!row) throw new Error('账号采集请求无效')
+    return
+  }
+  if (path === '/v1/mentor/agent-config' && !row) throw new Error('导师规则请求无效')
+  if (path === '/v1/mentor/knowledge/search' && !row) throw new Error('导师知识查询无效')
+
+  if (workspaceId !== undefined && !(path.startsWith('/v1/private-customer/') && isId(workspaceId)))
+    throw new Error('企业范围无效')
+  if (!row && !validConsoleRequest(request)) throw new Error('不允许的云端请求')
+  if (row?.refusesExtras && (body !== undefined || idempotencyKey !== undefined)) throw new Error(row.refusesExtras)
+  if (body && JSON.stringify(body).length > sizeLimit(path, body)) throw new Error('请求内容过大')
+  if (idempotencyKey && !isKey(idempotencyKey)) throw new Error('请求标识无效')
+}

@@ -1,0 +1,35 @@
+import { isId, isRecord, isWhole } from '../../checks.ts'
+import { bare, type Family, rowFinder, rowsOf } from '../allow-list/rows.ts'
+import { anything, type Check, exactly, flag, like, oneOf, whole } from '../allow-list/rules.ts'
+
+const name = like(/^[A-Za-z0-9-]{0,200}$/)
+
+const settings = new Map<unknown, Check>([
+  ['packaging', name],
+  ['cover', like(/^[A-Za-z0-9-]{1,200}$/)],
+  ['style', name],
+  ['grade', value => value === null || isWhole(value, 11, 17) || isWhole(value, 21, 35)],
+  ['captions', flag],
+  ['sound', flag],
+  ['pip', oneOf(false)],
+  ['music', exactly({ id: value => value === '' || isId(value), volume: whole(10, 100) })],
+])
+
+const update = exactly({ expected_revision: whole(), category: anything, value: anything })
+
+/** The user's default settings for new creations. */
+export const defaultSettings: Family = {
+  rows: {
+    'GET /v1/me/default-settings': bare,
+    'PUT /v1/me/default-settings': {
+      key: 'none',
+      body: body => update(body) && settings.get(body.category)?.(body.value) === true,
+    },
+    'POST /v1/me/default-settings/reset': { key: 'none', body: exactly({ expected_revision: whole() }) },
+  },
+}
+
+const findRow = rowFinder(rowsOf(defaultSettings))
+
+export const validRequest = (input: unknown): boolean =>
+  isRecord(input) && input.workspaceId === undefined && findRow(input) !== undefined

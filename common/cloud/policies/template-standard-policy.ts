@@ -1,0 +1,40 @@
+import { isHash, isId } from '../../checks.ts'
+import { type PortraitControl, portraitBeautySchema } from '../../portrait/catalog.ts'
+import { type Family, rowFinder, rowsOf } from '../allow-list/rows.ts'
+import { type Check, exactly, flag, number, oneOf, whole } from '../allow-list/rules.ts'
+
+const settingOf = ({ options, min = 0, max = 100 }: PortraitControl): Check =>
+  options ? oneOf(...options.map(([value]) => value)) : number(min, max)
+
+const portraitConfig = exactly(
+  Object.fromEntries(
+    portraitBeautySchema.groups.flatMap(({ controls }) => controls.map(control => [control.key, settingOf(control)])),
+  ),
+)
+
+const application = exactly(
+  { reference_id: isId, expected_sha256: isHash },
+  {
+    project_id: isId,
+    source_revision: whole(),
+    bgm_id: isId,
+    bgm_volume: number(0, 1),
+    music_enabled: flag,
+    portrait_config: portraitConfig,
+    portrait_asset_id: isId,
+  },
+)
+
+/** Applying a standard packaging template to a recording. */
+export const templateStandard: Family = {
+  rows: {
+    'POST /v1/templates/<slug>/apply': {
+      key: 'required',
+      body: body => application(body) && (body.portrait_asset_id === undefined || body.portrait_config !== undefined),
+    },
+  },
+}
+
+const findRow = rowFinder(rowsOf(templateStandard))
+
+export const validRequest = (input: unknown): boolean => findRow(input) !== undefined

@@ -1,0 +1,72 @@
+import { isId, isNumberWithin, isRecord } from '../../checks.ts'
+import { outsideHosts, productionApiOrigin } from '../../product.ts'
+import { bare, type Family, parametersOf, rowFinder, rowsOf } from '../allow-list/rows.ts'
+import { anything, exactly, like, oneOf, recordOf, searchText, text } from '../allow-list/rules.ts'
+
+/** The user's official accounts and the article drafts that are sent to them. */
+export const wechatPlatform: Family = {
+  rows: {
+    'GET /v1/wechat-platform/accounts': bare,
+    'DELETE /v1/wechat-platform/accounts/<wx[A-Za-z0-9]{16}(?::|%3A)wx[A-Za-z0-9]{16}>': bare,
+    'POST /v1/wechat-platform/authorizations': bare,
+    'GET /v1/wechat-platform/authorizations/<id>': bare,
+    'POST /v1/wechat-platform/drafts': {
+      key: 'none',
+      body: exactly({
+        accountId: text(),
+        articleId: text(),
+        revisionId: text(),
+        requestKey: text(),
+        title: text(),
+        html: text(),
+        cover: text(),
+        intent: text(),
+        images: recordOf(anything, 32),
+      }),
+    },
+    'GET /v1/wechat-platform/drafts/<sha>': bare,
+    'POST /v1/wechat-platform/drafts/<sha>/retry': bare,
+  },
+  limits: {
+    '/v1/wechat-platform/drafts': { size: 40 * 1024 * 1024 },
+  },
+}
+
+const findRow = rowFinder(rowsOf(wechatPlatform))
+
+export const validRequest = (input: unknown): boolean =>
+  isRecord(input) && input.workspaceId === undefined && findRow(input) !== undefined
+
+/** The address when it is this page of one of the origins: HTTPS, without credentials or fragment. */
+function pageOf(value: unknown, origins: readonly string[], path: string): URL | null {
+  if (typeof value !== 'string' || !URL.canParse(value)) return null
+  const url = new URL(value)
+  const fits = url.protocol === 'https:' && origins.includes(url.origin) && url.pathname === path
+  return fits && !url.username && !url.password && !url.hash ? url : null
+}
+
+const returnQuery = exactly({ state: like(/^[A-Za-z0-9_-]{20,200}$/) })
+
+const picture = like(/^data:image\/png;base64,[A-Za-z0-9+/]+={0,2}$/)
+
+/** Whether the page may open the login address that an authorization answer holds. */
+export function validAuthorizationResponse(value: unknown, apiOrigin: string): boolean {
+  if (!isRecord(value) || !isId(value.id) || value.status !== 'pending') return false
+  if (!isNumberWithin(value.expiresAt, Number.MIN_VALUE, Number.MAX_VALUE) || !text(0, 8192)(value.url)) return false
+  if (value.qrImage !== undefined && !(text(0, 524_288)(value.qrImage) && picture(value.qrImage))) return false
+
+  const login = pageOf(value.url, [`https://${outsideHosts.wechatPlatform}`], '/cgi-bin/componentloginpage')
+  const loginQuery = exactly(
+    {
+      component_appid: like(/^wx[A-Za-z0-9]{16}$/),
+      pre_auth_code: code => code !== '' && searchText(2048)(code),
+      redirect_uri: address => {
+        const page = pageOf(address, [productionApiOrigin, apiOrigin], '/v1/wechat-platform/callback')
+        return page !== null && returnQuery(parametersOf(page.searchParams))
+      },
+      auth_type: oneOf('1'),
+    },
+    { category_id_list: like(/^[1-9][0-9]{0,3}(?:\|[1-9][0-9]{0,3}){0,31}$/) },
+  )
+  return login !== null && loginQuery(parametersOf(login.searchParams))
+}

@@ -1,0 +1,76 @@
+import { isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import { invalidAnswer, unavailable } from './answers.ts'
+import { publicTexts } from './public-texts.ts'
+
+const POST_LIMIT_MS = 25_000
+const CHECK_LIMIT_MS = 15_000
+
+/** What the user was doing, as the failures of a route call it. */
+const actions: Record<string, string> = {
+  '/v1/auth/sms/send': '验证码发送',
+  '/v1/auth/refresh': '登录恢复',
+  '/v1/auth/logout': '退出登录',
+}
+
+export type AuthRequests = ReturnType<typeof createAuthRequests>
+
+/** The requests that only the account session may send, with the sentences for all their failures. */
+export function createAuthRequests({ origin, fetcher }: { origin: string; fetcher: typeof fetch }) {
+  /** Fails when no whole answer came; `body` is undefined when the answer isn't JSON. */
+  async function ask(route: string, init: RequestInit, limitMs: number) {
+    const response = await fetcher(new URL(route, origin).href, {
+      ...init,
+      redirect: 'error',
+      signal: AbortSignal.timeout(limitMs),
+    })
+    return { ok: response.ok, status: response.status, body: parseJSON(await response.text()) }
+  }
+
+  return {
+    async post(route: string, body: unknown, token?: string, extraHeaders?: Record<string, string>): Promise<unknown> {
+      const action = actions[route] ?? '登录验证'
+      const headers = {
+        'Content-Type': 'application/json',
+        ...(token !== undefined && { Authorization: `Bearer ${token}` }),
+        ...extraHeaders,
+      }
+      const answer = await ask(route, { method: 'POST', headers, body: JSON.stringify(body) }, POST_LIMIT_MS).catch(
+        cause => {
+          throw new Failure(`${action}暂不可用，请检查网络后重试`, { code: 'AUTH_UNAVAILABLE', status: 503, cause })
+        },
+      )
+      const { status } = answer
+      // Gateways answer overload and outages with pages of their own; any other page says nothing about the account.
+      if (answer.body === undefined && status !== 429 && status < 500)
+        throw new Failure(`${action}服务响应异常，请稍后重试`, { code: 'AUTH_INVALID_RESPONSE', status: 502 })
+      if (answer.ok) return answer.body
+      throw new Failure(`${action}失败：${detailOf(answer.body, status)}`, { code: 'AUTH_REQUEST_FAILED', status })
+    },
+
+    /** Whom the cloud takes the token's owner for; the caller judges the status. */
+    async me(token: string) {
+      const headers = { Authorization: `Bearer ${token}` }
+      const answer = await ask('/v1/me', { headers }, CHECK_LIMIT_MS).catch(cause => {
+        throw unavailable({ cause })
+      })
+      if (answer.body === undefined) throw invalidAnswer()
+      return answer
+    },
+  }
+}
+
+function parseJSON(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+function detailOf(body: unknown, status: number): string {
+  if (isRecord(body) && publicTexts.includes(body.detail)) return String(body.detail)
+  if (status === 429) return '请求过于频繁，请稍后再试'
+  if (status === 422) return '输入信息有误，请检查后重试'
+  return '服务暂不可用，请稍后重试'
+}

@@ -1,0 +1,54 @@
+import { bridgeEvents } from '#common/bridge/events.ts'
+import type { DovrelDesktop, DovrelDevelopment } from '#common/bridge/index.ts'
+import { bridgeChannels, bridgeMethods } from '#common/bridge/methods.ts'
+import type { BridgeHost } from '#platform/shell/index.ts'
+
+/** Puts `dovrelDesktop` into the page before any of the page's own scripts run. */
+export default function bridge(host: BridgeHost): void {
+  const { invoke } = host
+  const forwarded = Object.fromEntries(
+    Object.entries(bridgeMethods).map(([name, [channel, parameters]]) => [
+      name,
+      (...values: unknown[]) => invoke(channel, ...values.slice(0, parameters)),
+    ]),
+  )
+  /** Passes on the event's payload alone, and removes exactly this receiver. */
+  const subscription = (event: string) => (listener: (value: never) => void) =>
+    host.on(event, (value: never) => listener(value))
+
+  const own = {
+    async prepareAvatarPairFiles(front, side, expectedSession) {
+      const paths = await Promise.all([host.pathForFile(front), host.pathForFile(side)])
+      return invoke(bridgeChannels.avatarPairPrepare, { paths, expectedSession }) as never
+    },
+    readWorkflowDraft: ownerId => invoke(bridgeChannels.workflowRead, { ownerId }) as never,
+    writeWorkflowDraft: (ownerId, state) => invoke(bridgeChannels.workflowWrite, { ownerId, state }) as never,
+
+    onSessionChanged(listener) {
+      if (typeof listener !== 'function') throw new TypeError('账号状态订阅无效')
+      return subscription(bridgeEvents.authChanged)(listener)
+    },
+    onUpdateState: subscription(bridgeEvents.updateState),
+    onPrepareUpdate(listener) {
+      const stop = host.on(bridgeEvents.updatePrepare, async (id: string) => {
+        try {
+          await listener()
+          await invoke(bridgeChannels.updatePrepared, { id })
+        } catch {
+          await invoke(bridgeChannels.updatePrepared, { id, error: true }).catch(() => {})
+        }
+      })
+      invoke(bridgeChannels.updateReady).catch(() => {})
+      return stop
+    },
+    onBusinessHelperFailure: subscription(bridgeEvents.helperFailure),
+    onBusinessHelperTourAction: subscription(bridgeEvents.helperTourAction),
+    onOpenMyContext: listener => host.on(bridgeEvents.openMyContext, () => listener()),
+    onOpenCompanion: subscription(bridgeEvents.openCompanion),
+  } satisfies Partial<DovrelDesktop>
+
+  host.expose('dovrelDesktop', { ...forwarded, ...own })
+
+  const { cloudApiBase, webSite } = host.args
+  if (cloudApiBase && webSite) host.expose('dovrelDevelopment', { cloudApiBase, webSite } satisfies DovrelDevelopment)
+}

@@ -1,0 +1,54 @@
+import { cloudError } from '#common/cloud/exchange.ts'
+import { validRequest } from '#common/cloud/policies/private-customer-policy.ts'
+import type { DesktopShell } from '#platform/shell/index.ts'
+import type { CloudClient } from '../cloud/index.ts'
+import type { Services } from '../services.ts'
+import type { Handlers } from './guard.ts'
+import { promotionURL } from './links.ts'
+
+/** Calls to the cloud, uploads, and addresses that open in the user's browser. */
+export function cloudChannels({
+  shell,
+  cloud,
+  services,
+  warn = console.warn,
+}: {
+  shell: Pick<DesktopShell, 'openAddress'>
+  cloud: CloudClient
+  services: Pick<Services, 'portrait' | 'previewMedia' | 'brandImages' | 'support' | 'customerConsole'>
+  warn?(message: string, error: unknown): void
+}) {
+  const { portrait, previewMedia, brandImages, support, customerConsole } = services
+  /** Who keeps a copy of what was just uploaded, and what to say when that fails: the upload itself is safe. */
+  const keepers = [
+    [portrait, '原片本地缓存未完成，预览时会重新读取'],
+    [previewMedia, '参考视频本地缓存未完成，预览时会重新读取'],
+    [brandImages, '图片资料本地缓存未完成，预览时会重新读取'],
+  ] as const
+
+  return {
+    'dovrel:cloud-request': request => cloud.request(request),
+    'dovrel:cloud-upload': async input => {
+      const asset = await cloud.upload(input)
+      for (const [keeper, warning] of keepers)
+        await keeper.rememberUpload(input, asset).catch((error: unknown) => warn(warning, error))
+      return asset
+    },
+    'dovrel:avatar-pair-prepare': cloud.prepareAvatarPair,
+    'dovrel:avatar-pair-release': cloud.releaseAvatarPair,
+    'dovrel:read-audio': cloud.readAudio,
+    'dovrel:support-entries': support.entries,
+    'dovrel:open-customer-service': async input => shell.openAddress(support.officialUrl(input?.url)),
+    'dovrel:open-promotion': async input => shell.openAddress(promotionURL(input?.url, cloud.origin)),
+
+    'dovrel:private-customer-request': async request =>
+      validRequest(request)
+        ? cloud.request(request)
+        : cloudError(422, '请求参数不符合要求，未发送。请检查表单或更新客户端'),
+    'dovrel:private-customer-homepage': customerConsole.openHomepage,
+    'dovrel:private-customer-channel-entry': customerConsole.openChannelEntry,
+    'dovrel:private-customer-download': customerConsole.download,
+    'dovrel:private-customer-export-download': customerConsole.downloadExport,
+    'dovrel:private-customer-report-download': customerConsole.downloadReport,
+  } satisfies Partial<Handlers>
+}

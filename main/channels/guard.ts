@@ -1,0 +1,46 @@
+import type { BridgeChannel } from '#common/bridge/methods.ts'
+import type { DesktopShell, Window } from '#platform/shell/index.ts'
+import type { Updater } from '../neighbours/updater.ts'
+import { isTrustedSender } from '../policy.ts'
+import type { WebLoader } from '../web-resources/loader.ts'
+
+/** Answers one channel; whatever the page sent is checked by the handler or the service behind it. */
+// biome-ignore lint/suspicious/noExplicitAny: a page may send anything
+export type Handler = (...values: any[]) => unknown
+export type Handlers = Record<BridgeChannel, Handler>
+
+const signInChannels: ReadonlySet<BridgeChannel> = new Set<BridgeChannel>([
+  'dovrel:auth-login',
+  'dovrel:auth-test-login',
+  'dovrel:auth-logout',
+  'dovrel:auth-wechat',
+  'dovrel:auth-scan-start',
+  'dovrel:auth-scan-status',
+])
+
+export type Guard = {
+  shell: Pick<DesktopShell, 'answer'>
+  mainWindow(): Window | null
+  loader(): WebLoader | null
+  /** Whether an address is that of the interface which the main window runs. */
+  isTrustedAddress(address: string): boolean
+  updater: Pick<Updater, 'snapshot' | 'locked'>
+}
+
+/** Registers every channel of the main window's page behind one check of who calls and when. */
+export function registerChannels(guard: Guard, handlers: Handlers): void {
+  const { shell, mainWindow, loader, isTrustedAddress, updater } = guard
+
+  for (const [name, handler] of Object.entries(handlers)) {
+    const channel = name as BridgeChannel
+    shell.answer(channel, (call, ...values) => {
+      const resources = loader()
+      if (resources?.isProbe(call)) return resources.probeRequest(channel, values[0])
+      if (!isTrustedSender(call, mainWindow(), isTrustedAddress)) throw new Error('不允许的窗口请求')
+      if (updater.locked() && signInChannels.has(channel)) throw new Error('正在保存工作并更新，请稍候')
+      if (updater.snapshot().status === 'installing' && !channel.startsWith('dovrel:update'))
+        throw new Error('正在安装更新，请稍候')
+      return handler(...values)
+    })
+  }
+}

@@ -1,0 +1,71 @@
+import type { CloudError } from '#common/cloud/exchange.ts'
+import { Failure } from '#common/failure.ts'
+import type { CredentialSource } from '../account/types.ts'
+import { readFailure } from './answer.ts'
+import { checkArrival, checkIdentity, discard } from './exchange.ts'
+
+export type AssistantAnswer =
+  | {
+      status: 200
+      body: ReadableStream<Uint8Array>
+      /** Fails once the stream's account is no longer signed in: asked for every piece that is read. */
+      verify(): void
+    }
+  | { status: number; error: CloudError }
+
+/** Carries the embedded agent's model calls: bytes out, bytes back, for as long as they take. */
+export function createAssistantStream({
+  apiOrigin,
+  account,
+  fetcher,
+}: {
+  apiOrigin: string
+  account: () => CredentialSource
+  fetcher: typeof fetch
+}) {
+  return async function assistantStream(
+    body: string,
+    key: string,
+    expectedOwner: string,
+    signal: AbortSignal,
+  ): Promise<AssistantAnswer> {
+    const manager = account()
+    const checkOwner = () => {
+      if (account() !== manager || manager.snapshot().user?.id !== expectedOwner) throw new Failure('账号已变化')
+    }
+    checkOwner()
+    let receipt = await manager.credentials(false)
+    const verify = () => {
+      checkIdentity(manager, receipt)
+      checkOwner()
+    }
+
+    async function send(): Promise<Response> {
+      verify()
+      if (!receipt.token) throw new Failure('请先登录')
+      const response = await fetcher(`${apiOrigin}/v1/assistant/messages`, {
+        method: 'POST',
+        headers: {
+          Authorization: `Bearer ${receipt.token}`,
+          'Content-Type': 'application/json',
+          'Idempotency-Key': key,
+        },
+        body,
+        redirect: 'error',
+        credentials: 'omit',
+        signal,
+      })
+      await checkArrival(response, verify)
+      return response
+    }
+
+    let response = await send()
+    if (response.status === 401) {
+      await discard(response)
+      receipt = await manager.credentials(true, receipt.generation)
+      response = await send()
+    }
+    if (!response.ok) return { status: response.status, error: (await readFailure(response)).cloudError }
+    return { status: 200, body: response.body ?? ReadableStream.from<Uint8Array>([]), verify }
+  }
+}

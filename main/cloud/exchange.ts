@@ -1,0 +1,124 @@
+import { type CloudErrorEnvelope, cloudError, isCloudError } from '#common/cloud/exchange.ts'
+import { codeOf, Failure } from '#common/failure.ts'
+import type { CredentialReceipt, CredentialSource } from '../account/types.ts'
+import { responseJSON } from './answer.ts'
+
+/** Whose work a call is. Without an `ownerId`, nobody was known to be signed in when it started. */
+export type ExpectedSession = { ownerId: string | undefined; generation: number }
+
+export type ExchangeOptions = {
+  method: string
+  headers?: Record<string, string>
+  /** A function is called for every send, so that a second one streams from the start. */
+  body?: string | (() => ReadableStream<Uint8Array>)
+  /** Milliseconds that each send may take, or the caller's own signal. */
+  limit: number | AbortSignal
+}
+
+export type Exchange = (path: string, options: ExchangeOptions, expectedSession?: ExpectedSession) => Promise<unknown>
+
+export function sessionNow(manager: CredentialSource): ExpectedSession {
+  const { user, generation } = manager.snapshot()
+  return { ownerId: user?.id, generation }
+}
+
+const sessionChanged = () => new Failure('登录账号已变化', { code: 'AUTH_SESSION_CHANGED', status: 401 })
+const sessionExpired = () => new Failure('登录已失效', { code: 'AUTH_SESSION_EXPIRED', status: 401 })
+
+/** Fails once the session that the receipt belongs to has ended. */
+export function checkIdentity(manager: CredentialSource, receipt: CredentialReceipt): void {
+  if (manager.snapshot().generation !== receipt.generation) throw sessionChanged()
+}
+
+/** Lets go of an answer that nobody will read. */
+export async function discard(response: Response): Promise<void> {
+  await response.body?.cancel().catch(() => {})
+}
+
+/** Runs a check on an answer that has just begun; when it fails, the answer is let go. */
+export async function checkArrival(response: Response, check: () => void): Promise<void> {
+  try {
+    check()
+  } catch (error) {
+    await discard(response)
+    throw error
+  }
+}
+
+/**
+ * Sends a call as the signed-in account: at most twice, the second time with a refreshed token after a 401.
+ * What was asked for one session is never answered to another.
+ */
+export function createExchange({
+  apiOrigin,
+  account,
+  fetcher,
+}: {
+  apiOrigin: string
+  account: () => CredentialSource
+  fetcher: typeof fetch
+}): Exchange {
+  async function send(
+    path: string,
+    { method, headers, body, limit }: ExchangeOptions,
+    manager: CredentialSource,
+    receipt: CredentialReceipt,
+  ): Promise<unknown> {
+    const check = () => checkIdentity(manager, receipt)
+    check()
+    if (!receipt.token) throw sessionExpired()
+    let response: Response
+    try {
+      response = await fetcher(apiOrigin + path, {
+        method,
+        headers: { ...headers, Authorization: `Bearer ${receipt.token}` },
+        redirect: 'error',
+        signal: typeof limit === 'number' ? AbortSignal.timeout(limit) : limit,
+        ...(typeof body === 'function' ? { body: body(), duplex: 'half' } : { body }),
+      })
+    } catch {
+      check()
+      return cloudError(503, '云端连接中断，请核对原请求结果')
+    }
+    await checkArrival(response, check)
+    try {
+      return await responseJSON(response, path, apiOrigin)
+    } finally {
+      // Also when reading failed: a change of account matters more than a bad answer.
+      check()
+    }
+  }
+
+  return async (path, options, expectedSession) => {
+    const manager = account()
+    try {
+      const now = sessionNow(manager)
+      if (expectedSession && (expectedSession.ownerId !== now.ownerId || expectedSession.generation !== now.generation))
+        throw sessionChanged()
+      let receipt = await manager.credentials(false, expectedSession?.generation)
+      const first = await send(path, options, manager, receipt)
+      if (!isUnauthorized(first)) return first
+      receipt = await manager.credentials(true, receipt.generation)
+      const second = await send(path, options, manager, receipt)
+      if (!isUnauthorized(second)) return second
+      await manager.invalidate(receipt.generation)
+      throw sessionExpired()
+    } catch (error) {
+      return accountEnvelope(error)
+    }
+  }
+}
+
+/** A gateway's 401 page is no judgement on the token; the answer reader gives it another status. */
+const isUnauthorized = (answer: unknown) => isCloudError(answer) && answer.cloudError.status === 401
+
+const unconfirmed = ['AUTH_UNAVAILABLE', 'AUTH_INVALID_RESPONSE', 'AUTH_REQUEST_FAILED', 'AUTH_STATE_CHANGING']
+
+/** What the account session's failures mean to the caller; everything else stays a failure. */
+function accountEnvelope(error: unknown): CloudErrorEnvelope {
+  const code = codeOf(error)
+  if (code === 'AUTH_SESSION_CHANGED') return cloudError(401, '登录账号已变化，请在当前账号重新操作', code)
+  if (code === 'AUTH_SESSION_EXPIRED') return cloudError(401, '登录已失效，请重新登录', code)
+  if (code === undefined || !unconfirmed.includes(code)) throw error
+  return cloudError((error as Failure).status ?? 503, '暂时无法确认登录状态，请重试', code)
+}

@@ -1,0 +1,85 @@
+import { requestTimeLimit, validateRequest } from '#common/cloud/allow-list/index.ts'
+import type { CloudRequest } from '#common/cloud/exchange.ts'
+import { cloudSettings } from '#common/cloud/origins.ts'
+import { Failure } from '#common/failure.ts'
+import { product, productionApiOrigin } from '#common/product.ts'
+import { pause } from '#common/waiting.ts'
+import type { CredentialSource } from '../account/types.ts'
+import { createAssistantStream } from './assistant-stream.ts'
+import { createAudioReader } from './audio.ts'
+import { createExchange, type ExpectedSession, sessionNow } from './exchange.ts'
+import { createPairFiles } from './pair-files.ts'
+import { createUploads } from './uploads.ts'
+
+export type CloudClientOptions = {
+  environment: Readonly<Record<string, string | undefined>>
+  fetcher?: typeof fetch
+  /** The desktop shell's own network stack, for the model stream. */
+  shellFetch?: typeof fetch
+  clock?: () => number
+  wait?: (ms: number) => Promise<void>
+}
+
+/** The main process's one client of the cloud API. It fails to be created with an API origin that isn't the product's. */
+export function createCloudClient({
+  environment,
+  fetcher = fetch,
+  shellFetch = fetcher,
+  clock = Date.now,
+  wait = pause,
+}: CloudClientOptions) {
+  const development = environment.DOVREL_DEVELOPMENT === '1'
+  const settings = cloudSettings(environment.DOVREL_API_ORIGIN || productionApiOrigin, development)
+  if (!settings) throw new Failure('云端地址配置无效')
+  const { apiOrigin } = settings
+
+  let manager = tokenOnly((development && environment.DOVREL_API_TOKEN) || null)
+  const account = () => manager
+  const snapshot = () => manager.snapshot()
+
+  const exchange = createExchange({ apiOrigin, account, fetcher })
+  const pairFiles = createPairFiles({ snapshot, clock })
+
+  return {
+    origin: apiOrigin,
+    settings,
+    mediaOrigins: product.mediaOrigins,
+
+    /** Installs the account session, once it has been restored. */
+    configureAuth(source: CredentialSource): void {
+      manager = source
+    },
+
+    /** Answers the cloud's value or an error envelope; fails only when nothing may be sent or handed out. */
+    async request(input: CloudRequest, expectedSession?: ExpectedSession): Promise<unknown> {
+      validateRequest(input)
+      const { method, path, body, idempotencyKey, workspaceId } = input
+      const headers = {
+        'Content-Type': 'application/json',
+        ...(path === '/v1/packaging-templates' && { 'X-Morvia-Template-Standard': '1' }),
+        ...(idempotencyKey && { 'Idempotency-Key': idempotencyKey }),
+        ...(workspaceId && { 'X-Private-Customer-Workspace': workspaceId }),
+      }
+      const text = body ? JSON.stringify(body) : undefined
+      return exchange(path, { method, headers, body: text, limit: requestTimeLimit(path) }, expectedSession)
+    },
+
+    upload: createUploads({ exchange, session: () => sessionNow(manager), pairFiles, clock, wait }),
+    prepareAvatarPair: pairFiles.prepare,
+    releaseAvatarPair: pairFiles.release,
+    readAudio: createAudioReader({ settings, snapshot, fetcher }),
+    assistantStream: createAssistantStream({ apiOrigin, account, fetcher: shellFetch }),
+  }
+}
+
+export type CloudClient = ReturnType<typeof createCloudClient>
+
+/** Stands in until the account session is installed: nobody is signed in, but a development run may bring a token. */
+function tokenOnly(token: string | null): CredentialSource {
+  const snapshot = { generation: 0, user: null, reason: 'initial' } as const
+  return {
+    snapshot: () => snapshot,
+    credentials: async () => ({ token, generation: 0 }),
+    invalidate: async () => snapshot,
+  }
+}

@@ -1,0 +1,57 @@
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { createWorkflowDrafts } from './workflow-drafts.ts'
+
+async function setUp() {
+  const root = await mkdtemp(join(tmpdir(), 'drafts-'))
+  onTestFinished(() => rm(root, { recursive: true, force: true }))
+  const folder = join(root, 'drafts')
+  return { folder, drafts: createWorkflowDrafts(folder), files: () => readdir(folder) }
+}
+
+test('quick writes end with the last one, and a read waits for them', async () => {
+  const { drafts, files, folder } = await setUp()
+  expect(await drafts.read('user-1')).toBeNull()
+  const writes = [1, 2, 3].map(step => drafts.write('user-1', { step, text: 'x'.repeat(300_000 / step) }))
+  const other = drafts.write('user-2', { step: 9 })
+  expect(await drafts.read('user-1')).toMatchObject({ step: 3 })
+  await Promise.all([...writes, other])
+  expect(await createWorkflowDrafts(folder).read('user-1')).toMatchObject({ step: 3 })
+  expect(await drafts.read('user-2')).toEqual({ step: 9 })
+  const names = await files()
+  expect(names).toHaveLength(2)
+  for (const name of names) expect(name).toMatch(/^[0-9a-f]{64}\.json$/)
+})
+
+test('a refused write leaves the stored draft', async () => {
+  const { drafts } = await setUp()
+  const room = 10_485_760 - '{"a":""}'.length
+  await drafts.write('user', { a: 'x'.repeat(room) })
+  await expect(drafts.write('user', { a: `${'x'.repeat(room - 1)}é` })).rejects.toThrow('工作草稿过大')
+  for (const value of [[], null, 'text']) await expect(drafts.write('user', value)).rejects.toThrow('工作草稿格式无效')
+  for (const owner of ['', 'x'.repeat(161)]) await expect(drafts.read(owner)).rejects.toThrow('账号无效')
+  expect(await drafts.read('user')).toMatchObject({ a: expect.stringMatching(/^x+$/) })
+})
+
+test.each(['{"half', '[1]'])('a draft damaged to %s fails to open and is set aside by the next write', async damage => {
+  const { drafts, files, folder } = await setUp()
+  await drafts.write('user', { step: 1 })
+  const [name = ''] = await files()
+  await writeFile(join(folder, name), damage)
+  await expect(drafts.read('user')).rejects.toThrow()
+  await drafts.write('user', { step: 2 })
+  expect(await drafts.read('user')).toEqual({ step: 2 })
+  expect(await readFile(join(folder, `${name}.damaged`), 'utf8')).toBe(damage)
+})
+
+test('a write that fails does not hold up the next one', async () => {
+  const { drafts, folder } = await setUp()
+  await writeFile(folder, 'in the way')
+  const both = await Promise.allSettled([drafts.write('user', { step: 1 }), drafts.read('user')])
+  expect(both.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+  await rm(folder)
+  await drafts.write('user', { step: 2 })
+  expect(await drafts.read('user')).toEqual({ step: 2 })
+})

@@ -1,0 +1,63 @@
+import { createHash } from 'node:crypto'
+import { join } from 'node:path'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { privateFolder, readTextIfExists, setAside, writeAtomic } from '../files.ts'
+
+const MAX_DRAFT_BYTES = 10 * 1024 * 1024
+
+/** The work that belongs to no cloud project yet, one file an account. What a draft holds is the page's business. */
+export function createWorkflowDrafts(directory: string) {
+  const pending = new Map<string, Promise<void>>()
+
+  function fileFor(ownerId: unknown): string {
+    if (typeof ownerId !== 'string' || ownerId === '' || ownerId.length > 160) throw new Error('账号无效')
+    return join(directory, `${createHash('sha256').update(ownerId).digest('hex')}.json`)
+  }
+
+  async function replace(file: string, text: string) {
+    await privateFolder(directory)
+    // A draft that no longer opens may still be rescued by hand.
+    await readDraft(file).catch(() => setAside(file))
+    await writeAtomic(file, text)
+  }
+
+  return {
+    /** The stored draft, or null where this account has none. */
+    async read(ownerId: string): Promise<PlainRecord | null> {
+      const file = fileFor(ownerId)
+      await pending.get(file)
+      return readDraft(file)
+    },
+
+    /** Resolves once the draft is on disk; the last call wins. */
+    async write(ownerId: string, value: unknown): Promise<void> {
+      const file = fileFor(ownerId)
+      const text = JSON.stringify(asDraft(value))
+      if (Buffer.byteLength(text) > MAX_DRAFT_BYTES) throw new Error('工作草稿过大')
+
+      const before = pending.get(file) ?? Promise.resolve()
+      const writing = before.catch(() => {}).then(() => replace(file, text))
+      pending.set(file, writing)
+      try {
+        await writing
+      } finally {
+        if (pending.get(file) === writing) pending.delete(file)
+      }
+    },
+
+    /** Resolves when every write pending now has settled, whatever the outcome. */
+    async whenIdle(): Promise<void> {
+      await Promise.allSettled([...pending.values()])
+    },
+  }
+}
+
+function asDraft(value: unknown): PlainRecord {
+  if (!isRecord(value)) throw new Error('工作草稿格式无效')
+  return value
+}
+
+async function readDraft(file: string): Promise<PlainRecord | null> {
+  const text = await readTextIfExists(file)
+  return text === null ? null : asDraft(JSON.parse(text))
+}

@@ -1,0 +1,63 @@
+import { within } from '#common/waiting.ts'
+
+const QUIT_MS = 30_000
+const QUIESCE_MS = 60_000
+
+/** What must have come to rest before the program may end; null where there is nothing to wait for. */
+export type Drain = {
+  /** `portrait` false: a terminate signal doesn't wait for the portrait service. */
+  all(options: { portrait: boolean }): (Promise<unknown> | null | undefined)[]
+}
+
+/** Ends the program only when its services have written what they hold, and in any case after 30 seconds. */
+export function createShutdown({
+  drain,
+  closeRelay,
+  mayGo,
+  exit,
+}: {
+  drain: Drain['all']
+  closeRelay(): void
+  /** True while there is nothing to save yet. */
+  mayGo(): boolean
+  exit(code: number): void
+}) {
+  let ready = false
+  let waiting = false
+
+  /** One service that fails must not cut short what another still writes. */
+  const rest = async (portrait: boolean, ms: number) => {
+    const settled = Promise.allSettled(drain({ portrait }))
+    const outcomes = await within(ms, settled, () => new Error('当前任务尚未结束，请稍后重试'))
+    for (const outcome of outcomes) if (outcome.status === 'rejected') throw outcome.reason
+  }
+  const end = async (portrait: boolean) => {
+    await rest(portrait, QUIT_MS).catch(() => {})
+    ready = true
+    exit(0)
+  }
+
+  return {
+    /** The shell's question at every quit. */
+    onQuit(): 'go' | 'hold' {
+      closeRelay()
+      if (ready || mayGo()) return 'go'
+      if (!waiting) {
+        waiting = true
+        void end(true)
+      }
+      return 'hold'
+    },
+    onTerminate() {
+      closeRelay()
+      void end(false)
+    },
+    /** Before an update: everything at rest, or the update waits for another time. */
+    quiesce: () => rest(true, QUIESCE_MS),
+    /** The new version takes over: nothing is waited for any more. */
+    leaveNow() {
+      ready = true
+      exit(0)
+    },
+  }
+}

@@ -1,0 +1,51 @@
+import { mkdir } from 'node:fs/promises'
+import { dirname, isAbsolute } from 'node:path'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { readTextIfExists, setAside, usableFile, writeAtomic } from '../files.ts'
+
+/** Where a result lies on this machine, and its size when it was recorded. */
+export type LedgerRow = { path: string; bytes: number }
+
+/** The rows by "<owner>:<result>"; `damaged` when the file holds something else. Fails when it can't be read. */
+export async function readLedger(file: string): Promise<{ rows: PlainRecord; damaged: boolean }> {
+  const text = await readTextIfExists(file)
+  const rows = text === null ? {} : parsed(text)
+  return isRecord(rows) ? { rows, damaged: false } : { rows: {}, damaged: true }
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+/**
+ * Changes the stored rows. A ledger that can't be read now may be whole at the next try, so the update fails and leaves
+ * it alone; a damaged one is set aside first.
+ */
+export async function updateLedger(file: string, change: (rows: PlainRecord) => void): Promise<void> {
+  const { rows, damaged } = await readLedger(file)
+  if (damaged) await setAside(file)
+  change(rows)
+  await mkdir(dirname(file), { recursive: true })
+  await writeAtomic(file, JSON.stringify(rows), { shared: true })
+}
+
+/** The rows for an answer that may do without them: a ledger that can't be read counts as empty. */
+export async function knownRows(file: string): Promise<PlainRecord> {
+  const { rows } = await readLedger(file).catch(() => ({ rows: {} }))
+  return rows
+}
+
+export function pathOf(row: unknown): string | null {
+  return isRecord(row) && typeof row.path === 'string' && isAbsolute(row.path) ? row.path : null
+}
+
+/** The row, while its file is still the one that was recorded. */
+export async function usableRow(row: unknown): Promise<LedgerRow | null> {
+  const path = pathOf(row)
+  const file = path && (await usableFile(path))
+  return path && file && isRecord(row) && row.bytes === file.size ? { path, bytes: file.size } : null
+}

@@ -1,0 +1,251 @@
+import { constants, createReadStream, createWriteStream } from 'node:fs'
+import { access, mkdtemp, realpath, rm, stat } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { pathToFileURL } from 'node:url'
+import { type AccountScope, accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
+import type { GeneratedKind, SavedArtifact } from '#common/bridge/records.ts'
+import { isId, isRecord } from '#common/checks.ts'
+import { type CloudErrorEnvelope, isCloudError, type LocalURL, type MediaTicket } from '#common/cloud/exchange.ts'
+import { serialQueue, singleFlight } from '#common/queues.ts'
+import { placeUnderFreeName, usableFile } from '../files.ts'
+import { type DownloadHosts, downloadURL, MAX_MEDIA_BYTES } from '../policy.ts'
+import { generatedKinds, type Kind } from './downloads-kinds.ts'
+import { knownRows, type LedgerRow, updateLedger, usableRow } from './downloads-ledger.ts'
+import { removeRecorded } from './downloads-removal.ts'
+import { fileSink, transferResumable } from './transfer.ts'
+
+const ATTEMPTS = 8
+const MAX_IDS = 1000
+
+export type SaveRequest = { ownerId: string; artifactId: string; kind: GeneratedKind; automatic: false }
+export type SaveResult = { path: string; alreadySaved: boolean }
+/** Some results of one account. */
+export type ArtifactIds = { ownerId: string; ids: string[] }
+
+export type GeneratedDownloadsOptions = {
+  /** The folder that results go to; asked for every save. */
+  directory(): Promise<string> | string
+  recordFile(): string
+  media(artifactId: string): Promise<MediaTicket | CloudErrorEnvelope>
+  snapshot: SnapshotSource
+  allowedHosts: DownloadHosts
+  fetchMedia?: typeof fetch
+  /** Tells the cloud that a result is safe on this machine. */
+  ack?(artifactId: string): Promise<unknown>
+  localURL?: LocalURL
+  /** The folder whose files belong to the program and may be removed by it. */
+  managedRoot?: string
+  /** The ledger whose files are the user's own: never removed. */
+  protectedRecordFile?(): string
+  wait?(ms: number): Promise<void>
+  warn?(message: string): void
+}
+
+/** Puts a whole result into a new file; answers its size and the name that it wants. */
+type Fill = (staging: string) => Promise<{ bytes: number; name: string }>
+
+const isSaveRequest = (value: unknown): value is SaveRequest =>
+  isRecord(value) &&
+  isId(value.ownerId) &&
+  isId(value.artifactId) &&
+  typeof value.kind === 'string' &&
+  Object.hasOwn(generatedKinds, value.kind) &&
+  value.automatic === false
+
+const isArtifactIds = (value: unknown): value is ArtifactIds =>
+  isRecord(value) &&
+  isId(value.ownerId) &&
+  Array.isArray(value.ids) &&
+  value.ids.length <= MAX_IDS &&
+  value.ids.every(isId)
+
+/** Puts results of the cloud on this machine once, and knows where each of them lies. */
+export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
+  const { directory, recordFile, media, snapshot, allowedHosts, fetchMedia, ack, wait } = options
+  const { managedRoot, protectedRecordFile } = options
+  const { localURL = file => pathToFileURL(file).href, warn = message => console.warn(message) } = options
+  const inOrder = serialQueue()
+  const joined = singleFlight()
+
+  const takeAccount = (expected: Partial<SessionScope> = {}) =>
+    accountScope(snapshot, '登录账号已变化，下载已停止', expected)
+
+  function accountToSave(request: unknown): AccountScope {
+    if (!isSaveRequest(request)) throw new Error('请由用户主动下载成果')
+    return takeAccount({ ownerId: request.ownerId })
+  }
+
+  /** Somebody else's files are refused in other words than a change of account while the work runs. */
+  function accountOfIds({ ownerId }: ArtifactIds): AccountScope {
+    accountScope(snapshot, '登录账号已变化', { ownerId })
+    return takeAccount()
+  }
+
+  /** The file is safe by now: nothing that goes wrong here may turn the save into a failure. */
+  async function remember(account: AccountScope, artifactId: string, row: LedgerRow) {
+    try {
+      await updateLedger(recordFile(), rows => {
+        rows[`${account.ownerId}:${artifactId}`] = row
+      })
+    } catch {
+      warn('成果已保存，但下载记录未能更新')
+    }
+    acknowledge(account, artifactId)
+  }
+
+  /** Nobody waits for the cloud to hear it, and only the result's own account may say it. */
+  function acknowledge(account: AccountScope, artifactId: string) {
+    const send = async () => ack?.(artifactId)
+    if (account.holds()) send().catch(() => {})
+  }
+
+  /** Fails before anything is written when there is no such result; else fills a file with it. */
+  async function downloader(account: AccountScope, artifactId: string, kind: Kind): Promise<Fill> {
+    async function freshURL() {
+      account.check()
+      const ticket = await media(artifactId)
+      account.check()
+      if (isCloudError(ticket)) throw new Error(ticket.cloudError.message || '成果下载地址获取失败')
+      const { asset, url } = ticket
+      if (asset?.id !== artifactId || !kind.assets.includes(asset.kind)) throw new Error('成果文件类型不匹配')
+      return downloadURL(url, allowedHosts)
+    }
+
+    const first = await freshURL()
+    return async staging => {
+      let extension = ''
+      const bytes = await transferResumable({
+        address: attempt => (attempt === 0 ? first : freshURL()),
+        attempts: ATTEMPTS,
+        sink: fileSink(staging),
+        check: account.check,
+        accept(response) {
+          const type = (response.headers.get('content-type') ?? '').replace(/;.*/, '').trim().toLowerCase()
+          const known = kind.extensions.get(type)
+          if (known === undefined) throw new Error('成果文件格式无效')
+          extension = known
+        },
+        fetcher: fetchMedia,
+        wait,
+        maxBytes: MAX_MEDIA_BYTES,
+        failed: '成果文件下载失败',
+        oversized: '成果文件超过下载大小限制',
+        incomplete: '成果文件下载不完整，请重试',
+      })
+      return { bytes, name: `${kind.prefix}_${artifactId}.${extension}` }
+    }
+  }
+
+  async function perform(account: AccountScope, artifactId: string, kind: Kind): Promise<SaveResult> {
+    account.check()
+    const rows = await knownRows(recordFile())
+    const recorded = await usableRow(rows[`${account.ownerId}:${artifactId}`])
+    const folder = await directory()
+    account.check()
+    if (recorded && dirname(recorded.path) === resolve(folder)) {
+      acknowledge(account, artifactId)
+      return { path: recorded.path, alreadySaved: true }
+    }
+
+    const fill = recorded ? copier(recorded) : await downloader(account, artifactId, kind)
+    await requireWritable(folder)
+    account.check()
+    const saved = await throughStaging(folder, async staging => {
+      const { bytes, name } = await fill(staging)
+      const path = await placeUnderFreeName(staging, join(folder, name), { move: true, check: account.check })
+      return { path, bytes }
+    })
+    await remember(account, artifactId, saved)
+    return { path: saved.path, alreadySaved: false }
+  }
+
+  return {
+    /** Saves a result into the folder, from this machine where it can; two requests at once share the work. */
+    async save(request: SaveRequest): Promise<SaveResult> {
+      const account = accountToSave(request)
+      const { artifactId, kind } = request
+      return joined(`${account.generation}:${account.ownerId}:${artifactId}`, () =>
+        inOrder(() => perform(account, artifactId, generatedKinds[kind])),
+      )
+    },
+
+    /** Takes note of a result that the user has saved in another way. */
+    async recordSaved(saved: { ownerId: string; artifactId: string; path: string; generation: number }): Promise<void> {
+      const { ownerId, artifactId, path, generation } = saved
+      const account = accountToSave({ ownerId, artifactId, kind: 'video', automatic: false })
+      if (generation !== account.generation) throw new Error('登录账号已变化，下载记录已停止')
+      if (typeof path !== 'string' || !isAbsolute(path)) throw new Error('保存位置无效')
+      await inOrder(async () => {
+        account.check()
+        const real = await realpath(path).catch(() => null)
+        const file = real && (await usableFile(real))
+        if (!real || !file) throw new Error('成果文件尚未完整保存')
+        account.check()
+        await remember(account, artifactId, { path: real, bytes: file.size })
+      })
+    },
+
+    /** Those of the results that lie on this machine, with addresses that the page may load. */
+    async local(wanted: ArtifactIds): Promise<SavedArtifact[]> {
+      if (!isArtifactIds(wanted)) throw new Error('本地作品参数无效')
+      const account = accountOfIds(wanted)
+      const session = { user: { id: account.ownerId }, generation: account.generation }
+      const rows = await knownRows(recordFile())
+      const find = async (id: string): Promise<SavedArtifact | null> => {
+        const row = await usableRow(rows[`${account.ownerId}:${id}`])
+        return row && { id, path: row.path, url: await localURL(row.path, row.bytes, session) }
+      }
+      const found = await Promise.all(wanted.ids.map(id => find(id).catch(() => null)))
+      account.check()
+      return found.filter(artifact => artifact !== null)
+    },
+
+    /** Deletes the program's own copies of some results; answers how many files went. */
+    async remove(unwanted: ArtifactIds): Promise<{ removed: number }> {
+      if (managedRoot === undefined || !isArtifactIds(unwanted)) throw new Error('工程缓存清理参数无效')
+      const account = accountOfIds(unwanted)
+      const removed = await inOrder(() =>
+        removeRecorded({
+          root: managedRoot,
+          ledger: recordFile(),
+          protectedLedger: protectedRecordFile?.(),
+          keys: new Set(unwanted.ids.map(id => `${account.ownerId}:${id}`)),
+          check: account.check,
+        }),
+      )
+      return { removed }
+    },
+
+    whenIdle: inOrder.idle,
+  }
+}
+
+export type GeneratedDownloads = ReturnType<typeof createGeneratedDownloads>
+
+async function requireWritable(folder: string) {
+  const status = await stat(folder).catch(() => null)
+  if (!status?.isDirectory()) throw new Error('下载文件夹已移动或不存在，请在我的作品中修改目录')
+  await access(folder, constants.W_OK)
+}
+
+/**
+ * Lends a private place inside `folder`, so that a finished file gets its name without leaving the volume.
+ * It is gone before anybody hears of the file: a file that loses its second name counts as changed.
+ */
+async function throughStaging<T>(folder: string, work: (staging: string) => Promise<T>): Promise<T> {
+  const place = await mkdtemp(join(folder, '.morvia-download-'))
+  try {
+    return await work(join(place, 'media'))
+  } finally {
+    await rm(place, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+/** Flushed like a download: a power cut after the file has got its name must not leave half of it. */
+const copier =
+  ({ path, bytes }: LedgerRow): Fill =>
+  async staging => {
+    await pipeline(createReadStream(path), createWriteStream(staging, { flags: 'wx', flush: true }))
+    return { bytes, name: basename(path) }
+  }

@@ -1,0 +1,177 @@
+import { randomBytes } from 'node:crypto'
+import { constants, type Stats } from 'node:fs'
+import { type FileHandle, lstat, open, realpath, stat } from 'node:fs/promises'
+import { extname, isAbsolute } from 'node:path'
+import { type AccountScope, accountScope, type SnapshotSource } from '#common/account.ts'
+import type { LocalURL } from '#common/cloud/exchange.ts'
+import { product } from '#common/product.ts'
+
+const PREFIX = `${product.scheme}://${product.schemeHost}/native-media/`
+const MAX_ENTRIES = 4096
+const CHUNK_BYTES = 256 * 1024
+
+const contentTypes = new Map([
+  ['.mp4', 'video/mp4'],
+  ['.mov', 'video/quicktime'],
+  ['.webm', 'video/webm'],
+  ['.avi', 'video/x-msvideo'],
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.jpeg', 'image/jpeg'],
+  ['.webp', 'image/webp'],
+  ['.wav', 'audio/wav'],
+  ['.mp3', 'audio/mpeg'],
+  ['.m4a', 'audio/mp4'],
+  ['.flac', 'audio/flac'],
+])
+
+/** A file that the page may load, for as long as it stays as it was and its account stays signed in. */
+type Entry = { file: string; status: Stats; account: AccountScope; type: string }
+
+const stamp = ['dev', 'ino', 'size', 'mtimeMs', 'ctimeMs'] as const
+const sameFile = (one: Stats, other: Stats) => other.isFile() && stamp.every(part => one[part] === other[part])
+
+const answer = (status: number, headers: Record<string, string> = {}, body: ReadableStream | null = null) =>
+  new Response(body, {
+    status,
+    headers: {
+      'Cache-Control': 'no-store',
+      'X-Content-Type-Options': 'nosniff',
+      'Content-Security-Policy': "default-src 'none'; sandbox",
+      'Accept-Ranges': 'bytes',
+      ...headers,
+    },
+  })
+
+/** The first and last byte that a `Range` header asks for, or null when a file of `size` bytes can't satisfy it. */
+function byteRange(header: string, size: number): { start: number; end: number } | null {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header) ?? []
+  if (!first && !last) return null
+  const fromEnd = Number.isSafeInteger(Number(last)) ? Math.max(0, size - Number(last)) : size
+  const start = first ? Number(first) : fromEnd
+  const end = first && last ? Math.min(Number(last), size - 1) : size - 1
+  return start <= end ? { start, end } : null
+}
+
+/** Unguessable addresses under which the page may play and show files that a store has vetted. */
+export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
+  const entries = new Map<string, Entry>()
+  /** How to end each stream in progress. */
+  const live = new Set<() => void>()
+
+  function entryAt(url: string): Entry | null {
+    const token = url.startsWith(PREFIX) ? url.slice(PREFIX.length) : ''
+    const entry = entries.get(token)
+    if (entry?.account.holds()) return entry
+    entries.delete(token)
+    return null
+  }
+
+  const register: LocalURL = async (file, expectedBytes, identity) => {
+    const denied = 'LOCAL_MEDIA_DENIED'
+    const type = contentTypes.get(extname(file).toLowerCase())
+    if (!identity.user || !isAbsolute(file) || !type) throw new Error(denied)
+    const account = accountScope(snapshot, denied, { ownerId: identity.user.id, generation: identity.generation })
+    const status = await lstat(file).catch(() => null)
+    const real = await realpath(file).catch(() => null)
+    const target = real && (await stat(real).catch(() => null))
+    if (!status?.isFile() || !target || !sameFile(status, target)) throw new Error(denied)
+    if (status.size !== expectedBytes || status.size === 0) throw new Error(denied)
+    account.check()
+
+    for (const [token, entry] of entries) {
+      const { ownerId, generation } = entry.account
+      if (ownerId !== account.ownerId || generation !== account.generation) entries.delete(token)
+      else if (entry.file === real && sameFile(entry.status, status)) return PREFIX + token
+    }
+    if (entries.size >= MAX_ENTRIES) throw new Error('LOCAL_MEDIA_LIMIT')
+    const token = randomBytes(32).toString('hex')
+    entries.set(token, { file: real, status, account, type })
+    return PREFIX + token
+  }
+
+  /** Reads only as fast as the page takes it, and closes the file however the stream ends. */
+  function streamOf(file: FileHandle, { start, end }: { start: number; end: number }, valid: () => boolean) {
+    let at = start
+    let revoke = () => {}
+    const close = () => {
+      live.delete(revoke)
+      return file.close()
+    }
+    return new ReadableStream<Uint8Array>(
+      {
+        start(controller) {
+          revoke = () => {
+            controller.error(new Error('LOCAL_MEDIA_REVOKED'))
+            close().catch(() => {})
+          }
+          live.add(revoke)
+        },
+        async pull(controller) {
+          const chunk = new Uint8Array(Math.min(CHUNK_BYTES, end - at + 1))
+          const { bytesRead } = await file.read(chunk, 0, chunk.length, at).catch(() => ({ bytesRead: 0 }))
+          if (!live.has(revoke)) return
+          // A file that ends early has been changed: its address is worthless, too.
+          if (bytesRead === 0 || !valid()) return revoke()
+          at += bytesRead
+          controller.enqueue(chunk.subarray(0, bytesRead))
+          if (at <= end) return
+          controller.close()
+          await close()
+        },
+        cancel: close,
+      },
+      // Nothing is read ahead: what waits in a queue would escape the account check.
+      { highWaterMark: 0 },
+    )
+  }
+
+  async function serve(request: Request, url: string): Promise<Response> {
+    const entry = entryAt(url)
+    if (!entry) return answer(404)
+    if (request.method !== 'GET' && request.method !== 'HEAD') return answer(405, { Allow: 'GET, HEAD' })
+
+    const { status, type } = entry
+    const { size } = status
+    const valid = () => entryAt(url) === entry
+    let file: FileHandle | null = null
+    try {
+      if (!sameFile(status, await lstat(entry.file))) return answer(404)
+      // Windows has no such flag, and ORing nothing changes nothing.
+      file = await open(entry.file, constants.O_RDONLY | constants.O_NOFOLLOW)
+      if (!sameFile(status, await file.stat()) || !valid()) return answer(404)
+
+      const wanted = request.headers.get('range')
+      const range = wanted === null ? { start: 0, end: size - 1 } : byteRange(wanted, size)
+      if (!range) return answer(416, { 'Content-Range': `bytes */${size}` })
+      const { start, end } = range
+      const headers = {
+        'Content-Type': type,
+        'Content-Length': String(end - start + 1),
+        ...(wanted !== null && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
+      }
+      const code = wanted === null ? 200 : 206
+      if (request.method === 'HEAD') return answer(code, headers)
+      const body = streamOf(file, range, valid)
+      file = null
+      return answer(code, headers, body)
+    } catch {
+      return answer(404)
+    } finally {
+      await file?.close().catch(() => {})
+    }
+  }
+
+  return {
+    /** The address of a vetted file, bound to this account, this session and this state of the file. */
+    register,
+    /** Answers a request under an address that `matches`; the body streams. */
+    serve,
+    matches: (value: unknown): boolean => typeof value === 'string' && value.startsWith(PREFIX),
+    /** Takes back every address and ends what is playing. */
+    clear() {
+      entries.clear()
+      for (const revoke of live) revoke()
+    },
+  }
+}

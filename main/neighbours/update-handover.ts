@@ -1,0 +1,72 @@
+import { closeSync, writeSync } from 'node:fs'
+import type { Readable } from 'node:stream'
+import { isRecord } from '#common/checks.ts'
+import { within } from '#common/waiting.ts'
+import type { UpdateCredentials } from '../account/types.ts'
+
+export const updateSessionFlag = '--morvia-update-session'
+const MOST_BYTES = 65_536
+const INHERITED_DESCRIPTOR = 3
+
+export type UpdateHandoff = { version: string; userData: string; credentials?: UpdateCredentials }
+
+/** Reads what the previous version hands to the new one; null in an ordinary launch. */
+export async function receiveHandoff(
+  version: string,
+  { argv, input }: { argv: readonly string[]; input: Readable },
+): Promise<UpdateHandoff | null> {
+  if (!argv.includes(updateSessionFlag)) return null
+  const parts: Buffer[] = []
+  const read = async () => {
+    let size = 0
+    for await (const part of input) {
+      parts.push(Buffer.from(part))
+      size += part.length
+      if (size > MOST_BYTES) throw invalid()
+    }
+    const whole = Buffer.concat(parts)
+    try {
+      return parseHandoff(whole.toString('utf8'), version)
+    } finally {
+      whole.fill(0)
+    }
+  }
+  try {
+    return await within(20_000, read(), () => new Error('更新登录恢复超时'))
+  } finally {
+    for (const part of parts) part.fill(0)
+  }
+}
+
+const invalid = () => new Error('更新会话无效')
+
+function parseHandoff(text: string, version: string): UpdateHandoff {
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch {
+    throw invalid()
+  }
+  if (!isRecord(value) || value.version !== version || typeof value.userData !== 'string' || !value.userData)
+    throw invalid()
+  const { credentials } = value
+  if (credentials !== undefined && credentials !== null && !isHandedOver(credentials)) throw invalid()
+  return value as UpdateHandoff
+}
+
+function isHandedOver(value: unknown): value is UpdateCredentials {
+  return (
+    isRecord(value) &&
+    typeof value.refresh_token === 'string' &&
+    typeof value.access_token === 'string' &&
+    Number.isFinite(value.expires_at) &&
+    isRecord(value.user) &&
+    typeof value.user.id === 'string'
+  )
+}
+
+/** Tells the update helper that the new version runs, and for whom. */
+export function acknowledge(version: string, userId: string | null): void {
+  writeSync(INHERITED_DESCRIPTOR, `${JSON.stringify({ ready: true, version, userId })}\n`)
+  closeSync(INHERITED_DESCRIPTOR)
+}

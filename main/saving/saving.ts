@@ -1,0 +1,203 @@
+import { writeFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import type { SnapshotSource } from '#common/account.ts'
+import type { SaveOutcome } from '#common/bridge/records.ts'
+import { isId } from '#common/checks.ts'
+import { type CloudErrorEnvelope, isCloudError, type MediaTicket } from '#common/cloud/exchange.ts'
+import { Failure } from '#common/failure.ts'
+import type { DesktopShell, Window } from '#platform/shell/index.ts'
+import { fileSink, readMediaBytes, transferResumable } from '../media/transfer.ts'
+import {
+  type DownloadHosts,
+  decodeMedia,
+  downloadURL,
+  fileOptions,
+  MAX_MEDIA_BYTES,
+  type SaveInput,
+  saveName,
+  suggestedName,
+} from '../policy.ts'
+import { createNumberedFile, isFolder, replaceFile, type Warn } from './user-files.ts'
+
+const DOWNLOAD_ATTEMPTS = 8
+
+/** Where the user wants a file, and the session generation that was signed in when they were asked. */
+export type SaveTarget = { generation: number } & (
+  | { canceled: true; filePath?: undefined }
+  | { canceled: false; filePath: string }
+)
+export type DownloadInput = SaveInput & { url: string; automatic?: boolean }
+
+export type SavingOptions = {
+  shell: Pick<DesktopShell, 'openDialog' | 'saveDialog' | 'reveal'>
+  window(): Window | null
+  downloadDirectory(): Promise<string>
+  snapshot: SnapshotSource
+  /** Fails unless an account with a valid token is signed in. */
+  downloadIdentity(): Promise<{ generation: number }>
+  /** Asks the cloud where an asset's bytes can be fetched. */
+  media(assetId: string): Promise<MediaTicket | CloudErrorEnvelope>
+  allowedHosts: DownloadHosts
+  recordSaved(saved: { ownerId: string; artifactId: string; path: string; generation: number }): Promise<void>
+  fetcher?: typeof fetch
+  wait?(ms: number): Promise<void>
+  warn?: Warn
+}
+
+/** Puts files where the user wants them, for the account that was signed in when they asked. */
+export function createSaving(options: SavingOptions) {
+  const { shell, window, downloadDirectory, snapshot, downloadIdentity, media, allowedHosts, recordSaved } = options
+  const { fetcher, wait, warn = console.warn } = options
+  /** Files saved in this run: the only ones that the page may show in the file manager. */
+  const openedPaths = new Set<string>()
+
+  /** Fails when the account has changed since `target` was chosen. */
+  function checkDownloadSession(target: { generation: number | undefined }): void {
+    if (snapshot()?.generation === target.generation) return
+    throw new Failure('登录账号已变化，请在当前账号重新下载', { code: 'AUTH_SESSION_CHANGED', status: 401 })
+  }
+
+  function checkAssetId(id: string | undefined): void {
+    if (id !== undefined && !isId(id)) throw new Error('素材标识无效')
+  }
+
+  async function freshAddress(assetId: string): Promise<string> {
+    const ticket = await media(assetId)
+    if (isCloudError(ticket)) {
+      const { message, code, status } = ticket.cloudError
+      throw new Failure(message || '素材下载地址获取失败', { code, status })
+    }
+    if (ticket.asset?.id !== assetId) throw new Error('素材下载地址与文件不匹配')
+    return downloadURL(ticket.url, allowedHosts)
+  }
+
+  /** Asks the user where to save, in the download folder first. */
+  async function saveTarget(input: SaveInput): Promise<SaveTarget> {
+    const { generation } = await downloadIdentity()
+    const name = saveName(input)
+    const filePath = await shell.saveDialog(window(), { path: join(await downloadDirectory(), name) })
+    return filePath ? { canceled: false, filePath, generation } : { canceled: true, generation }
+  }
+
+  const writeSavedMedia = (destination: string, bytes: Uint8Array): Promise<void> =>
+    replaceFile(destination, staged => writeFile(staged, bytes, { flag: 'wx', flush: true }), warn)
+
+  /** Downloads into the chosen file. With an artifact id a broken transfer goes on, each time at a fresh address. */
+  async function writeDownloadedMedia(
+    target: { filePath: string; generation: number },
+    { url, artifactId }: Pick<DownloadInput, 'url' | 'artifactId'>,
+  ): Promise<void> {
+    if (isDataURL(url)) {
+      const bytes = decodeMedia(url)
+      checkDownloadSession(target)
+      return writeSavedMedia(target.filePath, bytes)
+    }
+    const first = downloadURL(url, allowedHosts)
+    checkAssetId(artifactId)
+    const download = (staged: string) =>
+      transferResumable({
+        sink: fileSink(staged),
+        maxBytes: MAX_MEDIA_BYTES,
+        attempts: artifactId === undefined ? 1 : DOWNLOAD_ATTEMPTS,
+        address: attempt => (attempt === 0 || artifactId === undefined ? first : freshAddress(artifactId)),
+        check: () => checkDownloadSession(target),
+        fetcher,
+        wait,
+      })
+    await replaceFile(target.filePath, download, warn)
+  }
+
+  /** A medium's bytes: of a data address, or of an address that media may be downloaded from. */
+  async function readDownloadBytes(value: string, maxBytes = MAX_MEDIA_BYTES, assetId?: string): Promise<Uint8Array> {
+    checkAssetId(assetId)
+    const generation = snapshot()?.generation
+    return readMediaBytes(value, {
+      decode: decodeMedia,
+      validateURL: address => downloadURL(address, allowedHosts),
+      maxBytes,
+      checkSession: () => checkDownloadSession({ generation }),
+      refreshURL: assetId === undefined ? undefined : () => freshAddress(assetId),
+      fetcher,
+      wait,
+    })
+  }
+
+  /** Notes in the downloads ledger where a result of the cloud now lies. The file is saved whatever comes of it. */
+  async function recordSavedArtifact(
+    { artifactId, url }: Pick<DownloadInput, 'url' | 'artifactId'>,
+    path: string,
+    generation: number,
+  ): Promise<void> {
+    const now = snapshot()
+    if (!artifactId || isDataURL(url) || !now?.user || now.generation !== generation) return
+    try {
+      await recordSaved({ ownerId: now.user.id, artifactId, path, generation })
+    } catch (error) {
+      warn('成果已保存，但下载记录未能同步', error)
+    }
+  }
+
+  /** Saves a cover into the download folder without asking, beside whatever is there. */
+  async function saveCoverAutomatically(input: DownloadInput): Promise<SaveOutcome> {
+    const name = suggestedName(input.suggestedName)
+    if (extname(name).toLowerCase() !== '.png') throw new Error('自动保存仅支持封面 PNG')
+    const identity = await downloadIdentity()
+    const directory = await downloadDirectory()
+    if (!(await isFolder(directory))) throw new Error('下载目录不存在')
+    const bytes = await readDownloadBytes(input.url)
+    checkDownloadSession(identity)
+    const path = await createNumberedFile(join(directory, name), bytes)
+    if (path === null) throw new Error('封面文件名冲突，请重试')
+    openedPaths.add(path)
+    await recordSavedArtifact(input, path, identity.generation)
+    return { canceled: false, path }
+  }
+
+  async function saveAs(
+    input: SaveInput,
+    write: (target: { filePath: string; generation: number }) => Promise<void>,
+  ): Promise<SaveOutcome> {
+    const target = await saveTarget(input)
+    if (target.canceled) return { canceled: true }
+    checkDownloadSession(target)
+    await write(target)
+    openedPaths.add(target.filePath)
+    return { canceled: false, path: target.filePath }
+  }
+
+  return {
+    saveTarget,
+    checkDownloadSession,
+    writeSavedMedia,
+    writeDownloadedMedia,
+    readDownloadBytes,
+    recordSavedArtifact,
+    saveCoverAutomatically,
+    /** Allows the page to show this file in the file manager. */
+    addOpenedPath: (path: string) => void openedPaths.add(path),
+
+    openFile: async (choice?: unknown): Promise<string[]> => shell.openDialog(window(), fileOptions(choice)),
+
+    async saveFile(input: SaveInput & { dataUrl: string }): Promise<SaveOutcome> {
+      const bytes = decodeMedia(input.dataUrl)
+      return saveAs(input, target => writeSavedMedia(target.filePath, bytes))
+    },
+
+    async download(input: DownloadInput): Promise<SaveOutcome> {
+      if (input.automatic === true) return saveCoverAutomatically(input)
+      return saveAs(input, async target => {
+        await writeDownloadedMedia(target, input)
+        await recordSavedArtifact(input, target.filePath, target.generation)
+      })
+    },
+
+    async openPath(path: unknown): Promise<void> {
+      if (typeof path !== 'string' || !openedPaths.has(path)) throw new Error('只能打开本次保存的素材位置')
+      await shell.reveal(path)
+    },
+  }
+}
+
+export type Saving = ReturnType<typeof createSaving>
+
+const isDataURL = (address: unknown) => typeof address === 'string' && address.startsWith('data:')

@@ -1,0 +1,86 @@
+import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises'
+import { isAbsolute, join } from 'node:path'
+import type { DesktopSettings } from '#common/bridge/records.ts'
+import { hasOnly, isRecord } from '#common/checks.ts'
+import { serialQueue } from '#common/queues.ts'
+import type { DesktopShell, Window } from '#platform/shell/index.ts'
+import { writeAtomic } from '../files.ts'
+import { isFolder } from './user-files.ts'
+
+export type SettingsOptions = {
+  shell: Pick<DesktopShell, 'folders' | 'openDialog' | 'openFolder'>
+  window(): Window | null
+  userData: string
+}
+
+/** The user's settings of this machine: the folder that saves start from. */
+export function createSettings({ shell, window, userData }: SettingsOptions) {
+  const file = join(userData, 'dovrel-settings.json')
+  /** Real paths that the folder dialog returned in this run: the page can't name any other. */
+  const chosenDirectories = new Set<string>()
+  const inOrder = serialQueue()
+
+  async function readSettings(): Promise<DesktopSettings> {
+    try {
+      const stored: unknown = JSON.parse(await readFile(file, 'utf8'))
+      const directory = isRecord(stored) ? stored.downloadDirectory : null
+      return typeof directory === 'string' && isAbsolute(directory) ? { downloadDirectory: directory } : {}
+    } catch {
+      return {}
+    }
+  }
+
+  /** The chosen download folder, else the system's. */
+  const downloadDirectory = async () => (await readSettings()).downloadDirectory ?? shell.folders.downloads
+
+  return {
+    readSettings,
+    downloadDirectory,
+
+    /** Null removes the chosen folder; without the member it stays. */
+    saveSettings: (value: unknown): Promise<void> =>
+      inOrder(async () => {
+        if (!hasOnly(value, ['downloadDirectory'])) throw new Error('设置无效')
+        const settings = await readSettings()
+        const directory = value.downloadDirectory
+        if (directory === null) delete settings.downloadDirectory
+        else if (directory !== undefined) {
+          const isKnown = (path: string) => chosenDirectories.has(path) || path === settings.downloadDirectory
+          if (typeof directory !== 'string' || !isKnown(directory)) throw new Error('请使用选择文件夹按钮')
+          if (!(await isFolder(directory))) throw new Error('目录不存在')
+          await tryWriting(directory)
+          settings.downloadDirectory = directory
+        }
+        await mkdir(userData, { recursive: true })
+        await writeAtomic(file, JSON.stringify(settings))
+      }),
+
+    async chooseDirectory(): Promise<string | null> {
+      const [chosen] = await shell.openDialog(window(), { folder: true })
+      if (!chosen) return null
+      const directory = await realpath(chosen)
+      chosenDirectories.add(directory)
+      return directory
+    },
+
+    async openDownloadDirectory(): Promise<void> {
+      const directory = await downloadDirectory()
+      if (!(await isFolder(directory))) throw new Error('下载文件夹已移动或不存在，请修改目录')
+      if (!(await shell.openFolder(directory))) throw new Error('无法打开下载目录，请检查目录权限')
+    },
+  }
+}
+
+/** Permission bits don't tell whether a folder takes new files; a try does. */
+async function tryWriting(directory: string): Promise<void> {
+  try {
+    const probe = await mkdtemp(join(directory, '.morvia-directory-check-'))
+    try {
+      await writeFile(join(probe, 'write-check'), '', { flag: 'wx' })
+    } finally {
+      await rm(probe, { recursive: true, force: true })
+    }
+  } catch (cause) {
+    throw new Error('这个文件夹无法写入，请选择其他下载位置', { cause })
+  }
+}

@@ -1,0 +1,219 @@
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { type AccountSnapshot, accountScope } from '#common/account.ts'
+import { bridgeEvents } from '#common/bridge/events.ts'
+import type { CloudErrorEnvelope, LocalURL, MediaTicket } from '#common/cloud/exchange.ts'
+import type { DesktopShell, Window } from '#platform/shell/index.ts'
+import type { AccountSession } from './account/session.ts'
+import { chooseMaterial, choosePosterImages, exportPoster, readBrandImage, readContext } from './adapters.ts'
+import { createBrandImageCache } from './caches/brand-images.ts'
+import { createPreviewMedia } from './caches/preview-media.ts'
+import { createTemplatePreviewCache } from './caches/template-previews.ts'
+import type { CloudClient } from './cloud/index.ts'
+import { createSupport } from './cloud/support.ts'
+import { createWorkflowDrafts } from './drafts/workflow-drafts.ts'
+import { createGeneratedDownloads } from './media/downloads.ts'
+import { createLocalMedia } from './media/native-media.ts'
+import { createHarness } from './neighbours/agent-host.ts'
+import { createArticleGrowth } from './neighbours/articles.ts'
+import { createBusinessContext } from './neighbours/business-context.ts'
+import { createCustomerConsole } from './neighbours/customer-console.ts'
+import {
+  createMediaService,
+  createPosterService,
+  type MediaService,
+  type PosterService,
+} from './neighbours/generation.ts'
+import { createMentorResources } from './neighbours/mentor.ts'
+import { createPortrait } from './neighbours/portrait.ts'
+import { createUpdater, type UpdateHooks } from './neighbours/updater.ts'
+import type { DownloadHosts } from './policy.ts'
+import { createSaving } from './saving/saving.ts'
+import { createSettings } from './saving/settings.ts'
+
+export type ServicesOptions = {
+  shell: DesktopShell
+  version: string
+  userData: string
+  /** Whether the interface runs on the program's own scheme, where a page can't load file addresses. */
+  remoteInterface: boolean
+  cloud: CloudClient
+  allowedHosts: DownloadHosts
+  /** Nothing before the session has been restored. */
+  session(): AccountSession | null
+  window(): Window | null
+  updateHooks: UpdateHooks
+}
+
+export type Services = ReturnType<typeof createServices>
+
+/**
+ * Builds every service of the main process once, in order. They reach one another and the session only through
+ * functions that are asked when needed, so a service may be built before the one that it calls.
+ */
+export function createServices(options: ServicesOptions) {
+  const { shell, version, userData, remoteInterface, cloud, allowedHosts, session, window, updateHooks } = options
+  const file = (name: string) => join(userData, name)
+  const { packaged, resources } = shell.program
+  /** The agent runtime that ships beside the program. */
+  const runtimeRoot = packaged
+    ? join(resources, 'harness')
+    : join(resources, 'harness-runtime', `${process.platform}-${process.arch}`)
+  const snapshot = (): AccountSnapshot | null => session()?.snapshot() ?? null
+  const downloadIdentity = async () => {
+    const account = session()
+    if (!account) throw new Error('请先登录')
+    return account.downloadIdentity()
+  }
+  const media = (assetId: string) =>
+    cloud.request({ method: 'GET', path: `/v1/assets/${assetId}/media` }) as Promise<MediaTicket | CloudErrorEnvelope>
+
+  /** False when there is no window to hear it. */
+  const send = (event: string, ...values: unknown[]) => {
+    const target = window()
+    if (!target || target.closed) return false
+    target.page.send(event, ...values)
+    return true
+  }
+
+  const workflowDrafts = createWorkflowDrafts(file(remoteInterface ? 'workflow-drafts-v1' : 'workflow-drafts'))
+  const { request, upload } = cloud
+  const myContext = createBusinessContext({ root: file('my-context'), snapshot, request })
+  const updater = createUpdater({ version, hooks: updateHooks })
+  const harness = createHarness({
+    shell,
+    window,
+    identity: () => snapshot()?.user ?? null,
+    snapshot,
+    mentorResources: createMentorResources({ snapshot, request }),
+    getContext: () => readContext(myContext, cloud),
+    assistantStream: cloud.assistantStream,
+    media: (...call) => mediaService.execute(...call),
+    onOpenCompanion: input => send(bridgeEvents.openCompanion, input),
+    onOnboardingAction: action => send(bridgeEvents.helperTourAction, action),
+    onOpenContext() {
+      if (!send(bridgeEvents.openMyContext)) throw new Error('上下文设置暂时无法打开')
+    },
+    onFailure: message => send(bridgeEvents.helperFailure, message),
+    runtimeRoot,
+  })
+  const portrait = createPortrait({
+    window,
+    snapshot,
+    root: packaged ? join(resources, 'portrait') : join(resources, '..', 'packages', 'portrait'),
+    pythonRoot: join(runtimeRoot, 'runtime/primary-runtime/dependencies/python'),
+    siteRoot: join(resources, packaged ? 'portrait-site' : `portrait-runtime/${process.platform}-${process.arch}`),
+    onSaved: path => saving.addOpenedPath(path),
+    media,
+    readMedia: (value, assetId) => saving.readDownloadBytes(value, undefined, assetId),
+    upload,
+  })
+
+  const localMedia = createLocalMedia({ snapshot })
+  const localURL: LocalURL = remoteInterface ? localMedia.register : path => pathToFileURL(path).href
+
+  const settings = createSettings({ shell, window, userData })
+  const generatedDownloads = createGeneratedDownloads({
+    directory: settings.downloadDirectory,
+    recordFile: () => file('generated-downloads.json'),
+    media,
+    ack: id => cloud.request({ method: 'POST', path: '/v1/projects/download-ack', body: { asset_id: id } }),
+    snapshot,
+    allowedHosts,
+    localURL,
+  })
+  const saving = createSaving({
+    shell,
+    window,
+    downloadDirectory: settings.downloadDirectory,
+    snapshot,
+    downloadIdentity,
+    media,
+    allowedHosts,
+    recordSaved: generatedDownloads.recordSaved,
+  })
+
+  const cache = { snapshot, localURL, allowedHosts }
+  const previewMedia = createPreviewMedia({ ...cache, root: file('preview-media'), media })
+  const brandImages = createBrandImageCache({
+    ...cache,
+    root: file('brand-image-cache'),
+    media,
+    async thumbnail(bytes) {
+      const small = await shell.recode(bytes, { fit: 320, type: 'png' })
+      if (!small) throw new Error('图片预览不可用')
+      return small.bytes
+    },
+  })
+  const templatePreviews = createTemplatePreviewCache({ ...cache, root: file('template-preview-cache') })
+  const projectMedia = createGeneratedDownloads({
+    managedRoot: file('project-media'),
+    protectedRecordFile: () => file('generated-downloads.json'),
+    async directory() {
+      const folder = file('project-media')
+      await mkdir(folder, { recursive: true })
+      return folder
+    },
+    recordFile: () => file('project-media.json'),
+    media,
+    snapshot,
+    allowedHosts,
+    localURL,
+  })
+
+  const posterService: PosterService = createPosterService({
+    exportFile: (input, expected) =>
+      exportPoster(saving, input, { isStillSignedIn: accountScope(snapshot, '登录账号已变化', expected).holds }),
+    root: file('poster-workspaces'),
+    snapshot,
+    request,
+    upload,
+    downloads: generatedDownloads,
+    readMedia: value => saving.readDownloadBytes(value),
+    brandImage: (assetId, expected, localOnly) => brandImages.get({ ...expected, assetId, data: true, localOnly }),
+    chooseFile: choice => choosePosterImages({ shell, window }, choice),
+  })
+  const mediaService: MediaService = createMediaService({
+    poster: (...call) => posterService.execute(...call),
+    snapshot,
+    request,
+    upload,
+    downloads: generatedDownloads,
+    readBrandImage: address => readBrandImage(saving, address),
+    portraitPrepare: portrait.prepare,
+    prepareAvatarPair: cloud.prepareAvatarPair,
+    releaseAvatarPair: cloud.releaseAvatarPair,
+    chooseFile: kind => chooseMaterial({ shell, window }, kind),
+  })
+
+  return {
+    workflowDrafts,
+    myContext,
+    updater,
+    harness,
+    portrait,
+    localMedia,
+    settings,
+    generatedDownloads,
+    saving,
+    previewMedia,
+    brandImages,
+    templatePreviews,
+    projectMedia,
+    mediaService,
+    posterService,
+    articles: createArticleGrowth(),
+    customerConsole: createCustomerConsole({
+      request,
+      generation: () => snapshot()?.generation,
+      openExternal: shell.openAddress,
+      choose: saving.saveTarget,
+      async write(path, bytes) {
+        await saving.writeSavedMedia(path, bytes)
+        saving.addOpenedPath(path)
+      },
+    }),
+    support: createSupport({ origin: cloud.origin }),
+  }
+}

@@ -1,0 +1,60 @@
+import type { DesktopShell, Display, Rect, Window } from '#platform/shell/index.ts'
+import { windowLayout } from './layout.ts'
+
+const SETTLE_MS = 250
+const SMALLEST_CORRECTION = 4
+
+/** The display that shows most of an area, else the one nearest to it. */
+export function displayOf(displays: readonly Display[], area: Rect): Display | undefined {
+  return displays.toSorted((a, b) => closeness(b.bounds, area) - closeness(a.bounds, area))[0]
+}
+
+/** The common area; below zero, the distance. */
+function closeness(a: Rect, b: Rect): number {
+  const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x)
+  const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y)
+  return width > 0 && height > 0 ? width * height : -Math.hypot(Math.min(width, 0), Math.min(height, 0))
+}
+
+/** Fits the window anew when it has moved to another display or the displays have changed, never within a display. */
+export function followDisplays(
+  window: Window,
+  shell: Pick<DesktopShell, 'displays' | 'onDisplays'>,
+  initialDisplay: Display,
+): void {
+  let home = initialDisplay.id
+  let displaysChanged = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function fit() {
+    const force = displaysChanged
+    displaysChanged = false
+    if (window.closed || window.state !== 'normal') return
+    const bounds = window.bounds()
+    const display = displayOf(shell.displays(), bounds)
+    if (!display || (display.id === home && !force)) return
+    home = display.id
+
+    const { x, y, width, height, ...limits } = windowLayout(display.workArea, bounds)
+    window.limit(limits)
+    const corrections = [x - bounds.x, y - bounds.y, width - bounds.width, height - bounds.height]
+    if (corrections.some(by => Math.abs(by) > SMALLEST_CORRECTION)) window.place({ x, y, width, height })
+  }
+  const fitSoon = () => {
+    clearTimeout(timer)
+    timer = setTimeout(fit, SETTLE_MS)
+  }
+
+  window.on('moved', fitSoon)
+  window.on('resized', fitSoon)
+  window.on('state', fitSoon)
+  // Systems move windows right after such a change; the fit is owed all the same.
+  const stopListening = shell.onDisplays(() => {
+    displaysChanged = true
+    fitSoon()
+  })
+  window.on('closed', () => {
+    clearTimeout(timer)
+    stopListening()
+  })
+}

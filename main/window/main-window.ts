@@ -1,0 +1,98 @@
+import type { DesktopShell, PageOptions, Window, WindowChrome } from '#platform/shell/index.ts'
+import type { WebLoader } from '../web-resources/loader.ts'
+import { displayOf, followDisplays } from './displays.ts'
+import { windowLayout } from './layout.ts'
+import { buildMenu } from './menu.ts'
+
+const PAGE_GROUND = '#F7F7F7'
+const LEAVE = 0
+
+/** The page draws its own title area; the system's buttons stay, and with them its tiling and snap layouts. */
+export function windowChrome(platform: NodeJS.Platform): WindowChrome {
+  return platform === 'darwin'
+    ? { titleBar: 'hidden', buttons: { x: 14, y: 15 } }
+    : { titleBar: 'hidden', overlay: { height: 44, color: PAGE_GROUND, symbolColor: '#1A1A1A' } }
+}
+
+export type MainWindowOptions = {
+  shell: DesktopShell
+  platform: NodeJS.Platform
+  productName: string
+  version: string
+  icon: string
+  /** The bridge script and its arguments. */
+  page: PageOptions
+  /** Asked when the window opens; null when remote interface resources are off. */
+  loader(): Pick<WebLoader, 'load' | 'queueRestore'> | null
+  /** Whether an address, whatever its fragment, is that of the interface which the window runs. */
+  isTrustedAddress(address: string): boolean
+  /** The built-in interface's entry page, for runs without a loader. */
+  entryAddress: string
+  checkForUpdate(): Promise<unknown>
+  onClosed(): void
+}
+
+export type MainWindow = ReturnType<typeof createMainWindow>
+
+/** The program's one window with the interface in it. */
+export function createMainWindow(options: MainWindowOptions) {
+  const { shell, platform, productName, icon, page, isTrustedAddress, entryAddress, onClosed } = options
+  let current: Window | null = null
+
+  return {
+    /** Null before the window is created and after it has closed. */
+    current: () => current,
+
+    /** Creates the window on the display under the cursor; resolves when the interface runs in it. */
+    async open(): Promise<Window> {
+      const loader = options.loader()
+      const display = displayOf(shell.displays(), { ...shell.cursor(), width: 1, height: 1 })
+      if (!display) throw new Error('No display to open the window on')
+      const { x, y, width, height, ...limits } = windowLayout(display.workArea)
+      const window = await shell.createWindow({
+        ...page,
+        bounds: { x, y, width, height },
+        limits,
+        title: productName,
+        icon,
+        background: PAGE_GROUND,
+        show: loader === null,
+        chrome: windowChrome(platform),
+      })
+      current = window
+      followDisplays(window, shell, display)
+      window.on('closed', () => {
+        current = null
+        onClosed()
+      })
+      window.page.mayNavigate(isTrustedAddress)
+      window.mayClose(async () => {
+        const answer = await shell.message(window, {
+          message: '当前页面有未保存的内容',
+          detail: '离开后未保存的内容会丢失。',
+          buttons: ['离开', '留在此页'],
+        })
+        return answer === LEAVE
+      })
+
+      if (loader) {
+        await loader.load(window)
+        window.show()
+      } else await window.page.load(entryAddress)
+      buildMenu({ ...options, window: () => current, loader })
+      return window
+    },
+
+    /** For a second launch: the user wants to see the program that already runs. */
+    bringForward() {
+      if (!current) return
+      if (current.state === 'minimised') current.restore()
+      current.show()
+      current.focus()
+    },
+
+    minimize: () => current?.minimise(),
+    maximize: () => (current?.state === 'maximised' ? current.restore() : current?.maximise()),
+    close: () => current?.close(),
+  }
+}

@@ -1,0 +1,114 @@
+import { randomInt } from 'node:crypto'
+import type { PublicUser } from '#common/account.ts'
+import { isId } from '#common/checks.ts'
+import type { Counts } from './core.ts'
+import { refusal } from './route.ts'
+import { newId, newToken, sha256 } from './secrets.ts'
+import type { Store } from './store.ts'
+
+type User = { id: string; phone: string }
+/** One sign-in on one machine. Only digests of its tokens are kept; times in milliseconds. */
+type Session = { id: string; user: string; refresh: string; access: { token: string; until: number }[] }
+type Challenge = { phone: string; code: string; until: number }
+
+export type LoginReceipt = { user: PublicUser; access_token: string; refresh_token: string; expires_in: number }
+
+const CODE_SECONDS = 300
+
+/** The number as it is stored: eleven digits for the mainland, whatever the user typed between them. */
+export function phoneNumber(value: unknown): string {
+  const digits = typeof value === 'string' ? value.replace(/[\s-]/g, '').replace(/^\+?86(?=1\d{10}$)/, '') : ''
+  if (!/^\+?\d{10,29}$/.test(digits)) throw refusal(422, '请输入有效的手机号')
+  return digits
+}
+
+const publicUser = ({ id, phone }: User): PublicUser => ({ id, phone_masked: `${phone.slice(0, 3)}****${phone.slice(-4)}` })
+
+/** Who may sign in, with which text-message code, and whose tokens are whose. */
+export function createAccounts(needs: {
+  store: Store
+  clock: () => number
+  counts: Counts
+  onSms: (phone: string, code: string) => void
+  /** How long an access token lives. */
+  tokenSeconds: () => number
+}) {
+  const { store, clock, counts, onSms, tokenSeconds } = needs
+  const users = store.table<User>('users')
+  const sessions = store.table<Session>('sessions')
+  const challenges = new Map<string, Challenge>()
+
+  const expired = () => refusal(401, '登录已失效，请重新登录')
+
+  function issue(user: User, id: string, access: Session['access']): LoginReceipt {
+    const now = clock()
+    const tokens = { access_token: newToken(), refresh_token: newToken(), expires_in: tokenSeconds() }
+    const fresh = { token: sha256(tokens.access_token), until: now + tokens.expires_in * 1000 }
+    // Requests that left with the former access token are still good: it ends by its own time.
+    const valid = access.filter(({ until }) => until > now)
+    sessions.put({ id, user: user.id, refresh: sha256(tokens.refresh_token), access: [...valid, fresh] })
+    return { user: publicUser(user), ...tokens }
+  }
+
+  function sessionOf(refreshToken: unknown): Session | undefined {
+    const digest = typeof refreshToken === 'string' ? sha256(refreshToken) : ''
+    return sessions.all().find(({ refresh }) => refresh === digest)
+  }
+
+  return {
+    sendCode(phone: string) {
+      const id = newId()
+      const code = String(randomInt(1_000_000)).padStart(6, '0')
+      challenges.set(id, { phone, code, until: clock() + CODE_SECONDS * 1000 })
+      onSms(phone, code)
+      return { challenge_id: id, expires_in: CODE_SECONDS, retry_after: 60 }
+    },
+
+    /** Spends a code; it never works again. */
+    spendCode(phone: string, challengeId: unknown, code: unknown) {
+      const challenge = isId(challengeId) ? challenges.get(challengeId) : undefined
+      if (!challenge || challenge.phone !== phone || challenge.code !== code || challenge.until <= clock())
+        throw refusal(400, '验证码错误、已失效或账号不可用，请重新获取或联系管理员')
+      challenges.delete(String(challengeId))
+    },
+
+    /** Signs a number in; its first time makes the user. */
+    signIn(phone: string): LoginReceipt {
+      const user = users.all().find(known => known.phone === phone) ?? users.put({ id: newId(), phone })
+      return issue(user, newId(), [])
+    },
+
+    /** A refresh token works once: the answer carries the next one. */
+    refresh(refreshToken: unknown): LoginReceipt {
+      const session = sessionOf(refreshToken)
+      const user = session && users.get(session.user)
+      if (!user) throw expired()
+      counts.refreshes++
+      return issue(user, session.id, session.access)
+    },
+
+    /** False when no session has this refresh token (any more). */
+    signOut(refreshToken: unknown): boolean {
+      const session = sessionOf(refreshToken)
+      if (session) sessions.remove(session.id)
+      return session !== undefined
+    },
+
+    /** Fails with 401 unless the token is known and alive. */
+    userOf(accessToken: string | null): PublicUser {
+      const digest = accessToken === null ? '' : sha256(accessToken)
+      const now = clock()
+      const session = sessions.all().find(({ access }) => access.some(({ token, until }) => token === digest && until > now))
+      const user = session && users.get(session.user)
+      if (!user) throw expired()
+      return publicUser(user)
+    },
+
+    /** Ends a text-message code or all access tokens of a user; their refresh tokens stay good. */
+    expire(id: string): boolean {
+      if (challenges.delete(id)) return true
+      for (const session of sessions.all()) if (session.user === id) sessions.put({ ...session, access: [] })
+      return users.get(id) !== undefined
+    },
+  }
+}

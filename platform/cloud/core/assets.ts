@@ -1,0 +1,134 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { type MediaFacts, mediaFacts } from '../facts/index.ts'
+import type { Counts } from './core.ts'
+import { refusal } from './route.ts'
+import { newId, signatureOf } from './secrets.ts'
+import type { Store } from './store.ts'
+
+/** An asset as the client reads it; times in Unix seconds. Families may add members. */
+export type Asset = {
+  id: string
+  kind: string
+  name: string
+  size: number
+  duration: number
+  format: string
+  width?: number
+  height?: number
+  created_at: number
+  expires_at?: number
+  [more: string]: unknown
+}
+
+type Row = {
+  id: string
+  owner: string
+  /** Uploads are in the user's library; results belong to their job. */
+  listed: boolean
+  /** Set when the bytes are one of the samples. */
+  sample?: string
+  asset: Asset
+}
+
+type Described = { owner: string; kind: string; name: string; listed: boolean; more?: Partial<Asset> }
+
+const LINK_SECONDS = 300
+
+/** Everything that has bytes: uploads and results, and the links under which their bytes can be fetched. */
+export async function createAssets(needs: {
+  store: Store
+  folder: string
+  samples: string
+  clock: () => number
+  counts: Counts
+}) {
+  const { store, folder, samples, clock, counts } = needs
+  const rows = store.table<Row>('assets')
+  const secrets = store.table<{ id: string; value: string }>('secrets')
+  const secret = (secrets.get('links') ?? secrets.put({ id: 'links', value: randomBytes(32).toString('hex') })).value
+  mkdirSync(folder, { recursive: true })
+  const known = new Map<string, MediaFacts>()
+  for (const name of readdirSync(samples)) {
+    const facts = await mediaFacts(join(samples, name))
+    if (facts) known.set(name, facts)
+  }
+
+  const seconds = () => Math.floor(clock() / 1000)
+  const isOver = ({ expires_at }: Asset) => expires_at !== undefined && expires_at <= seconds()
+  const fileOf = ({ id, sample }: Row) => (sample === undefined ? join(folder, id) : join(samples, sample))
+
+  function add(id: string, { owner, kind, name, listed, more }: Described, facts: MediaFacts, sample?: string): Asset {
+    counts.assets++
+    const { family: _, ...members } = facts
+    const asset = { id, kind, name, ...members, created_at: seconds(), ...more }
+    return rows.put({ id, owner, listed, sample, asset }).asset
+  }
+
+  function row(owner: string, id: string): Row {
+    const found = rows.get(id)
+    if (found?.owner !== owner) throw refusal(404, '素材不存在或已删除')
+    if (isOver(found.asset)) throw refusal(410, '素材已过期')
+    return found
+  }
+
+  return {
+    /** Takes over an uploaded file. */
+    async store(file: string, described: Described, accepts: readonly MediaFacts['family'][]): Promise<Asset> {
+      const facts = await mediaFacts(file)
+      if (!facts || !accepts.includes(facts.family)) throw refusal(422, '素材格式不支持，请重新选择')
+      const id = newId()
+      renameSync(file, join(folder, id))
+      return add(id, described, facts)
+    },
+
+    /** A result whose bytes are one of the samples. */
+    fromSample(sample: string, described: Described): Asset {
+      const facts = known.get(sample)
+      if (!facts) throw new Error(`There is no sample ${sample}`)
+      return add(newId(), described, facts, sample)
+    },
+
+    get: (owner: string, id: string) => row(owner, id).asset,
+    /** The user's library, newest first. */
+    list: (owner: string) =>
+      rows
+        .all()
+        .filter(entry => entry.owner === owner && entry.listed && !isOver(entry.asset))
+        .map(({ asset }) => asset)
+        .reverse(),
+
+    remove(owner: string, id: string) {
+      const entry = row(owner, id)
+      rows.remove(id)
+      if (entry.sample === undefined) rmSync(fileOf(entry), { force: true })
+    },
+
+    /** Where the bytes can be fetched for a short while. */
+    ticket(owner: string, id: string) {
+      const { asset } = row(owner, id)
+      const until = seconds() + LINK_SECONDS
+      const path = `/media/${id}?until=${until}&signature=${signatureOf(`${id}:${until}`, secret)}`
+      return { asset, path, ticket_expires_at: until, expires_at: asset.expires_at }
+    },
+
+    /** The file behind a link, for whoever holds it. */
+    open(id: string, until: string | null, signature: string | null): { file: string; asset: Asset } {
+      const wanted = Buffer.from(signatureOf(`${id}:${until}`, secret))
+      const given = Buffer.from(signature ?? '')
+      const genuine = given.length === wanted.length && timingSafeEqual(given, wanted)
+      if (!genuine || Number(until) <= seconds()) throw refusal(403, '下载地址已失效')
+      const entry = rows.get(id)
+      if (!entry) throw refusal(404, '素材不存在或已删除')
+      if (isOver(entry.asset)) throw refusal(410, '素材已过期')
+      return { file: fileOf(entry), asset: entry.asset }
+    },
+
+    expire(id: string): boolean {
+      const entry = rows.get(id)
+      if (entry) rows.put({ ...entry, asset: { ...entry.asset, expires_at: seconds() } })
+      return entry !== undefined
+    },
+  }
+}

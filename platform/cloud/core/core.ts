@@ -1,0 +1,53 @@
+import { join } from 'node:path'
+import { createAccounts } from './accounts.ts'
+import { createAssets } from './assets.ts'
+import { createJobs } from './jobs.ts'
+import { createLedger } from './ledger.ts'
+import { createOrders } from './orders.ts'
+import { refusal } from './route.ts'
+import { createSignIns } from './sign-ins.ts'
+import { createStore } from './store.ts'
+
+/** How often things were really done since the start, however often they were asked for. */
+export type Counts = { jobs: number; assets: number; charges: number; refreshes: number; acknowledgements: number }
+
+/** One request as it is remembered for whoever looks for trouble. Tokens and signatures are never in it. */
+export type Seen = { at: number; method: string; path: string; key: string | null; range: string | null }
+
+export type CoreOptions = {
+  folder: string
+  samples: string
+  clock: () => number
+  tokenSeconds: number
+  testLoginKey: string | null
+  onSms: (phone: string, code: string) => void
+}
+
+/** What all path families share. Each keeps its own records in a table of `store`. */
+export async function createCore(options: CoreOptions) {
+  const { folder, samples, clock, onSms, testLoginKey } = options
+  let { tokenSeconds } = options
+  const counts: Counts = { jobs: 0, assets: 0, charges: 0, refreshes: 0, acknowledgements: 0 }
+  const seen: Seen[] = []
+  const store = createStore(join(folder, 'records'))
+  const accounts = createAccounts({ store, clock, counts, onSms, tokenSeconds: () => tokenSeconds })
+  const signIns = createSignIns({ clock })
+  const assets = await createAssets({ store, folder: join(folder, 'media'), samples, clock, counts })
+  const jobs = createJobs({ store, clock, counts })
+  /** Each answers whether the id was one of its own. A family adds a rule for records that can expire. */
+  const expiry = [accounts.expire, signIns.expire, assets.expire]
+  const orders = createOrders({
+    jobs,
+    expire(id) {
+      if (!expiry.some(rule => rule(id))) throw refusal(404, 'Nothing has this id')
+    },
+    moveSignIn: signIns.move,
+    setTokenLife(seconds) {
+      tokenSeconds = seconds
+    },
+  })
+  const ledger = createLedger({ store })
+  return { clock, counts, seen, store, accounts, signIns, assets, jobs, ledger, expiry, orders, testLoginKey }
+}
+
+export type Core = Awaited<ReturnType<typeof createCore>>

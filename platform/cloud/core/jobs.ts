@@ -1,0 +1,151 @@
+import type { PlainRecord } from '#common/checks.ts'
+import type { Counts } from './core.ts'
+import { refusal } from './route.ts'
+import { newId } from './secrets.ts'
+import type { Store } from './store.ts'
+
+export type Stage = { stage: string; label: string; ms: number }
+type Progress = { stage: string; percent: number; label: string }
+/** Picks jobs by what they make; without a kind all of them. */
+export type Hold = { kind?: string; stage: string }
+export type Doom = { kind: string; stage?: string; code?: string }
+
+export type Job = {
+  id: string
+  owner: string
+  kind: string
+  key: string | null
+  /** When it was ordered, in milliseconds. */
+  at: number
+  /** What it was ordered with. */
+  request: PlainRecord
+  /** An end that somebody has wished for it. */
+  doom?: Doom
+  /** Absent while it is under way. */
+  end?: { status: 'succeeded' | 'failed' | 'cancelled'; progress: Progress; error?: string; result?: PlainRecord }
+}
+
+export type JobKind = {
+  stages?: readonly Stage[]
+  /**
+   * Makes the results and answers what the finished job shows beside its usual members:
+   * `artifact_id`, and in `snapshot` whatever is added to the request there.
+   */
+  finish(job: Job): PlainRecord & { snapshot?: PlainRecord }
+}
+
+const usualStages: readonly Stage[] = [
+  { stage: 'queued', label: '正在排队', ms: 500 },
+  { stage: 'preparing', label: '正在准备素材', ms: 700 },
+  { stage: 'generating', label: '正在生成', ms: 1600 },
+  { stage: 'saving', label: '正在保存成品', ms: 700 },
+]
+const completed: Progress = { stage: 'completed', percent: 100, label: '生成完成' }
+
+const lengthOf = (stages: readonly Stage[]) => stages.reduce((sum, { ms }) => sum + ms, 0)
+
+/** When a stage begins; never, where there is none of this name. */
+function startOf(stages: readonly Stage[], wanted: string | undefined): number {
+  const index = stages.findIndex(({ stage }) => stage === wanted)
+  return index < 0 ? Number.POSITIVE_INFINITY : lengthOf(stages.slice(0, index))
+}
+
+function progressAt(stages: readonly Stage[], ms: number): Progress {
+  const { stage, label } = stages.findLast(({ stage }) => startOf(stages, stage) <= ms) ?? completed
+  return { stage, label, percent: Math.min(99, Math.floor((ms / lengthOf(stages)) * 100)) }
+}
+
+/**
+ * Work that takes a while. Nothing runs in between: how far a job is follows from the clock,
+ * and `settle` makes the results of those whose time has come.
+ */
+export function createJobs({ store, clock, counts }: { store: Store; clock: () => number; counts: Counts }) {
+  const jobs = store.table<Job>('jobs')
+  const kinds = new Map<string, JobKind>()
+  const holds = new Set<Hold>()
+  const dooms = new Set<Doom>()
+  /** How long holds have kept a job so far. */
+  const held = new Map<string, number>()
+
+  const stagesOf = ({ kind }: Job) => kinds.get(kind)?.stages ?? usualStages
+  const spent = ({ id, at }: Job) => clock() - at - (held.get(id) ?? 0)
+
+  function settle() {
+    for (const job of jobs.all()) {
+      if (job.end) continue
+      const stages = stagesOf(job)
+      for (const { kind = job.kind, stage } of holds) {
+        const over = spent(job) - startOf(stages, stage)
+        if (kind === job.kind && over > 0) held.set(job.id, (held.get(job.id) ?? 0) + over)
+      }
+      const whole = lengthOf(stages)
+      const last = Math.min(whole, startOf(stages, job.doom?.stage))
+      if (spent(job) < last) continue
+      if (job.doom) {
+        jobs.put({ ...job, end: { status: 'failed', progress: progressAt(stages, last), error: job.doom.code } })
+      } else {
+        const result = kinds.get(job.kind)?.finish(job)
+        jobs.put({ ...job, end: { status: 'succeeded', progress: completed, result } })
+      }
+    }
+  }
+
+  return {
+    /** Teaches the engine a kind; every family does that for its own. */
+    kind: (name: string, kind: JobKind) => void kinds.set(name, kind),
+
+    /** Orders a job. `paid` ones are charged here and nowhere else. */
+    create(order: { owner: string; kind: string; key: string | null; request: PlainRecord; paid: boolean }): Job {
+      const { paid, ...job } = order
+      const doom = [...dooms].find(({ kind }) => kind === job.kind)
+      if (doom) dooms.delete(doom)
+      counts.jobs++
+      if (paid) counts.charges++
+      return jobs.put({ id: newId(), at: clock(), ...job, doom })
+    },
+
+    /** Nobody but its owner can see a job. */
+    get(owner: string, id: string): Job {
+      const job = jobs.get(id)
+      if (job?.owner !== owner) throw refusal(404, '任务不存在')
+      return job
+    },
+
+    list: (owner: string) => jobs.all().filter(job => job.owner === owner),
+
+    cancel(job: Job): Job {
+      if (job.end) return job
+      return jobs.put({ ...job, end: { status: 'cancelled', progress: progressAt(stagesOf(job), spent(job)) } })
+    },
+
+    /** The job as the client reads it. */
+    view(job: Job) {
+      const { id, kind, request, end } = job
+      const { snapshot, ...result } = (end?.result ?? {}) as ReturnType<JobKind['finish']>
+      const progress = end?.progress ?? progressAt(stagesOf(job), spent(job))
+      const status = end?.status ?? (progress.stage === 'queued' ? 'queued' : 'running')
+      return { id, kind, status, error: end?.error, progress, snapshot: { ...request, ...snapshot }, ...result }
+    },
+
+    /** Lets the time pass for all jobs. Every request begins with it. */
+    settle,
+
+    /** Jobs stop when they reach the stage, until the returned function is called. */
+    hold(where: Hold): () => void {
+      settle()
+      holds.add(where)
+      return () => {
+        settle()
+        holds.delete(where)
+      }
+    },
+
+    /** The next job of a kind will fail: at a stage or at its end, with a code or without. */
+    doom(next: Doom): () => void {
+      dooms.add(next)
+      return () => void dooms.delete(next)
+    },
+  }
+}
+
+export type Jobs = ReturnType<typeof createJobs>

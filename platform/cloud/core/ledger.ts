@@ -1,0 +1,59 @@
+import { isRecord } from '#common/checks.ts'
+import { refusal } from './route.ts'
+import { sha256 } from './secrets.ts'
+import type { Store } from './store.ts'
+
+type Entry = { id: string; route: string; request: string; answer: unknown }
+
+/** A conflict is mended by reading the version anew, so the repeat differs in it and is still the same request. */
+const versionFields = ['expected_version', 'expected_revision']
+
+function sorted(_: string, value: unknown) {
+  if (!isRecord(value)) return value
+  return Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
+}
+
+function digest(path: string, body: unknown): string {
+  const compared = isRecord(body)
+    ? Object.fromEntries(Object.entries(body).filter(([name]) => !versionFields.includes(name)))
+    : body
+  return sha256(JSON.stringify([path, compared], sorted))
+}
+
+/** What was created under which key: the same user and key get the first answer again, never a second effect. */
+export function createLedger({ store }: { store: Store }) {
+  const entries = store.table<Entry>('ledger')
+  const running = new Map<string, { request: string; answer: Promise<unknown> }>()
+  const idOf = (owner: string, key: string) => sha256(`${owner}:${key}`)
+
+  return {
+    /** Runs `work`, or repeats what it answered before. A refusal is not remembered. */
+    async once(
+      { owner, key, route, path, body }: { owner: string; key: string; route: string; path: string; body: unknown },
+      work: () => unknown,
+    ): Promise<unknown> {
+      const id = idOf(owner, key)
+      const request = digest(path, body)
+      const earlier = entries.get(id) ?? running.get(id)
+      if (earlier && earlier.request !== request) throw refusal(409, '该请求标识已用于不同的内容')
+      if (earlier) return earlier.answer
+      const answer = (async () => work())()
+      running.set(id, { request, answer })
+      try {
+        const value = await answer
+        entries.put({ id, route, request, answer: value })
+        return value
+      } finally {
+        running.delete(id)
+      }
+    },
+
+    /** What `route` (as its table names it) answered under this key; "running" while nobody can tell yet. */
+    find(owner: string, key: string, route: string): { state: 'none' | 'running' } | { state: 'done'; answer: unknown } {
+      const id = idOf(owner, key)
+      const entry = entries.get(id)
+      if (entry?.route === route) return { state: 'done', answer: entry.answer }
+      return { state: running.has(id) ? 'running' : 'none' }
+    },
+  }
+}

@@ -1,0 +1,151 @@
+import { pause } from '#common/waiting.ts'
+import type { Hold, Doom, Jobs } from './jobs.ts'
+import { pathPattern } from './pattern.ts'
+import { json, Reply, refusal } from './route.ts'
+
+type When = 'before' | 'after'
+
+/**
+ * Trouble with requests: those of a method (any, if absent) whose path fits the pattern (`/v1/jobs/<id>`, `/v1/*`).
+ * It meets one request, or as many as `times` says.
+ */
+export type RequestOrder = { method?: string; path: string; times?: number | 'all' } & (
+  | { do: 'lose'; when: When }
+  | { do: 'answer'; when: When; status: number; body?: unknown }
+  | { do: 'cut'; bytes: number }
+  | { do: 'ignore-range' }
+  | { do: 'delay'; ms?: number }
+)
+
+/**
+ * What somebody who tries trouble can ask of the cloud: in code through `order`, by hand through `/~orders`.
+ *
+ * lose          cuts the connection before the work, or after it was done
+ * answer        answers this instead; a text goes out as a page, as gateways do it
+ * cut           cuts the connection after so many bytes of the answer
+ * ignore-range  answers a range with the whole
+ * delay         lets the request wait before the work; without `ms` until the order is taken back
+ * hold-jobs     jobs stop at a stage until the order is taken back
+ * fail-job      the next job of a kind fails, at a stage or at its end
+ * expire        ends an asset, a sign-in, a text-message code, or all access tokens of a user
+ * sign-in       what the phone does in a sign-in by code picture: the one with this id, or the newest
+ * token-life    how long access tokens live from now on
+ */
+export type Order =
+  | RequestOrder
+  | ({ do: 'hold-jobs' } & Hold)
+  | ({ do: 'fail-job' } & Doom)
+  | { do: 'expire'; id: string }
+  | { do: 'sign-in'; status: string; id?: string; phone?: string }
+  | { do: 'token-life'; seconds: number }
+
+export type Standing = {
+  id: number
+  /** Settles when the first request meets the order. */
+  met: Promise<void>
+  /** Takes the order back and lets go whatever it holds. */
+  end(): void
+}
+
+/** All that was ordered for one request. */
+export type Trouble = {
+  waits: Promise<unknown>[]
+  before?: Reply | 'lose'
+  after?: Reply | 'lose'
+  cut?: number
+  ignoreRange?: boolean
+}
+
+type Entry = { order: Order; pattern: RegExp | null; left: number; meet(): void; ended: Promise<void>; end(): void }
+
+function signal() {
+  let give = () => {}
+  const given = new Promise<void>(resolve => {
+    give = resolve
+  })
+  return { given, give }
+}
+
+const replyOf = (status: number, body: unknown = { detail: '服务暂不可用，请稍后重试' }) =>
+  typeof body === 'string'
+    ? new Reply(status, { 'Content-Type': 'text/html; charset=utf-8' }, () => [body])
+    : json(status, body)
+
+/** The trouble that was ordered and is still to come. */
+export function createOrders(needs: {
+  jobs: Jobs
+  expire(id: string): void
+  moveSignIn(move: { id?: string; status: string; phone?: string }): void
+  setTokenLife(seconds: number): void
+}) {
+  const { jobs, expire, moveSignIn, setTokenLife } = needs
+  const standing = new Map<number, Entry>()
+  let last = 0
+
+  /** How to undo an order that stands; null for what is done at once. */
+  function carryOut(order: Order): (() => void) | null {
+    switch (order.do) {
+      case 'hold-jobs':
+        return jobs.hold(order)
+      case 'fail-job':
+        return jobs.doom(order)
+      case 'expire':
+        expire(order.id)
+        return null
+      case 'sign-in':
+        moveSignIn(order)
+        return null
+      case 'token-life':
+        setTokenLife(order.seconds)
+        return null
+      case 'lose':
+      case 'answer':
+      case 'cut':
+      case 'ignore-range':
+      case 'delay':
+        return () => {}
+      default:
+        throw refusal(422, 'Unknown "do": see the orders in platform/cloud/core/orders.ts')
+    }
+  }
+
+  return {
+    give(order: Order): Standing {
+      const undo = carryOut(order)
+      const id = ++last
+      const met = signal()
+      const ended = signal()
+      const end = () => {
+        if (standing.delete(id)) undo?.()
+        ended.give()
+      }
+      const pattern = 'path' in order ? pathPattern(order.path) : null
+      const times = 'path' in order ? (order.times ?? 1) : 'all'
+      const left = times === 'all' ? Number.POSITIVE_INFINITY : times
+      if (undo) standing.set(id, { order, pattern, left, meet: met.give, ended: ended.given, end })
+      return { id, met: met.given, end }
+    },
+
+    list: () => [...standing].map(([id, { order }]) => ({ id, ...order })),
+    end: (id: number) => standing.get(id)?.end(),
+
+    meet(method: string, path: string): Trouble {
+      const trouble: Trouble = { waits: [] }
+      for (const [id, entry] of standing) {
+        const { order, pattern, ended } = entry
+        if (!('path' in order) || entry.left === 0 || !pattern?.test(path)) continue
+        if (order.method !== undefined && order.method !== method) continue
+        entry.left--
+        entry.meet()
+        if (order.do === 'lose') trouble[order.when] = 'lose'
+        if (order.do === 'answer') trouble[order.when] = replyOf(order.status, order.body)
+        if (order.do === 'cut') trouble.cut = order.bytes
+        if (order.do === 'ignore-range') trouble.ignoreRange = true
+        if (order.do === 'delay') trouble.waits.push(order.ms === undefined ? ended : pause(order.ms))
+        const holdsOn = order.do === 'delay' && order.ms === undefined
+        if (entry.left === 0 && !holdsOn) standing.delete(id)
+      }
+      return trouble
+    },
+  }
+}

@@ -1,0 +1,68 @@
+import type { IncomingHttpHeaders } from 'node:http'
+import type { PlainRecord } from '#common/checks.ts'
+import type { PublicUser } from '#common/account.ts'
+import { Failure } from '#common/failure.ts'
+import type { Core } from './core.ts'
+import type { Form } from './multipart.ts'
+import type { NamesIn } from './pattern.ts'
+
+/** One request as its route sees it. */
+export type Call<Path extends string = string> = {
+  /** Who asks. An open route has nobody: looking fails with 401. */
+  readonly user: PublicUser
+  /** The bearer token as it came. */
+  bearer: string | null
+  params: { [Name in NamesIn<Path>]: string }
+  query: URLSearchParams
+  headers: IncomingHttpHeaders
+  /** The JSON object that was sent; empty where none was. */
+  body: PlainRecord
+  /** What a `form` route was sent. Files that nobody takes are removed after the answer. */
+  form: Form
+  key: string | null
+}
+
+/** An answer that is more than a JSON value with status 200. */
+export class Reply {
+  readonly status: number
+  readonly headers: Record<string, string | number>
+  readonly body: () => Iterable<Uint8Array | string> | AsyncIterable<Uint8Array | string>
+
+  constructor(status: number, headers: Record<string, string | number>, body: Reply['body']) {
+    this.status = status
+    this.headers = headers
+    this.body = body
+  }
+}
+
+export type Route = {
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  path: string
+  /** Nobody needs to be signed in. */
+  open?: boolean
+  /** Creates something or costs money: the same user and idempotency key get the first answer again. */
+  create?: boolean
+  /** The body is a multipart form whose files may have this many bytes each. */
+  form?: { maxFileBytes: number }
+  /** A JSON value, nothing (204) or a `Reply`; a `Failure` becomes the refusal with its status. */
+  handle(call: Call): unknown
+}
+
+/** A row of a family's table; its handler knows the names in the path. */
+export const route = <Path extends string>(
+  row: Omit<Route, 'path' | 'handle'> & { path: Path; handle(call: Call<Path>): unknown },
+): Route => row
+
+/** Everything under one part of the cloud's paths: one file in `routes/`. */
+export type Family = (core: Core) => Route[]
+
+export const refusal = (status: number, message: string, code?: string) => new Failure(message, { status, code })
+
+export function json(status: number, value: unknown): Reply {
+  const bytes = Buffer.from(JSON.stringify(value))
+  const headers = { 'Content-Type': 'application/json; charset=utf-8', 'Content-Length': bytes.length }
+  return new Reply(status, headers, () => [bytes])
+}
+
+export const file = (type: string, bytes: Uint8Array) =>
+  new Reply(200, { 'Content-Type': type, 'Content-Length': bytes.length }, () => [bytes])

@@ -1,0 +1,169 @@
+import { mkdirSync, rmSync } from 'node:fs'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { isRecord, isKey, type PlainRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import type { Core } from './core.ts'
+import { discard, type Form, readForm } from './multipart.ts'
+import type { Trouble } from './orders.ts'
+import { pathPattern } from './pattern.ts'
+import { type Call, json, Reply, type Route, refusal } from './route.ts'
+
+const MAX_JSON = 48 * 1024 * 1024
+const MAX_SEEN = 5000
+
+type Found = { route: Route; params: Record<string, string> }
+
+/** Answers the routes over plain HTTP on this machine only. */
+export async function listen({ core, routes, incoming, port }: {
+  core: Core
+  routes: readonly Route[]
+  /** Where uploads grow; whatever an earlier run left there is removed. */
+  incoming: string
+  port: number
+}) {
+  rmSync(incoming, { recursive: true, force: true })
+  mkdirSync(incoming, { recursive: true })
+  const table = routes.map(route => ({ route, pattern: pathPattern(route.path) }))
+
+  function find(method: string, path: string): Found | null {
+    for (const { route, pattern } of table) {
+      const match = route.method === (method === 'HEAD' ? 'GET' : method) && pattern.exec(path)
+      if (match) return { route, params: { ...match.groups } }
+    }
+    return null
+  }
+
+  async function work(request: IncomingMessage, url: URL): Promise<Reply> {
+    const method = request.method ?? ''
+    const found = find(method, url.pathname)
+    if (!found) throw refusal(404, '请求接口尚未发布，请稍后重试')
+    const { route, params } = found
+    const { headers } = request
+    const bearer = /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? null
+    const user = route.open ? null : core.accounts.userOf(bearer)
+    const key = headers['idempotency-key']?.toString() || null
+    if (key !== null && !isKey(key)) throw refusal(422, '请求标识无效')
+
+    const form: Form = route.form
+      ? await readForm(request, incoming, route.form.maxFileBytes)
+      : { fields: {}, files: {} }
+    try {
+      const body = route.form ? {} : await readJson(request)
+      const call: Call = {
+        get user() {
+          return user ?? core.accounts.userOf(bearer)
+        },
+        bearer,
+        params,
+        query: url.searchParams,
+        headers,
+        body,
+        form,
+        key,
+      }
+      const handle = () => route.handle(call)
+      const compared = route.form ? { ...form.fields, ...digests(form) } : body
+      const row = `${route.method} ${route.path}`
+      const answer =
+        route.create && user && key
+          ? await core.ledger.once({ owner: user.id, key, route: row, path: url.pathname, body: compared }, handle)
+          : await handle()
+      if (answer instanceof Reply) return answer
+      return answer === undefined ? new Reply(204, {}, () => []) : json(200, answer)
+    } finally {
+      await discard(form)
+    }
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    const method = request.method ?? ''
+    const url = new URL(request.url ?? '/', 'http://127.0.0.1')
+    const { headers } = request
+    const byHand = url.pathname.startsWith('/~')
+    if (!byHand) {
+      const path = (url.pathname + url.search).replace(/(signature=)[^&]+/, '$1…')
+      const key = headers['idempotency-key']?.toString() ?? null
+      core.seen.push({ at: core.clock(), method, path, key, range: headers.range ?? null })
+      core.seen.splice(0, core.seen.length - MAX_SEEN)
+    }
+    const trouble: Trouble = byHand ? { waits: [] } : core.orders.meet(method, url.pathname)
+    await Promise.all(trouble.waits)
+    if (trouble.ignoreRange) delete headers.range
+
+    core.jobs.settle()
+    const done = trouble.before ?? (await work(request, url).catch(refused))
+    const reply = trouble.after ?? done
+    if (reply === 'lose' || request.destroyed) return request.destroy()
+    // A client that still sends would see a broken connection in place of the answer.
+    for await (const _ of request.iterator({ destroyOnReturn: false }));
+    await send(response, reply, method === 'HEAD', trouble.cut)
+  }
+
+  const server = createServer((request, response) => {
+    // Without reuse no client can repeat a request by itself when a connection breaks.
+    response.shouldKeepAlive = false
+    answer(request, response).catch(error => {
+      if (!request.destroyed && !response.destroyed) console.error('Local cloud:', error)
+      request.destroy()
+    })
+  })
+  // An upload may take an hour.
+  server.requestTimeout = 0
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', resolve)
+  })
+  const { port: bound } = server.address() as AddressInfo
+  return {
+    origin: `http://127.0.0.1:${bound}`,
+    close: () =>
+      new Promise<void>(resolve => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
+  }
+}
+
+const digests = ({ files }: Form) =>
+  Object.fromEntries(Object.entries(files).map(([name, { sha256 }]) => [`file ${name}`, sha256]))
+
+async function readJson(request: IncomingMessage): Promise<PlainRecord> {
+  const pieces: Buffer[] = []
+  let size = 0
+  for await (const piece of request.iterator({ destroyOnReturn: false })) {
+    size += piece.length
+    if (size > MAX_JSON) throw refusal(413, '请求内容过大')
+    pieces.push(piece)
+  }
+  if (size === 0) return {}
+  try {
+    const value: unknown = JSON.parse(Buffer.concat(pieces).toString('utf8'))
+    if (isRecord(value)) return value
+  } catch {}
+  throw refusal(422, '请求内容无效')
+}
+
+function refused(error: unknown): Reply {
+  if (!(error instanceof Failure)) {
+    console.error('Local cloud:', error)
+    return json(500, { detail: '服务内部错误，请稍后重试' })
+  }
+  const { message, code, status = 500 } = error
+  return json(status, { detail: code === undefined ? message : { code, message } })
+}
+
+async function send(response: ServerResponse, reply: Reply, headOnly: boolean, cut = Number.POSITIVE_INFINITY) {
+  response.writeHead(reply.status, reply.headers)
+  let left = cut
+  if (!headOnly) {
+    for await (const chunk of reply.body()) {
+      const piece = Buffer.from(chunk).subarray(0, left)
+      left -= piece.length
+      await new Promise<void>((resolve, reject) => response.write(piece, error => (error ? reject(error) : resolve())))
+      if (left === 0) break
+    }
+  }
+  if (left === 0) response.socket?.destroySoon()
+  else response.end()
+}

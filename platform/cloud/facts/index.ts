@@ -1,0 +1,83 @@
+import { open } from 'node:fs/promises'
+import { pictureType } from '#common/pictures.ts'
+import { mp4Facts } from './mp4.ts'
+import { pictureSize } from './pictures.ts'
+import { createReader, type Reader } from './reader.ts'
+import { aacDuration, aviFacts, flacDuration, mp3Duration, wavDuration } from './sounds.ts'
+import { webmFacts } from './webm.ts'
+
+export type MediaFacts = {
+  family: 'picture' | 'sound' | 'video'
+  format: string
+  size: number
+  /** Seconds; 0 for pictures. */
+  duration: number
+  width?: number
+  height?: number
+}
+
+/** What a video or sound file says of itself. Sounds have no width. */
+export type Track = { duration: number; width?: number; height?: number }
+
+const mediaTypes: Record<string, string> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  webp: 'image/webp',
+  wav: 'audio/wav',
+  mp3: 'audio/mpeg',
+  flac: 'audio/flac',
+  m4a: 'audio/mp4',
+  aac: 'audio/aac',
+  weba: 'audio/webm',
+  mp4: 'video/mp4',
+  mov: 'video/quicktime',
+  webm: 'video/webm',
+  avi: 'video/x-msvideo',
+}
+export const mediaTypeOf = (format: string) => mediaTypes[format] ?? 'application/octet-stream'
+
+/** What a media file is by its own bytes; null when it is none that the cloud can use. */
+export async function mediaFacts(path: string): Promise<MediaFacts | null> {
+  const file = await open(path)
+  try {
+    const { size } = await file.stat()
+    const found = await look(createReader(file, size))
+    if (!found) return null
+    const { format, duration, ...picture } = found
+    const family = format in pictureFormats ? 'picture' : picture.width ? 'video' : 'sound'
+    return { family, format, size, duration: Math.round(duration * 1000) / 1000, ...picture }
+  } catch (error) {
+    // A file that ends in the middle of a record.
+    if (error instanceof RangeError) return null
+    throw error
+  } finally {
+    await file.close()
+  }
+}
+
+const pictureFormats = { png: true, jpg: true, webp: true }
+
+async function look(reader: Reader): Promise<(Track & { format: string }) | null> {
+  const head = await reader.bytes(0, 16)
+  const text = (at: number) => head.toString('latin1', at, at + 4)
+  const sound = (format: string, duration: number | null) => (duration === null ? null : { format, duration })
+
+  const picture = pictureType(head)
+  if (picture) {
+    const size = await pictureSize(picture, reader)
+    return size && { format: picture, duration: 0, ...size }
+  }
+  if (text(0) === 'RIFF' && text(8) === 'WAVE') return sound('wav', await wavDuration(reader))
+  if (text(0) === 'RIFF' && text(8) === 'AVI ') return { format: 'avi', ...(await aviFacts(reader)) }
+  if (text(0) === 'fLaC') return sound('flac', await flacDuration(reader))
+  if (head.readUInt32BE(0) === 0x1a45dfa3) {
+    const facts = await webmFacts(reader)
+    return facts && { format: facts.width ? 'webm' : 'weba', ...facts }
+  }
+  if (['ftyp', 'moov', 'mdat', 'wide', 'free', 'skip'].includes(text(4))) {
+    const facts = await mp4Facts(reader)
+    const film = text(4) !== 'ftyp' || text(8) === 'qt  ' ? 'mov' : 'mp4'
+    return facts && { format: facts.width ? film : 'm4a', ...facts }
+  }
+  return sound('mp3', await mp3Duration(reader)) ?? sound('aac', await aacDuration(reader))
+}

@@ -1,0 +1,132 @@
+import { createReadStream } from 'node:fs'
+import { isId, isRecord } from '#common/checks.ts'
+import type { Asset } from '../core/assets.ts'
+import { type Call, type Family, Reply, refusal, route } from '../core/route.ts'
+import { mediaTypeOf, type MediaFacts } from '../facts/index.ts'
+import { keepBrandImage } from './brand-assets.ts'
+
+type Accepts = readonly MediaFacts['family'][]
+const sounds: Accepts = ['sound', 'video']
+const films: Accepts = ['video']
+const pictures: Accepts = ['picture']
+
+/** What may be uploaded, and what the files must be. */
+const uploadKinds = new Map<string, Accepts>([
+  ['voice', sounds],
+  ['voice_source', sounds],
+  ['music', sounds],
+  ['avatar', films],
+  ['pip_video', films],
+  ['reference_video', films],
+  ['live_video', films],
+  ['pip_image', pictures],
+  ['photo', pictures],
+  ['outfit_material', pictures],
+  ['background_material', pictures],
+  ['reference_image', pictures],
+  ['brand_image', pictures],
+])
+
+const MIB = 1024 * 1024
+const SINGLE = 'POST /v1/assets'
+const PAIR = 'POST /v1/avatar/pairs'
+
+const part = ({ form }: Call, name: string) => {
+  const file = form.files[name]
+  if (!file || file.size === 0) throw refusal(422, '素材文件为空，请重新选择')
+  return file.path
+}
+
+/** Uploads, the user's library, and the bytes behind its links. */
+export const assetRoutes: Family = core => {
+  const { assets, ledger } = core
+
+  /** The asset that an upload brought, as long as it is there. */
+  function stillThere(owner: string, answer: unknown): boolean {
+    const id = isRecord(answer) && (answer.asset_id ?? answer.id)
+    try {
+      return isId(id) && assets.get(owner, id) !== null
+    } catch {
+      return false
+    }
+  }
+
+  return [
+    route({
+      method: 'POST',
+      path: '/v1/assets',
+      create: true,
+      form: { maxFileBytes: 256 * MIB },
+      async handle(call) {
+        const { user, form } = call
+        const { kind = '', name = '' } = form.fields
+        const accepts = uploadKinds.get(kind)
+        if (!accepts || name.trim() === '') throw refusal(422, '素材参数无效')
+        const listed = kind !== 'brand_image'
+        const asset = await assets.store(part(call, 'file'), { owner: user.id, kind, name, listed }, accepts)
+        return listed ? asset : keepBrandImage(core, user.id, asset, form.fields)
+      },
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/assets/by-key/<key>',
+      handle({ user, params }) {
+        const found = ledger.find(user.id, params.key, SINGLE)
+        if (found.state !== 'done') throw refusal(404, '没有这次上传的记录')
+        return stillThere(user.id, found.answer) ? found.answer : { status: 'expired' }
+      },
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/avatar/pairs',
+      create: true,
+      form: { maxFileBytes: 1024 * MIB },
+      async handle(call) {
+        const { name = '' } = call.form.fields
+        if (name.trim() === '') throw refusal(422, '素材参数无效')
+        part(call, 'side_video')
+        const described = { owner: call.user.id, kind: 'avatar', name, listed: true, more: { camera_mode: 'dual' } }
+        // Nothing ever asks for the side recording again.
+        return { status: 'succeeded', asset: await assets.store(part(call, 'front_video'), described, films) }
+      },
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/avatar/pairs/by-key/<key>',
+      handle({ user, params }) {
+        const found = ledger.find(user.id, params.key, PAIR)
+        if (found.state === 'running') return { status: 'running' }
+        if (found.state === 'none') throw refusal(404, '没有这次上传的记录')
+        return found.answer
+      },
+    }),
+    route({ method: 'GET', path: '/v1/assets', handle: ({ user }) => assets.list(user.id) }),
+    route({ method: 'GET', path: '/v1/assets/<id>/media', handle: ({ user, params }) => assets.ticket(user.id, params.id) }),
+    route({ method: 'DELETE', path: '/v1/assets/<id>', handle: ({ user, params }) => assets.remove(user.id, params.id) }),
+    route({
+      method: 'GET',
+      path: '/media/<id>',
+      open: true,
+      handle({ params, query, headers }) {
+        const { file, asset } = assets.open(params.id, query.get('until'), query.get('signature'))
+        return ranged(file, asset, headers.range)
+      },
+    }),
+  ]
+}
+
+/** A file or the one range of it that was asked for. Several ranges at once get the whole, as the standard allows. */
+function ranged(file: string, { size, format }: Asset, range: string | undefined): Reply {
+  const headers = { 'Content-Type': mediaTypeOf(format), 'Accept-Ranges': 'bytes' }
+  const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? []
+  if (from === '' && to === '')
+    return new Reply(200, { ...headers, 'Content-Length': size }, () => createReadStream(file))
+  const start = from === '' ? Math.max(0, size - Number(to)) : Number(from)
+  const end = from === '' || to === '' ? size - 1 : Math.min(Number(to), size - 1)
+  if (start > end) return new Reply(416, { ...headers, 'Content-Range': `bytes */${size}`, 'Content-Length': 0 }, () => [])
+  return new Reply(
+    206,
+    { ...headers, 'Content-Length': end - start + 1, 'Content-Range': `bytes ${start}-${end}/${size}` },
+    () => createReadStream(file, { start, end }),
+  )
+}

@@ -1,0 +1,98 @@
+import { isId } from '#common/checks.ts'
+import { codePicture } from '../core/code-picture.ts'
+import { phoneNumber } from '../core/accounts.ts'
+import { type Family, refusal, route } from '../core/route.ts'
+import type { Attempt } from '../core/sign-ins.ts'
+
+/** Signing in with WeChat. The one who started an attempt proves it with a secret of its own. */
+export const wechatLoginRoutes: Family = ({ accounts, signIns }) => {
+  /** The refresh tokens of sessions that nobody has confirmed to hold yet, by attempt. */
+  const unconfirmed = new Map<string, string>()
+
+  function attemptOf({ id, proof }: Record<string, unknown>): Attempt {
+    const attempt = signIns.find(id, proof)
+    if (!attempt) throw refusal(404, '本次微信登录已失效，请刷新二维码')
+    if (signIns.secondsLeft(attempt) === 0) throw refusal(410, '二维码已过期，请刷新')
+    return attempt
+  }
+
+  const stateOf = (attempt: Attempt) => ({
+    status: attempt.status,
+    expires_in: signIns.secondsLeft(attempt),
+    image: `data:image/png;base64,${codePicture(attempt.id).toString('base64')}`,
+  })
+
+  /** Whoever lost the answer asks again: the session that it carried is replaced. */
+  function complete(attempt: Attempt) {
+    accounts.signOut(unconfirmed.get(attempt.id))
+    const receipt = accounts.signIn(attempt.phone)
+    unconfirmed.set(attempt.id, receipt.refresh_token)
+    attempt.status = 'complete'
+    return receipt
+  }
+
+  return [
+    route({
+      method: 'POST',
+      path: '/v1/public/wechat-login/start',
+      open: true,
+      handle({ body: { id, proof } }) {
+        if (!isId(id) || typeof proof !== 'string' || proof.length < 43) throw refusal(422, '二维码暂不可用，请刷新重试')
+        return stateOf(signIns.find(id, proof) ?? signIns.start(id, proof))
+      },
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/public/wechat-login/status',
+      open: true,
+      handle: ({ body }) => stateOf(attemptOf(body)),
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/public/wechat-login/exchange',
+      open: true,
+      handle({ body }) {
+        const attempt = attemptOf(body)
+        if (attempt.status === 'confirmed' || attempt.status === 'complete') return complete(attempt)
+        throw refusal(409, '请先在微信确认登录')
+      },
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/public/wechat-login/bind',
+      open: true,
+      handle({ body }) {
+        const attempt = attemptOf(body)
+        if (attempt.status === 'complete') return complete(attempt)
+        if (attempt.status !== 'needs_phone') throw refusal(409, '本次登录状态已变化，请重试')
+        const phone = phoneNumber(body.phone)
+        accounts.spendCode(phone, body.challenge_id, body.code)
+        attempt.phone = phone
+        return complete(attempt)
+      },
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/public/wechat-login/ack',
+      open: true,
+      handle({ body }) {
+        const { id } = attemptOf(body)
+        unconfirmed.delete(id)
+        signIns.end(id)
+        return { ok: true }
+      },
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/public/wechat-login/cancel',
+      open: true,
+      handle({ body }) {
+        const { id } = attemptOf(body)
+        accounts.signOut(unconfirmed.get(id))
+        unconfirmed.delete(id)
+        signIns.end(id)
+        return { ok: true }
+      },
+    }),
+  ]
+}

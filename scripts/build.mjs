@@ -1,0 +1,70 @@
+// Builds the program into dist/: the page, the bridge script, the main process and the tools around it.
+import { cpSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { build } from 'vite'
+import { root } from './setup.mjs'
+
+const dist = join(root, 'dist')
+const shared = { configFile: false, logLevel: 'warn', publicDir: false }
+
+/** The page: relative addresses, since it is served below its revision's folder. */
+const page = () =>
+  build({
+    ...shared,
+    root: join(root, 'ui'),
+    base: './',
+    build: {
+      outDir: join(dist, 'ui'),
+      emptyOutDir: true,
+      target: 'es2023',
+      modulePreload: { polyfill: false },
+      assetsInlineLimit: 0,
+      reportCompressedSize: false,
+    },
+  })
+
+/** One file that leaves its function in the variable `bridge`. */
+const bridge = () =>
+  build({
+    ...shared,
+    root,
+    build: {
+      outDir: dist,
+      emptyOutDir: false,
+      minify: false,
+      target: 'es2023',
+      lib: { entry: join(root, 'main/bridge.ts'), formats: ['iife'], name: 'bridge', fileName: () => 'bridge.js' },
+    },
+  })
+
+const entries = {
+  program: 'start/program.ts',
+  develop: 'start/develop.ts',
+  shot: 'tests/tools/shot.ts',
+  bench: 'tests/tools/bench.ts',
+}
+
+const programs = () =>
+  build({
+    ...shared,
+    root,
+    ssr: { noExternal: true, external: ['playwright-core'] },
+    build: {
+      ssr: true,
+      outDir: dist,
+      emptyOutDir: false,
+      target: 'node20',
+      sourcemap: true,
+      minify: false,
+      rollupOptions: {
+        input: Object.fromEntries(Object.entries(entries).map(([name, file]) => [name, join(root, file)])),
+        output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
+      },
+    },
+  })
+
+export async function buildAll() {
+  rmSync(dist, { recursive: true, force: true })
+  await Promise.all([page(), bridge(), programs()])
+  cpSync(join(root, 'main/web-resources/config.json'), join(dist, 'web-resource-config.json'))
+}

@@ -1,0 +1,10 @@
+// npm run shot, npm run bench: a built tool with the arguments that follow its name.
+import { installChromium, installPackages } from './setup.mjs'
+
+installPackages()
+installChromium()
+const { buildAll } = await import('./build.mjs')
+await buildAll()
+const [, , tool] = process.argv
+process.argv.splice(2, 1)
+await import(`../dist/${tool}.js`)

@@ -1,0 +1,42 @@
+// Runs the project's own commands, several at once where they don't wait for each other.
+import { spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { root } from './setup.mjs'
+
+const bin = name => join(root, 'node_modules', '.bin', process.platform === 'win32' ? `${name}.cmd` : name)
+
+/** Resolves to whether the command succeeded; its output is shown in one piece when it ends. */
+function run([name, ...args]) {
+  return new Promise(resolve => {
+    const started = performance.now()
+    const child = spawn(bin(name), args, {
+      cwd: root,
+      shell: process.platform === 'win32',
+      env: { ...process.env, FORCE_COLOR: process.stdout.isTTY ? '1' : '0' },
+    })
+    const output = []
+    child.stdout.on('data', part => output.push(part))
+    child.stderr.on('data', part => output.push(part))
+    child.on('error', error => output.push(Buffer.from(`${error.message}\n`)))
+    child.on('close', code => {
+      const seconds = ((performance.now() - started) / 1000).toFixed(1)
+      console.log(`${code === 0 ? '✓' : '✗'} ${[name, ...args].join(' ')} (${seconds} s)`)
+      process.stdout.write(Buffer.concat(output))
+      resolve(code === 0)
+    })
+  })
+}
+
+/** Runs all commands at once; ends the process when one fails. */
+export async function all(...commands) {
+  const outcomes = await Promise.all(commands.map(run))
+  if (outcomes.includes(false)) process.exit(1)
+}
+
+export const checks = [
+  ['biome', 'check', '--error-on-warnings', '.'],
+  ['tsc', '-p', '.'],
+  ['tsc', '-p', 'ui'],
+  ['tsc', '-p', 'tests'],
+  ['vitest', 'run', '--project', 'unit'],
+]
