@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { heldAnswer, idOf, receipt, setUp } from './fixture.ts'
+import { heldAnswer, receipt, setUp } from './fixture.ts'
 
 const refresh = '/v1/auth/refresh'
 const me = '/v1/me'
@@ -10,26 +10,21 @@ const changed = { code: 'AUTH_SESSION_CHANGED', status: 401, message: '登录账
 
 describe('access tokens', () => {
   test('are renewed when at most 30 seconds are left', async () => {
-    const { auth, answers, clock } = setUp()
-    await auth.login({ phone: '13800000000' }).catch(() => {})
-    answers['/v1/auth/sms/login'] = () => ({ body: receipt('first', 'ann', 100) })
-    await auth.login({ phone: '13800000000', challenge_id: idOf('a'), code: '123456' })
+    const { auth, answers, clock, signIn } = setUp()
+    await signIn()
     answers[refresh] = () => ({ body: receipt('second') })
-    clock.now += 69_999
+    clock.now += 3_600_000 - 30_001
     expect(await auth.token()).toBe('first-access')
     clock.now += 1
     expect(await auth.token()).toBe('second-access')
   })
 
   test('many callers, forced ones too, share one refresh, which is announced once', async () => {
-    const { auth, answers, disk, changes, count } = setUp({ stored: old })
-    answers[refresh] = ({ body }) => {
-      expect(body).toEqual({ refresh_token: 'old-refresh' })
-      return { body: receipt('new') }
-    }
+    const { auth, answers, disk, changes, sent } = setUp({ stored: old })
+    answers[refresh] = () => ({ body: receipt('new') })
     const all = await Promise.all([auth.credentials(), auth.credentials(true), auth.credentials()])
     expect(all).toEqual(Array(3).fill({ token: 'new-access', generation: 1 }))
-    expect(count(refresh)).toBe(1)
+    expect(sent.map(({ body }) => body)).toEqual([{ refresh_token: 'old-refresh' }])
     expect(disk.record).toEqual({ refresh_token: 'new-refresh', access_token: 'new-access', expires_at: 4_600_000 })
     await auth.credentials(true)
     expect(changes).toEqual([{ generation: 1, user: ann, reason: 'restored' }])

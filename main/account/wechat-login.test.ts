@@ -6,6 +6,8 @@ const waiting = { status: 'waiting', expires_in: 120, image: 'data:image/png;bas
 const stale = { code: 'AUTH_SESSION_CHANGED', message: '本次微信登录已变化，请重试' }
 const bind = { action: 'bind', phone: '13800000000', challenge_id: idOf('a'), code: '123456' }
 
+const bodyOf = (request?: { body: unknown }) => (request?.body ?? {}) as Record<string, string>
+
 function withAttempt() {
   const all = setUp()
   for (const step of ['start', 'status']) all.answers[route(step)] = () => ({ body: { ...waiting, secret: 1 } })
@@ -30,7 +32,7 @@ describe('signing in with WeChat', () => {
     expect(auth.snapshot()).toMatchObject({ user: { id: 'ann' }, reason: 'login' })
     expect(disk.record).toMatchObject({ refresh_token: 'wechat-refresh' })
     expect(sent.map(({ path }) => path)).toEqual(['start', 'status', 'status', 'exchange', 'ack'].map(route))
-    const { id, proof } = sent[0]?.body as { id: string; proof: string }
+    const { id, proof } = bodyOf(sent[0])
     expect([id, proof]).toEqual([expect.stringMatching(/^[0-9a-f]{32}$/), expect.stringMatching(/^[\w-]{43}$/)])
     expect(sent.at(-1)?.body).toEqual({ id, proof })
     expect(await ask('cancel')).toEqual({ status: 'cancelled' })
@@ -58,7 +60,7 @@ describe('signing in with WeChat', () => {
     late.give({ body: { ...waiting, status: 'complete' } })
     await expect(poll).rejects.toMatchObject(stale)
     expect(sent.map(({ path }) => path)).toEqual(['start', 'status', 'cancel', 'start'].map(route))
-    expect(sent[2]?.body).toMatchObject({ id: (sent[0]?.body as { id: string }).id })
+    expect(sent[2]?.body).toMatchObject({ id: bodyOf(sent[0]).id })
   })
 
   test('another sign-in makes the attempt stale', async () => {

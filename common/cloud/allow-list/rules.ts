@@ -14,21 +14,14 @@ type Members = Readonly<Record<string, Check>>
 
 /** A record of these members and no other; those of `optional` may be missing. */
 export function exactly(needed: Members, optional: Members = {}) {
-  const always = Object.entries(needed)
-  const perhaps = Object.entries(optional)
-  return (value: unknown): value is PlainRecord => {
-    if (!isRecord(value)) return false
-    const has = ([name]: [string, Check]) => Object.hasOwn(value, name)
-    const passes = ([name, check]: [string, Check]) => check(value[name])
-    const present = perhaps.filter(has)
-    return (
-      always.every(has) &&
-      always.every(passes) &&
-      // JSON leaves out members that are undefined, so they are as good as missing.
-      present.every(member => value[member[0]] === undefined || passes(member)) &&
-      Object.keys(value).length === always.length + present.length
-    )
-  }
+  const names = Object.keys(needed)
+  const checks = new Map(Object.entries(needed))
+  // JSON leaves out members that are undefined, so they are as good as missing.
+  for (const [name, check] of Object.entries(optional)) checks.set(name, value => value === undefined || check(value))
+  return (value: unknown): value is PlainRecord =>
+    isRecord(value) &&
+    names.every(name => Object.hasOwn(value, name)) &&
+    Object.keys(value).every(name => checks.get(name)?.(value[name]))
 }
 
 /** A record that may have these members, each of them or none, and no other. */

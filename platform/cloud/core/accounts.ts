@@ -22,7 +22,10 @@ export function phoneNumber(value: unknown): string {
   return digits
 }
 
-const publicUser = ({ id, phone }: User): PublicUser => ({ id, phone_masked: `${phone.slice(0, 3)}****${phone.slice(-4)}` })
+const publicUser = ({ id, phone }: User): PublicUser => ({
+  id,
+  phone_masked: `${phone.slice(0, 3)}****${phone.slice(-4)}`,
+})
 
 /** Who may sign in, with which text-message code, and whose tokens are whose. */
 export function createAccounts(needs: {
@@ -98,7 +101,9 @@ export function createAccounts(needs: {
     userOf(accessToken: string | null): PublicUser {
       const digest = accessToken === null ? '' : sha256(accessToken)
       const now = clock()
-      const session = sessions.all().find(({ access }) => access.some(({ token, until }) => token === digest && until > now))
+      const session = sessions
+        .all()
+        .find(({ access }) => access.some(({ token, until }) => token === digest && until > now))
       const user = session && users.get(session.user)
       if (!user) throw expired()
       return publicUser(user)

@@ -66,11 +66,14 @@ export async function createAssets(needs: {
     return rows.put({ id, owner, listed, sample, asset }).asset
   }
 
-  function row(owner: string, id: string): Row {
-    const found = rows.get(id)
-    if (found?.owner !== owner) throw refusal(404, '素材不存在或已删除')
-    if (isOver(found.asset)) throw refusal(410, '素材已过期')
-    return found
+  function alive(row: Row | undefined): Row {
+    if (!row) throw refusal(404, '素材不存在或已删除')
+    if (isOver(row.asset)) throw refusal(410, '素材已过期')
+    return row
+  }
+  const ownRow = (owner: string, id: string) => {
+    const row = rows.get(id)
+    return row?.owner === owner ? row : undefined
   }
 
   return {
@@ -90,7 +93,12 @@ export async function createAssets(needs: {
       return add(newId(), described, facts, sample)
     },
 
-    get: (owner: string, id: string) => row(owner, id).asset,
+    /** Fails with 404 or 410 when the user has it no more. */
+    get: (owner: string, id: string) => alive(ownRow(owner, id)).asset,
+    has(owner: string, id: string): boolean {
+      const row = ownRow(owner, id)
+      return row !== undefined && !isOver(row.asset)
+    },
     /** The user's library, newest first. */
     list: (owner: string) =>
       rows
@@ -100,14 +108,14 @@ export async function createAssets(needs: {
         .reverse(),
 
     remove(owner: string, id: string) {
-      const entry = row(owner, id)
+      const entry = alive(ownRow(owner, id))
       rows.remove(id)
       if (entry.sample === undefined) rmSync(fileOf(entry), { force: true })
     },
 
     /** Where the bytes can be fetched for a short while. */
     ticket(owner: string, id: string) {
-      const { asset } = row(owner, id)
+      const { asset } = alive(ownRow(owner, id))
       const until = seconds() + LINK_SECONDS
       const path = `/media/${id}?until=${until}&signature=${signatureOf(`${id}:${until}`, secret)}`
       return { asset, path, ticket_expires_at: until, expires_at: asset.expires_at }
@@ -119,9 +127,7 @@ export async function createAssets(needs: {
       const given = Buffer.from(signature ?? '')
       const genuine = given.length === wanted.length && timingSafeEqual(given, wanted)
       if (!genuine || Number(until) <= seconds()) throw refusal(403, '下载地址已失效')
-      const entry = rows.get(id)
-      if (!entry) throw refusal(404, '素材不存在或已删除')
-      if (isOver(entry.asset)) throw refusal(410, '素材已过期')
+      const entry = alive(rows.get(id))
       return { file: fileOf(entry), asset: entry.asset }
     },
 

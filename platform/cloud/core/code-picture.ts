@@ -11,7 +11,11 @@ const cornerMark = (x: number, y: number) => Math.max(Math.abs(x), Math.abs(y)) 
 /** A black module? The data area is filled from a digest of the text: it looks like a code, and each text like another. */
 function isDark(x: number, y: number, noise: Buffer): boolean {
   const far = MODULES - 4
-  for (const [cx, cy] of [[3, 3], [far, 3], [3, far]] as const)
+  for (const [cx, cy] of [
+    [3, 3],
+    [far, 3],
+    [3, far],
+  ] as const)
     if (Math.abs(x - cx) <= 4 && Math.abs(y - cy) <= 4)
       return Math.abs(x - cx) <= 3 && Math.abs(y - cy) <= 3 && cornerMark(x - cx, y - cy)
   if (x === 6 || y === 6) return (x + y) % 2 === 0
@@ -29,7 +33,9 @@ function chunk(type: string, data: Buffer): Buffer {
 
 /** A PNG that looks like a code to scan. Nothing is encoded in it. */
 export function codePicture(text: string): Buffer {
-  const noise = createHash('shake256', { outputLength: Math.ceil((MODULES * MODULES) / 8) }).update(text).digest()
+  const noise = createHash('shake256', { outputLength: Math.ceil((MODULES * MODULES) / 8) })
+    .update(text)
+    .digest()
   const side = (MODULES + 2 * MARGIN) * PIXELS
   const rows = Buffer.alloc(side * (side + 1), 0xff)
   for (let row = 0; row < side; row++) {
@@ -46,5 +52,10 @@ export function codePicture(text: string): Buffer {
   header.writeUInt32BE(side, 4)
   header[8] = 8
   const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
-  return Buffer.concat([signature, chunk('IHDR', header), chunk('IDAT', deflateSync(rows)), chunk('IEND', Buffer.alloc(0))])
+  return Buffer.concat([
+    signature,
+    chunk('IHDR', header),
+    chunk('IDAT', deflateSync(rows)),
+    chunk('IEND', Buffer.alloc(0)),
+  ])
 }

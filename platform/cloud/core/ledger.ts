@@ -1,4 +1,5 @@
 import { isRecord } from '#common/checks.ts'
+import type { Found } from '#common/send-once.ts'
 import { refusal } from './route.ts'
 import { sha256 } from './secrets.ts'
 import type { Store } from './store.ts'
@@ -48,12 +49,12 @@ export function createLedger({ store }: { store: Store }) {
       }
     },
 
-    /** What `route` (as its table names it) answered under this key; "running" while nobody can tell yet. */
-    find(owner: string, key: string, route: string): { state: 'none' | 'running' } | { state: 'done'; answer: unknown } {
+    /** What `route`, as its table names it, answered under this key; unclear while that is under way. */
+    find(owner: string, key: string, route: string): Found<unknown> {
       const id = idOf(owner, key)
       const entry = entries.get(id)
-      if (entry?.route === route) return { state: 'done', answer: entry.answer }
-      return { state: running.has(id) ? 'running' : 'none' }
+      if (entry?.route === route) return { state: 'found', value: entry.answer }
+      return { state: running.has(id) ? 'unclear' : 'none' }
     },
   }
 }

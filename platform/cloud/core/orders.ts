@@ -1,5 +1,5 @@
 import { pause } from '#common/waiting.ts'
-import type { Hold, Doom, Jobs } from './jobs.ts'
+import type { Doom, Hold, Jobs } from './jobs.ts'
 import { pathPattern } from './pattern.ts'
 import { json, Reply, refusal } from './route.ts'
 

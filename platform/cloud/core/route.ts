@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http'
-import type { PlainRecord } from '#common/checks.ts'
 import type { PublicUser } from '#common/account.ts'
+import type { PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import type { Core } from './core.ts'
 import type { Form } from './multipart.ts'

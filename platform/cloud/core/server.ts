@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { isRecord, isKey, type PlainRecord } from '#common/checks.ts'
+import { isKey, isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import type { Core } from './core.ts'
 import { discard, type Form, readForm } from './multipart.ts'
@@ -15,7 +15,12 @@ const MAX_SEEN = 5000
 type Found = { route: Route; params: Record<string, string> }
 
 /** Answers the routes over plain HTTP on this machine only. */
-export async function listen({ core, routes, incoming, port }: {
+export async function listen({
+  core,
+  routes,
+  incoming,
+  port,
+}: {
   core: Core
   routes: readonly Route[]
   /** Where uploads grow; whatever an earlier run left there is removed. */

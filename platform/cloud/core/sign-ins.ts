@@ -18,7 +18,7 @@ export function createSignIns({ clock }: { clock: () => number }) {
     /** The attempt that only its starter can name; null when there is none. */
     find(id: unknown, secret: unknown): Attempt | null {
       const attempt = attempts.get(String(id))
-      return attempt?.secret === secret ? attempt : null
+      return attempt && attempt.secret === secret ? attempt : null
     },
 
     secondsLeft: ({ until }: Attempt) => Math.max(0, Math.floor((until - clock()) / 1000)),

@@ -56,7 +56,9 @@ function aacFrame(head: Buffer): Frame | null {
   const table = [96_000, 88_200, 64_000, 48_000, 44_100, 32_000, 24_000, 22_050, 16_000, 12_000, 11_025, 8000, 7350]
   const rate = table[(head.readUInt8(2) >> 2) & 0x0f]
   const length = (head.readUIntBE(3, 3) >>> 5) & 0x1fff
-  return rate === undefined || length < 7 ? null : { length, samples: 1024 * ((head.readUInt8(6) & 3) + 1), rate, full: true }
+  return rate === undefined || length < 7
+    ? null
+    : { length, samples: 1024 * ((head.readUInt8(6) & 3) + 1), rate, full: true }
 }
 
 /** Where the sound begins: behind a block of titles and covers, if there is one. */

@@ -39,7 +39,8 @@ export async function webmFacts(reader: Reader): Promise<Track | null> {
     const start = id.length + size.length
     const number = () => (size.value > 0 && size.value <= 6 ? head.readUIntBE(start, size.value) : 0)
     if (id.value === TIME_SCALE) scale = number()
-    else if (id.value === DURATION) found.duration = size.value === 4 ? head.readFloatBE(start) : head.readDoubleBE(start)
+    else if (id.value === DURATION)
+      found.duration = size.value === 4 ? head.readFloatBE(start) : head.readDoubleBE(start)
     else if (id.value === WIDTH) found.width = number()
     else if (id.value === HEIGHT) found.height = number()
     else if (id.value === CLUSTER_TIME) clusterTime = number()

@@ -1,9 +1,8 @@
 import { createReadStream } from 'node:fs'
-import { isId, isRecord } from '#common/checks.ts'
 import type { Asset } from '../core/assets.ts'
 import { type Call, type Family, Reply, refusal, route } from '../core/route.ts'
-import { mediaTypeOf, type MediaFacts } from '../facts/index.ts'
-import { keepBrandImage } from './brand-assets.ts'
+import { type MediaFacts, mediaTypeOf } from '../facts/index.ts'
+import { brandUpload } from './brand-assets.ts'
 
 type Accepts = readonly MediaFacts['family'][]
 const sounds: Accepts = ['sound', 'video']
@@ -41,16 +40,6 @@ const part = ({ form }: Call, name: string) => {
 export const assetRoutes: Family = core => {
   const { assets, ledger } = core
 
-  /** The asset that an upload brought, as long as it is there. */
-  function stillThere(owner: string, answer: unknown): boolean {
-    const id = isRecord(answer) && (answer.asset_id ?? answer.id)
-    try {
-      return isId(id) && assets.get(owner, id) !== null
-    } catch {
-      return false
-    }
-  }
-
   return [
     route({
       method: 'POST',
@@ -62,9 +51,10 @@ export const assetRoutes: Family = core => {
         const { kind = '', name = '' } = form.fields
         const accepts = uploadKinds.get(kind)
         if (!accepts || name.trim() === '') throw refusal(422, '素材参数无效')
-        const listed = kind !== 'brand_image'
-        const asset = await assets.store(part(call, 'file'), { owner: user.id, kind, name, listed }, accepts)
-        return listed ? asset : keepBrandImage(core, user.id, asset, form.fields)
+        const toLibrary = kind === 'brand_image' ? brandUpload(core, user.id, form.fields) : null
+        const described = { owner: user.id, kind, name, listed: toLibrary === null }
+        const asset = await assets.store(part(call, 'file'), described, accepts)
+        return toLibrary?.(asset) ?? asset
       },
     }),
     route({
@@ -72,8 +62,9 @@ export const assetRoutes: Family = core => {
       path: '/v1/assets/by-key/<key>',
       handle({ user, params }) {
         const found = ledger.find(user.id, params.key, SINGLE)
-        if (found.state !== 'done') throw refusal(404, '没有这次上传的记录')
-        return stillThere(user.id, found.answer) ? found.answer : { status: 'expired' }
+        if (found.state !== 'found') throw refusal(404, '没有这次上传的记录')
+        const { id, asset_id = id } = found.value as { id: string; asset_id?: string }
+        return assets.has(user.id, asset_id) ? found.value : { status: 'expired' }
       },
     }),
     route({
@@ -95,14 +86,22 @@ export const assetRoutes: Family = core => {
       path: '/v1/avatar/pairs/by-key/<key>',
       handle({ user, params }) {
         const found = ledger.find(user.id, params.key, PAIR)
-        if (found.state === 'running') return { status: 'running' }
+        if (found.state === 'unclear') return { status: 'running' }
         if (found.state === 'none') throw refusal(404, '没有这次上传的记录')
-        return found.answer
+        return found.value
       },
     }),
     route({ method: 'GET', path: '/v1/assets', handle: ({ user }) => assets.list(user.id) }),
-    route({ method: 'GET', path: '/v1/assets/<id>/media', handle: ({ user, params }) => assets.ticket(user.id, params.id) }),
-    route({ method: 'DELETE', path: '/v1/assets/<id>', handle: ({ user, params }) => assets.remove(user.id, params.id) }),
+    route({
+      method: 'GET',
+      path: '/v1/assets/<id>/media',
+      handle: ({ user, params }) => assets.ticket(user.id, params.id),
+    }),
+    route({
+      method: 'DELETE',
+      path: '/v1/assets/<id>',
+      handle: ({ user, params }) => assets.remove(user.id, params.id),
+    }),
     route({
       method: 'GET',
       path: '/media/<id>',
@@ -123,7 +122,8 @@ function ranged(file: string, { size, format }: Asset, range: string | undefined
     return new Reply(200, { ...headers, 'Content-Length': size }, () => createReadStream(file))
   const start = from === '' ? Math.max(0, size - Number(to)) : Number(from)
   const end = from === '' || to === '' ? size - 1 : Math.min(Number(to), size - 1)
-  if (start > end) return new Reply(416, { ...headers, 'Content-Range': `bytes */${size}`, 'Content-Length': 0 }, () => [])
+  if (start > end)
+    return new Reply(416, { ...headers, 'Content-Range': `bytes */${size}`, 'Content-Length': 0 }, () => [])
   return new Reply(
     206,
     { ...headers, 'Content-Length': end - start + 1, 'Content-Range': `bytes ${start}-${end}/${size}` },

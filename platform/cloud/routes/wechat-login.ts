@@ -1,6 +1,6 @@
 import { isId } from '#common/checks.ts'
-import { codePicture } from '../core/code-picture.ts'
 import { phoneNumber } from '../core/accounts.ts'
+import { codePicture } from '../core/code-picture.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 import type { Attempt } from '../core/sign-ins.ts'
 
@@ -37,7 +37,8 @@ export const wechatLoginRoutes: Family = ({ accounts, signIns }) => {
       path: '/v1/public/wechat-login/start',
       open: true,
       handle({ body: { id, proof } }) {
-        if (!isId(id) || typeof proof !== 'string' || proof.length < 43) throw refusal(422, '二维码暂不可用，请刷新重试')
+        if (!isId(id) || typeof proof !== 'string' || proof.length < 43)
+          throw refusal(422, '二维码暂不可用，请刷新重试')
         return stateOf(signIns.find(id, proof) ?? signIns.start(id, proof))
       },
     }),

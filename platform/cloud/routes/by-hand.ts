@@ -1,0 +1,39 @@
+import type { Order } from '../core/orders.ts'
+import { type Call, type Family, refusal, route } from '../core/route.ts'
+
+/** Web pages reach this machine, too, through a browser that runs on it; they can't help saying where they come from. */
+function refusePages({ headers }: Call) {
+  const direct = /^127\.0\.0\.1(:\d+)?$/.test(headers.host ?? '') && headers.origin === undefined
+  if (!direct) throw refusal(403, 'Only programs on this machine may give orders')
+}
+
+/** Trying trouble by hand: the same orders as in code, as JSON. */
+export const orderRoutes: Family = ({ orders, counts, seen }) => [
+  route({
+    method: 'GET',
+    path: '/~orders',
+    open: true,
+    handle(call) {
+      refusePages(call)
+      return { orders: orders.list(), counts, requests: seen.slice(-100) }
+    },
+  }),
+  route({
+    method: 'POST',
+    path: '/~orders',
+    open: true,
+    handle(call) {
+      refusePages(call)
+      return { id: orders.give(call.body as Order).id }
+    },
+  }),
+  route({
+    method: 'DELETE',
+    path: '/~orders/<number>',
+    open: true,
+    handle(call) {
+      refusePages(call)
+      orders.end(Number(call.params.number))
+    },
+  }),
+]

@@ -1,0 +1,38 @@
+import { outsideHosts } from '#common/product.ts'
+import { codePicture } from '../core/code-picture.ts'
+import { type Family, file, refusal, route } from '../core/route.ts'
+
+const roles = ['presales', 'aftersales']
+
+const linkOf = (role: string) => `https://${outsideHosts.customerService}/kfid/kfc-${role}`
+
+/** The two ways to reach a person. */
+export const supportRoutes: Family = () => [
+  route({
+    method: 'GET',
+    path: '/v1/support/entries',
+    open: true,
+    handle: () => ({
+      items: roles.map(role => ({ role, available: true, automated_available: false, url: linkOf(role) })),
+      corp_id: 'ww-morvia-example',
+      work_hours: '工作日 9:00–18:00',
+    }),
+  }),
+  route({
+    method: 'GET',
+    path: '/v1/support/qr/<role>.png',
+    open: true,
+    handle({ params: { role } }) {
+      if (!roles.includes(role)) throw refusal(404, '客服入口不存在')
+      return file('image/png', codePicture(linkOf(role)))
+    },
+  }),
+  route({
+    method: 'POST',
+    path: '/v1/me/support/bind',
+    handle({ user, body }) {
+      if (!roles.includes(String(body.role))) throw refusal(422, '客服入口不存在')
+      return { text: `绑定账号 ${user.id.slice(0, 8).toUpperCase()}` }
+    },
+  }),
+]
