@@ -26,6 +26,7 @@ test('a scanned code signs in once it is confirmed', async () => {
   answers[finish] = ({ body }) => {
     expect(body).toEqual({ id: idOf('a'), polling_token: 'e'.repeat(48) })
     expect(() => auth.cancelScan()).toThrow('登录正在确认，请稍候')
+    auth.login({}).catch(() => {})
     return { body: receipt('scan') }
   }
   expect(await auth.scanStatus()).toEqual({ status: 'signed_in', session: auth.snapshot() })
@@ -34,7 +35,7 @@ test('a scanned code signs in once it is confirmed', async () => {
 })
 
 test('only the newest code counts', async () => {
-  const { auth, answers, signIn } = setUp()
+  const { auth, answers } = setUp()
   const late = heldAnswer()
   answers[start] = late.answer
   const first = auth.startScan()
@@ -54,7 +55,7 @@ test('only the newest code counts', async () => {
   await expect(poll).rejects.toMatchObject({ code: 'AUTH_SESSION_CHANGED' })
 
   await auth.startScan()
-  await signIn()
+  await expect(auth.login({})).rejects.toThrow('请输入有效的手机号')
   expect(await auth.scanStatus()).toEqual({ status: 'cancelled' })
 })
 

@@ -70,15 +70,20 @@ describe('access tokens', () => {
     expect(count(refresh)).toBe(1)
   })
 
-  test('a refresh that ends after another account has signed in changes nothing', async () => {
-    const { auth, answers, disk, signIn } = setUp({ stored: old })
+  test('a refresh that ends while another account is being stored changes nothing', async () => {
+    const { auth, answers, disk, vault, signIn } = setUp({ stored: old })
     const late = heldAnswer()
     answers[refresh] = late.answer
-    const waiting = auth.credentials()
+    const waiting = expect(auth.credentials()).rejects.toMatchObject(changed)
     await late.asked
+    const { save } = vault
+    vault.save = async record => {
+      late.give({ body: receipt('late') })
+      await new Promise(setImmediate)
+      await save(record)
+    }
     await signIn('other', 'bob')
-    late.give({ body: receipt('late') })
-    await expect(waiting).rejects.toMatchObject(changed)
+    await waiting
     await expect(auth.credentials(false, 0)).rejects.toMatchObject(changed)
     expect(disk.record).toMatchObject({ refresh_token: 'other-refresh' })
     expect(auth.snapshot()).toMatchObject({ generation: 1, user: { id: 'bob' }, reason: 'login' })
@@ -109,7 +114,7 @@ describe('checking the session', () => {
     await renewed.asked
     owner.give({ body: ann })
     await session
-    const joined = auth.credentials(true)
+    const joined = auth.credentials()
     renewed.give({ body: receipt('new') })
     expect(await Promise.all([forced, joined])).toEqual(Array(2).fill({ token: 'new-access', generation: 1 }))
     expect(disk.record).toMatchObject({ refresh_token: 'new-refresh' })
@@ -173,6 +178,20 @@ describe('signing out', () => {
     confirmed.give({})
     await leaving
     expect(await auth.credentials()).toEqual({ token: null, generation: 2 })
+  })
+
+  test('waits for a refresh and signs the renewed session out', async () => {
+    const { auth, answers, sent, signIn } = setUp()
+    await signIn()
+    const renewed = heldAnswer()
+    answers[refresh] = renewed.answer
+    answers['/v1/auth/logout'] = () => ({})
+    const token = auth.token(true)
+    await renewed.asked
+    const leaving = auth.logout()
+    renewed.give({ body: receipt('second') })
+    await Promise.all([token, leaving])
+    expect(sent.at(-1)).toMatchObject({ path: '/v1/auth/logout', token: 'second-refresh' })
   })
 
   test('ends the session here even when the stored one cannot be removed', async () => {

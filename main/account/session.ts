@@ -131,7 +131,6 @@ export function createAuth({ origin, vault, fetcher = fetch, clock = Date.now, o
       const ended = await invalidate(generation)
       return { token: null, generation: ended.generation }
     }
-    checkHeld()
     return commit(credentialsFrom(loginReceipt(answer)), held)
   }
 

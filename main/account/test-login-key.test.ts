@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { appendFile, chmod, link, lstat, mkdtemp, open, rename, rm, symlink, writeFile } from 'node:fs/promises'
+import { chmod, link, lstat, mkdtemp, open, rename, rm, symlink, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -63,7 +63,8 @@ describe('the key file', () => {
       },
     }
     expect(await read({ files: swapped })).toBeNull()
-    const grows = {
+    await utimes(keyPath, 0, 0)
+    const rewritten = {
       lstat,
       async open(path: string, flags: number) {
         const file = await open(path, flags)
@@ -71,13 +72,13 @@ describe('the key file', () => {
           stat: (options: { bigint: true }) => file.stat(options),
           close: () => file.close(),
           async read(...args: [Buffer, number, number, number]) {
-            await appendFile(path, ' ')
+            await writeFile(path, key)
             return file.read(...args)
           },
         }
       },
     }
-    expect(await read({ files: grows })).toBeNull()
+    expect(await read({ files: rewritten })).toBeNull()
   })
 
   test('counts on Windows only after the access check of exactly this file', async () => {

@@ -63,9 +63,9 @@ async function readKey(options: KeyOptions): Promise<string | null> {
 
   const named = await files.lstat(path, { bigint: true })
   if (!fits(named)) return null
-  const { O_NOFOLLOW, O_NONBLOCK } = flags
+  const { O_NOFOLLOW = 0, O_NONBLOCK = 0 } = flags
   if (!windows && !(O_NOFOLLOW && O_NONBLOCK)) return null
-  const file = await files.open(path, constants.O_RDONLY | (windows ? 0 : Number(O_NOFOLLOW) | Number(O_NONBLOCK)))
+  const file = await files.open(path, constants.O_RDONLY | O_NOFOLLOW | O_NONBLOCK)
 
   const buffer = Buffer.alloc(MAX_KEY_BYTES + 1)
   try {

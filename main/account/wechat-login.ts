@@ -92,8 +92,7 @@ export function createWechatLogin(host: SignInHost) {
     return exclusively(host, signingIn, async () => {
       await host.prepareStorage()
       if (!isCurrent(attempt)) throw changed()
-      const expired = attempt.held && attempt.held.expiresAt <= host.clock()
-      if (!attempt.held || expired) {
+      if (!attempt.held || attempt.held.expiresAt <= host.clock()) {
         const held = holdReceipt(await send(attempt, step, more), host.clock())
         if (!isCurrent(attempt)) {
           revoke(held)
@@ -108,7 +107,7 @@ export function createWechatLogin(host: SignInHost) {
         attempt.committing = false
       }
       active = null
-      // Nobody waits for this: until the commit ends, the new session gets no token.
+      // Not waited for: the new session gets no token before this commit has ended.
       tell(send(attempt, 'ack'))
       return { status: 'complete', session: host.snapshot() }
     })

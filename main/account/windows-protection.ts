@@ -9,8 +9,8 @@ const MAX_OUTPUT_BYTES = 131_072
 /** Begins every sealed file: the format's name and version. */
 const HEADER = Buffer.from('MVDPAPI\x00\x01', 'latin1')
 
-const refused = (code = 'AUTH_STORAGE_UNAVAILABLE', cause?: unknown) =>
-  new Failure('登录存储暂不可用，请稍后重试。', { code, status: 503, cause })
+const refused = (more: { code?: string; cause?: unknown } = {}) =>
+  new Failure('登录存储暂不可用，请稍后重试。', { code: 'AUTH_STORAGE_UNAVAILABLE', status: 503, ...more })
 
 /** Seals or opens bytes for the current Windows user. */
 export async function dpapi(
@@ -30,7 +30,7 @@ export async function dpapi(
     maxOutput: MAX_OUTPUT_BYTES,
     spawn,
   }).catch(cause => {
-    throw refused(undefined, cause)
+    throw refused({ cause })
   })
   const result = Buffer.from(/^[A-Za-z0-9+/]+={0,2}$/.test(output) ? output : '', 'base64')
   if (result.length === 0 || result.length > MAX_DATA_BYTES) throw refused()
@@ -60,7 +60,7 @@ export function windowsCredentialProtection({
     async decryptStringAsync(bytes) {
       const sealed = Buffer.from(bytes)
       // The desktop shell's own storage wrote these before; the user signs in anew instead.
-      if (['v10', 'v11'].includes(sealed.toString('latin1', 0, 3))) throw refused(RETIRED_FORMAT)
+      if (['v10', 'v11'].includes(sealed.toString('latin1', 0, 3))) throw refused({ code: RETIRED_FORMAT })
       if (!sealed.subarray(0, HEADER.length).equals(HEADER)) throw refused()
       const plain = await protect('unprotect', sealed.subarray(HEADER.length))
       try {

@@ -1,0 +1,74 @@
+import { isFilledText, isRecord } from '#common/checks.ts'
+import { contextCategories, contextFieldsOf, MAX_CATEGORY_TITLE } from '#common/context-categories.ts'
+import { type Family, refusal, route } from '../core/route.ts'
+import { newId } from '../core/secrets.ts'
+
+type Category = { id: string; title: string; values: Record<string, unknown> }
+type Document = { id: string; categories: Category[]; updated_at: number }
+
+/** What the user has told about the business; and, for clients that met a cloud without it, what there was before. */
+export const myContextRoutes: Family = ({ store, clock }) => {
+  const documents = store.table<Document>('my-context')
+  const seconds = () => Math.floor(clock() / 1000)
+
+  const documentOf = (owner: string): Document =>
+    documents.get(owner) ?? {
+      id: owner,
+      categories: contextCategories.map(({ id, title }) => ({ id, title, values: {} })),
+      updated_at: 0,
+    }
+  const answerOf = ({ categories, updated_at }: Document) => ({ categories, updated_at })
+  const change = (owner: string, categories: Category[]) =>
+    answerOf(documents.put({ id: owner, categories, updated_at: seconds() }))
+
+  return [
+    route({ method: 'GET', path: '/v1/my-context', handle: ({ user }) => answerOf(documentOf(user.id)) }),
+    route({
+      method: 'POST',
+      path: '/v1/my-context/categories',
+      handle({ user, body: { title } }) {
+        if (!isFilledText(title, MAX_CATEGORY_TITLE)) throw refusal(422, '分类名称无效')
+        return change(user.id, [...documentOf(user.id).categories, { id: newId(), title, values: {} }])
+      },
+    }),
+    route({
+      method: 'PUT',
+      path: '/v1/my-context/categories/<category>',
+      handle({ user, params, body: { values } }) {
+        const { categories } = documentOf(user.id)
+        if (!categories.some(({ id }) => id === params.category)) throw refusal(404, '分类不存在')
+        if (!isRecord(values)) throw refusal(422, '分类内容无效')
+        for (const { key, label, maxLength } of contextFieldsOf({ id: params.category })) {
+          const text = values[key]
+          if (typeof text !== 'string' || text.length > maxLength) throw refusal(422, `${label}内容无效`)
+        }
+        return change(
+          user.id,
+          categories.map(category => (category.id === params.category ? { ...category, values } : category)),
+        )
+      },
+    }),
+
+    route({
+      method: 'GET',
+      path: '/v1/personas',
+      handle: ({ user }) => ({
+        items: [
+          {
+            id: user.id,
+            name: '小满',
+            background: '做了十二年面包，从街边小店做到和睦路上的老字号。',
+            industry: '社区烘焙',
+            solutions: '可颂、生日蛋糕、企业茶歇',
+            updated_at: 1_735_689_600,
+          },
+        ],
+      }),
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/mentor/memory',
+      handle: () => ({ content: '每周一休息；不用隔夜面团。', updated_at: 1_735_776_000 }),
+    }),
+  ]
+}

@@ -1,0 +1,30 @@
+import { readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { startProgram } from '#main/start-up.ts'
+import { createChromiumShell } from '#platform/shell/chromium/index.ts'
+import { folders, shellOptions } from './settings.ts'
+
+/** The built program: this file lies beside everything that ships with it. */
+const here = dirname(fileURLToPath(import.meta.url))
+const read = (path: string) => JSON.parse(readFileSync(join(here, path), 'utf8'))
+const { productName, version, testLoginPackage } = read('../package.json')
+const candidate = process.env.MORVIA_WEB_CANDIDATE_CONFIG
+
+const shell = createChromiumShell({
+  program: { packaged: false, executable: process.execPath, entry: fileURLToPath(import.meta.url), resources: here },
+  folders: folders(process.env),
+  ...shellOptions(process.env),
+})
+
+await startProgram({
+  shell,
+  process,
+  files: {
+    manifest: { productName, version, testLoginPackage: testLoginPackage === true },
+    webSettings: candidate ? JSON.parse(readFileSync(candidate, 'utf8')) : read('web-resource-config.json'),
+    interfaceRoot: join(here, 'ui'),
+    bridge: join(here, 'bridge.js'),
+    icon: join(here, '../icons/morvia-desktop.png'),
+  },
+})

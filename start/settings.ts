@@ -1,0 +1,19 @@
+import { join } from 'node:path'
+
+type Environment = Readonly<Record<string, string | undefined>>
+
+/** `MORVIA_HOME` stands for the user's home and application-data folders, so that several programs run side by side. */
+export function folders({ MORVIA_HOME: home }: Environment) {
+  return home
+    ? { home, appData: join(home, 'data'), downloads: join(home, 'Downloads'), temp: join(home, 'temp') }
+    : undefined
+}
+
+/** How the shell runs: `MORVIA_SHELL_TEST` names the socket through which tests answer dialogs. */
+export function shellOptions({ MORVIA_SHELL_TEST, MORVIA_SHELL_SCREENS, MORVIA_HEADLESS, DISPLAY }: Environment) {
+  return {
+    headless: MORVIA_HEADLESS === '1' || !DISPLAY,
+    screens: MORVIA_SHELL_SCREENS,
+    debug: MORVIA_SHELL_TEST ? { socket: MORVIA_SHELL_TEST } : null,
+  }
+}

@@ -1,0 +1,42 @@
+import { isRecord } from '#common/checks.ts'
+import { autoCleanupNotice, type StorageUsage, storageUsageText, usedSpace } from '#ui/creation/storage.ts'
+
+/** What a source has given so far: nothing yet, its answer, or trouble. */
+export type Reading<T> = { data: T | undefined; isError: boolean }
+
+export type Profile = { name: string; role: string }
+
+/** The account's profile in the answer of the referral summary; somebody else's is no answer. */
+export function profileOf(answer: unknown, userId: string): Profile {
+  const profile = isRecord(answer) ? answer.profile : null
+  if (!isRecord(profile) || profile.user_id !== userId) throw new Error('账号资料与当前账号不符')
+  const text = (value: unknown) => (typeof value === 'string' ? value : '')
+  return { name: text(profile.name), role: text(profile.role_label) }
+}
+
+const connections = new Map([
+  ['online', '电脑连接已就绪'],
+  ['connecting', '正在连接…'],
+  ['unavailable', '连接服务尚未启用'],
+])
+
+/** Whether the phone app can reach this computer. */
+export const connectionLine = (state: string | undefined) => connections.get(state ?? '') ?? '电脑连接暂时不可用'
+
+export function profileLine({ data, isError }: Reading<Profile>, item: keyof Profile): string {
+  if (isError) return '暂时无法读取'
+  return data ? data[item] || '未设置' : '正在读取…'
+}
+
+/** The notices about the cloud space: what has happened, then how things stand. */
+export function storageLines({ data, isError }: Reading<StorageUsage>): {
+  happened?: string
+  warning?: { title: string; text: string }
+  now?: string
+} {
+  const happened = data?.last_auto_cleanup_at ? autoCleanupNotice : undefined
+  if (isError) return { happened, now: '空间信息暂时无法读取，请刷新重试。' }
+  if (!data) return { now: '正在读取空间信息…' }
+  if (data.warning) return { happened, warning: { title: '云端空间即将用满', text: storageUsageText(data) } }
+  return { happened, now: `${happened ? '' : '暂无新消息 · '}云端空间已用 ${usedSpace(data)}` }
+}

@@ -1,0 +1,45 @@
+import { Slot } from 'radix-ui'
+import type { ComponentProps, MouseEvent } from 'react'
+import { classes } from './classes.ts'
+
+export type ButtonVariant = 'default' | 'secondary' | 'outline' | 'destructive' | 'ghost' | 'link'
+export type ButtonSize = 'default' | 'sm' | 'lg' | 'icon'
+export type ButtonProps = ComponentProps<'button'> & {
+  variant?: ButtonVariant
+  size?: ButtonSize
+  /** Gives the look to the single child element, such as a link. */
+  asChild?: boolean
+  /** Work that this button began is running: it turns, keeps the focus and can't be pressed again. */
+  busy?: boolean
+}
+
+/** The class names of a button, for the rare element that can't be a `Button`. */
+export const buttonVariants = ({ variant = 'default', size = 'default' }: Pick<ButtonProps, 'variant' | 'size'> = {}) =>
+  classes('button', variant !== 'default' && variant, size === 'icon' ? 'only-icon' : size !== 'default' && size)
+
+/** A view has one plain Button: its next step. */
+export function Button({ variant, size, asChild, busy = false, className, onClick, children, ...rest }: ButtonProps) {
+  const Element = asChild ? Slot.Root : 'button'
+  const press = (event: MouseEvent<HTMLButtonElement>) => {
+    if (busy) return event.preventDefault()
+    onClick?.(event)
+  }
+  return (
+    <Element
+      type={asChild ? undefined : 'button'}
+      {...rest}
+      className={classes(buttonVariants({ variant, size }), className)}
+      aria-busy={busy || undefined}
+      aria-disabled={busy || rest['aria-disabled']}
+      onClick={press}
+    >
+      {busy && <Spinner />}
+      <Slot.Slottable>{children}</Slot.Slottable>
+    </Element>
+  )
+}
+
+/** Something is running; the words beside it say what. */
+export const Spinner = ({ className }: { className?: string }) => (
+  <span className={classes('spinner', className)} aria-hidden="true" />
+)

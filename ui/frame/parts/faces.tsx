@@ -1,0 +1,46 @@
+import { RefreshCw } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Drawing, type DrawingName } from '../drawings/index.ts'
+import { Button, Spinner } from './buttons.tsx'
+
+/** How far work has come, from 0 to 100; without a value it only says that work is going on. */
+export const Progress = ({ value, label }: { value?: number; label: string }) => (
+  <progress className="progress" max={100} value={value} aria-label={label} />
+)
+
+export type EmptyFaceProps = { drawing?: DrawingName; title: ReactNode; text?: ReactNode; action?: ReactNode }
+
+/** In place of a list that holds nothing yet. */
+export const EmptyFace = ({ drawing = 'empty', title, text, action }: EmptyFaceProps) => (
+  <section className="face">
+    <Drawing name={drawing} />
+    <h2>{title}</h2>
+    {text && <p>{text}</p>}
+    {action}
+  </section>
+)
+
+/** In place of what is still on its way. */
+export const LoadingFace = ({ label = '正在加载' }: { label?: string }) => (
+  <section className="face loading" role="status">
+    <Spinner />
+    <p>{label}</p>
+  </section>
+)
+
+export type FailedFaceProps = { title: ReactNode; text?: ReactNode; onRetry?(): void }
+
+/** In place of what couldn't be had; says what to do next. */
+export const FailedFace = ({ title, text, onRetry }: FailedFaceProps) => (
+  <section className="face" role="alert">
+    <Drawing name="failed" />
+    <h2>{title}</h2>
+    {text && <p>{text}</p>}
+    {onRetry && (
+      <Button variant="secondary" onClick={onRetry}>
+        <RefreshCw className="icon" />
+        重试
+      </Button>
+    )}
+  </section>
+)
