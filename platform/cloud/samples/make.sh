@@ -32,7 +32,8 @@ run -loop 1 -framerate 25 -t 2 -i $pictures/cake.jpg -vf "$(card)" -c:v ffv1 $wo
 run -i $work/1.mkv -i $work/2.mkv -i $work/3.mkv -i music.mp3 -filter_complex '[0][1][2]concat=n=3,format=yuv420p' -map 3:a -t 8 $film shop.mp4
 
 # A cover.
-title="drawtext=font='Noto Serif CJK SC':fontcolor=0x1E4D45:fontsize=124:x=(w-tw)/2"
+serif=$(fc-match -f '%{file}' 'Noto Serif CJK SC:bold')
+title="drawtext=fontfile=$serif:fontcolor=0x1E4D45:fontsize=124:x=(w-tw)/2"
 run -i $work/host.png -vf "scale=720:1280:flags=lanczos,$title:text=今日新鲜:y=800,$title:text=刚刚出炉:y=950" -q:v 4 cover.jpg
 
 # The presenter in other clothes.

@@ -8,19 +8,21 @@ export const AlertDialogTrigger = Radix.Trigger
 
 export const AlertDialogContent = ({ className, ...rest }: ComponentProps<typeof Radix.Content>) => (
   <Radix.Portal>
-    <Radix.Overlay className="shade alert">
+    <Radix.Overlay className="shade asking">
       <Radix.Content {...rest} className={classes('dialog', 'stack', className)} />
     </Radix.Overlay>
   </Radix.Portal>
 )
 
 export const AlertDialogHeader = ({ className, ...rest }: ComponentProps<'header'>) => (
-  <header {...rest} className={classes('dialog-head', className)} />
+  <header {...rest} className={classes('paper-head', className)} />
 )
 export const AlertDialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
   <footer {...rest} className={classes('actions', className)} />
 )
-export const AlertDialogTitle = Radix.Title
+export const AlertDialogTitle = ({ className, ...rest }: ComponentProps<typeof Radix.Title>) => (
+  <Radix.Title {...rest} className={classes('paper-title', className)} />
+)
 export const AlertDialogDescription = ({ className, ...rest }: ComponentProps<typeof Radix.Description>) => (
   <Radix.Description {...rest} className={classes('quiet', className)} />
 )

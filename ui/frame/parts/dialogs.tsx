@@ -24,7 +24,7 @@ export const DialogContent = ({ overlayClassName, className, children, ...rest }
 )
 
 export const DialogHeader = ({ className, ...rest }: ComponentProps<'header'>) => (
-  <header {...rest} className={classes('dialog-head', className)} />
+  <header {...rest} className={classes('paper-head', className)} />
 )
 export const DialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
   <footer {...rest} className={classes('actions', className)} />

@@ -20,7 +20,7 @@ export const MenuItem = ({
   <Radix.Item {...rest} className={classes('row', destructive && 'danger', className)} />
 )
 export const MenuLabel = ({ className, ...rest }: ComponentProps<typeof Radix.Label>) => (
-  <Radix.Label {...rest} className={classes('menu-label', className)} />
+  <Radix.Label {...rest} className={classes('label', className)} />
 )
 export const MenuSeparator = (props: ComponentProps<typeof Radix.Separator>) => (
   <Radix.Separator {...props} asChild>

@@ -19,8 +19,8 @@ export function NativeTitleBar({ children, login = false }: { children?: ReactNo
   }, [])
   return (
     <header className="title-bar" data-platform={platform} data-login={login || undefined}>
-      {children && <div className="title-bar-lead">{children}</div>}
-      <span className="title-bar-name">Morvia AI</span>
+      {children && <div className="lead">{children}</div>}
+      <span className={children ? 'only-spoken' : undefined}>Morvia AI</span>
     </header>
   )
 }
