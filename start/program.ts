@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { startProgram } from '#main/start-up.ts'
 import { createChromiumShell } from '#platform/shell/chromium/index.ts'
+import { liftFetchLimits } from './fetch-limits.ts'
 import { folders, shellOptions } from './settings.ts'
 
 /** The built program: this file lies beside everything that ships with it. */
@@ -11,11 +12,15 @@ const read = (path: string) => JSON.parse(readFileSync(join(here, path), 'utf8')
 const { productName, version, testLoginPackage } = read('../package.json')
 const candidate = process.env.MORVIA_WEB_CANDIDATE_CONFIG
 
+liftFetchLimits()
 const shell = createChromiumShell({
   program: { packaged: false, executable: process.execPath, entry: fileURLToPath(import.meta.url), resources: here },
   folders: folders(process.env),
   ...shellOptions(process.env),
 })
+
+// Ctrl+C in a terminal ends the program as properly as a terminate signal does.
+process.on('SIGINT', () => process.kill(process.pid, 'SIGTERM'))
 
 await startProgram({
   shell,

@@ -1,25 +1,12 @@
 import type { SupportEntries } from '#common/bridge/records.ts'
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { outsideHosts } from '#common/product.ts'
-
-const linkStart = `https://${outsideHosts.customerService}`
-const linkRest = /^(?::443)?\/kfid\/[\w-]+(?:\?[^\s#]*)?$/
+import { checkWecomServiceLink } from '#common/support-link.ts'
 
 /** The two human contacts. Only links that pass here may be opened. */
 export function createSupport({ origin, fetcher = fetch }: { origin: string; fetcher?: typeof fetch }) {
-  function officialUrl(value: unknown): string {
-    const fits =
-      typeof value === 'string' &&
-      value.length <= 500 &&
-      value.startsWith(linkStart) &&
-      linkRest.test(value.slice(linkStart.length))
-    if (!fits) throw new Failure('微信客服入口地址无效')
-    return value
-  }
-
   return {
-    officialUrl,
+    officialUrl: checkWecomServiceLink,
 
     /** Today's contacts, as the cloud gives them; nobody needs to be signed in. */
     async entries(): Promise<SupportEntries> {
@@ -36,7 +23,7 @@ export function createSupport({ origin, fetcher = fetch }: { origin: string; fet
       for (const role of ['presales', 'aftersales']) {
         const [entry, ...more] = items.filter(item => isRecord(item) && item.role === role)
         if (!entry || more.length > 0) throw new Failure('客服账号配置无效')
-        if (entry.available) officialUrl(entry.url)
+        if (entry.available) checkWecomServiceLink(entry.url)
       }
       return answer as SupportEntries
     },

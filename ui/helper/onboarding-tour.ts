@@ -10,10 +10,6 @@ export type OnboardingTour = {
 }
 
 /** The new user's first walk through the program. It has no steps yet and says so. */
-export function useOnboardingTour(_state: {
-  busy: boolean
-  loading: boolean
-  initializing: boolean
-}): OnboardingTour {
+export function useOnboardingTour(_state: { busy: boolean; loading: boolean; initializing: boolean }): OnboardingTour {
   return { active: false, editing: false, open: () => void toast.info('新手引导即将开放'), continue: () => {} }
 }

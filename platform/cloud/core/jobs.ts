@@ -63,7 +63,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
   const jobs = store.table<Job>('jobs')
   const kinds = new Map<string, JobKind>()
   const holds = new Set<Hold>()
-  const dooms = new Set<Doom>()
+  const dooms = new Map<Doom, () => void>()
   /** How long holds have kept a job so far. */
   const held = new Map<string, number>()
 
@@ -97,8 +97,9 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
     /** Orders a job. `paid` ones are charged here and nowhere else. */
     create(order: { owner: string; kind: string; key: string | null; request: PlainRecord; paid: boolean }): Job {
       const { paid, ...job } = order
-      const doom = [...dooms].find(({ kind }) => kind === job.kind)
+      const [doom, taken] = [...dooms].find(([{ kind }]) => kind === job.kind) ?? []
       if (doom) dooms.delete(doom)
+      taken?.()
       counts.jobs++
       if (paid) counts.charges++
       return jobs.put({ id: newId(), at: clock(), ...job, doom })
@@ -140,9 +141,9 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       }
     },
 
-    /** The next job of a kind will fail: at a stage or at its end, with a code or without. */
-    doom(next: Doom): () => void {
-      dooms.add(next)
+    /** The next job of a kind will fail: at a stage or at its end, with a code or without. `taken` tells when it has come. */
+    doom(next: Doom, taken: () => void): () => void {
+      dooms.set(next, taken)
       return () => void dooms.delete(next)
     },
   }

@@ -41,7 +41,7 @@ export type Order =
 
 export type Standing = {
   id: number
-  /** Settles when the first request meets the order. */
+  /** Settles when the first request, or the job that is to fail, meets the order. */
   met: Promise<void>
   /** Takes the order back and lets go whatever it holds. */
   end(): void
@@ -82,13 +82,13 @@ export function createOrders(needs: {
   const standing = new Map<number, Entry>()
   let last = 0
 
-  /** How to undo an order that stands; null for what is done at once. */
-  function carryOut(order: Order): (() => void) | null {
+  /** How to undo an order that stands; null for what is done at once. `used` tells that it has had its effect. */
+  function carryOut(order: Order, used: () => void): (() => void) | null {
     switch (order.do) {
       case 'hold-jobs':
         return jobs.hold(order)
       case 'fail-job':
-        return jobs.doom(order)
+        return jobs.doom(order, used)
       case 'expire':
         expire(order.id)
         return null
@@ -103,6 +103,7 @@ export function createOrders(needs: {
       case 'cut':
       case 'ignore-range':
       case 'delay':
+        if (typeof order.path !== 'string') throw refusal(422, 'Which requests? "path" is missing')
         return () => {}
       default:
         throw refusal(422, 'Unknown "do": see the orders in platform/cloud/core/orders.ts')
@@ -111,10 +112,13 @@ export function createOrders(needs: {
 
   return {
     give(order: Order): Standing {
-      const undo = carryOut(order)
       const id = ++last
       const met = signal()
       const ended = signal()
+      const undo = carryOut(order, () => {
+        standing.delete(id)
+        met.give()
+      })
       const end = () => {
         if (standing.delete(id)) undo?.()
         ended.give()

@@ -97,20 +97,22 @@ export async function listen({
     if (trouble.ignoreRange) delete headers.range
 
     core.jobs.settle()
-    const done = trouble.before ?? (await work(request, url).catch(refused))
+    const failed = (error: unknown) => {
+      if (request.socket.destroyed) throw error
+      return refused(error)
+    }
+    const done = trouble.before ?? (await work(request, url).catch(failed))
     const reply = trouble.after ?? done
-    if (reply === 'lose' || request.destroyed) return request.destroy()
+    if (reply === 'lose') return request.socket.destroy()
     // A client that still sends would see a broken connection in place of the answer.
-    for await (const _ of request.iterator({ destroyOnReturn: false }));
+    if (!request.readableEnded) for await (const _ of request);
     await send(response, reply, method === 'HEAD', trouble.cut)
   }
 
   const server = createServer((request, response) => {
-    // Without reuse no client can repeat a request by itself when a connection breaks.
-    response.shouldKeepAlive = false
     answer(request, response).catch(error => {
-      if (!request.destroyed && !response.destroyed) console.error('Local cloud:', error)
-      request.destroy()
+      if (!request.socket.destroyed) console.error('Local cloud:', error)
+      request.socket.destroy()
     })
   })
   // An upload may take an hour.
@@ -159,6 +161,9 @@ function refused(error: unknown): Reply {
 }
 
 async function send(response: ServerResponse, reply: Reply, headOnly: boolean, cut = Number.POSITIVE_INFINITY) {
+  // Without reuse no client repeats a request by itself when a connection breaks.
+  // A body that will be cut promises more, though: at an announced end clients take what they have for the whole.
+  response.shouldKeepAlive = cut !== Number.POSITIVE_INFINITY
   response.writeHead(reply.status, reply.headers)
   let left = cut
   if (!headOnly) {

@@ -45,8 +45,8 @@ export async function mp4Facts(reader: Reader): Promise<Track | null> {
 /** Phones film lying down and note a quarter turn in the track's matrix. */
 function shownSize(tkhd: Buffer) {
   const matrix = tkhd.readUInt8(0) === 1 ? 52 : 40
-  const width = tkhd.readUInt16BE(matrix + 36)
-  const height = tkhd.readUInt16BE(matrix + 40)
+  const width = Math.round(tkhd.readUInt32BE(matrix + 36) / 65_536)
+  const height = Math.round(tkhd.readUInt32BE(matrix + 40) / 65_536)
   const turned = tkhd.readInt32BE(matrix) === 0 && tkhd.readInt32BE(matrix + 4) !== 0
   return turned ? { width: height, height: width } : { width, height }
 }

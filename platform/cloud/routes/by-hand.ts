@@ -7,7 +7,10 @@ function refusePages({ headers }: Call) {
   if (!direct) throw refusal(403, 'Only programs on this machine may give orders')
 }
 
-/** Trying trouble by hand: the same orders as in code, as JSON. */
+/**
+ * Trying trouble by hand: the same orders as in code, as JSON.
+ * `curl <origin>/~orders -d '{"do":"sign-in","status":"confirmed"}'`
+ */
 export const orderRoutes: Family = ({ orders, counts, seen }) => [
   route({
     method: 'GET',

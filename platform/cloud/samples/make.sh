@@ -17,7 +17,7 @@ tone=$(echo "0.22*sin(2*PI*($note)*t)*exp(-5*mod(t,0.3))+0.1*sin(PI*($note)*t)*e
 run -f lavfi -i "aevalsrc='$tone':s=44100:d=14.4" -af 'aecho=0.8:0.6:180:0.3,afade=t=out:st=13:d=1.4' -b:a 64k -ac 1 -map_metadata -1 music.mp3
 
 # A presenter who talks: an open mouth, laid over her smile, changes its height.
-portrait='crop=562:1000:238:0,scale=540:960:flags=lanczos'
+portrait='crop=562:1000:238:0,scale=540:960:flags=lanczos,setsar=1'
 run -i $pictures/host.jpg -vf "$portrait" $work/host.png
 run -f lavfi -i 'color=black:s=272x176,format=rgba' -frames:v 1 -vf "geq=r='if(lt(hypot((X-136)/124,Y/150),1)*gt(Y,12),96,214)':g='if(lt(hypot((X-136)/124,Y/150),1)*gt(Y,12),28,90)':b='if(lt(hypot((X-136)/124,Y/150),1)*gt(Y,12),26,74)':a='255*lt(hypot((X-136)/136,Y/176),1)'" $work/mouth.png
 run -loop 1 -framerate 25 -i $work/host.png -loop 1 -framerate 25 -i $work/mouth.png -i voice.wav -filter_complex \

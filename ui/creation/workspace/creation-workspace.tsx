@@ -1,9 +1,7 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react'
-import type { CreationMode } from './creation-modes.ts'
+import type { CreationMode } from '#common/creation/modes.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
 import { WorkflowProvider } from './workflow.tsx'
-
-/** A project of the cloud. Screens keep what the user fills in in its free-form draft. */
-export type CreationProject = { id: string; mode: CreationMode; draft: Record<string, unknown> }
 
 export type CreationWorkspace = {
   mode: CreationMode

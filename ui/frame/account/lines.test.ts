@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StorageUsage } from '#ui/creation/storage.ts'
-import { connectionLine, profileLine, profileOf, storageLines } from './lines.ts'
+import { connectionOf, profileLine, profileOf, storageLines } from './lines.ts'
 
 const GB = 1024 ** 3
 const usage = (used_bytes: number, more: Partial<StorageUsage> = {}): StorageUsage => ({
@@ -34,10 +34,10 @@ test("a profile counts only when it is the account's own", () => {
   for (const other of [answer, {}, null]) expect(() => profileOf(other, 'somebody else')).toThrow()
 })
 
-test('a state that the page does not know is no connection', () => {
-  expect(['online', 'sleeping', undefined].map(connectionLine)).toEqual([
-    '电脑连接已就绪',
-    '电脑连接暂时不可用',
-    '电脑连接暂时不可用',
-  ])
+test('only a connection that is known to stand counts as ready', () => {
+  const line = (state: string, isError = false) => connectionOf({ data: { state }, isError }).text
+  expect(line('online')).toBe('电脑连接已就绪')
+  expect([line('sleeping'), line('online', true), connectionOf({ data: undefined, isError: false }).text]).toEqual(
+    Array(3).fill('电脑连接暂时不可用'),
+  )
 })

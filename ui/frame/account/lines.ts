@@ -15,13 +15,14 @@ export function profileOf(answer: unknown, userId: string): Profile {
 }
 
 const connections = new Map([
-  ['online', '电脑连接已就绪'],
-  ['connecting', '正在连接…'],
-  ['unavailable', '连接服务尚未启用'],
+  ['online', { text: '电脑连接已就绪', look: 'badge done' }],
+  ['connecting', { text: '正在连接…', look: 'badge now' }],
+  ['unavailable', { text: '连接服务尚未启用', look: 'badge' }],
 ])
 
 /** Whether the phone app can reach this computer. */
-export const connectionLine = (state: string | undefined) => connections.get(state ?? '') ?? '电脑连接暂时不可用'
+export const connectionOf = ({ data, isError }: Reading<{ state: string }>) =>
+  (!isError && data && connections.get(data.state)) || { text: '电脑连接暂时不可用', look: 'badge' }
 
 export function profileLine({ data, isError }: Reading<Profile>, item: keyof Profile): string {
   if (isError) return '暂时无法读取'

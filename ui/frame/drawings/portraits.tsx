@@ -9,6 +9,7 @@ const faces: Record<Persona, () => ReactNode> = {
   Tamsi: ShopOwner,
   Vensu: Mentor,
 }
+export const personas = Object.keys(faces) as Persona[]
 
 export type PersonaPortraitProps = {
   persona: Persona

@@ -14,8 +14,13 @@ export type ButtonProps = ComponentProps<'button'> & {
 }
 
 /** The class names of a button, for the rare element that can't be a `Button`. */
-export const buttonVariants = ({ variant = 'default', size = 'default' }: Pick<ButtonProps, 'variant' | 'size'> = {}) =>
-  classes('button', variant !== 'default' && variant, size === 'icon' ? 'only-icon' : size !== 'default' && size)
+export const buttonVariants = ({
+  variant = 'default',
+  size = 'default',
+}: Pick<ButtonProps, 'variant' | 'size'> = {}) =>
+  size === 'icon' && variant === 'ghost'
+    ? 'tool'
+    : classes('button', variant !== 'default' && variant, size === 'icon' ? 'only-icon' : size !== 'default' && size)
 
 /** A view has one plain Button: its next step. */
 export function Button({ variant, size, asChild, busy = false, className, onClick, children, ...rest }: ButtonProps) {

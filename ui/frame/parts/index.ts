@@ -1,26 +1,19 @@
-/** The primitives that every screen is made of. `ui/parts.html` shows them all. */
-export * from './alert-dialogs.tsx'
+/** The primitives that every screen is made of; ui/parts.html shows them all. */
 export * from './buttons.tsx'
-export * from './choices.tsx'
 export { classes } from './classes.ts'
-export * from './dialogs.tsx'
 export * from './faces.tsx'
-export {
-  Checkbox,
-  type CheckboxProps,
-  Field,
-  type FieldProps,
-  Input,
-  NativeSelect,
-  Slider,
-  type SliderProps,
-  Textarea,
-} from './fields.tsx'
-export * from './menus.tsx'
+export * from './fields/choices.tsx'
+export { Checkbox, Field, Input, NativeSelect, SearchInput, Slider, Textarea } from './fields/fields.tsx'
+export * from './fields/selects.tsx'
+export * from './fields/upload.tsx'
+export * from './over/alert-dialogs.tsx'
+export * from './over/dialogs.tsx'
+export * from './over/menus.tsx'
+export * from './over/toaster.tsx'
+export * from './over/tooltips.tsx'
 export * from './pictures.tsx'
-export * from './script-table.tsx'
+export * from './script/script-cell.tsx'
+export * from './script/script-table.tsx'
 export * from './tables.tsx'
+export * from './tabs.tsx'
 export * from './title-bar.tsx'
-export * from './toaster.tsx'
-export * from './tooltips.tsx'
-export * from './upload.tsx'

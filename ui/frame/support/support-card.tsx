@@ -14,44 +14,40 @@ export type SupportCardProps = {
   /** Text alternatives, in place of the name with "头像" and "二维码". */
   portraitLabel?: string
   codeLabel?: string
-  /** Stand in the QR code's place while it is awaited or can't be loaded; without them the built-in code does. */
+  /** Stand where the QR code belongs while it is awaited or can't be loaded; without them the built-in code does. */
   loading?: ReactNode
   failed?: ReactNode
-  /** Under the code, whenever there is one to scan. */
+  /** Under the QR code, whenever there is one to scan. */
   hint?: ReactNode
-  /** Below all of it: buttons. */
+  /** Buttons below all of it. */
   children?: ReactNode
 }
 
 /** One person of customer service and the QR code that leads to them. */
-export function SupportCard({ role, support, category, hint, children, ...more }: SupportCardProps) {
+export function SupportCard({ role, support, category, hint, children, ...rest }: SupportCardProps) {
   const persona = supportPersonas.find(entry => entry.role === role) ?? supportPersonas[0]
+  const { portraitLabel = `${persona.name}头像`, codeLabel = `${persona.name}二维码` } = rest
   const code = support.code(role)
-  const instead = code.state === 'loading' ? more.loading : code.state === 'failed' ? more.failed : undefined
-  const codeLabel = more.codeLabel ?? `${persona.name}二维码`
+  const notice = code.state === 'loading' ? rest.loading : code.state === 'failed' ? rest.failed : null
   return (
     <section className="support-card">
-      <div className="support-portrait">
-        <PersonaPortrait persona={persona.portrait} label={more.portraitLabel ?? `${persona.name}头像`} size={160} />
-      </div>
+      <PersonaPortrait persona={persona.portrait} label={portraitLabel} size={144} />
       <h3>{persona.name}</h3>
       <p className="quiet">{category ?? persona.category}</p>
-      {instead ? (
+      {notice ? (
         <div className="support-code" role="status">
-          {instead}
+          {notice}
         </div>
-      ) : code.state === 'cloud' ? (
+      ) : (
         <img
           className="support-code"
-          src={code.url}
+          src={code.state === 'cloud' ? code.url : persona.placeholder}
           alt={codeLabel}
           draggable={false}
-          onError={() => support.codeFailed(role)}
+          onError={() => code.state === 'cloud' && support.codeFailed(role)}
         />
-      ) : (
-        <BuiltInCode persona={persona.placeholder} label={codeLabel} />
       )}
-      {!instead && hint && <p className="small quiet">{hint}</p>}
+      {!notice && hint && <p className="small quiet">{hint}</p>}
       {children}
     </section>
   )

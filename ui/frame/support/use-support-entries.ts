@@ -1,31 +1,15 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { getDesktopBridge } from '../desktop/bridge.ts'
-import { normalizeSupportEntries, type SupportContacts, type SupportEntry, type SupportRole } from './support-entries.ts'
+import {
+  codeOf,
+  entryOf,
+  normalizeSupportEntries,
+  type SupportRole,
+  type SupportState,
+  worthRetrying,
+} from './support-entries.ts'
 
-export type SupportState = {
-  contacts: SupportContacts | null
-  loading: boolean
-  /** Roles whose QR picture couldn't be loaded. */
-  broken: readonly SupportRole[]
-}
 const asking: SupportState = { contacts: null, loading: true, broken: [] }
-
-/** What there is to scan: the cloud's picture, or why there is none. Without an available entry the built-in one serves. */
-export type SupportCode = { state: 'cloud'; url: string } | { state: 'builtin' | 'loading' | 'failed' }
-
-export const entryOf = ({ contacts }: SupportState, role: SupportRole): SupportEntry | undefined =>
-  contacts?.items.find(entry => entry.role === role && entry.available)
-
-export function codeOf(state: SupportState, role: SupportRole): SupportCode {
-  if (state.loading) return { state: 'loading' }
-  const entry = entryOf(state, role)
-  if (!entry) return { state: 'builtin' }
-  return state.broken.includes(role) ? { state: 'failed' } : { state: 'cloud', url: entry.qr_url }
-}
-
-/** Whether asking again may bring a QR code that is missing now. */
-export const worthRetrying = (state: SupportState, role: SupportRole): boolean =>
-  !state.loading && (!state.contacts || state.broken.includes(role))
 
 export type Support = ReturnType<typeof useSupportEntries>
 

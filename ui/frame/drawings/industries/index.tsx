@@ -52,6 +52,7 @@ const scenes = {
   花店: bakery,
 }
 export type IndustryName = keyof typeof scenes
+export const industryNames = Object.keys(scenes) as IndustryName[]
 
 /** The picture of an industry: a component that fills its place and keeps its left foot in view. */
 export const industryScene = (name: IndustryName): ComponentType<SceneProps> => scenes[name]

@@ -1,0 +1,40 @@
+/** The built-in styles: what a request sends, and the name that the screens show and drafts keep. */
+export const BUILT_IN_EFFECT_STYLES = {
+  vox: 'Vox风格',
+  newspaper: '报刊拼贴风',
+  clay: '3D粘土风格',
+  papercut: '手工剪纸拼贴风',
+  whiteboard: '手绘白板风格',
+  blocks: '积木风格',
+  mg: 'MG动画',
+} as const
+export type EffectStyle = keyof typeof BUILT_IN_EFFECT_STYLES
+
+/** The codes of the built-in styles by their names. */
+export const stylePackagingIds: ReadonlyMap<string, EffectStyle> = new Map(
+  Object.entries(BUILT_IN_EFFECT_STYLES).map(([code, name]) => [name, code as EffectStyle]),
+)
+
+/** The numbers of the colour grades. */
+export const COLOR_GRADE_IDS = [11, 12, 13, 14, 15, 16, 17, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35]
+
+/** A grade as drafts keep it. */
+export const gradeValue = (grade: number) => `达芬奇模版${grade}`
+
+const gradeNumbers = new Map(COLOR_GRADE_IDS.map(grade => [gradeValue(grade), grade]))
+
+export const gradeNumberOf = (value: string) => gradeNumbers.get(value)
+
+/** How the cloud picks and emphasises the words of captions. */
+export type CaptionRecipe = { emphasis_recipe: string; emphasis_planning_policy: string }
+
+/** Oldest first. Requests carry the last one; the others still stand in requests that were stored earlier. */
+export const captionRecipes: readonly CaptionRecipe[] = [
+  'morvia-caption-candidates-20261003-r9',
+  'morvia-caption-candidates-20261003-r10',
+  'morvia-caption-candidates-20261003-r11',
+  'morvia-caption-candidates-20261003-r12',
+  'morvia-caption-candidates-20261003-r13',
+  'morvia-caption-candidates-20261003-r14',
+  'morvia-caption-candidates-20261004-r15',
+].map(policy => ({ emphasis_recipe: 'wendor-emphasis-20261002-r4', emphasis_planning_policy: policy }))

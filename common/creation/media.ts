@@ -1,0 +1,29 @@
+/** Something with bytes, in the cloud or still on this machine only. Times are in Unix seconds. */
+export type MediaAsset = {
+  id: string
+  kind: string
+  name: string
+  created_at: number
+  /** Seconds; 0 for pictures. */
+  duration?: number
+  /** Null or absent: it stays. */
+  expires_at?: number | null
+  /** False once the cloud has cleared it away. */
+  available?: boolean
+}
+
+/** Where an asset can be loaded from for a while. */
+export type MediaLink = {
+  asset: MediaAsset
+  url: string
+  /** When the asset itself ends, not this address. */
+  expires_at?: number | null
+}
+
+/** The id of media that is kept on this machine until a request needs it in the cloud. */
+export const isLocalMediaId = (value: unknown): value is string =>
+  typeof value === 'string' && /^local-[0-9a-f]{32}$/.test(value)
+
+/** Whether a time in Unix seconds has come; what has none never ends. */
+export const hasExpired = (expiresAt: number | null | undefined, now = Date.now()) =>
+  expiresAt !== null && expiresAt !== undefined && expiresAt * 1000 <= now

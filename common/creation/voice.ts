@@ -1,0 +1,80 @@
+/** The emotions that the speech service knows, by the names of its recordings. */
+export const emotionFiles = [
+  '自然.mp3',
+  '伤心.wav',
+  '嫌弃.wav',
+  '害怕.wav',
+  '平静.wav',
+  '激动.mp3',
+  '生气.wav',
+  '说教.mp3',
+  '质问.mp3',
+  '轻声细语.mp3',
+  '高兴.wav',
+] as const
+export type EmotionFile = (typeof emotionFiles)[number]
+
+/** How the spoken copy is delivered. */
+export const deliveryChoices = {
+  degree: ['gentle', 'clear', 'strong'],
+  pace: ['slow', 'normal', 'fast'],
+  projection: ['soft', 'normal', 'firm'],
+} as const
+
+export type VoiceDelivery = {
+  emotion: EmotionFile
+  degree: (typeof deliveryChoices.degree)[number]
+  pace: (typeof deliveryChoices.pace)[number]
+  projection: (typeof deliveryChoices.projection)[number]
+  /** An instruction in the user's own words. */
+  note: string
+  /** Speaks as the reference recording does. */
+  reference_style: boolean
+}
+
+/** Marks that cover words. */
+export type SpanMark = 'emphasis' | 'reading' | 'laughing'
+/** Marks between two characters. */
+export type PointMark = 'pause' | 'breath' | 'quick_breath' | 'laughter' | 'sigh' | 'cough'
+
+/** A mark in the copy. `start` and `end` count code points; it holds while the copy has exactly `source` between them. */
+export type VoiceAnnotation = {
+  id: string
+  type: SpanMark | PointMark
+  start: number
+  end: number
+  source: string
+  /** The order of marks that stand at one place. */
+  order?: number
+  pause_ms?: number
+  reading?: string
+  reading_mode?: 'pinyin' | 'cmu' | 'replacement'
+}
+
+export type TextRange = { start: number; end: number }
+
+/** How a copy is spoken. */
+export type VoiceDesign = {
+  schema_version: 1
+  preset_id: string
+  preset_version: number
+  delivery: VoiceDelivery
+  annotations: readonly VoiceAnnotation[]
+  /** Grows with every edit of the copy. */
+  text_revision: number
+  output_loudness: 'soft' | 'standard' | 'loud'
+  /** In requests only. */
+  purpose?: 'final' | 'preview'
+  /** The part of the copy that a preview speaks. */
+  preview_range?: TextRange
+}
+
+/** The account's voice settings as the cloud keeps them for all its devices; version 0: none were ever saved. */
+export type VoiceDraft = {
+  version: number
+  text?: string
+  voice_id?: string
+  speech_profile?: string
+  speed?: number
+  design?: VoiceDesign
+}

@@ -1,0 +1,379 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { pictureType } from '#common/pictures.ts'
+import { checkWecomServiceLink } from '#common/support-link.ts'
+import { createLocalCloud, type LocalCloud } from './index.ts'
+
+const sampleBytes = (name: string) => readFileSync(fileURLToPath(new URL(`samples/${name}`, import.meta.url)))
+
+let folder: string
+let cloud: LocalCloud
+let now: number
+let sms: [phone: string, code: string][]
+
+async function start() {
+  const onSms = (...message: [string, string]) => void sms.push(message)
+  cloud = await createLocalCloud({ folder, clock: () => now, onSms, testLoginKey: 'k'.repeat(43) })
+}
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'cloud-'))
+  now = 1_800_000_000_000
+  sms = []
+  await start()
+})
+afterEach(async () => {
+  await cloud.close()
+  rmSync(folder, { recursive: true })
+})
+
+type Sent = { token?: string; key?: string; body?: unknown; headers?: Record<string, string> }
+
+async function ask(method: string, path: string, { token, key, body, headers }: Sent = {}) {
+  const response = await fetch(cloud.origin + path, {
+    method,
+    headers: {
+      'Content-Type': 'application/json',
+      ...(token && { Authorization: `Bearer ${token}` }),
+      ...(key && { 'Idempotency-Key': key }),
+      ...headers,
+    },
+    body: body instanceof Uint8Array ? Buffer.from(body) : JSON.stringify(body),
+  })
+  const text = await response.text()
+  // biome-ignore lint/suspicious/noExplicitAny: every test reads other members
+  return { status: response.status, value: (text ? JSON.parse(text) : null) as any }
+}
+
+/** The form as the client writes it. */
+function upload(fields: Record<string, string>, files: Record<string, Uint8Array>) {
+  const boundary = `morvia-${'0f'.repeat(16)}`
+  const part = (head: string, content: string | Uint8Array) =>
+    Buffer.concat([
+      Buffer.from(`--${boundary}\r\nContent-Disposition: form-data; ${head}\r\n\r\n`),
+      Buffer.from(content),
+      Buffer.from('\r\n'),
+    ])
+  const body = Buffer.concat([
+    ...Object.entries(fields).map(([name, value]) => part(`name="${name}"`, value)),
+    ...Object.entries(files).map(([name, bytes]) =>
+      part(`name="${name}"; filename="upload.bin"\r\nContent-Type: application/octet-stream`, bytes),
+    ),
+    Buffer.from(`--${boundary}--\r\n`),
+  ])
+  return { body, headers: { 'Content-Type': `multipart/form-data; boundary=${boundary}` } }
+}
+
+const signedIn = () => cloud.signIn('13800138000').access_token
+
+describe('accounts', () => {
+  test('a code works once, and every refresh token once', async () => {
+    const phone = '13912345678'
+    const { value: challenge } = await ask('POST', '/v1/auth/sms/send', { body: { phone } })
+    const login = { phone, challenge_id: challenge.challenge_id, code: sms[0]?.[1] }
+    const { value: receipt } = await ask('POST', '/v1/auth/sms/login', { body: login })
+    expect(receipt.user.phone_masked).toBe('139****5678')
+    expect(await ask('POST', '/v1/auth/sms/login', { body: login })).toMatchObject({ status: 400 })
+
+    const refresh = (refresh_token: string) => ask('POST', '/v1/auth/refresh', { body: { refresh_token } })
+    const { value: next } = await refresh(receipt.refresh_token)
+    expect(await refresh(receipt.refresh_token)).toEqual({ status: 401, value: { detail: '登录已失效，请重新登录' } })
+    expect(cloud.counts.refreshes).toBe(1)
+
+    expect(await ask('GET', '/v1/me', { token: next.access_token })).toEqual({ status: 200, value: receipt.user })
+    now += next.expires_in * 1000
+    expect(await ask('GET', '/v1/me', { token: next.access_token })).toMatchObject({ status: 401 })
+    expect(await refresh(next.refresh_token)).toMatchObject({ status: 200 })
+  })
+
+  test('only the test key signs in without a code', async () => {
+    const login = (key: string) =>
+      ask('POST', '/v1/auth/test-login', { body: { phone: '13800138000' }, headers: { 'X-Morvia-Test-Key': key } })
+    expect(await login('k'.repeat(43))).toMatchObject({ status: 200 })
+    expect(await login('x'.repeat(43))).toMatchObject({ status: 403 })
+  })
+
+  test('the phone confirms a scanned code', async () => {
+    const { value: scan } = await ask('POST', '/v1/auth/scan/start', { body: { device: 'linux' } })
+    const body = { id: scan.id, polling_token: scan.polling_token }
+    expect(new URL(scan.qr_url).search).toBe(`?login=${scan.id}`)
+    expect(await ask('POST', '/v1/auth/scan/finish', { body })).toMatchObject({ status: 409 })
+    cloud.order({ do: 'sign-in', status: 'confirmed', phone: '13700000001' })
+    expect(await ask('POST', '/v1/auth/scan/status', { body })).toMatchObject({ value: { status: 'confirmed' } })
+    expect((await ask('POST', '/v1/auth/scan/finish', { body })).value.user.phone_masked).toBe('137****0001')
+    expect(await ask('POST', '/v1/auth/scan/finish', { body })).toMatchObject({ status: 404 })
+  })
+
+  test('a WeChat sign-in asks for a phone number; a lost receipt is replaced by another', async () => {
+    const attempt = { id: 'a'.repeat(32), proof: 'p'.repeat(43) }
+    const wechat = (step: string, more = {}) =>
+      ask('POST', `/v1/public/wechat-login/${step}`, { body: { ...attempt, ...more } })
+    const { value: state } = await wechat('start')
+    expect(state).toMatchObject({
+      status: 'waiting',
+      image: expect.stringMatching(/^data:image\/png;base64,[\w+/]+=*$/),
+    })
+    cloud.order({ do: 'sign-in', status: 'needs_phone' })
+    expect(await wechat('exchange')).toMatchObject({ status: 409 })
+
+    const phone = '13912345678'
+    const { value: challenge } = await ask('POST', '/v1/auth/sms/send', { body: { phone } })
+    const binding = { phone, challenge_id: challenge.challenge_id, code: sms[0]?.[1] }
+    const { value: lost } = await wechat('bind', binding)
+    const { value: kept } = await wechat('exchange')
+    expect(await ask('GET', '/v1/me', { token: lost.access_token })).toMatchObject({ status: 401 })
+    expect(await ask('GET', '/v1/me', { token: kept.access_token })).toMatchObject({ value: lost.user })
+    await wechat('ack')
+    expect(await wechat('exchange')).toMatchObject({ status: 404 })
+  })
+})
+
+describe('the request ledger', () => {
+  const body = { kind: 'avatar', reference_id: 'r', expected_version: 1 }
+
+  test('a key has one effect, whatever happens to the answer', async () => {
+    const token = signedIn()
+    const send = (more = {}) => ask('POST', '/v1/jobs', { token, key: 'order-0001', body: { ...body, ...more } })
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
+    await expect(send()).rejects.toThrow()
+    const { value: found } = await ask('GET', '/v1/jobs/by-key/order-0001', { token })
+    const [again, newer] = await Promise.all([send(), send({ expected_version: 2 })])
+    expect([again.value.id, newer.value.id]).toEqual([found.id, found.id])
+    expect(await send({ reference_id: 'other' })).toMatchObject({ status: 409 })
+    expect(cloud.counts).toMatchObject({ jobs: 1, charges: 1 })
+  })
+
+  test('a refusal leaves the key free, and another user has keys of their own', async () => {
+    const token = signedIn()
+    const send = (kind: string, by = token) => ask('POST', '/v1/jobs', { token: by, key: 'order-0001', body: { kind } })
+    expect(await send('nonsense')).toMatchObject({ status: 422 })
+    const { value: mine } = await send('voice')
+    const { value: theirs } = await send('cover', cloud.signIn('13900000000').access_token)
+    expect(theirs.id).not.toBe(mine.id)
+    expect(await ask('GET', `/v1/jobs/${theirs.id}`, { token })).toMatchObject({ status: 404 })
+  })
+
+  test('of two equal requests at once the second waits for the first', async () => {
+    const token = signedIn()
+    const film = upload({ kind: 'avatar', name: '出镜' }, { file: sampleBytes('talk.mp4') })
+    const sent = { token, key: 'upload-0001', ...film }
+    const [one, two] = await Promise.all([ask('POST', '/v1/assets', sent), ask('POST', '/v1/assets', sent)])
+    expect(two.value).toEqual(one.value)
+    expect(cloud.counts.assets).toBe(1)
+  })
+})
+
+describe('assets', () => {
+  test('an upload is described by its bytes, found by its key and gone after its end', async () => {
+    const token = signedIn()
+    const bytes = sampleBytes('talk.mp4')
+    const key = 'upload-0001'
+    cloud.order({ do: 'answer', when: 'after', status: 502, body: '<h1>Bad gateway</h1>', path: '/v1/assets' })
+    const film = { token, key, ...upload({ kind: 'avatar', name: '出镜' }, { file: bytes }) }
+    await expect(ask('POST', '/v1/assets', film)).rejects.toThrow(SyntaxError)
+    const { value: asset } = await ask('GET', `/v1/assets/by-key/${key}`, { token })
+    expect(asset).toMatchObject({ kind: 'avatar', name: '出镜', size: bytes.length, width: 540, height: 960 })
+    expect((await ask('GET', '/v1/assets', { token })).value).toEqual([asset])
+
+    const text = upload({ kind: 'avatar', name: '出镜' }, { file: Buffer.from('no film') })
+    expect(await ask('POST', '/v1/assets', { token, ...text })).toMatchObject({ status: 422 })
+
+    cloud.order({ do: 'expire', id: asset.id })
+    expect((await ask('GET', `/v1/assets/by-key/${key}`, { token })).value).toEqual({ status: 'expired' })
+    expect(await ask('GET', `/v1/assets/${asset.id}/media`, { token })).toMatchObject({ status: 410 })
+  })
+
+  test('two cameras make one asset', async () => {
+    const token = signedIn()
+    const films = { front_video: sampleBytes('talk.mp4'), side_video: sampleBytes('shop.mp4') }
+    const pair = { token, key: 'pair-00001', ...upload({ name: '双机位' }, films) }
+    const { value } = await ask('POST', '/v1/avatar/pairs', pair)
+    expect(value).toMatchObject({ status: 'succeeded', asset: { kind: 'avatar', camera_mode: 'dual' } })
+    expect((await ask('GET', '/v1/avatar/pairs/by-key/pair-00001', { token })).value).toEqual(value)
+  })
+
+  test('a brand picture is replaced in its place', async () => {
+    const token = signedIn()
+    const send = (fields: Record<string, string>) =>
+      ask('POST', '/v1/assets', {
+        token,
+        ...upload(
+          { kind: 'brand_image', name: '招牌', category: 'store', ...fields },
+          { file: sampleBytes('cover.jpg') },
+        ),
+      })
+    const { value: first } = await send({})
+    expect(first.asset).toMatchObject({ id: first.asset_id, kind: 'brand_image' })
+    const { value: second } = await send({ brand_id: first.id })
+    expect(second).toMatchObject({ id: first.id, revision: 2 })
+    expect(second.asset_id).not.toBe(first.asset_id)
+    const change = { name: '门头', category: 'logo' }
+    await ask('PUT', `/v1/brand-assets/${first.id}`, { token, body: change })
+    expect((await ask('GET', '/v1/brand-assets', { token })).value.items).toMatchObject([{ ...change, revision: 3 }])
+    expect(await ask('DELETE', `/v1/brand-assets/${first.id}`, { token })).toMatchObject({ status: 204 })
+    expect((await ask('GET', '/v1/brand-assets', { token })).value.items).toEqual([])
+  })
+
+  test('links serve ranges, and break where they are told to', async () => {
+    const token = signedIn()
+    const bytes = sampleBytes('cover.jpg')
+    const { value: asset } = await ask('POST', '/v1/assets', {
+      token,
+      ...upload({ kind: 'photo', name: '封面' }, { file: bytes }),
+    })
+    const { value: ticket } = await ask('GET', `/v1/assets/${asset.id}/media`, { token })
+    expect(ticket.path).toMatch(/^\/media\/[0-9a-f]{32}\?until=\d+&signature=[0-9a-f]{64}$/)
+    const read = (range?: string, method = 'GET') =>
+      fetch(cloud.origin + ticket.path, { method, headers: range ? { Range: range } : {} })
+    const bytesOf = async (response: Response) => Buffer.from(await response.arrayBuffer())
+
+    const whole = await read()
+    expect(Object.fromEntries(whole.headers)).toMatchObject({
+      'content-type': 'image/jpeg',
+      'content-length': String(bytes.length),
+    })
+    expect(await bytesOf(whole)).toEqual(bytes)
+    expect((await read(undefined, 'HEAD')).headers.get('content-length')).toBe(String(bytes.length))
+    for (const [range, from, to] of [
+      ['bytes=100-', 100, bytes.length],
+      ['bytes=100-199', 100, 200],
+      ['bytes=-50', bytes.length - 50, bytes.length],
+    ] as const) {
+      const part = await read(range)
+      expect([part.status, part.headers.get('content-range')]).toEqual([206, `bytes ${from}-${to - 1}/${bytes.length}`])
+      expect(await bytesOf(part)).toEqual(bytes.subarray(from, to))
+    }
+    expect((await read(`bytes=${bytes.length}-`)).status).toBe(416)
+
+    cloud.order({ do: 'ignore-range', path: '/media/<id>' })
+    expect((await read('bytes=100-')).status).toBe(200)
+    cloud.order({ do: 'cut', bytes: 70_000, path: '/media/<id>' })
+    let received = 0
+    const cut = await read()
+    const reading = (async () => {
+      for await (const chunk of cut.body ?? []) received += chunk.length
+    })()
+    await expect(reading).rejects.toThrow()
+    expect(received).toBe(70_000)
+
+    expect(JSON.stringify(cloud.requests)).not.toMatch(/[0-9a-f]{64}/)
+    expect((await fetch((cloud.origin + ticket.path).replace(/.$/, end => (end === '0' ? '1' : '0')))).status).toBe(403)
+    now += 300_000
+    expect((await read()).status).toBe(403)
+  })
+})
+
+describe('jobs', () => {
+  const job = async (token: string, id: string) => (await ask('GET', `/v1/jobs/${id}`, { token })).value
+
+  test('a job passes its stages and leaves something to play', async () => {
+    const token = signedIn()
+    const body = { kind: 'effects', reference_id: 'r', big_text: true }
+    const { value: order } = await ask('POST', '/v1/jobs', { token, key: 'order-0001', body })
+    expect(order).toMatchObject({ status: 'queued', snapshot: body })
+    const percents = []
+    for (let state = order; state.status !== 'succeeded'; now += 500) {
+      state = await job(token, order.id)
+      percents.push(state.progress.percent)
+    }
+    expect(percents).toEqual([...new Set(percents)].sort((a, b) => a - b))
+    expect(percents.length).toBeLessThan(12)
+
+    const { artifact_id } = await job(token, order.id)
+    const { value: ticket } = await ask('GET', `/v1/assets/${artifact_id}/media`, { token })
+    expect(ticket.asset).toMatchObject({ kind: 'video', duration: 8 })
+    const result = await fetch(cloud.origin + ticket.path)
+    expect(result.headers.get('content-type')).toBe('video/mp4')
+    expect(Buffer.from(await result.arrayBuffer())).toEqual(sampleBytes('shop.mp4'))
+    await ask('POST', '/v1/projects/download-ack', { token, body: { asset_id: artifact_id } })
+    expect(cloud.counts).toEqual({ jobs: 1, assets: 1, charges: 1, refreshes: 0, acknowledgements: 1 })
+  })
+
+  test('a job waits where it is held, goes on from there, and fails when it is told to', async () => {
+    const token = signedIn()
+    const create = async (kind: string) => (await ask('POST', '/v1/jobs', { token, body: { kind } })).value.id
+    cloud.order({ do: 'fail-job', kind: 'cover', code: 'IMAGE_DOWNLOAD_FAILED' })
+    const hold = cloud.order({ do: 'hold-jobs', kind: 'avatar', stage: 'generating' })
+    const [held, doomed, next] = [await create('avatar'), await create('cover'), await create('cover')]
+    now += 60_000
+    expect(await job(token, held)).toMatchObject({ status: 'running', progress: { stage: 'generating' } })
+    expect(await job(token, doomed)).toMatchObject({ status: 'failed', error: 'IMAGE_DOWNLOAD_FAILED' })
+    expect(await job(token, next)).toMatchObject({ status: 'succeeded' })
+    now += 60_000
+    hold.end()
+    expect(await job(token, held)).toMatchObject({ status: 'running', progress: { stage: 'generating' } })
+    now += 60_000
+    expect(await job(token, held)).toMatchObject({ status: 'succeeded' })
+  })
+})
+
+test('everything is still there after a restart', async () => {
+  const receipt = cloud.signIn('13800138000')
+  const token = receipt.access_token
+  const photo = upload({ kind: 'photo', name: '店主' }, { file: sampleBytes('photo.jpg') })
+  const { value: asset } = await ask('POST', '/v1/assets', { token, key: 'upload-0001', ...photo })
+  const { value: ticket } = await ask('GET', `/v1/assets/${asset.id}/media`, { token })
+  const { value: order } = await ask('POST', '/v1/jobs', { token, key: 'order-0001', body: { kind: 'voice' } })
+  await cloud.close()
+  await start()
+
+  expect((await fetch(cloud.origin + ticket.path)).status).toBe(200)
+  expect((await ask('POST', '/v1/assets', { token, key: 'upload-0001', ...photo })).value).toEqual(asset)
+  expect((await ask('POST', '/v1/jobs', { token, key: 'order-0001', body: { kind: 'voice' } })).value).toEqual(order)
+  now += 60_000
+  expect((await ask('GET', `/v1/jobs/${order.id}`, { token })).value.status).toBe('succeeded')
+  expect(cloud.signIn('13800138000').user).toEqual(receipt.user)
+})
+
+test('the model answers as a stream, and a cut one is no whole answer', async () => {
+  const Authorization = `Bearer ${signedIn()}`
+  const body = JSON.stringify({ model: 'm', messages: [{ role: 'user', content: [{ type: 'text', text: '早上好' }] }] })
+  const say = async () =>
+    (await fetch(`${cloud.origin}/v1/assistant/messages`, { method: 'POST', headers: { Authorization }, body })).text()
+  const events = (await say()).trim().split('\n\n')
+  const data = events.map(event => JSON.parse(event.split('\ndata: ')[1] ?? ''))
+  expect([data[0].type, data.at(-1).type]).toEqual(['message_start', 'message_stop'])
+  expect(data.map(({ delta }) => delta?.text ?? '').join('')).toContain('早上好')
+  cloud.order({ do: 'cut', bytes: 400, path: '/v1/assistant/messages' })
+  await expect(say()).rejects.toThrow()
+})
+
+test('both ways to a person can be opened', async () => {
+  const { items } = (await ask('GET', '/v1/support/entries?source=desktop')).value
+  expect(items.map(({ role }: { role: string }) => role)).toEqual(['presales', 'aftersales'])
+  for (const { role, url } of items) {
+    expect(checkWecomServiceLink(url)).toBe(url)
+    const picture = await fetch(`${cloud.origin}/v1/support/qr/${role}.png?source=desktop`)
+    expect(pictureType(new Uint8Array(await picture.arrayBuffer()))).toBe('png')
+  }
+})
+
+describe('orders', () => {
+  test('a request waits until it is let go', async () => {
+    const late = cloud.order({ do: 'delay', method: 'GET', path: '/v1/me' })
+    const token = signedIn()
+    const answer = ask('GET', '/v1/me', { token })
+    await late.met
+    cloud.order({ do: 'expire', id: (await ask('GET', '/v1/me', { token })).value.id })
+    late.end()
+    expect(await answer).toMatchObject({ status: 401 })
+  })
+
+  test('are given by hand as well, but not by a page in a browser', async () => {
+    const order = { do: 'answer', when: 'before', status: 503, path: '/v1/*', times: 'all' }
+    expect(await ask('POST', '/~orders', { body: order, headers: { Origin: 'https://morvia.example' } })).toMatchObject(
+      {
+        status: 403,
+      },
+    )
+    expect(await ask('POST', '/~orders', { body: { do: 'cut', bytes: 1 } })).toMatchObject({ status: 422 })
+    const { value } = await ask('POST', '/~orders', { body: order })
+    expect(await ask('GET', '/v1/support/entries')).toMatchObject({ status: 503 })
+    await ask('DELETE', `/~orders/${value.id}`)
+    expect(await ask('GET', '/v1/support/entries')).toMatchObject({ status: 200 })
+    expect((await ask('GET', '/~orders')).value).toMatchObject({ orders: [], requests: [{ method: 'GET' }, {}] })
+  })
+})

@@ -1,0 +1,26 @@
+import { spawn } from 'node:child_process'
+import { homedir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { createLocalCloud } from '#platform/cloud/index.ts'
+
+/** The program with a local cloud beside it, whose accounts and works survive until the next start. */
+const here = dirname(fileURLToPath(import.meta.url))
+const cloud = await createLocalCloud({
+  folder: process.env.MORVIA_CLOUD_FOLDER ?? join(homedir(), '.morvia-local-cloud'),
+  samples: join(here, '../platform/cloud/samples'),
+  onSms: (phone, code) => console.log(`短信验证码 ${code}（${phone}）`),
+})
+console.log(`本地云服务 ${cloud.origin}`)
+if (process.platform === 'linux' && !process.env.DISPLAY) console.log('没有显示器，程序在后台运行（无窗口）。')
+
+const program = spawn(process.execPath, ['--enable-source-maps', join(here, 'program.js')], {
+  stdio: 'inherit',
+  env: { ...process.env, DOVREL_DEVELOPMENT: '1', DOVREL_API_ORIGIN: cloud.origin },
+})
+// The program ends in order on its own signal; the cloud must outlive it.
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => program.kill('SIGTERM'))
+program.on('exit', async code => {
+  await cloud.close()
+  process.exit(code ?? 0)
+})

@@ -1,0 +1,177 @@
+import { isId } from '#common/checks.ts'
+import { gradeNumberOf, stylePackagingIds } from '#common/creation/effects.ts'
+import type { GenerationRequest } from '#common/creation/jobs.ts'
+import { hasExpired } from '#common/creation/media.ts'
+import { portraitBeautyEnabled, restorePortraitConfig } from '#common/creation/portrait.ts'
+import { DEFAULT_SPEECH_PROFILE } from '#common/creation/speech.ts'
+import type { TextRange } from '#common/creation/voice.ts'
+import { needsInput } from '#ui/packaging/model/input-schema.ts'
+import { buildPackagingFields } from '#ui/packaging/model/standard-requests.ts'
+import { defaultVoiceDesign, finalVoiceDesign, requestVoiceDesign } from '../voice/design.ts'
+import { normalizeSpeechProfile, type SpeechCapabilityState, speechProfileIssue } from '../voice/profiles.ts'
+import { projectRef, sourceVideoArtifact } from '../workflow/artifacts.ts'
+import { captionRecipeFor, wantsStyle } from '../workflow/effects.ts'
+import { currentPhotoEditDraft, effectiveAvatarId } from '../workflow/photo-edits.ts'
+import type { WorkflowState } from '../workflow/state.ts'
+
+/** Every builder fails with the sentence that the user reads when something is missing. */
+function demand(condition: unknown, sentence: string): asserts condition {
+  if (!condition) throw new Error(sentence)
+}
+
+export function voiceJobBody(state: WorkflowState, capabilities: SpeechCapabilityState): GenerationRequest {
+  const issue = speechProfileIssue(capabilities, state.speechProfile)
+  demand(!issue, issue)
+  const { voiceId, copy, speed, emotion, voiceDesign } = state
+  const profile = normalizeSpeechProfile(state.speechProfile)
+  return {
+    ...{ kind: 'voice', reference_id: voiceId, text: copy, speed, emotion },
+    ...(profile !== DEFAULT_SPEECH_PROFILE && { speech_profile: profile }),
+    ...(voiceDesign && { voice_design: requestVoiceDesign(finalVoiceDesign(voiceDesign), copy) }),
+  }
+}
+
+/** A short trial of the voice, over the selected words or the first sentence. */
+export function voicePreviewBody(
+  state: WorkflowState,
+  capabilities: SpeechCapabilityState,
+  selection?: TextRange,
+): GenerationRequest {
+  const design = finalVoiceDesign(state.voiceDesign ?? defaultVoiceDesign(state.emotion))
+  return {
+    ...voiceJobBody(state, capabilities),
+    voice_design: requestVoiceDesign(design, state.copy, 'preview', selection),
+  }
+}
+
+/** `catalogVersion`: the price list that the cloud has quoted for a photo. */
+export function avatarJobBody(state: WorkflowState, catalogVersion?: number): GenerationRequest {
+  const { avatarMode, avatarId, artifacts, trimPauses, avatarPrompt, avatarResolution } = state
+  const isPhoto = avatarMode === 'image'
+  return {
+    ...{ kind: 'avatar', reference_id: isPhoto ? effectiveAvatarId(state) : avatarId },
+    ...{ audio_id: artifacts.audio?.id, trim_pauses: trimPauses, beauty: false },
+    ...(isPhoto && {
+      avatar_prompt: avatarPrompt.trim(),
+      avatar_resolution: avatarResolution,
+      expected_catalog_version: catalogVersion,
+    }),
+  }
+}
+
+/** Other clothes or another background for the chosen photo. */
+export function outfitJobBody(state: WorkflowState): GenerationRequest {
+  demand(state.avatarMode === 'image' && state.avatarId, '请先选择人物照片')
+  const { mode, text, materialId, systemMaterialId } = currentPhotoEditDraft(state)
+  const written = text.trim()
+  if (mode === 'text') demand(written.length >= 1 && written.length <= 120, '请用1至120字描述替换内容')
+  else demand(materialId || systemMaterialId, '请选择或上传一份素材')
+  const material = materialId ? { material_id: materialId } : { system_material_id: systemMaterialId }
+  return {
+    ...{ kind: 'outfit', reference_id: effectiveAvatarId(state), edit_target: state.photoEditTarget ?? 'outfit' },
+    ...(mode === 'text' ? { text: written } : material),
+  }
+}
+
+/** What a request says of portrait beautification. */
+export const portraitRequestFields = ({ portraitEnabled, portraitConfig }: WorkflowState, remix = false) =>
+  portraitBeautyEnabled(portraitEnabled) && !remix ? { portrait_config: restorePortraitConfig(portraitConfig) } : {}
+
+const isVolume = (percent: number) => Number.isFinite(percent) && percent >= 10 && percent <= 100
+const musicFields = ({ bgm, bgmId, bgmVolume }: WorkflowState) =>
+  bgm && bgmId ? { bgm_id: bgmId, bgm_volume: bgmVolume / 100 } : {}
+
+/** The request of a packaging template without what was filled in for it. */
+const packagedBody = (state: WorkflowState, sourceId: string): GenerationRequest => ({
+  ...{
+    kind: 'effects',
+    ...portraitRequestFields(state),
+    ...projectRef(state),
+    reference_id: sourceId,
+    big_text: false,
+  },
+  packaging_template: state.packagingTemplate,
+  ...(state.packagingContentSha256 && { expected_sha256: state.packagingContentSha256 }),
+  ...musicFields(state),
+})
+
+const BAD_VOLUME = '背景音乐音量须在 10% 至 100% 之间'
+const canPackage = ({ effectsMode, automaticDefaultsApplied }: WorkflowState) =>
+  effectsMode === 'custom' || automaticDefaultsApplied
+const hasUsableMusic = ({ bgm, bgmId, bgmVolume }: WorkflowState) => !bgm || !bgmId || isVolume(bgmVolume)
+
+function packagedEffectsBody(state: WorkflowState, sourceId: string): GenerationRequest {
+  const { packagingTemplate, packagingInputSchema: schema } = state
+  demand(canPackage(state), '网感包装模板须在自定义模式使用')
+  demand(!state.sourceMuted, '网感包装模板需要原片口播，请先开启原声')
+  demand(!schema?.fields.some(needsInput), '该模板需要补充信息，暂不支持自动包装')
+  demand(hasUsableMusic(state), BAD_VOLUME)
+  return { ...packagedBody(state, sourceId), ...buildPackagingFields(packagingTemplate, {}, schema) }
+}
+
+/** Whether a stored request with a packaging template is still the workflow's, whatever was filled in for the template. */
+export function matchesPendingPackaging(state: WorkflowState, stored: GenerationRequest, remix = false): boolean {
+  const source = sourceVideoArtifact(state)
+  const fits = state.packagingTemplate && canPackage(state) && !state.sourceMuted && hasUsableMusic(state)
+  if (remix || !fits || !source?.id) return false
+  const { packaging_inputs: _, ...rest } = stored
+  const expected = Object.entries(packagedBody(state, source.id))
+  const isSame = (name: string, value: unknown) =>
+    name === 'portrait_config'
+      ? JSON.stringify(restorePortraitConfig(rest[name])) === JSON.stringify(value)
+      : rest[name] === value
+  return Object.keys(rest).length === expected.length && expected.every(([name, value]) => isSame(name, value))
+}
+
+/** The chosen style as a request names it. */
+function styleFields(state: WorkflowState): { style?: string; custom_style_id?: string } {
+  const code = stylePackagingIds.get(state.effectStyle)
+  if (!wantsStyle(state)) return {}
+  if (code) return { style: code }
+  demand(isId(state.customStyleId), '请选择已生成的风格包装')
+  return { custom_style_id: state.customStyleId }
+}
+
+function pipFields({ pip, pipConfig }: WorkflowState, sourceId: string, now: number) {
+  if (!pip) return {}
+  const fits = pipConfig?.bindings.length && pipConfig.sourceId === sourceId && !hasExpired(pipConfig.expiresAt, now)
+  demand(fits, '请为当前视频分析时间轴并绑定画中画素材')
+  const bindings = pipConfig.bindings.map(({ asset_id, segments }) => ({ asset_id, segments }))
+  return { pip: { timeline_id: pipConfig.timelineId, bindings } }
+}
+
+/** Everything that is laid over the video, or with `remix` only other music on the finished one. */
+export function effectsJobBody(state: WorkflowState, remix = false, now = Date.now()): GenerationRequest {
+  const source = sourceVideoArtifact(state)
+  const { video } = state.artifacts
+  demand(source?.id, '请先确认当前项目的视频原片')
+  if (remix) {
+    demand(!state.videoStale, '请先生成当前模板的成片')
+    demand(!state.packagingTemplate && !video?.snapshot.packaging_template, '套装背景音乐请在原片上重新生成')
+  }
+  if (state.packagingTemplate) return packagedEffectsBody(state, source.id)
+
+  const grade = state.gradeEnabled ? gradeNumberOf(state.colorGrade) : undefined
+  const style = remix ? {} : styleFields(state)
+  if (!remix) {
+    demand(!state.gradeEnabled || grade, '请选择有效的调色模板')
+    demand(!state.pip || !wantsStyle(state), '风格包装和手动画中画不能同时启用')
+  }
+  const pip = remix ? {} : pipFields(state, source.id, now)
+  demand(!state.bgm || state.bgmId, '请先上传或选择背景音乐')
+  demand(hasUsableMusic(state), BAD_VOLUME)
+  demand(!remix || video, '请先生成成片')
+
+  const subject = { reference_id: (remix && video?.id) || source.id }
+  const effects = remix
+    ? { big_text: false, remix: true }
+    : {
+        ...(state.sourceMuted && { mute_source: true }),
+        ...{ big_text: state.bigText, ...style, ...(grade && { grade }), ...pip },
+      }
+  return {
+    ...{ kind: 'effects', ...portraitRequestFields(state, remix), ...projectRef(state), ...subject, ...effects },
+    ...musicFields(state),
+    ...captionRecipeFor(state, remix),
+  }
+}

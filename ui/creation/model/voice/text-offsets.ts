@@ -1,0 +1,34 @@
+import type { TextRange } from '#common/creation/voice.ts'
+import { clustersByRule } from './grapheme-rules.ts'
+
+/** Every offset in a voice design counts code points of the copy. */
+export const codePoints = (text: string): readonly string[] => Array.from(text)
+
+/** The number of code points before a place in a JavaScript string. */
+export const codePointOffset = (text: string, index: number) => codePoints(text.slice(0, index)).length
+
+/** The place in a JavaScript string after the first `count` code points. */
+export const codeUnitOffset = (text: string, count: number) => codePoints(text).slice(0, count).join('').length
+
+const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter() : undefined
+
+/** Where a character that the reader sees begins, in code points; the beginning and the end of the text are among them. */
+export function graphemeBoundaries(text: string): ReadonlySet<number> {
+  const clusters = segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : clustersByRule(text)
+  const boundaries = new Set([0])
+  let end = 0
+  for (const cluster of clusters) {
+    end += codePoints(cluster).length
+    boundaries.add(end)
+  }
+  return boundaries
+}
+
+/** The range widened so that it cuts no character in two. */
+export function snapToGraphemes(text: string, start: number, end: number): TextRange {
+  const boundaries = [...graphemeBoundaries(text)]
+  return {
+    start: boundaries.findLast(boundary => boundary <= start) ?? 0,
+    end: boundaries.find(boundary => boundary >= end) ?? boundaries.at(-1) ?? 0,
+  }
+}

@@ -1,0 +1,75 @@
+import { switchPackagingTemplate } from '#ui/packaging/model/inputs.ts'
+import { shiftAnnotations } from '../voice/annotations.ts'
+import { normalizeSpeechProfile } from '../voice/profiles.ts'
+import { applyDefaultsPatch, invalidateEffects } from './effects.ts'
+import { invalidate } from './invalidation.ts'
+import type { CopyOrigin, WorkflowState } from './state.ts'
+import { withTitleRevision } from './title.ts'
+
+/** The voice design after the copy or the emotion was changed elsewhere. */
+function followDesign(previous: WorkflowState, next: WorkflowState): WorkflowState {
+  const { voiceDesign: design, copy, emotion } = next
+  if (!design || design !== previous.voiceDesign) return next
+  const copyChanged = copy !== previous.copy
+  if (!copyChanged && emotion === previous.emotion) return next
+  return {
+    ...next,
+    voiceDesign: {
+      ...design,
+      ...(copyChanged && {
+        text_revision: design.text_revision + 1,
+        annotations: shiftAnnotations(previous.copy, copy, design.annotations),
+      }),
+      delivery: emotion === previous.emotion ? design.delivery : { ...design.delivery, emotion },
+    },
+  }
+}
+
+/** The one way in which a change is accepted: everything that hangs on what changed follows. */
+export function commitWorkflow(previous: WorkflowState, next: WorkflowState, defaults = false): WorkflowState {
+  const { packagingTemplate: template, packagingInputs: inputs } = next
+  // A change that brings no inputs of its own takes those that were filled in for the new template before.
+  const switched = template !== previous.packagingTemplate && inputs === previous.packagingInputs
+  const candidate = switched ? { ...next, ...switchPackagingTemplate(previous, template) } : next
+  const settled = (defaults ? applyDefaultsPatch : invalidateEffects)(previous, candidate)
+  return withTitleRevision(previous, followDesign(previous, settled))
+}
+
+/** The user has changed the copy by hand. */
+export function editCopy(state: WorkflowState, copy: string): WorkflowState {
+  if (copy === state.copy) return state
+  return { ...invalidate(state, state.voiceDesign ? 'copyEditedWithDesign' : 'copyEdited'), copy }
+}
+
+/** Another copy takes the place of the current one, or the same with another origin. */
+export function replaceCopy(
+  state: WorkflowState,
+  copy: string,
+  origin: CopyOrigin & Pick<WorkflowState, 'copyUseContext'> = {},
+): WorkflowState {
+  return { ...invalidate(state, copy === state.copy ? 'copyRelabelled' : 'copyReplaced'), copy, ...origin }
+}
+
+/** Whether another copy would cost the user something. */
+export function copyReplacementNeedsConfirm(state: WorkflowState, copy: string): boolean {
+  const { artifacts, pendingJobs } = state
+  if (copy === state.copy) return false
+  return [
+    state.copy.trim(),
+    state.title,
+    state.voicePreview,
+    state.pendingVoicePreview,
+    ...[artifacts.audio, artifacts.avatar, artifacts.video, artifacts.cover],
+    ...[pendingJobs.voice, pendingJobs.avatar, pendingJobs.effects, pendingJobs.cover],
+  ].some(Boolean)
+}
+
+/** Another language or dialect. With a voice design the old voice stays until a new one is ordered. */
+export function changeSpeechProfile(state: WorkflowState, speechProfile: string): WorkflowState {
+  if (normalizeSpeechProfile(state.speechProfile) === speechProfile) return state
+  return { ...(state.voiceDesign ? state : invalidate(state, 'speechProfileChanged')), speechProfile }
+}
+
+/** The user begins again from a step. */
+export const clearDownstream = (state: WorkflowState, step: string) =>
+  invalidate(state, step === 'copy' ? 'clearedFromCopy' : 'clearedFromLaterStep')

@@ -1,0 +1,62 @@
+import { isId, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+import { type CoverContent, sanitizeCoverContent } from '#ui/packaging/model/cover-requests.ts'
+import type { CoverDocument, WorkflowState } from './state.ts'
+
+const isPrompt = (value: unknown) =>
+  typeof value === 'string' && value.length <= 1500 && !/[\0-\x08\x0b-\x1f\x7f]/.test(value)
+
+/** A copy of what the user has changed in a cover, or nothing when it isn't that. */
+export function parseCoverDocument(value: unknown): CoverDocument | undefined {
+  if (!isRecord(value) || value.version !== 1) return undefined
+  const { style = 0, edits = {}, photo = {} } = value
+  const fits =
+    isWhole(style, 0, 5) &&
+    isRecord(edits) &&
+    Object.keys(edits).length <= 24 &&
+    isRecord(photo) &&
+    (photo.prompt === undefined || isPrompt(photo.prompt)) &&
+    (photo.source_asset_id === undefined || isId(photo.source_asset_id))
+  return fits ? structuredClone({ version: 1, style, edits, photo }) : undefined
+}
+
+/** What a cover job tells the editor of its result. */
+export type CoverEditorDocument = PlainRecord & {
+  version: 1
+  canvas: { width: number; height: number }
+  layers: readonly unknown[]
+  content: CoverContent
+  document?: unknown
+}
+
+export function coverEditorDocument({ cover_editor: editor }: PlainRecord): CoverEditorDocument | undefined {
+  const fits =
+    isRecord(editor) &&
+    editor.version === 1 &&
+    isRecord(editor.canvas) &&
+    Number(editor.canvas.width) > 0 &&
+    Array.isArray(editor.layers) &&
+    Boolean(editor.content)
+  return fits ? (editor as CoverEditorDocument) : undefined
+}
+
+/** The editor's document as a request carries it: of the photo only how it is treated. */
+export function coverDocumentForRequest({
+  document,
+}: Pick<CoverEditorDocument, 'document'>): CoverDocument | undefined {
+  const parsed = parseCoverDocument(document)
+  const { blur, darken } = parsed?.photo ?? {}
+  return parsed && { ...parsed, photo: { blur: blur === true, darken: darken === true } }
+}
+
+/** The cover settings that a finished job was resolved to, where the cloud chose texts or photo. */
+export function coverResultFields(snapshot: PlainRecord): Partial<WorkflowState> {
+  const { cover_result_request: request, cover_smart: smart, cover_photo_binding: binding } = snapshot
+  if (!isRecord(request) || !(smart === true || binding)) return {}
+  const { cover_content: content, cover_document: document, cover_photo_job_id: job } = request
+  return {
+    coverContent: sanitizeCoverContent(content),
+    coverDocument: parseCoverDocument(document),
+    coverPhotoJobId: typeof job === 'string' ? job : undefined,
+    coverAutomatic: false,
+  }
+}

@@ -1,0 +1,82 @@
+import { type CaptionRecipe, captionRecipes, stylePackagingIds } from '#common/creation/effects.ts'
+import { restorePortraitConfig } from '#common/creation/portrait.ts'
+import { packagingInputsFingerprint } from '#ui/packaging/model/inputs.ts'
+import { sourceVideoArtifact } from './artifacts.ts'
+import { invalidate } from './invalidation.ts'
+import type { WorkflowState } from './state.ts'
+
+/** Whether the video gets a style; automatic effects have one until the account's defaults say otherwise. */
+export const wantsStyle = ({ styleEnabled, effectsMode, automaticDefaultsApplied }: WorkflowState) =>
+  styleEnabled || (effectsMode === 'auto' && !automaticDefaultsApplied)
+
+/** The caption recipe of an effects request; empty where captions are off or drawn by a style. */
+export function captionRecipeFor(state: WorkflowState, remix = false): Partial<CaptionRecipe> {
+  const { packagingTemplate, bigText, effectStyle, customStyleId } = state
+  const code = stylePackagingIds.get(effectStyle)
+  const drawn = wantsStyle(state) && (code === 'mg' || (!code && Boolean(customStyleId)))
+  const newest = captionRecipes.at(-1)
+  return newest && !remix && !packagingTemplate && bigText && !drawn ? { ...newest } : {}
+}
+
+/** The known recipe that a request carries. */
+export const matchCaptionRecipe = (body: Record<string, unknown>) =>
+  captionRecipes.find(
+    recipe =>
+      recipe.emphasis_recipe === body.emphasis_recipe &&
+      recipe.emphasis_planning_policy === body.emphasis_planning_policy,
+  )
+
+/** Changes with every setting that shapes the finished video. */
+export const effectsFingerprint = (state: WorkflowState): string =>
+  JSON.stringify([
+    restorePortraitConfig(state.portraitConfig),
+    state.portraitEnabled,
+    state.effectsMode,
+    state.styleEnabled,
+    state.effectStyle,
+    state.customStyleId,
+    state.gradeEnabled,
+    state.colorGrade,
+    state.bigText,
+    state.pip,
+    state.pipConfig,
+    state.bgm,
+    state.bgmId,
+    state.bgmVolume,
+    state.projectId ?? '',
+    state.sourceRevision ?? 0,
+    sourceVideoArtifact(state)?.id ?? '',
+    state.sourceMuted,
+    ...(state.packagingTemplate
+      ? [packagingInputsFingerprint(state.packagingTemplate, state.packagingInputs), state.packagingContentSha256]
+      : []),
+    ...Object.values(captionRecipeFor(state)),
+  ])
+
+const withoutMusic = (state: WorkflowState) => effectsFingerprint({ ...state, bgm: false, bgmId: '', bgmVolume: 0 })
+
+/** Marks a finished video that no longer shows what is set. */
+const markStale = (state: WorkflowState): WorkflowState => ({
+  ...state,
+  videoStale: state.videoStale || state.artifacts.video !== undefined,
+})
+
+/** What a change of the effects settings, of the source or of the project costs. */
+export function invalidateEffects(previous: WorkflowState, next: WorkflowState): WorkflowState {
+  if (effectsFingerprint(previous) === effectsFingerprint(next)) return next
+  const isPackaged = Boolean(previous.packagingTemplate || next.packagingTemplate)
+  if (!isPackaged && withoutMusic(previous) === withoutMusic(next)) return invalidate(next, 'musicChanged')
+  const sourceChanged =
+    previous.projectId !== next.projectId ||
+    previous.sourceRevision !== next.sourceRevision ||
+    sourceVideoArtifact(previous)?.id !== sourceVideoArtifact(next)?.id ||
+    previous.sourceMuted !== next.sourceMuted
+  return sourceChanged ? invalidate(next, 'videoSourceChanged') : markStale(invalidate(next, 'effectsChanged'))
+}
+
+/** Takes over default settings: results, jobs and title stay, only a finished video may no longer fit. */
+export function applyDefaultsPatch(previous: WorkflowState, next: WorkflowState): WorkflowState {
+  const { artifacts, pendingJobs, title, videoStale } = previous
+  const merged = { ...next, artifacts, pendingJobs, title, videoStale }
+  return effectsFingerprint(previous) === effectsFingerprint(merged) ? merged : markStale(merged)
+}

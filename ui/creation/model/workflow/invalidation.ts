@@ -1,0 +1,116 @@
+import type { GenerationKind } from '#common/creation/jobs.ts'
+import type { ArtifactKind, WorkflowState } from './state.ts'
+
+type Kept<Kind> = { only: readonly Kind[] } | { without: readonly Kind[] }
+
+/** What a change costs. Where a row says nothing of results or jobs, all of them stay. */
+type Consequence = {
+  artifacts?: Kept<ArtifactKind>
+  jobs?: Kept<GenerationKind>
+  /** Fields that begin anew. */
+  reset?: Partial<WorkflowState>
+}
+
+const origin = { copyTitle: undefined, copyLabel: undefined, copyGeneration: undefined }
+const timeline = { pipConfig: undefined, pipTimelineJobId: undefined, pipTimelineSourceId: undefined }
+const trial = { voicePreview: undefined, pendingVoicePreview: undefined, voicePreviewFingerprint: undefined }
+const design = { coverDocument: undefined, coverCandidateRoot: undefined, coverContent: {} }
+
+const spoken = ['avatar', 'video', 'cover'] as const
+const finished = ['video', 'cover'] as const
+
+/**
+ * What each change does to the results and jobs that were made from the old state.
+ * The copy feeds the voice, the voice the digital human, that the finished video, and that the cover and the title.
+ */
+export const consequences = {
+  /** With a voice design its marks follow the text, and the voice is ordered anew when the user wants it. */
+  copyEditedWithDesign: { reset: origin },
+  copyEdited: { artifacts: { only: ['outfit'] }, jobs: { only: ['outfit'] }, reset: { ...origin, title: '' } },
+  copyRelabelled: { reset: { ...origin, copyIntent: undefined } },
+  copyReplaced: {
+    artifacts: { only: ['source', 'outfit'] },
+    jobs: { only: ['outfit'] },
+    reset: { ...origin, ...trial, ...timeline, ...design, copyIntent: undefined, title: '', videoStale: false },
+  },
+  speechProfileChanged: {
+    artifacts: { only: ['outfit'] },
+    jobs: { only: ['outfit'] },
+    reset: { ...timeline, title: '' },
+  },
+
+  musicChanged: { reset: { effectsError: undefined } },
+  effectsChanged: { jobs: { without: ['effects'] }, reset: { effectsError: undefined } },
+  videoSourceChanged: {
+    artifacts: { without: finished },
+    jobs: { without: ['effects', 'cover'] },
+    reset: { effectsError: undefined, videoStale: false, title: '' },
+  },
+  digitalProjectSourceChanged: {
+    artifacts: { only: ['audio'] },
+    jobs: { only: [] },
+    reset: { ...timeline, videoStale: false, title: '' },
+  },
+  projectSourceChanged: {
+    artifacts: { only: [] },
+    jobs: { only: [] },
+    reset: { ...timeline, videoStale: false, title: '' },
+  },
+
+  clearedFromCopy: { artifacts: { only: [] } },
+  clearedFromLaterStep: { artifacts: { without: spoken } },
+
+  photoEdited: {
+    artifacts: { without: spoken },
+    jobs: { without: ['avatar', 'effects', 'cover'] },
+    reset: { title: '' },
+  },
+  photoEditsRebuilt: { artifacts: { without: spoken } },
+  photoEditUndone: {
+    artifacts: { without: [...spoken, 'outfit'] },
+    jobs: { only: [] },
+    reset: { photoEditPrevious: undefined, title: '' },
+  },
+
+  voiceOrdered: {
+    artifacts: { only: ['audio', 'outfit'] },
+    jobs: { only: [] },
+    reset: { title: '', coverBrief: undefined },
+  },
+  avatarOrdered: {
+    artifacts: { without: finished },
+    jobs: { without: ['effects', 'cover'] },
+    reset: { title: '', coverBrief: undefined },
+  },
+  effectsOrdered: { reset: { effectsError: undefined } },
+
+  designedVoiceFinished: {
+    artifacts: { only: ['outfit'] },
+    jobs: { only: ['outfit'] },
+    reset: { ...timeline, title: '' },
+  },
+  effectsFinished: {
+    artifacts: { without: ['cover'] },
+    jobs: { without: ['effects', 'cover'] },
+    reset: { videoStale: false, effectsError: undefined, title: '' },
+  },
+  /** Only the music of the finished video was replaced. */
+  remixFinished: { jobs: { without: ['effects'] }, reset: { videoStale: false, effectsError: undefined } },
+} as const satisfies Record<string, Consequence>
+
+function keep<Values extends object>(values: Values, kept: Kept<string> | undefined): Values {
+  if (!kept) return values
+  const stays = (kind: string) => ('only' in kept ? kept.only.includes(kind) : !kept.without.includes(kind))
+  return Object.fromEntries(Object.entries(values).filter(([kind]) => stays(kind))) as Values
+}
+
+/** The state after one of these changes. */
+export function invalidate(state: WorkflowState, change: keyof typeof consequences): WorkflowState {
+  const { artifacts, jobs, reset }: Consequence = consequences[change]
+  return {
+    ...state,
+    ...reset,
+    artifacts: keep(state.artifacts, artifacts),
+    pendingJobs: keep(state.pendingJobs, jobs),
+  }
+}

@@ -1,0 +1,103 @@
+import type { GenerationKind } from '#common/creation/jobs.ts'
+import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
+import { coverJobBody } from '../requests/cover.ts'
+import { generationFingerprint } from '../requests/fingerprints.ts'
+import { normalizeSpeechProfile } from '../voice/profiles.ts'
+import { sourceVideoArtifact } from './artifacts.ts'
+import { coverResultFields } from './cover-document.ts'
+import { effectsFingerprint } from './effects.ts'
+import { invalidate } from './invalidation.ts'
+import { applyOutfitResult, effectiveAvatarId, photoEditFingerprint } from './photo-edits.ts'
+import type { WorkflowArtifact, WorkflowState } from './state.ts'
+
+function asksForSameCover(a: WorkflowState, b: WorkflowState): boolean {
+  try {
+    return sameCoverRequest(coverJobBody(a), coverJobBody(b))
+  } catch {
+    return false
+  }
+}
+
+const sameVoice = (a: WorkflowState, b: WorkflowState) =>
+  a.copy === b.copy &&
+  a.voiceId === b.voiceId &&
+  normalizeSpeechProfile(a.speechProfile) === normalizeSpeechProfile(b.speechProfile)
+
+const sameAvatar = (a: WorkflowState, b: WorkflowState) =>
+  a.copy === b.copy &&
+  a.avatarId === b.avatarId &&
+  effectiveAvatarId(a) === effectiveAvatarId(b) &&
+  a.artifacts.audio?.id === b.artifacts.audio?.id
+
+const sameEffects = (a: WorkflowState, b: WorkflowState, remix: boolean) =>
+  sourceVideoArtifact(a)?.id === sourceVideoArtifact(b)?.id &&
+  effectsFingerprint(a) === effectsFingerprint(b) &&
+  (!remix || a.artifacts.video?.id === b.artifacts.video?.id)
+
+/** Notes a job that was ordered from an earlier state, if that step's inputs are still the same. */
+export function attachPendingJob(
+  current: WorkflowState,
+  submitted: WorkflowState,
+  kind: GenerationKind,
+  jobId: string,
+  remix = false,
+): WorkflowState {
+  const attached = (state: WorkflowState) => ({ ...state, pendingJobs: { ...state.pendingJobs, [kind]: jobId } })
+  switch (kind) {
+    case 'outfit':
+      return current.avatarMode === 'image' && photoEditFingerprint(current) === photoEditFingerprint(submitted)
+        ? attached(current)
+        : current
+    case 'cover':
+      return asksForSameCover(current, submitted) ? attached(current) : current
+    case 'effects':
+      return sameEffects(current, submitted, remix) ? attached(invalidate(current, 'effectsOrdered')) : current
+    case 'voice':
+      return sameVoice(current, submitted) ? attached(invalidate(current, 'voiceOrdered')) : current
+    case 'avatar':
+      return sameAvatar(current, submitted) ? attached(invalidate(current, 'avatarOrdered')) : current
+  }
+}
+
+/** Binds a job to the workflow, unless what it was ordered from has changed: then it is found again by its request. */
+export function bindSubmittedJob(
+  current: WorkflowState,
+  submitted: WorkflowState,
+  kind: GenerationKind,
+  { jobId, fingerprint }: { jobId: string; fingerprint: string },
+  remix = false,
+): WorkflowState {
+  // A designed voice replaces the old one only when it is finished.
+  if (kind === 'voice' && submitted.voiceDesign)
+    return { ...current, pendingJobs: { ...current.pendingJobs, voice: jobId } }
+  return generationFingerprint(current, kind, remix) === fingerprint
+    ? attachPendingJob(current, submitted, kind, jobId, remix)
+    : current
+}
+
+/** Takes over the end of a job, if the workflow still waits for it. `message` says why there is no result. */
+export function settleJob(
+  state: WorkflowState,
+  kind: GenerationKind,
+  jobId: string,
+  result?: WorkflowArtifact,
+  message?: string,
+): WorkflowState {
+  if (state.pendingJobs[kind] !== jobId) return state
+  const { [kind]: _, ...pendingJobs } = state.pendingJobs
+  const ended = { ...state, pendingJobs }
+  if (!result) return kind === 'effects' ? { ...ended, effectsError: message } : ended
+  if (kind === 'outfit') return applyOutfitResult(ended, result)
+
+  const withResult = (next: WorkflowState): WorkflowState => ({
+    ...next,
+    artifacts: { ...next.artifacts, [result.kind]: result },
+  })
+  const { snapshot } = result
+  if (kind === 'voice' && snapshot.voice_design) return withResult(invalidate(ended, 'designedVoiceFinished'))
+  if (kind === 'effects')
+    return withResult(invalidate(ended, snapshot.remix === true ? 'remixFinished' : 'effectsFinished'))
+  if (kind === 'cover') return withResult({ ...ended, ...coverResultFields(snapshot) })
+  const revision = kind === 'avatar' ? snapshot.confirmed_source_revision : undefined
+  return withResult(typeof revision === 'number' ? { ...ended, sourceRevision: revision } : ended)
+}

@@ -1,0 +1,106 @@
+import { isHash, isId, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+import { gradeNumberOf } from '#common/creation/effects.ts'
+import { restoreDraftPortraitConfig } from '#common/creation/portrait.ts'
+import { parseStoredCoverSchema } from '#ui/packaging/model/cover-catalog.ts'
+import { isCoverAutomatic, sanitizeCoverContent, sanitizeCoverImageAssets } from '#ui/packaging/model/cover-requests.ts'
+import { automaticCoverSource, normalizeCoverSource } from '#ui/packaging/model/cover-source.ts'
+import { isPackagingTemplateId, parseStoredPackagingSchema } from '#ui/packaging/model/input-schema.ts'
+import { sanitizePackagingDrafts, sanitizePackagingInputs } from '#ui/packaging/model/inputs.ts'
+import { normalizeVoiceDesign } from '../voice/design.ts'
+import { normalizeSpeechProfile } from '../voice/profiles.ts'
+import { parseCoverDocument } from './cover-document.ts'
+import {
+  type Artifacts,
+  artifactKinds,
+  defaultAvatarPrompt,
+  effectsTabs,
+  type WorkflowArtifact,
+  type WorkflowState,
+} from './state.ts'
+
+const when = <Value>(fits: (value: unknown) => value is Value, value: unknown): Value | undefined =>
+  fits(value) ? value : undefined
+const isText = (value: unknown): value is string => typeof value === 'string'
+const isFlag = (value: unknown): value is boolean => typeof value === 'boolean'
+
+const typeOf = (value: unknown) => (Array.isArray(value) ? 'list' : value === null ? 'null' : typeof value)
+
+/** The stored members that have the type of the base's own; of those that the base lacks, all. */
+const sound = (base: WorkflowState, stored: PlainRecord) =>
+  Object.fromEntries(
+    Object.entries(stored).filter(([name, value]) => {
+      const usual = base[name as keyof WorkflowState]
+      return usual === undefined || typeOf(value) === typeOf(usual)
+    }),
+  ) as Partial<WorkflowState>
+
+/** A result as it was stored; nothing when it can't be one. */
+const artifactOf = (value: unknown): WorkflowArtifact | undefined =>
+  isRecord(value) && isText(value.id)
+    ? ({ ...value, snapshot: isRecord(value.snapshot) ? value.snapshot : {} } as WorkflowArtifact)
+    : undefined
+
+function soundArtifacts(artifacts: Artifacts): Artifacts {
+  const known = artifactKinds.flatMap(kind => {
+    const artifact = artifactOf(artifacts[kind])
+    return artifact ? [[kind, artifact] as const] : []
+  })
+  return Object.fromEntries(known)
+}
+
+/** Drafts from before this flag had chosen a cover when they say anything of one. */
+const coverWasChosen = (stored: PlainRecord, { artifacts, pendingJobs }: WorkflowState) =>
+  Object.hasOwn(stored, 'coverDefaultsApplied')
+    ? stored.coverDefaultsApplied === true
+    : Object.hasOwn(stored, 'coverStyle') || Boolean(stored.coverRecipe || artifacts.cover || pendingJobs.cover)
+
+/**
+ * A usable state made of one that was stored, by whatever version of the program. Nothing in it makes reading fail;
+ * what isn't there comes from the base.
+ */
+export function normalizeWorkflowState(base: WorkflowState, stored: unknown): WorkflowState {
+  if (!isRecord(stored)) return base
+  const state: WorkflowState = { ...base, ...sound(base, stored) }
+  const artifacts = { ...base.artifacts, ...soundArtifacts(state.artifacts) }
+  const coverContent = sanitizeCoverContent(stored.coverContent)
+  const hasFramedCover = stored.coverSource !== undefined || stored.coverRecipe || artifacts.cover
+  const packagingTemplate = when(isText, stored.packagingTemplate) ?? ''
+  const hasGrade = gradeNumberOf(state.colorGrade) || (state.colorGrade === '' && !state.gradeEnabled)
+  return {
+    ...state,
+    artifacts,
+    voicePreview: artifactOf(stored.voicePreview),
+    photoEditPrevious: artifactOf(stored.photoEditPrevious),
+    avatarPrompt: when(isText, stored.avatarPrompt) ?? defaultAvatarPrompt,
+    beauty: false,
+    automaticDefaultsApplied: stored.automaticDefaultsApplied === true,
+    portraitEnabled: stored.portraitEnabled === true,
+    portraitConfig: restoreDraftPortraitConfig(stored.portraitConfig, Boolean(state.pendingJobs.effects)),
+    titleRevision: isWhole(stored.titleRevision) ? stored.titleRevision : 0,
+    speechProfile: normalizeSpeechProfile(stored.speechProfile ?? artifacts.audio?.snapshot?.speech_profile),
+    textProvider: stored.textProvider === 'qwen' ? 'qwen' : 'deepseek',
+    voiceDesign: normalizeVoiceDesign(stored.voiceDesign, state.copy, state.emotion),
+
+    packagingTemplate,
+    packagingSelectedTemplate: when(isPackagingTemplateId, stored.packagingSelectedTemplate) ?? packagingTemplate,
+    packagingContentSha256: when(isHash, stored.packagingContentSha256),
+    packagingInputs: sanitizePackagingInputs(stored.packagingInputs),
+    packagingInputSchema: parseStoredPackagingSchema(stored.packagingInputSchema),
+    packagingDrafts: sanitizePackagingDrafts(stored.packagingDrafts),
+    effectsTab: effectsTabs.find(tab => tab === stored.effectsTab) ?? base.effectsTab,
+    colorGrade: hasGrade ? state.colorGrade : base.colorGrade,
+    videoStale: stored.videoStale === true && artifacts.video !== undefined,
+    effectsError: isText(stored.effectsError) && stored.effectsError.length <= 1000 ? stored.effectsError : undefined,
+
+    coverDefaultsApplied: coverWasChosen(stored, { ...state, artifacts }),
+    coverRecipe: when(isText, stored.coverRecipe) ?? '',
+    coverContent,
+    coverAutomatic: isCoverAutomatic(when(isFlag, stored.coverAutomatic), coverContent),
+    coverBrief: when(isText, stored.coverBrief),
+    coverDocument: parseCoverDocument(stored.coverDocument),
+    coverPhotoJobId: when(isId, stored.coverPhotoJobId),
+    coverImageAssets: sanitizeCoverImageAssets(stored.coverImageAssets),
+    coverSource: hasFramedCover ? normalizeCoverSource(stored.coverSource) : automaticCoverSource(),
+    coverInputSchema: parseStoredCoverSchema(stored.coverInputSchema),
+  }
+}

@@ -1,0 +1,98 @@
+import { isHash, isRecord, type PlainRecord } from '#common/checks.ts'
+import { deepEqual } from '#common/creation/deep-equal.ts'
+import type { GenerationJob, GenerationRequest } from '#common/creation/jobs.ts'
+import { hasExpired, type MediaAsset } from '#common/creation/media.ts'
+import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
+import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
+import { standardManifest } from '#ui/packaging/model/standard-requests.ts'
+import type { WorkflowState } from './state.ts'
+
+type Candidate = {
+  project: CreationProject
+  state: WorkflowState
+  output: ProjectOutput
+  job: GenerationJob
+  /** What the workflow would order now. */
+  request: GenerationRequest
+}
+
+/** Whether the job made this output, for the project as it is and for a workflow that lacks it. */
+function belongs({ project, state, output, job, request }: Candidate, role: 'video' | 'cover', subject: MediaAsset) {
+  const { id, source_revision: revision } = project
+  const { asset } = output
+  const names = (body: PlainRecord) =>
+    body.project_id === id && body.source_revision === revision && body.reference_id === subject.id
+  return (
+    subject.available !== false &&
+    state.projectId === id &&
+    state.sourceRevision === revision &&
+    state.pendingJobs[role === 'video' ? 'effects' : 'cover'] === undefined &&
+    state.artifacts[role] === undefined &&
+    output.role === role &&
+    output.source_revision === revision &&
+    asset.kind === role &&
+    asset.available !== false &&
+    !hasExpired(asset.expires_at) &&
+    output.job_id === job.id &&
+    job.status === 'succeeded' &&
+    job.artifact_id === asset.id &&
+    isRecord(job.snapshot) &&
+    names(request) &&
+    names(job.snapshot)
+  )
+}
+
+/** What must be the same in a request and in what a job was made from. */
+export const effectsSnapshotKeys = [
+  ...['portrait_config', 'mute_source', 'big_text', 'remix', 'style', 'custom_style_id', 'grade', 'pip'],
+  ...['bgm_id', 'bgm_volume', 'packaging_template', 'packaging_inputs'],
+]
+
+/** The music of a template's own package when the request leaves it open. */
+const packageMusic = ({ bgm_id, bgm_volume = 0.12, music_enabled = Boolean(bgm_id) }: PlainRecord) => ({
+  bgm_id,
+  bgm_volume,
+  music_enabled,
+})
+
+function madeByPackage(request: PlainRecord, snapshot: PlainRecord): boolean {
+  const manifest = standardManifest(snapshot)
+  const { expected_sha256: hash, portrait_config: portrait } = request
+  return (
+    manifest?.template_id === request.packaging_template &&
+    isHash(hash) &&
+    hash === manifest?.content_sha256 &&
+    hash === snapshot.expected_sha256 &&
+    deepEqual(portrait, snapshot.portrait_config) &&
+    deepEqual(packageMusic(request), {
+      bgm_id: snapshot.bgm_id,
+      bgm_volume: snapshot.bgm_volume,
+      music_enabled: snapshot.music_enabled,
+    })
+  )
+}
+
+/**
+ * Whether a finished video that the project knows is the one that the workflow would order now.
+ * Request and snapshot must name media in the same way: materials that were picked on this machine have two ids.
+ */
+export function canRecoverVideoOutput(candidate: Candidate): boolean {
+  const { project, job, request } = candidate
+  if (!project.source || request.kind !== 'effects' || !belongs(candidate, 'video', project.source)) return false
+  if (job.kind === 'standard_packaging') return madeByPackage(request, job.snapshot)
+  return job.kind === 'effects' && effectsSnapshotKeys.every(key => deepEqual(request[key], job.snapshot[key]))
+}
+
+/** The same for a cover. */
+export function canRecoverCoverOutput(candidate: Candidate): boolean {
+  const { project, state, job, request } = candidate
+  const video = state.artifacts.video
+  const heartfelt = video && { id: video.id, kind: video.kind, name: video.label, created_at: 0 }
+  const subject = project.mode === 'heartfelt' ? heartfelt : project.source
+  return (
+    Boolean(subject && belongs(candidate, 'cover', subject)) &&
+    job.kind === 'cover' &&
+    request.kind === 'cover' &&
+    sameCoverRequest(request, job.snapshot)
+  )
+}

@@ -1,0 +1,104 @@
+import { useEffect, useRef, useState } from 'react'
+import { Button, Checkbox, Dialog, DialogContent, DialogFooter, DialogTitle, ProductLogo } from '../parts/index.ts'
+import './agreement-dialog.css'
+import { AgreementTerms } from './agreement-terms.tsx'
+import { agreementNotices } from './agreement-text.ts'
+
+export type AgreementDialogProps = {
+  /** What it shows; null keeps it closed. */
+  mode: 'notice' | 'terms' | null
+  hideNextTime: boolean
+  onHideNextTime(hide: boolean): void
+  onClose(): void
+  onConfirm(): void
+  onReadTerms(): void
+  /** Given when the terms were opened from the notices. */
+  onBackToNotice?(): void
+}
+
+const heads = {
+  notice: ['USER NOTICE', '使用前，请了解这些约定', '让每一次创作，都建立在清晰的权利与责任之上。'],
+  terms: ['USER AGREEMENT', 'Morvia AI 用户协议', '请仔细阅读全文，尤其是关于素材授权和责任承担的条款。'],
+} as const
+
+/** The notices before a first sign-in, and the agreement that they lead to. */
+export function AgreementDialog({ mode, onClose, ...rest }: AgreementDialogProps) {
+  const heading = useRef<HTMLHeadingElement>(null)
+  // What was shown stays while the dialog fades out.
+  const [shown, setShown] = useState(mode)
+  if (mode && mode !== shown) setShown(mode)
+  useEffect(() => {
+    if (shown) heading.current?.focus()
+  }, [shown])
+  if (!shown) return null
+
+  const [line, title, subtitle] = heads[shown]
+  return (
+    <Dialog open={mode !== null} onOpenChange={onClose}>
+      <DialogContent
+        className="agreement"
+        aria-describedby={undefined}
+        onOpenAutoFocus={event => {
+          event.preventDefault()
+          heading.current?.focus()
+        }}
+      >
+        <header>
+          <ProductLogo size={48} />
+          <p className="small quiet">MORVIA AI · {line}</p>
+          <DialogTitle ref={heading} tabIndex={-1}>
+            {title}
+          </DialogTitle>
+          <p className="quiet">{subtitle}</p>
+        </header>
+        {shown === 'notice' ? <Notices {...rest} onClose={onClose} /> : <AgreementTerms />}
+        {shown === 'terms' && (
+          <DialogFooter>
+            <Button onClick={rest.onBackToNotice ?? onClose}>
+              {rest.onBackToNotice ? '返回使用告知' : '返回登录'}
+            </Button>
+          </DialogFooter>
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+const Notices = (props: Omit<AgreementDialogProps, 'mode'>) => (
+  <>
+    <div className="agreement-body">
+      <p>Morvia AI 仅供年满十八周岁的用户使用。开始创作之前，请先了解素材授权与作品使用的规则。</p>
+      <ol>
+        {agreementNotices.map(({ title, text }, index) => (
+          <li key={title}>
+            <span aria-hidden="true">{`0${index + 1}`}</span>
+            <h3>{title}</h3>
+            <p>{text}</p>
+          </li>
+        ))}
+      </ol>
+      <p>
+        完整约定请阅读{' '}
+        <Button variant="link" onClick={props.onReadTerms}>
+          《用户协议》
+        </Button>
+        。感谢您的理解与配合。
+      </p>
+    </div>
+    <DialogFooter>
+      <Checkbox
+        label={
+          <>
+            我已知晓，不再显示<small className="quiet">（当前设备）</small>
+          </>
+        }
+        checked={props.hideNextTime}
+        onChange={props.onHideNextTime}
+      />
+      <Button variant="outline" onClick={props.onClose}>
+        暂不继续
+      </Button>
+      <Button onClick={props.onConfirm}>我已知晓，继续</Button>
+    </DialogFooter>
+  </>
+)

@@ -1,0 +1,77 @@
+import { createStore } from '../session/store.ts'
+
+/** Changing it shows the notices again on every device. */
+export const noticeVersion = '2026-10-23.1'
+/** The device's own choice, whoever signs in; it has no owner in its name for that reason. */
+const dismissedKey = 'morvia.login-notice.dismissed-version'
+
+export type NoticeStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
+
+export function isNoticeDismissed(storage: NoticeStorage): boolean {
+  try {
+    return storage.getItem(dismissedKey) === noticeVersion
+  } catch {
+    return false
+  }
+}
+
+/** False when the device can't keep the choice. */
+export function rememberNoticeDismissal(storage: NoticeStorage, hide: boolean): boolean {
+  try {
+    if (hide) storage.setItem(dismissedKey, noticeVersion)
+    else storage.removeItem(dismissedKey)
+    return true
+  } catch {
+    return false
+  }
+}
+
+export type AgreementState = {
+  agreed: boolean
+  /** The notices were confirmed here, or dismissed for good on this device. */
+  acknowledged: boolean
+  hideNextTime: boolean
+  dialog: 'notice' | 'terms' | null
+  termsFromNotice: boolean
+}
+
+export type Agreement = ReturnType<typeof createAgreement>
+
+/**
+ * What a user must have accepted before any way of signing in, for one appearance of the sign-in form.
+ * The notices open by themselves unless this device dismissed them; `say` fills the form's message line.
+ */
+export function createAgreement({ storage, say }: { storage: NoticeStorage; say(message: string): void }) {
+  const dismissed = isNoticeDismissed(storage)
+  const store = createStore<AgreementState>({
+    agreed: true,
+    acknowledged: dismissed,
+    hideNextTime: dismissed,
+    dialog: dismissed ? null : 'notice',
+    termsFromNotice: false,
+  })
+
+  return {
+    store,
+    /** Whether a sign-in action may go on; otherwise the user sees what is missing. */
+    checkAgreement(): boolean {
+      const { agreed, acknowledged } = store.read()
+      if (!agreed) say('请先阅读并同意《用户协议》后登录。')
+      else if (!acknowledged) store.set({ dialog: 'notice' })
+      return agreed && acknowledged
+    },
+    setAgreed(agreed: boolean) {
+      store.set({ agreed })
+      say('')
+    },
+    setHideNextTime: (hideNextTime: boolean) => store.set({ hideNextTime }),
+    readTerms: () => store.set({ dialog: 'terms', termsFromNotice: store.read().dialog === 'notice' }),
+    backToNotice: () => store.set({ dialog: 'notice' }),
+    close: () => store.set({ dialog: null }),
+    confirmNotice() {
+      const kept = rememberNoticeDismissal(storage, store.read().hideNextTime)
+      store.set({ acknowledged: true, dialog: null })
+      say(kept ? '' : '本次已确认；当前设备无法保存显示偏好，下次登录可能仍会提醒。')
+    },
+  }
+}

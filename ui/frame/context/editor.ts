@@ -1,0 +1,172 @@
+import type { DovrelDesktop, MyContextDocument } from '#common/bridge/index.ts'
+import { withoutTransportPrefix } from '#common/failure.ts'
+import { type Category, canAddCategory, differ, type Values, validateContextValues, withLaterEdits } from './rules.ts'
+
+export type Tab = 'context' | 'images'
+
+export type EditorState = {
+  /** Null until an answer has arrived. */
+  document: MyContextDocument | null
+  selectedId: string
+  values: Values
+  saved: Values
+  tab: Tab
+  busy: 'reading' | 'saving' | null
+  error: string
+  /** The title of a category that is being added. */
+  newTitle: string | null
+  /** What the user must agree to before edits are given up. */
+  question: { text: string; agreed(): void } | null
+}
+
+const atFirst: EditorState = {
+  document: null,
+  selectedId: 'ip',
+  values: {},
+  saved: {},
+  tab: 'context',
+  busy: null,
+  error: '',
+  newTitle: null,
+  question: null,
+}
+
+export const selectedOf = ({ document, selectedId }: EditorState): Category | undefined =>
+  document?.categories.find(({ id }) => id === selectedId)
+
+export const isDirty = ({ values, saved }: EditorState) => differ(values, saved)
+
+type Needs = {
+  bridge(): Pick<DovrelDesktop, 'readMyContext' | 'saveMyContextCategory' | 'addMyContextCategory'>
+  /** Tells the user that a change is stored. */
+  stored(): void
+}
+
+export type ContextEditor = ReturnType<typeof createContextEditor>
+
+/** Edits one account's business context, one category at a time. Edits are given up only when the user agrees. */
+export function createContextEditor({ bridge, stored }: Needs) {
+  let state = atFirst
+  let latest = 0
+  const listeners = new Set<() => void>()
+
+  function set(change: Partial<EditorState>) {
+    state = { ...state, ...change }
+    for (const listener of listeners) listener()
+  }
+
+  const select = ({ id, values }: Category) => set({ selectedId: id, values, saved: values })
+
+  const ask = (text: string, agreed: () => void) => (isDirty(state) ? set({ question: { text, agreed } }) : agreed())
+
+  /** Runs one operation and shows the category that `pick` names in its answer; false when that didn't happen. */
+  async function run(
+    busy: 'reading' | 'saving',
+    operation: () => Promise<MyContextDocument>,
+    pick: (document: MyContextDocument) => string | undefined,
+    failure: string,
+  ): Promise<boolean> {
+    const request = ++latest
+    const sent = state.values
+    set({ busy, error: '' })
+    try {
+      const document = await operation()
+      if (request !== latest) return false
+      const id = pick(document)
+      const { id: selectedId = state.selectedId, values: saved = {} } =
+        document.categories.find(entry => entry.id === id) ?? document.categories[0] ?? {}
+      const values = selectedId === state.selectedId ? withLaterEdits(saved, sent, state.values) : saved
+      set({ document, selectedId, values, saved, busy: null })
+      return true
+    } catch (error) {
+      if (request === latest) set({ busy: null, error: sentenceOf(error, failure) })
+      return false
+    }
+  }
+
+  const load = (id: string) =>
+    run(
+      'reading',
+      () => bridge().readMyContext(),
+      () => id,
+      '上下文读取失败，请重试',
+    )
+
+  async function write(operation: () => Promise<MyContextDocument>, pick: (document: MyContextDocument) => string) {
+    if (state.busy || !state.document?.writable) return false
+    const done = await run('saving', operation, pick, '保存失败，请重试')
+    if (done) {
+      set({ newTitle: null })
+      stored()
+    }
+    return done
+  }
+
+  return {
+    read: () => state,
+    subscribe(listener: () => void) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    /** Answers that are still on their way are for nobody. */
+    close: () => void latest++,
+
+    load,
+    refresh: () => ask('刷新会放弃尚未保存的修改，是否继续？', () => void load(state.selectedId)),
+    choose(id: string) {
+      const category = state.document?.categories.find(entry => entry.id === id)
+      if (state.busy || !category || id === state.selectedId) return
+      ask('内容尚未保存，是否放弃修改？', () => select(category))
+    },
+    edit: (key: string, text: string) => set({ values: { ...state.values, [key]: text } }),
+    discard: () => set({ values: state.saved }),
+
+    /** The user's own change of tab; an address that names one goes there with `showTab`. */
+    chooseTab(tab: Tab) {
+      if (tab === 'context') return set({ tab })
+      ask('内容尚未保存，是否放弃修改？', () => set({ tab, values: state.saved }))
+    },
+    showTab: (tab: Tab) => set({ tab }),
+
+    /** Whether the edits of the selected category are stored now. */
+    async save(): Promise<boolean> {
+      const category = selectedOf(state)
+      if (!category) return false
+      let values: Values
+      try {
+        values = validateContextValues(category, state.values)
+      } catch (error) {
+        set({ error: sentenceOf(error, '内容格式无效') })
+        return false
+      }
+      return write(
+        () => bridge().saveMyContextCategory(category.id, values),
+        () => category.id,
+      )
+    },
+
+    startAdding() {
+      if (state.busy || !state.document || !canAddCategory(state.document)) return
+      ask('内容尚未保存，是否放弃修改并新增分类？', () => set({ newTitle: '' }))
+    },
+    nameNew: (newTitle: string) => set({ newTitle }),
+    stopAdding: () => state.busy || set({ newTitle: null }),
+    async add(): Promise<void> {
+      const title = state.newTitle?.trim()
+      if (!title) return
+      await write(
+        () => bridge().addMyContextCategory(title),
+        ({ categories }) => categories.at(-1)?.id ?? '',
+      )
+    },
+
+    answer(agreed: boolean) {
+      const { question } = state
+      set({ question: null })
+      if (agreed) question?.agreed()
+    },
+  }
+}
+
+const sentenceOf = (error: unknown, otherwise: string) =>
+  (error instanceof Error && withoutTransportPrefix(error.message)) || otherwise

@@ -1,0 +1,119 @@
+import { useBlocker } from '@tanstack/react-router'
+import { RefreshCw } from 'lucide-react'
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { BrandImageManager } from '#ui/packaging/brand-image-manager.tsx'
+import { getDesktopBridge } from '../desktop/bridge.ts'
+import { toast } from '../notices/toasts.ts'
+import { Button, Tab, TabList, TabPanel, Tabs } from '../parts/index.ts'
+import { accountKey, useSession } from '../session/session-context.ts'
+import { CategoryEditor } from './category-editor.tsx'
+import { AddCategory, GiveUpEdits, LeaveWithEdits } from './dialogs.tsx'
+import { type ContextEditor, createContextEditor, isDirty, type Tab as TabName } from './editor.ts'
+import { type ContextTarget, targetCategory } from './rules.ts'
+import './context.css'
+
+/** "我的资料": what the AI features know about the business, and its pictures. */
+export function MyContextPage({ target }: { target: ContextTarget }) {
+  const session = useSession()
+  const owner = accountKey(session)
+  return <ContextPage key={owner} owner={owner} signedIn={session.user !== null} target={target} />
+}
+
+type Opened = { owner: string; editor: ContextEditor }
+
+/** Outlives the component: the page may be drawn anew in the midst of an edit, when a project changes. */
+let opened: Opened | null = null
+
+const openEditor = (owner: string): ContextEditor =>
+  opened?.owner === owner && isDirty(opened.editor.read())
+    ? opened.editor
+    : createContextEditor({ bridge: getDesktopBridge, stored: () => toast.success('已保存', { id: 'context-saved' }) })
+
+/** The tour follows what happens here. */
+const announce = (event: 'context-saved' | 'context-navigation-cancelled', owner: string) =>
+  document.dispatchEvent(new CustomEvent(`morvia:${event}`, { detail: { owner } }))
+
+function ContextPage({ owner, signedIn, target }: { owner: string; signedIn: boolean; target: ContextTarget }) {
+  const [editor] = useState(() => openEditor(owner))
+  const state = useSyncExternalStore(editor.subscribe, editor.read)
+  const dirty = isDirty(state)
+  const wanted = targetCategory(target)
+  const shown = useRef(wanted)
+  const mounted = useRef(false)
+
+  useEffect(() => {
+    opened = { owner, editor }
+    mounted.current = true
+    if (signedIn && !editor.read().document) void editor.load(shown.current)
+    return () => {
+      mounted.current = false
+      if (!isDirty(editor.read())) editor.close()
+    }
+  }, [owner, editor, signedIn])
+
+  useEffect(() => {
+    if (shown.current === wanted) return
+    shown.current = wanted
+    editor.choose(wanted)
+  }, [editor, wanted])
+  useEffect(() => editor.showTab(target.tab ?? 'context'), [editor, target.tab])
+
+  const unsaved = useCallback(() => isDirty(editor.read()), [editor])
+  const leaving = useBlocker({
+    shouldBlockFn: useCallback(({ current, next }) => current.pathname !== next.pathname && unsaved(), [unsaved]),
+    enableBeforeUnload: unsaved,
+    withResolver: true,
+  })
+  // Once nothing is left to lose, however that came about, the user goes where they wanted.
+  useEffect(() => {
+    if (!dirty) leaving.proceed?.()
+  }, [dirty, leaving])
+
+  const save = async () => {
+    if (await editor.save()) setTimeout(() => mounted.current && announce('context-saved', owner))
+  }
+  const stay = () => {
+    leaving.reset?.()
+    announce('context-navigation-cancelled', owner)
+  }
+
+  return (
+    <Tabs
+      className="context"
+      value={state.tab}
+      onValueChange={tab => editor.chooseTab(tab as TabName)}
+      // A tab that asks before it opens must not ask again when the focus comes back to it.
+      activationMode="manual"
+    >
+      <header className="page-head">
+        <h1>我的资料</h1>
+        <TabList aria-label="资料类型" data-onboarding="context-tabs">
+          <Tab value="context">上下文</Tab>
+          <Tab value="images">图片资料</Tab>
+        </TabList>
+        {state.tab === 'context' && (
+          <Button
+            variant="outline"
+            size="sm"
+            className="push"
+            disabled={!signedIn || state.busy === 'saving'}
+            busy={state.busy === 'reading'}
+            onClick={editor.refresh}
+          >
+            <RefreshCw className="icon" />
+            刷新
+          </Button>
+        )}
+      </header>
+      <TabPanel value="context">
+        <CategoryEditor state={state} editor={editor} signedIn={signedIn} onSave={save} />
+      </TabPanel>
+      <TabPanel value="images">
+        <BrandImageManager />
+      </TabPanel>
+      <AddCategory state={state} editor={editor} />
+      <GiveUpEdits state={state} editor={editor} />
+      <LeaveWithEdits open={leaving.status === 'blocked' && dirty} state={state} editor={editor} onStay={stay} />
+    </Tabs>
+  )
+}

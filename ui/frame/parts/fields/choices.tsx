@@ -1,0 +1,55 @@
+import { type ReactNode, useId } from 'react'
+
+export type ChoiceProps<Value extends string> = {
+  /** What is chosen here. */
+  label: string
+  value: Value | undefined
+  options: readonly { value: Value; label: ReactNode; disabled?: boolean }[]
+  onChange(value: Value): void
+}
+
+const buttons =
+  (group: string, option?: string) =>
+  <Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) => (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend
+    <div className={group} role="group" aria-label={label}>
+      {options.map(each => (
+        <button
+          key={each.value}
+          type="button"
+          className={option}
+          aria-pressed={each.value === value}
+          disabled={each.disabled}
+          onClick={() => onChange(each.value)}
+        >
+          {each.label}
+        </button>
+      ))}
+    </div>
+  )
+
+/** One of two to four, side by side in a bar. */
+export const Segments = buttons('segments')
+/** One of many, in a grid. */
+export const Choices = buttons('choices', 'choice')
+
+/** One of a few that need more words, below each other. */
+export function Radios<Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) {
+  const name = useId()
+  return (
+    <div className="stack radios" role="radiogroup" aria-label={label}>
+      {options.map(each => (
+        <label key={each.value} className="check">
+          <input
+            type="radio"
+            name={name}
+            checked={each.value === value}
+            disabled={each.disabled}
+            onChange={() => onChange(each.value)}
+          />
+          {each.label}
+        </label>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,79 @@
+import { AlertDialog as Radix } from 'radix-ui'
+import type { ComponentProps, ReactNode } from 'react'
+import { Button } from '../buttons.tsx'
+import { classes } from '../classes.ts'
+
+export const AlertDialog = Radix.Root
+export const AlertDialogTrigger = Radix.Trigger
+
+export const AlertDialogContent = ({ className, ...rest }: ComponentProps<typeof Radix.Content>) => (
+  <Radix.Portal>
+    <Radix.Overlay className="shade asking">
+      <Radix.Content {...rest} className={classes('dialog', 'stack', className)} />
+    </Radix.Overlay>
+  </Radix.Portal>
+)
+
+export const AlertDialogHeader = ({ className, ...rest }: ComponentProps<'header'>) => (
+  <header {...rest} className={classes('paper-head', className)} />
+)
+export const AlertDialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
+  <footer {...rest} className={classes('actions', className)} />
+)
+export const AlertDialogTitle = ({ className, ...rest }: ComponentProps<typeof Radix.Title>) => (
+  <Radix.Title {...rest} className={classes('paper-title', className)} />
+)
+export const AlertDialogDescription = ({ className, ...rest }: ComponentProps<typeof Radix.Description>) => (
+  <Radix.Description {...rest} className={classes('quiet', className)} />
+)
+export const AlertDialogAction = (props: ComponentProps<typeof Button>) => (
+  <Radix.Action asChild>
+    <Button {...props} />
+  </Radix.Action>
+)
+export const AlertDialogCancel = (props: ComponentProps<typeof Button>) => (
+  <Radix.Cancel asChild>
+    <Button variant="outline" {...props} />
+  </Radix.Cancel>
+)
+
+export type ConfirmDialogProps = {
+  open: boolean
+  title: ReactNode
+  text?: ReactNode
+  confirmLabel: string
+  cancelLabel?: string
+  destructive?: boolean
+  /** The confirmed work runs: the dialog stays until it ends. */
+  busy?: boolean
+  /** Why the confirmed work failed. */
+  error?: ReactNode
+  onConfirm(): void
+  onCancel(): void
+}
+
+/** Asks before something that can't be taken back; the caller closes it when the work is done. */
+export function ConfirmDialog(props: ConfirmDialogProps) {
+  const { open, title, text, confirmLabel, cancelLabel = '取消', destructive, busy, error, onConfirm, onCancel } = props
+  return (
+    <AlertDialog open={open} onOpenChange={next => !next && !busy && onCancel()}>
+      <AlertDialogContent>
+        <AlertDialogHeader>
+          <AlertDialogTitle>{title}</AlertDialogTitle>
+          {text && <AlertDialogDescription>{text}</AlertDialogDescription>}
+        </AlertDialogHeader>
+        {error && (
+          <p className="trouble" role="alert">
+            {error}
+          </p>
+        )}
+        <AlertDialogFooter>
+          <AlertDialogCancel disabled={busy}>{cancelLabel}</AlertDialogCancel>
+          <Button variant={destructive ? 'destructive' : 'default'} busy={busy} onClick={onConfirm}>
+            {confirmLabel}
+          </Button>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}

@@ -1,0 +1,56 @@
+import { X } from 'lucide-react'
+import { Dialog as Radix } from 'radix-ui'
+import type { ComponentProps, ReactNode } from 'react'
+import { classes } from '../classes.ts'
+
+type PanelProps = ComponentProps<typeof Radix.Content> & {
+  /** For the shade behind the panel. */
+  overlayClassName?: string
+}
+
+/** A panel over the shaded page with the way out at its top right. `className` and `style` are the panel's own. */
+const panel =
+  (look: string, place?: string) =>
+  ({ overlayClassName, className, style, children, ...rest }: PanelProps): ReactNode => (
+    <Radix.Portal>
+      <Radix.Overlay className={classes('shade', place, overlayClassName)}>
+        <Radix.Content {...rest} className="closable">
+          <div className={classes(look, 'stack', className)} style={style}>
+            {children}
+          </div>
+          <Radix.Close className="tool" aria-label="关闭弹窗" title="关闭弹窗">
+            <X className="icon" />
+          </Radix.Close>
+        </Radix.Content>
+      </Radix.Overlay>
+    </Radix.Portal>
+  )
+
+export const Dialog = Radix.Root
+export const DialogTrigger = Radix.Trigger
+export const DialogClose = Radix.Close
+/** The panel in the middle of the window; it needs a DialogTitle, if only a spoken one. */
+export const DialogContent = panel('dialog')
+
+export const DialogHeader = ({ className, ...rest }: ComponentProps<'header'>) => (
+  <header {...rest} className={classes('paper-head', className)} />
+)
+export const DialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
+  <footer {...rest} className={classes('actions', className)} />
+)
+export const DialogTitle = ({ className, ...rest }: ComponentProps<typeof Radix.Title>) => (
+  <Radix.Title {...rest} className={classes('paper-title', className)} />
+)
+export const DialogDescription = ({ className, ...rest }: ComponentProps<typeof Radix.Description>) => (
+  <Radix.Description {...rest} className={classes('quiet', className)} />
+)
+
+export const SideSheet = Radix.Root
+export const SideSheetTrigger = Radix.Trigger
+export const SideSheetClose = Radix.Close
+/** A panel at the right edge, for details of what the page shows; it needs a SideSheetTitle. */
+export const SideSheetContent = panel('side-sheet', 'at-side')
+export const SideSheetHeader = DialogHeader
+export const SideSheetTitle = Radix.Title
+export const SideSheetDescription = DialogDescription
+export const SideSheetFooter = DialogFooter

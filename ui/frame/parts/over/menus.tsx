@@ -1,0 +1,29 @@
+import { DropdownMenu as Radix } from 'radix-ui'
+import type { ComponentProps } from 'react'
+import { classes } from '../classes.ts'
+
+export const Menu = Radix.Root
+export const MenuTrigger = Radix.Trigger
+
+export const MenuContent = ({ className, ...rest }: ComponentProps<typeof Radix.Content>) => (
+  <Radix.Portal>
+    <Radix.Content sideOffset={4} {...rest} className={classes('menu', className)} />
+  </Radix.Portal>
+)
+
+/** One entry. `asChild` makes its child, such as a link, the entry; `destructive` marks what removes something. */
+export const MenuItem = ({
+  className,
+  destructive,
+  ...rest
+}: ComponentProps<typeof Radix.Item> & { destructive?: boolean }) => (
+  <Radix.Item {...rest} className={classes('row', destructive && 'danger', className)} />
+)
+export const MenuLabel = ({ className, ...rest }: ComponentProps<typeof Radix.Label>) => (
+  <Radix.Label {...rest} className={classes('label', className)} />
+)
+export const MenuSeparator = (props: ComponentProps<typeof Radix.Separator>) => (
+  <Radix.Separator {...props} asChild>
+    <hr />
+  </Radix.Separator>
+)

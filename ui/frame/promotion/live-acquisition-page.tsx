@@ -1,0 +1,135 @@
+import { Check } from 'lucide-react'
+import { type MouseEvent, type ReactNode, useState } from 'react'
+import { Button } from '../parts/index.ts'
+import { useSupportEntries } from '../support/use-support-entries.ts'
+import { ConsultationDialog, ContactPanel } from './consultation.tsx'
+import { features, workflow } from './content.ts'
+import { formats } from './pictures/formats.tsx'
+import { Studio } from './pictures/studio.tsx'
+import './promotion.css'
+
+type PictureProps = { label: string; box: string; children: ReactNode }
+
+const Picture = ({ label, box, children }: PictureProps) => (
+  <svg className="drawing" viewBox={box} role="img" aria-label={label}>
+    {children}
+  </svg>
+)
+
+/** "直播获客": what the separate live-streaming program does, and the way to somebody who knows it. */
+export function LiveAcquisitionPage() {
+  const support = useSupportEntries()
+  const [opener, setOpener] = useState<HTMLElement | null>(null)
+  const consult = (event: MouseEvent<HTMLElement>) => setOpener(event.currentTarget)
+
+  return (
+    <div className="promotion">
+      <header className="page-head">
+        <h1>直播获客</h1>
+        <p className="quiet">为品牌、电商与内容团队而来</p>
+      </header>
+
+      <section className="sheet studio">
+        <div>
+          <p className="kicker">Morvia Live Studio</p>
+          <h2>
+            让AI替你直播，
+            <br />
+            <em>获客带货</em> so easy
+          </h2>
+          <p>数字人替你讲，AI 帮你写，观众提问有回应。</p>
+          <p className="quiet">把重复讲解交给 AI，把内容与场控握在自己手里。</p>
+          <Button size="lg" onClick={consult}>
+            咨询直播方案
+          </Button>
+          <p className="small quiet">Windows 独立应用 · 需另行安装</p>
+        </div>
+        <figure>
+          <Picture label="AI 直播场景示意：数字人、双人同屏、商品讲解与本地直播控制台" box="0 0 640 400">
+            <Studio />
+          </Picture>
+          <figcaption className="small quiet">直播场景示意</figcaption>
+        </figure>
+      </section>
+
+      <section>
+        <p className="kicker">讲品牌、讲商品，也能讲知识</p>
+        <h2>你的内容，选你的直播方式</h2>
+        <ul className="formats">
+          {formats.map(({ title, Lines }) => (
+            <li key={title}>
+              <Picture label={`${title}场景配图`} box="0 0 180 320">
+                <Lines />
+              </Picture>
+              <h3>{title}</h3>
+            </li>
+          ))}
+        </ul>
+      </section>
+
+      <section>
+        <h2>让 AI 分担直播里的重复工作</h2>
+        <ul className="features">
+          {features.map(({ id, title, Picture: Lines, pictureText, items }) => (
+            <li key={id} className="sheet">
+              <Picture label={pictureText} box="0 0 240 150">
+                <Lines />
+              </Picture>
+              <h3>{title}</h3>
+              <ul>
+                {items.map(item => (
+                  <li key={item} className="beside">
+                    <Check className="icon" />
+                    {item}
+                  </li>
+                ))}
+              </ul>
+            </li>
+          ))}
+        </ul>
+      </section>
+
+      <section>
+        <p className="kicker">让一次准备，成为下一场的起点</p>
+        <h2>从备稿到复盘，一套工作台接起来</h2>
+        <ol className="sheet workflow">
+          {workflow.map(({ Icon, number, title, text }) => (
+            <li key={number}>
+              <p className="beside quiet">
+                <Icon className="icon" />
+                {number}
+              </p>
+              <h3>{title}</h3>
+              <p className="quiet">{text}</p>
+            </li>
+          ))}
+        </ol>
+        <p className="quiet">AI 辅助重复制作与响应。选题、判断和场控，始终由你掌握。</p>
+      </section>
+
+      <section className="sheet consultation">
+        <div>
+          <p className="kicker">一起聊聊你的直播计划</p>
+          <h2>你的业务适合怎么播？找Tamsi聊聊。</h2>
+          <p>告诉Tamsi你想在哪个平台播、讲什么内容，以及电脑配置。</p>
+          <p>一起确认平台接入、直播形态、互动支持与配置要求。</p>
+          <h3>这是一个独立的 Windows 本地直播应用</h3>
+          <p className="quiet">
+            直播工具需另行安装，对电脑配置要求较高。部分画面处理使用本地 NVIDIA 显卡；具体配置与适用场景，请向客服咨询。
+          </p>
+          <p className="badge">适合品牌、电商与内容运营团队</p>
+        </div>
+        <ContactPanel support={support} />
+      </section>
+
+      <footer className="beside">
+        <p className="quiet">Morvia AI · 让内容成为生意的起点</p>
+        <Button variant="secondary" className="push" onClick={consult}>
+          了解直播方案
+        </Button>
+      </footer>
+
+      <ConsultationDialog support={support} opener={opener} onClose={() => setOpener(null)} />
+    </div>
+  )
+}

@@ -1,0 +1,39 @@
+import { Copy, Gift } from 'lucide-react'
+import { useState } from 'react'
+import { webSite } from '../desktop/bridge.ts'
+import { copyText } from '../notices/copy-text.ts'
+import { toast } from '../notices/toasts.ts'
+import { Button } from '../parts/index.ts'
+import './promotion.css'
+
+/** "推广与奖励": the way to the partner programme's own pages, which open in WeChat. */
+export function MyReferralPage() {
+  const [lost, setLost] = useState(false)
+  const copy = () =>
+    copyText(`${webSite()}/partners`).then(
+      () => toast.success('链接已复制'),
+      () => toast.error('复制失败，请稍后重试'),
+    )
+  return (
+    <section className="sheet referral">
+      <Gift className="icon" aria-hidden="true" />
+      <h1>推广与奖励</h1>
+      <p className="quiet">微信扫码，查看推广物料、推荐成果与奖励。</p>
+      {lost ? (
+        <p role="status">二维码暂时无法加载，可复制链接到微信打开。</p>
+      ) : (
+        <img
+          src={`${webSite()}/v1/public/sales/partners/entry-qr`}
+          alt="微信扫码进入推广应用"
+          width="200"
+          height="200"
+          onError={() => setLost(true)}
+        />
+      )}
+      <Button onClick={copy}>
+        <Copy className="icon" />
+        复制微信入口
+      </Button>
+    </section>
+  )
+}

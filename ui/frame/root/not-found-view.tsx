@@ -1,0 +1,14 @@
+import { Link } from '@tanstack/react-router'
+import { Button, EmptyFace } from '../parts/index.ts'
+
+export const NotFoundView = () => (
+  <EmptyFace
+    title="404"
+    text="Page not found"
+    action={
+      <Button asChild>
+        <Link to="/">Go home</Link>
+      </Button>
+    }
+  />
+)

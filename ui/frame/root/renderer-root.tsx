@@ -1,0 +1,11 @@
+import { RouterProvider } from '@tanstack/react-router'
+import { useLayoutEffect } from 'react'
+import { startResourceHandshake } from './resource-handshake.ts'
+import { router } from './router.ts'
+
+const isDrawn = () => Boolean(document.getElementById('root')?.childElementCount)
+
+export function RendererRoot() {
+  useLayoutEffect(() => startResourceHandshake(window.dovrelDesktop, isDrawn), [])
+  return <RouterProvider router={router} />
+}

@@ -1,0 +1,19 @@
+import { type AsyncRouteComponent, lazyRouteComponent } from '@tanstack/react-router'
+
+/** A lazily loaded screen with what its route hands to it; another `key` draws it anew. */
+export function screen<Props extends object>(
+  Screen: AsyncRouteComponent<Props>,
+  useProps: () => Props & { key?: string },
+): AsyncRouteComponent<object> {
+  function Route() {
+    const { key, ...props } = useProps()
+    return <Screen key={key} {...(props as Props)} />
+  }
+  // Gone once the code is there, so it can't be copied.
+  return Object.defineProperty(Route, 'preload', { get: () => Screen.preload })
+}
+
+const ComingScreen = lazyRouteComponent(() => import('./coming-screen.tsx'), 'ComingScreen')
+
+/** The place of a screen that isn't built yet: its name, and what it will be good for. */
+export const coming = (title: string, text: string) => screen(ComingScreen, () => ({ title, text }))

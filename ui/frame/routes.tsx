@@ -1,0 +1,264 @@
+import { createRoute, lazyRouteComponent, redirect } from '@tanstack/react-router'
+import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import type { ContextTarget } from './context/rules.ts'
+import { rootRoute } from './root/root-route.tsx'
+import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContextSearch } from './root/route-checks.ts'
+import { coming, screen } from './root/screens.tsx'
+import { useSession } from './session/session-context.ts'
+
+/** Every screen of the program, by its address. A screen's code is loaded when the user is about to open it. */
+
+const child = { getParentRoute: () => rootRoute }
+
+const titled = (title: string, description?: string, sharedTitle = title) => ({
+  head: () => ({
+    meta: [
+      { title },
+      ...(description
+        ? [
+            { name: 'description', content: description },
+            { property: 'og:title', content: sharedTitle },
+            { property: 'og:description', content: description },
+            { property: 'og:type', content: 'website' },
+            { name: 'twitter:card', content: 'summary' },
+          ]
+        : []),
+    ],
+  }),
+})
+
+const IndexRoute = createRoute({
+  ...child,
+  ...titled('Morvia AI — 桌面内容创作工作台', 'Morvia AI七阶段内容创作工作台。', 'Morvia AI'),
+  path: '/',
+  component: lazyRouteComponent(() => import('./shell/home/creation-home.tsx'), 'CreationHome'),
+})
+
+const AccountRoute = createRoute({
+  ...child,
+  path: '/account',
+  component: lazyRouteComponent(() => import('./account/account-page.tsx'), 'AccountPage'),
+})
+
+const AiCustomerRoute = createRoute({
+  ...child,
+  path: '/ai-customer',
+  component: coming('AI客服', '让 AI 员工接待顾客，重要的对话由你接手'),
+})
+
+const AvatarRoute = createRoute({
+  ...child,
+  ...titled('数字人 — Morvia AI', '选择与管理数字人形象。'),
+  path: '/avatar',
+  component: coming('数字人', '选择与管理数字人形象'),
+})
+
+const BusinessHelperRoute = createRoute({
+  ...child,
+  ...titled('生意帮手 — Morvia AI'),
+  path: '/business-helper',
+  component: coming('生意帮手', '说出你想办的事，和生意帮手一起完成'),
+})
+
+const CommerceDirectorRoute = createRoute({
+  ...child,
+  path: '/commerce-director',
+  component: coming('AI导演脚本', '逐个镜头确认画面和台词'),
+})
+
+const CopyRoute = createRoute({
+  ...child,
+  ...titled('文案确认 — Morvia AI', '编辑与管理短视频文案。'),
+  path: '/copy',
+  component: coming('文案确认', '编辑与管理短视频文案'),
+})
+
+const CoverRoute = createRoute({
+  ...child,
+  ...titled('封面设计 — Morvia AI', '编辑标题、话题与封面风格。'),
+  path: '/cover',
+  component: coming('封面设计', '编辑标题、话题与封面风格'),
+})
+
+const CreationResultRoute = createRoute({
+  ...child,
+  path: '/creation-result',
+  component: coming('生成预览', '查看生成的视频，选出满意的一版'),
+})
+
+const CreativeRoute = createRoute({
+  ...child,
+  path: '/creative',
+  component: coming('创意视频', '写下想法，生成你的创意视频'),
+})
+
+const EffectsRoute = createRoute({
+  ...child,
+  ...titled('特效包装 — Morvia AI', '配置视频风格与包装。'),
+  path: '/effects',
+  component: coming('特效包装', '配置视频风格与包装'),
+})
+
+const HeartfeltRoute = createRoute({
+  ...child,
+  path: '/heartfelt',
+  component: coming('走心视频', '写一段走心的文案，让它成为字幕视频'),
+})
+
+const HeartfeltMakeRoute = createRoute({
+  ...child,
+  path: '/heartfelt-make',
+  component: coming('视频制作', '为走心文案选择画面、字幕和音乐'),
+})
+
+const IndustryRoute = createRoute({
+  ...child,
+  ...titled('文案创作 — Morvia AI'),
+  path: '/industry',
+  validateSearch: industrySearch,
+  component: coming('文案创作', '从行业、爆款或自己的想法写出口播文案'),
+})
+
+const LiveRoute = createRoute({
+  ...child,
+  path: '/live',
+  component: coming('实拍剪辑', '上传实拍视频，添加包装、封面和发布素材'),
+})
+
+const LiveAcquisitionRoute = createRoute({
+  ...child,
+  path: '/live-acquisition',
+  component: lazyRouteComponent(() => import('./promotion/live-acquisition-page.tsx'), 'LiveAcquisitionPage'),
+})
+
+const MentorRoute = createRoute({
+  ...child,
+  ...titled('IP 导师 — Morvia AI'),
+  path: '/mentor',
+  component: coming('Kessa老师', '向 IP 导师请教定位、选题和表达'),
+})
+
+const MyContextRoute = createRoute({
+  ...child,
+  path: '/my-context',
+  validateSearch: myContextSearch,
+  component: screen(
+    lazyRouteComponent(() => import('./context/my-context-page.tsx'), 'MyContextPage'),
+    (): { target: ContextTarget } => ({ target: MyContextRoute.useSearch() }),
+  ),
+})
+
+const MyReferralRoute = createRoute({
+  ...child,
+  path: '/my-referral',
+  component: lazyRouteComponent(() => import('./promotion/my-referral-page.tsx'), 'MyReferralPage'),
+})
+
+const MyVideosRoute = createRoute({
+  ...child,
+  path: '/my-videos',
+  component: coming('我的作品', '查看、下载和管理生成的作品'),
+})
+
+const PrivateConversionRoute = createRoute({
+  ...child,
+  path: '/private-conversion',
+  component: coming('AI客服', '让 AI 员工接待顾客，重要的对话由你接手'),
+})
+
+const ProductVideoRoute = createRoute({
+  ...child,
+  path: '/product-video',
+  component: coming('商品视频', '从商品图片生成口播或展示视频'),
+})
+
+const PublishRoute = createRoute({
+  ...child,
+  ...titled('作品发布 — Morvia AI', '检查成片并复制发布素材。'),
+  path: '/publish',
+  component: coming('作品发布', '检查成片并复制发布素材'),
+})
+
+const ReplicaRoute = createRoute({
+  ...child,
+  path: '/replica',
+  component: screen(coming('爆款复刻', '动作迁移、全能复刻，保留节奏，换上你的内容'), () => {
+    const { active, mode } = useCreationWorkspace()
+    return { key: active?.id ?? mode }
+  }),
+})
+
+const StoreVisitRoute = createRoute({
+  ...child,
+  path: '/store-visit',
+  component: coming('探店引流', '上传门店图片，生成自然生动的探店视频'),
+})
+
+const VoiceRoute = createRoute({
+  ...child,
+  ...titled('配音合成 — Morvia AI', '选择音色、情感与语速。'),
+  path: '/voice',
+  component: coming('配音合成', '选择音色、情感与语速'),
+})
+
+const IpCompanionViewRoute = createRoute({
+  ...child,
+  path: '/ip-companion/$view',
+  validateSearch: companionSearch,
+  component: coming('导师陪跑', '和导师一起定选题、排日历、看账号'),
+})
+
+const WechatGrowthViewRoute = createRoute({
+  ...child,
+  ...titled('公众号获客 — Morvia AI'),
+  path: '/wechat-growth/$view',
+  validateSearch: growthSearch,
+  component: screen(coming('公号获客', '写文章、排版，同步到公众号'), (): { key: string } => {
+    const { user } = useSession()
+    const { view } = WechatGrowthViewRoute.useParams()
+    const { article = '' } = WechatGrowthViewRoute.useSearch()
+    return { key: `${user?.id ?? 'signed-out'}:${view}:${article}` }
+  }),
+})
+
+const PosterSceneStepRoute = createRoute({
+  ...child,
+  path: '/poster/$scene/$step',
+  beforeLoad({ params }) {
+    if (isPosterPlace(params)) return
+    throw redirect({ to: '/poster/$scene/$step', params: { scene: 'product', step: 'setup' } })
+  },
+  component: coming('海报获客', '上传参考图和替换素材，生成你的海报'),
+})
+
+export const routeTree = rootRoute.addChildren([
+  IndexRoute,
+  AccountRoute,
+  AiCustomerRoute,
+  AvatarRoute,
+  BusinessHelperRoute,
+  CommerceDirectorRoute,
+  CopyRoute,
+  CoverRoute,
+  CreationResultRoute,
+  CreativeRoute,
+  EffectsRoute,
+  HeartfeltRoute,
+  HeartfeltMakeRoute,
+  IndustryRoute,
+  LiveRoute,
+  LiveAcquisitionRoute,
+  MentorRoute,
+  MyContextRoute,
+  MyReferralRoute,
+  MyVideosRoute,
+  PrivateConversionRoute,
+  ProductVideoRoute,
+  PublishRoute,
+  ReplicaRoute,
+  StoreVisitRoute,
+  VoiceRoute,
+  IpCompanionViewRoute,
+  WechatGrowthViewRoute,
+  PosterSceneStepRoute,
+])

@@ -1,0 +1,22 @@
+import { useSyncExternalStore } from 'react'
+
+export type Store<State> = ReturnType<typeof createStore<State>>
+
+/** State that rules change outside the components; `useStore` shows it in them. */
+export function createStore<State>(initial: State) {
+  let state = initial
+  const listeners = new Set<() => void>()
+  return {
+    read: () => state,
+    set(change: Partial<State>) {
+      state = { ...state, ...change }
+      for (const listener of listeners) listener()
+    },
+    subscribe(listener: () => void) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+}
+
+export const useStore = <State>(store: Store<State>): State => useSyncExternalStore(store.subscribe, store.read)

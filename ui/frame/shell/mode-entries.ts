@@ -1,0 +1,39 @@
+import { type AnyRouter, useRouter } from '@tanstack/react-router'
+import { telemetry } from '#ui/creation/telemetry.ts'
+import { useCreationBusy } from '#ui/creation/workspace/creation-busy.ts'
+import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import type { ModeEntry } from './navigation.ts'
+import { selectModeEntry } from './select-mode-entry.ts'
+
+/** Whether something runs that leaving the screen or the project would disturb. */
+export function useShellBusy(): boolean {
+  const { textBusy } = useWorkflow()
+  const creationBusy = useCreationBusy()
+  const { busy } = useCreationWorkspace()
+  return textBusy || creationBusy || busy
+}
+
+/** Opens a mode of making videos, from the sidebar or from the workbench. */
+export function useSelectModeEntry(): (entry: ModeEntry) => Promise<void> {
+  const router = useRouter()
+  const workspace = useCreationWorkspace()
+  const shellBusy = useShellBusy()
+  return entry =>
+    selectModeEntry(entry, {
+      workspace,
+      shellBusy,
+      mayLeave: route => mayLeave(router, route),
+      go: route => router.navigate({ to: route, ignoreBlocker: true }),
+      trackFeature: feature => telemetry.track({ name: 'feature_select', feature }),
+    })
+}
+
+/** Asks whoever holds back navigation, just as the router does before one. */
+async function mayLeave({ history }: AnyRouter, path: string): Promise<boolean> {
+  const nextLocation = { ...history.location, href: path, pathname: path, search: '', hash: '' }
+  for (const { blockerFn } of history._getBlockers()) {
+    if (await blockerFn({ currentLocation: history.location, nextLocation, action: 'PUSH' })) return false
+  }
+  return true
+}

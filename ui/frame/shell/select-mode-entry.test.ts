@@ -1,0 +1,100 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { CreationMode } from '#common/creation/modes.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { toastStore } from '../notices/toasts.ts'
+import { type EntryMode, videoModeEntries } from './navigation.ts'
+import { modeSwitchStore, navigationState } from './navigation-state.ts'
+import { type ModeEntryPlace, selectModeEntry } from './select-mode-entry.ts'
+
+const entryOf = (mode: EntryMode) => {
+  const entry = videoModeEntries.find(each => each.mode === mode)
+  if (!entry) throw new Error(mode)
+  return entry
+}
+const project = (mode: CreationMode, draft = {}): CreationProject => ({
+  id: mode,
+  mode,
+  name: mode,
+  version: 1,
+  source: null,
+  source_revision: 0,
+  outputs: [],
+  draft,
+})
+
+function placeWith({
+  workspace,
+  ...more
+}: { workspace?: Partial<ModeEntryPlace['workspace']> } & Partial<ModeEntryPlace> = {}) {
+  return {
+    workspace: {
+      mode: 'digital' as const,
+      projects: [],
+      loading: false,
+      selectMode: vi.fn(async () => {}),
+      ...workspace,
+    },
+    shellBusy: false,
+    mayLeave: vi.fn(async () => true),
+    go: vi.fn(async () => {}),
+    trackFeature: vi.fn(),
+    ...more,
+  }
+}
+
+beforeEach(() => {
+  navigationState.rememberedProductMode = 'product_oral'
+})
+
+it('opens the mode, then its screen, and lets no second switch in meanwhile', async () => {
+  let opened = () => {}
+  const selectMode = vi.fn(() => new Promise<void>(resolve => (opened = resolve)))
+  const place = placeWith({ workspace: { selectMode } })
+  const first = selectModeEntry(entryOf('creative'), place)
+  await selectModeEntry(entryOf('live'), place)
+  expect(modeSwitchStore.read()).toEqual({ pendingNavMode: 'digital', target: 'creative' })
+  expect(selectMode.mock.calls).toEqual([['creative', false]])
+  expect(place.go).not.toHaveBeenCalled()
+
+  opened()
+  await first
+  expect(place.go.mock.calls).toEqual([['/creative']])
+  expect(modeSwitchStore.read()).toBeNull()
+})
+
+it.each<[string, EntryMode, CreationMode, boolean]>([
+  ['starts anew beside a video that was begun', 'creative', 'creative', true],
+  ['reopens a project without one', 'live', 'live', false],
+  ['always reopens the digital human', 'digital', 'digital', false],
+  ['returns to the way of making product videos used last', 'product_oral', 'product_showcase', true],
+])('%s', async (_, entry, mode, fresh) => {
+  navigationState.rememberedProductMode = 'product_showcase'
+  const begun = { videoIntent: { key: 'k' } }
+  const projects = [
+    project('creative', begun),
+    project('live'),
+    project('digital', begun),
+    project('product_showcase', begun),
+  ]
+  const place = placeWith({ workspace: { projects } })
+  await selectModeEntry(entryOf(entry), place)
+  expect(place.workspace.selectMode).toHaveBeenCalledWith(mode, fresh)
+})
+
+it('changes no project when the user wants to stay with unsaved work', async () => {
+  const place = placeWith({ mayLeave: async () => false })
+  await selectModeEntry(entryOf('live'), place)
+  expect(place.workspace.selectMode).not.toHaveBeenCalled()
+  expect(modeSwitchStore.read()).toBeNull()
+})
+
+it.each([
+  ['项目已删除', '项目已删除'],
+  ['', '项目加载失败'],
+])('says why a mode could not be opened (%j) and can be used again', async (message, shown) => {
+  const place = placeWith({ workspace: { selectMode: () => Promise.reject(new Error(message)) } })
+  await selectModeEntry(entryOf('live'), place)
+  expect(toastStore.read().at(-1)).toMatchObject({ kind: 'error', text: shown })
+  expect(place.go).not.toHaveBeenCalled()
+  expect(modeSwitchStore.read()).toBeNull()
+})

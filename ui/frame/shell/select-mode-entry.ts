@@ -1,0 +1,35 @@
+import { isCommerceMode } from '#common/creation/modes.ts'
+import { messageOf } from '#common/failure.ts'
+import type { CreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { toast } from '../notices/toasts.ts'
+import type { ModeEntry } from './navigation.ts'
+import { modeSwitchStore, navigationState } from './navigation-state.ts'
+
+export type ModeEntryPlace = {
+  workspace: Pick<CreationWorkspace, 'mode' | 'projects' | 'loading' | 'selectMode'>
+  shellBusy: boolean
+  /** Asks the present screen whether it may be left. */
+  mayLeave(route: ModeEntry['route']): Promise<boolean>
+  go(route: ModeEntry['route']): Promise<void>
+  trackFeature(feature: string): void
+}
+
+/** Opens a project of the entry's mode and then the screen where that mode begins. */
+export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, place: ModeEntryPlace): Promise<void> {
+  const { workspace, shellBusy, mayLeave, go, trackFeature } = place
+  if (shellBusy || workspace.loading || modeSwitchStore.read()) return
+  const mode = entryMode === 'product_oral' ? navigationState.rememberedProductMode : entryMode
+  modeSwitchStore.write({ pendingNavMode: workspace.mode, target: mode })
+  try {
+    // Another project takes the present screen away, and with it what was typed there: it has to be asked first.
+    if (!(await mayLeave(route))) return
+    trackFeature(isCommerceMode(mode) || mode === 'heartfelt' ? 'video' : mode)
+    const known = workspace.projects.find(project => project.mode === mode)
+    await workspace.selectMode(mode, mode !== 'digital' && Boolean(known?.draft.videoIntent))
+    await go(route)
+  } catch (error) {
+    toast.error(messageOf(error) || '项目加载失败')
+  } finally {
+    modeSwitchStore.write(null)
+  }
+}

@@ -1,0 +1,68 @@
+import { useRouter } from '@tanstack/react-router'
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { telemetry } from '#ui/creation/telemetry.ts'
+import { getDesktopBridge } from '../desktop/bridge.ts'
+import { toast } from '../notices/toasts.ts'
+import { screenViewNames } from './navigation.ts'
+
+/** Reports the start of work and the screens that the user opens. */
+export function useShellTelemetry(userId: string | undefined, path: string): void {
+  useEffect(() => {
+    telemetry.setSubject(userId ?? '')
+    if (userId) telemetry.track({ name: 'app_open' })
+    return () => void telemetry.flush()
+  }, [userId])
+  useEffect(() => {
+    if (userId && path !== '/business-helper') {
+      telemetry.track({ name: 'screen_view', screen: screenViewNames[path] ?? 'other' })
+    }
+  }, [userId, path])
+}
+
+/** The business helper may ask for a screen; running work comes first. */
+export function useHelperRequests(shellBusy: boolean, onLeave: () => void): void {
+  const router = useRouter()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `onLeave` only sets state.
+  useEffect(() => {
+    const desktop = getDesktopBridge()
+    const stopContext = desktop.onOpenMyContext?.(() => {
+      if (shellBusy) return void toast.info('请等待当前创作完成后再打开上下文')
+      onLeave()
+      void router.navigate({ to: '/my-context', search: {} })
+    })
+    const stopCompanion = desktop.onOpenCompanion?.(({ view, topicId, batchId }) => {
+      if (shellBusy) return void toast.info('请等待当前创作完成后再打开内容日历')
+      void router.navigate({ to: '/ip-companion/$view', params: { view }, search: { topic: topicId, batch: batchId } })
+    })
+    return () => {
+      stopContext?.()
+      stopCompanion?.()
+    }
+  }, [shellBusy, router])
+}
+
+const narrowWindow = '(width <= 900px)'
+const onWindowWidth = (listener: () => void) => {
+  const query = matchMedia(narrowWindow)
+  query.addEventListener('change', listener)
+  return () => query.removeEventListener('change', listener)
+}
+export const useNarrowWindow = (): boolean =>
+  useSyncExternalStore(onWindowWidth, () => matchMedia(narrowWindow).matches)
+
+/** True for a moment after the frame has come up; what would cover the page waits for its end. */
+export function useInitializing(): boolean {
+  const [initializing, setInitializing] = useState(true)
+  useEffect(() => {
+    const timer = setTimeout(() => setInitializing(false), 500)
+    return () => clearTimeout(timer)
+  }, [])
+  return initializing
+}
+
+/** Whatever had the focus is gone, such as a dialog: the keyboard goes on from `place`. */
+export function catchFocus(place: HTMLElement | null): void {
+  requestAnimationFrame(() => {
+    if (document.activeElement === document.body) place?.focus({ preventScroll: true })
+  })
+}

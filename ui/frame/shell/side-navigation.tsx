@@ -1,0 +1,191 @@
+import { ChevronDown, Headset, Image, LayoutGrid, Newspaper, PanelLeftClose, PanelLeftOpen, Radio } from 'lucide-react'
+import { useId, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { PersonaPortrait } from '../drawings/index.ts'
+import { NavLink } from './nav-link.tsx'
+import { NavTooltip } from './nav-tooltip.tsx'
+import { growthNavViews, mentorNavViews, posterStepLabels, posterSteps } from './navigation.ts'
+import { isCurrentGrowthView, isGrowth, isMentor, isRemakePoster } from './navigation-rules.ts'
+import { modeSwitchStore, navigationState } from './navigation-state.ts'
+import { VideoModes } from './video-modes.tsx'
+
+export type SideNavigationProps = {
+  path: string
+  rail: boolean
+  /** The screen or the window leaves the sidebar little room, so the user opens and closes it. */
+  hasToggle: boolean
+  onExpand(expanded: boolean): void
+  shellBusy: boolean
+}
+
+export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: SideNavigationProps) {
+  const { loading } = useCreationWorkspace()
+  const switching = useSyncExternalStore(modeSwitchStore.subscribe, modeSwitchStore.read) !== null
+  const nav = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    if (nav.current) nav.current.scrollTop = navigationState.navScrollTop
+  }, [])
+
+  const entry = { collapsed: rail, disabled: shellBusy }
+  const collapse = () => onExpand(false)
+  return (
+    <nav
+      ref={nav}
+      className="scrolls"
+      aria-label="主导航"
+      inert={loading || switching}
+      onScroll={event => {
+        navigationState.navScrollTop = event.currentTarget.scrollTop
+      }}
+    >
+      {hasToggle && <Toggle rail={rail} onExpand={onExpand} />}
+      <NavLink
+        {...entry}
+        to="/"
+        label="工作台"
+        icon={<LayoutGrid className="icon" />}
+        current={path === '/' && 'page'}
+      />
+
+      {!rail && <h2>社媒 IP 获客</h2>}
+      <VideoModes path={path} collapsed={rail} shellBusy={shellBusy} />
+      <NavLink
+        {...entry}
+        to="/live-acquisition"
+        label="直播获客"
+        icon={<Radio className="icon" />}
+        current={path === '/live-acquisition' && 'page'}
+      />
+      <NavLink
+        {...entry}
+        to="/poster/$scene/$step"
+        params={{ scene: 'remake', step: 'setup' }}
+        label="海报获客"
+        icon={<Image className="icon" />}
+        current={isRemakePoster(path) && 'location'}
+      />
+      {isRemakePoster(path) && <PosterSteps path={path} collapsed={rail} />}
+      <NavLink
+        {...entry}
+        to="/wechat-growth/$view"
+        params={{ view: 'console' }}
+        search={{}}
+        label="公号获客"
+        icon={<Newspaper className="icon" />}
+        current={isGrowth(path) && (rail ? 'page' : 'location')}
+      />
+      {isGrowth(path) && !rail && <GrowthViews path={path} />}
+
+      {!rail && <h2>私域转化</h2>}
+      <NavLink
+        {...entry}
+        to="/private-conversion"
+        label="AI客服"
+        icon={<Headset className="icon" />}
+        current={(path === '/private-conversion' || path === '/ai-customer') && 'page'}
+        onClick={collapse}
+      />
+      <hr />
+      <NavLink
+        {...entry}
+        to="/business-helper"
+        label="生意帮手"
+        icon={<PersonaPortrait persona="business-helper" size={24} />}
+        current={path === '/business-helper' && 'page'}
+        onClick={collapse}
+      />
+      <MentorGroup path={path} rail={rail} disabled={shellBusy} onExpand={onExpand} />
+    </nav>
+  )
+}
+
+function Toggle({ rail, onExpand }: { rail: boolean; onExpand(expanded: boolean): void }) {
+  const name = rail ? '展开主菜单' : '收起主菜单'
+  const Icon = rail ? PanelLeftOpen : PanelLeftClose
+  return (
+    <NavTooltip label={name} enabled={rail}>
+      <button type="button" className="row" aria-label={name} aria-expanded={!rail} onClick={() => onExpand(rail)}>
+        <Icon className="icon" />
+        {!rail && '收起菜单'}
+      </button>
+    </NavTooltip>
+  )
+}
+
+const PosterSteps = ({ path, collapsed }: { path: string; collapsed: boolean }) => (
+  <ol className="steps" aria-label="海报获客步骤">
+    {posterSteps.map(step => (
+      <li key={step}>
+        <NavLink
+          to="/poster/$scene/$step"
+          params={{ scene: 'remake', step }}
+          label={posterStepLabels[step]}
+          collapsed={collapsed}
+          current={path.endsWith(`/${step}`) && 'step'}
+        />
+      </li>
+    ))}
+  </ol>
+)
+
+const GrowthViews = ({ path }: { path: string }) => (
+  <ul className="views" aria-label="公号获客">
+    {growthNavViews.map(({ view, label }) => (
+      <li key={view}>
+        <NavLink
+          to="/wechat-growth/$view"
+          params={{ view }}
+          search={{}}
+          label={label}
+          collapsed={false}
+          current={isCurrentGrowthView(view, path) && 'page'}
+        />
+      </li>
+    ))}
+  </ul>
+)
+
+type MentorGroupProps = { path: string; rail: boolean; disabled: boolean; onExpand(expanded: boolean): void }
+
+function MentorGroup({ path, rail, disabled, onExpand }: MentorGroupProps) {
+  const [opened, setOpened] = useState(false)
+  const list = useId()
+  const open = opened && !rail
+  function press() {
+    if (rail) onExpand(true)
+    setOpened(rail || !opened)
+  }
+  return (
+    <>
+      <NavTooltip label="IP 导师" enabled={rail}>
+        <button
+          type="button"
+          className="row"
+          aria-label="IP 导师菜单组"
+          aria-expanded={open}
+          aria-controls={list}
+          aria-current={isMentor(path) ? (open ? 'location' : 'page') : undefined}
+          disabled={disabled}
+          onClick={press}
+        >
+          <PersonaPortrait persona="mentor" size={24} />
+          {!rail && 'IP 导师'}
+          {!rail && <ChevronDown className="icon push" />}
+        </button>
+      </NavTooltip>
+      <ul id={list} className="views" hidden={!open}>
+        {mentorNavViews.map(({ route, label }) => (
+          <li key={route}>
+            <NavLink
+              to={route as string}
+              label={label}
+              collapsed={false}
+              disabled={disabled}
+              current={path === route && 'page'}
+            />
+          </li>
+        ))}
+      </ul>
+    </>
+  )
+}

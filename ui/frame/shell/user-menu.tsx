@@ -1,0 +1,115 @@
+import { createLink } from '@tanstack/react-router'
+import { Compass, FolderHeart, Gift, Headset, LogOut, RefreshCw, Settings, UserRound } from 'lucide-react'
+import { type ComponentProps, type RefObject, useRef } from 'react'
+import { toast } from '../notices/toasts.ts'
+import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '../parts/index.ts'
+import { useSession } from '../session/session-context.ts'
+import { NavTooltip } from './nav-tooltip.tsx'
+
+type MenuAnchorProps = ComponentProps<'a'> & { current: boolean; disabled?: boolean }
+
+const MenuLink = createLink(({ current, disabled, ...rest }: MenuAnchorProps) => (
+  <a {...rest} role="menuitem" aria-disabled={disabled || undefined} aria-current={current ? 'page' : undefined} />
+))
+
+export type UserMenuProps = {
+  path: string
+  collapsed: boolean
+  shellBusy: boolean
+  loading: boolean
+  button: RefObject<HTMLButtonElement | null>
+  onOpenTour(): void
+  onOpenContact(): void
+  onOpenSettings(): void
+}
+
+export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open }: UserMenuProps) {
+  const { user, logout } = useSession()
+  // A dialog waits for the menu to be gone; the two would take the focus from each other.
+  const next = useRef<(() => void) | null>(null)
+  const afterwards = (run: () => void) => () => {
+    next.current = run
+  }
+  const name = user?.phone_masked ?? '界面预览'
+  const own = ['/account', '/my-referral', '/my-context'].includes(path)
+  return (
+    <Menu>
+      <NavTooltip label="我的" enabled={collapsed}>
+        <MenuTrigger
+          ref={button}
+          className="row me"
+          aria-label={collapsed ? '我的' : undefined}
+          aria-current={own || undefined}
+        >
+          <span className="avatar">
+            <UserRound className="icon" />
+          </span>
+          {!collapsed && (
+            <span>
+              <b>我的</b>
+              <small className="quiet">{name}</small>
+            </span>
+          )}
+        </MenuTrigger>
+      </NavTooltip>
+      <MenuContent
+        side="right"
+        align="end"
+        onCloseAutoFocus={() => {
+          next.current?.()
+          next.current = null
+        }}
+      >
+        <MenuLabel>{name}</MenuLabel>
+        <MenuSeparator />
+        <MenuItem asChild>
+          <MenuLink to="/my-context" search={{}} current={path === '/my-context'}>
+            <FolderHeart className="icon" />
+            我的资料
+          </MenuLink>
+        </MenuItem>
+        <MenuItem asChild disabled={shellBusy}>
+          <MenuLink to="/my-referral" disabled={shellBusy} current={path === '/my-referral'}>
+            <Gift className="icon" />
+            推广与奖励
+          </MenuLink>
+        </MenuItem>
+        <MenuItem onSelect={afterwards(open.onOpenContact)}>
+          <Headset className="icon" />
+          联系客服
+        </MenuItem>
+        <MenuSeparator />
+        <MenuItem disabled={shellBusy || loading} onSelect={afterwards(open.onOpenTour)}>
+          <Compass className="icon" />
+          新手引导
+        </MenuItem>
+        <MenuItem asChild>
+          <MenuLink to="/account" current={path === '/account'}>
+            <UserRound className="icon" />
+            账号信息
+          </MenuLink>
+        </MenuItem>
+        <MenuItem onSelect={afterwards(open.onOpenSettings)}>
+          <Settings className="icon" />
+          设置
+        </MenuItem>
+        <MenuItem onSelect={checkForUpdate}>
+          <RefreshCw className="icon" />
+          检查更新
+        </MenuItem>
+        <MenuSeparator />
+        <MenuItem disabled={!user} onSelect={() => logout().catch(() => toast.error('退出失败，请检查网络后重试'))}>
+          <LogOut className="icon" />
+          退出登录
+        </MenuItem>
+      </MenuContent>
+    </Menu>
+  )
+}
+
+/** What the check finds is shown by the update dialog. */
+function checkForUpdate() {
+  const desktop = window.dovrelDesktop
+  if (!desktop?.checkForUpdate) return void toast.info('请在桌面客户端检查更新')
+  desktop.checkForUpdate().catch(() => toast.error('暂时无法检查更新，请稍后重试'))
+}

@@ -1,0 +1,104 @@
+import { useRouter } from '@tanstack/react-router'
+import { Copy, Heart, Lightbulb, type LucideIcon, Scissors, ShoppingBag, SquareUserRound, Store } from 'lucide-react'
+import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { Spinner } from '../parts/index.ts'
+import { useSelectModeEntry } from './mode-entries.ts'
+import { NavLink } from './nav-link.tsx'
+import { NavTooltip } from './nav-tooltip.tsx'
+import { type EntryMode, type ModeEntry, stepsOf, videoModeEntries } from './navigation.ts'
+import { entryHasMode, isCurrentStep, openStepMode } from './navigation-rules.ts'
+import { modeSwitchStore } from './navigation-state.ts'
+import { catchFocus } from './shell-effects.ts'
+
+const icons: Record<EntryMode, LucideIcon> = {
+  digital: SquareUserRound,
+  motion: Copy,
+  store_visit: Store,
+  heartfelt: Heart,
+  product_oral: ShoppingBag,
+  creative: Lightbulb,
+  live: Scissors,
+}
+
+type Place = { path: string; collapsed: boolean; shellBusy: boolean }
+
+/** The ways to make a video; under the present one its steps. */
+export function VideoModes({ path, collapsed, shellBusy }: Place) {
+  const { mode, loading } = useCreationWorkspace()
+  const modeSwitch = useSyncExternalStore(modeSwitchStore.subscribe, modeSwitchStore.read)
+  const stepMode = openStepMode(path, {
+    pendingNavMode: modeSwitch?.pendingNavMode ?? null,
+    workspaceMode: mode,
+  })
+  return (
+    <div data-onboarding="video-entries">
+      {videoModeEntries.map(entry => {
+        const open = stepMode !== null && entryHasMode(entry.mode, stepMode)
+        const pending = modeSwitch !== null && entryHasMode(entry.mode, modeSwitch.target)
+        return (
+          <div key={entry.mode}>
+            <ModeButton {...{ entry, open, pending, collapsed }} disabled={shellBusy || loading} />
+            {open && (
+              <Steps {...{ entry, path, collapsed }} disabled={loading || (entry.mode !== 'digital' && shellBusy)} />
+            )}
+          </div>
+        )
+      })}
+    </div>
+  )
+}
+
+type ModeButtonProps = { entry: ModeEntry; open: boolean; pending: boolean; collapsed: boolean; disabled: boolean }
+
+function ModeButton({ entry, open, pending, collapsed, disabled }: ModeButtonProps) {
+  const router = useRouter()
+  const select = useSelectModeEntry()
+  const button = useRef<HTMLButtonElement>(null)
+  const Icon = icons[entry.mode]
+
+  // While a mode is being opened the sidebar is out of reach and loses the focus.
+  useEffect(() => {
+    if (pending) return () => catchFocus(button.current)
+  }, [pending])
+
+  const preload = () => void router.preloadRoute({ to: entry.route })
+  return (
+    <NavTooltip label={entry.label} enabled={collapsed}>
+      <button
+        ref={button}
+        type="button"
+        className="row"
+        aria-label={entry.label}
+        aria-current={open ? 'location' : undefined}
+        aria-busy={pending || undefined}
+        disabled={disabled}
+        onPointerEnter={preload}
+        onFocus={preload}
+        onClick={() => void select(entry)}
+      >
+        {pending && collapsed ? <Spinner /> : <Icon className="icon" />}
+        {!collapsed && entry.label}
+        {pending && !collapsed && <Spinner className="push" />}
+      </button>
+    </NavTooltip>
+  )
+}
+
+type StepsProps = { entry: ModeEntry; path: string; collapsed: boolean; disabled: boolean }
+
+const Steps = ({ entry, path, collapsed, disabled }: StepsProps) => (
+  <ol className="steps" aria-label={`${entry.label}步骤`}>
+    {stepsOf(entry).map(step => (
+      <li key={step.route}>
+        <NavLink
+          to={step.route}
+          label={step.label}
+          collapsed={collapsed}
+          disabled={disabled}
+          current={isCurrentStep(entry.mode, step, path) && 'step'}
+        />
+      </li>
+    ))}
+  </ol>
+)

@@ -1,0 +1,127 @@
+import { type ReactNode, useEffect, useId, useState } from 'react'
+import type { DovrelDesktop, UpdateState } from '#common/bridge/index.ts'
+import {
+  AlertDialog,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogTitle,
+  Button,
+  ProductLogo,
+  Progress,
+} from '../parts/index.ts'
+import { runBeforeUpdateSaves } from './before-update-saves.ts'
+import { type DismissedUpdate, type UpdateView, updateView } from './update-view.ts'
+import './update-dialog.css'
+
+/** Follows the updater, and has the page save its work before an update is installed. */
+export function UpdateDialog() {
+  const desktop = window.dovrelDesktop
+  return desktop?.onUpdateState ? <Updates desktop={desktop} /> : null
+}
+
+/** What a call of the updater comes to arrives as a state; its rejection says nothing more. */
+const ignore = () => {}
+
+function Updates({ desktop }: { desktop: DovrelDesktop }) {
+  const [state, setState] = useState<UpdateState | null>(null)
+  const [dismissed, setDismissed] = useState<DismissedUpdate>('')
+
+  useEffect(() => {
+    const stopStates = desktop.onUpdateState(next => {
+      setState(next)
+      if (next.manual) setDismissed('')
+    })
+    const stopSaves = desktop.onPrepareUpdate(runBeforeUpdateSaves)
+    desktop.getUpdateState().then(setState, ignore)
+
+    let checking = false
+    async function checkAgain() {
+      if (checking) return
+      checking = true
+      await desktop.checkForUpdate({ automatic: true }).catch(ignore)
+      checking = false
+    }
+    window.addEventListener('online', checkAgain)
+    return () => {
+      stopStates()
+      stopSaves()
+      window.removeEventListener('online', checkAgain)
+    }
+  }, [desktop])
+
+  const view = updateView(state, dismissed)
+  if (!state || !view) return null
+  const dismiss = () => setDismissed((view.kind === 'available' && state.version) || state.status)
+  const install = () => void desktop.installUpdate().catch(ignore)
+  const checkByHand = () => {
+    setDismissed('')
+    desktop.checkForUpdate().catch(ignore)
+  }
+  return (
+    <UpdateFace view={view} onDismiss={dismiss}>
+      {view.kind === 'available' && (
+        <>
+          <AlertDialogCancel>稍后</AlertDialogCancel>
+          <Button onClick={install}>立即更新</Button>
+        </>
+      )}
+      {view.kind === 'failed' && (
+        <>
+          <AlertDialogCancel>关闭</AlertDialogCancel>
+          <Button onClick={checkByHand}>重新检查</Button>
+        </>
+      )}
+      {(view.kind === 'current' || view.kind === 'unavailable') && (
+        <AlertDialogCancel variant="default">我知道了</AlertDialogCancel>
+      )}
+    </UpdateFace>
+  )
+}
+
+type FaceProps = { view: UpdateView; onDismiss(): void; children: ReactNode }
+
+function UpdateFace({ view, onDismiss, children }: FaceProps) {
+  const id = useId()
+  const heading = `${id}-heading`
+  const running = view.kind === 'working'
+  // It comes up by itself, perhaps while the user is writing: there the focus returns to.
+  const [before] = useState(() => document.activeElement)
+  const giveFocusBack = (event: Event) => {
+    event.preventDefault()
+    if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+  }
+  return (
+    <AlertDialog open onOpenChange={open => !open && !running && onDismiss()}>
+      <AlertDialogContent
+        role="dialog"
+        id={id}
+        className="update"
+        data-kind={view.kind}
+        aria-label="版本更新"
+        aria-labelledby={`${id} ${heading}`}
+        aria-describedby={undefined}
+        onCloseAutoFocus={giveFocusBack}
+      >
+        <ProductLogo size={80} />
+        <AlertDialogTitle id={heading} aria-live="polite">
+          {view.heading}
+        </AlertDialogTitle>
+        {view.body && <AlertDialogDescription>{view.body}</AlertDialogDescription>}
+        {running ? (
+          <div className="update-progress">
+            {view.percent !== undefined && (
+              <p className="beside">
+                下载进度<span className="push">{Math.round(view.percent)}%</span>
+              </p>
+            )}
+            <Progress value={view.percent} label={view.heading} />
+          </div>
+        ) : (
+          <AlertDialogFooter>{children}</AlertDialogFooter>
+        )}
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}

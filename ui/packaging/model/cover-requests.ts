@@ -1,0 +1,135 @@
+import { codePointLength, hasExactly, hasOnly, isId, isRecord, type PlainRecord } from '#common/checks.ts'
+import { deepEqual } from '#common/creation/deep-equal.ts'
+import type { CoverSource, StaticCoverTemplate } from '#common/creation/templates.ts'
+import {
+  type CoverSchema,
+  isCoverImageKey,
+  isCoverRecipeId,
+  isCoverSlotKey,
+  withoutPreviewUrl,
+} from './cover-catalog.ts'
+import { coverSlotLabel } from './cover-names.ts'
+import { automaticCoverSource, normalizeCoverSource } from './cover-source.ts'
+
+/** Texts of a cover by their slots. */
+export type CoverContent = Readonly<Record<string, string>>
+/** Pictures of a cover by their slots, as ids of assets. */
+export type CoverImages = Readonly<Record<string, string>>
+
+/** What a cover request says about its template. */
+export type CoverRequest = {
+  cover_recipe: string
+  cover_content: CoverContent
+  cover_source: CoverSource
+  expected_cover_definition_sha256: string
+  cover_image_assets?: CoverImages
+}
+
+const keep = (value: unknown, fits: (key: string, entry: unknown) => boolean) =>
+  Object.fromEntries(isRecord(value) ? Object.entries(value).filter(([key, entry]) => fits(key, entry)) : [])
+
+/** What of stored texts can be used. */
+export const sanitizeCoverContent = (value: unknown) =>
+  keep(value, (key, text) => isCoverSlotKey(key) && typeof text === 'string' && text.length <= 500) as CoverContent
+
+export const sanitizeCoverImageAssets = (value: unknown) =>
+  keep(value, (key, id) => isCoverImageKey(key) && isId(id)) as CoverImages
+
+/** Whether the cloud writes the texts: as long as the user has neither said otherwise nor written any. */
+export const isCoverAutomatic = (automatic: boolean | undefined, content: CoverContent = {}) =>
+  automatic ?? Object.values(content).every(text => text === '')
+
+/** What the workflow keeps when the user picks a cover. Texts for slots that it has, too, are taken over. */
+export function initialCoverSelection(template: StaticCoverTemplate, content: CoverContent = {}, given?: CoverSource) {
+  const source = given ? normalizeCoverSource(given) : automaticCoverSource()
+  const { crop_focus: focus, crop_zoom: zoom, crop_intent: intent } = source
+  const untouched = intent === 'automatic' && focus.x === 0.5 && focus.y === 0.5 && zoom === 1
+  return {
+    recipe: template.id,
+    schema: withoutPreviewUrl(template),
+    source: untouched ? { ...source, ...template.source_defaults } : source,
+    content: Object.fromEntries(
+      template.text_slots.map(({ key }) => [key, Object.hasOwn(content, key) ? (content[key] ?? '') : '']),
+    ),
+  }
+}
+
+function checkTexts({ text_slots: slots }: CoverSchema, content: CoverContent) {
+  for (const slot of slots) {
+    const text = Object.hasOwn(content, slot.key) ? content[slot.key] : undefined
+    const label = coverSlotLabel(slot)
+    if (typeof text !== 'string' || text.trim() === '') throw new Error(`请填写${label}`)
+    const unfit = slot.multiline ? /[\0-\x09\x0b-\x1f\x7f]/ : /[\0-\x1f\x7f]/
+    if (codePointLength(text) > slot.max_length || unfit.test(text))
+      throw new Error(`${label}应为完整的${slot.multiline ? '文字' : '单行文字'}，最多${slot.max_length}字`)
+  }
+}
+
+function checkedSource(source: unknown): CoverSource {
+  const normal = normalizeCoverSource(source)
+  const fits =
+    hasOnly(source, ['frame_time_s', 'crop_focus', 'crop_zoom', 'crop_intent']) &&
+    hasExactly(source.crop_focus, ['x', 'y']) &&
+    deepEqual({ crop_zoom: 1, ...withoutAbsent(source) }, normal)
+  if (!fits) throw new Error('请选择有效的画面时间和裁切焦点')
+  return normal
+}
+
+const withoutAbsent = (record: PlainRecord) =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined))
+
+function checkImages({ image_slots: slots = [] }: CoverSchema, images: CoverImages) {
+  if (Object.keys(images).some(key => !slots.some(slot => slot.key === key)))
+    throw new Error('封面信息已更新，请重新选择')
+  for (const { key, label, optional } of slots) {
+    const id = Object.hasOwn(images, key) ? images[key] : undefined
+    if (!isId(id) && !(optional && !id)) throw new Error(`请从素材库选择${label}`)
+  }
+}
+
+/** The template's part of a cover request. Fails with the sentence about what is missing. */
+export function buildCoverRequest(
+  recipe: string,
+  content: CoverContent,
+  source: CoverSource,
+  schema: CoverSchema | undefined,
+  images: CoverImages = {},
+): CoverRequest {
+  if (!isCoverRecipeId(recipe) || schema?.id !== recipe) throw new Error('请重新选择封面模板')
+  if (Object.keys(content).some(key => !schema.text_slots.some(slot => slot.key === key)))
+    throw new Error('封面信息已更新，请重新选择')
+  checkTexts(schema, content)
+  const framing = checkedSource(source)
+  checkImages(schema, images)
+  return {
+    cover_recipe: recipe,
+    cover_content: Object.fromEntries(schema.text_slots.map(({ key }) => [key, content[key] ?? ''])),
+    cover_source: framing,
+    expected_cover_definition_sha256: schema.definition_sha256,
+    ...(Object.keys(images).length > 0 && { cover_image_assets: { ...images } }),
+  }
+}
+
+const always = ['reference_id', 'project_id', 'source_revision']
+const details = ['cover_document', 'cover_photo_job_id', 'cover_candidate_count']
+const definition = ['expected_cover_definition_sha256', 'cover_image_assets']
+
+const withZoom = (source: unknown) => (isRecord(source) ? { ...source, crop_zoom: source.crop_zoom ?? 1 } : source)
+
+/** Whether two cover requests ask for the same cover; one that a job was resolved from counts as the job's own. */
+export function sameCoverRequest(a: unknown, b: unknown): boolean {
+  if (!isRecord(a) || !isRecord(b)) return false
+  if (isRecord(a.cover_result_request) && sameCoverRequest(a.cover_result_request, b)) return true
+  if (isRecord(b.cover_result_request) && sameCoverRequest(a, b.cover_result_request)) return true
+  const same = (names: readonly string[]) => names.every(name => deepEqual(a[name], b[name]))
+  if (a.cover_recipe || b.cover_recipe) {
+    const automatic = a.cover_automatic === true || b.cover_automatic === true
+    return (
+      same([...always, 'cover_recipe', ...details, ...definition]) &&
+      same(automatic ? ['cover_automatic', 'text'] : ['cover_content']) &&
+      deepEqual(withZoom(a.cover_source), withZoom(b.cover_source))
+    )
+  }
+  const timeOf = (body: PlainRecord) => normalizeCoverSource(body.cover_source).frame_time_s
+  return same([...always, 'text', 'template']) && timeOf(a) === timeOf(b)
+}

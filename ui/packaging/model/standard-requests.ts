@@ -1,0 +1,90 @@
+import { isHash, isId, isRecord, type PlainRecord } from '#common/checks.ts'
+import { isPortraitConfig } from '#common/creation/portrait.ts'
+import type { PackagingInputSchema, PackagingInputs, PackagingTemplate } from '#common/creation/templates.ts'
+import { isUsablePackagingTemplate } from './catalog.ts'
+import { builtinPackagingInputSchema, effectivePackagingInputSchema, isPackagingTemplateId } from './input-schema.ts'
+import { validateFilledPackagingInputs, validatePackagingInputs } from './inputs.ts'
+
+/** What an effects request says about its packaging template. */
+export function buildPackagingFields(
+  id: string,
+  inputs: unknown,
+  schema: PackagingInputSchema | undefined = builtinPackagingInputSchema(id),
+): { packaging_template: string; packaging_inputs: PackagingInputs } {
+  if (!isPackagingTemplateId(id) || !schema) throw new Error('所选网感包装模板暂不可用，请重新选择')
+  return { packaging_template: id, packaging_inputs: validateFilledPackagingInputs(inputs, schema) }
+}
+
+/** The template, if it can still be used. */
+export function requireUsablePackagingTemplate(catalog: readonly PackagingTemplate[], id: unknown): PackagingTemplate {
+  const template = isPackagingTemplateId(id) ? catalog.find(entry => entry.id === id) : undefined
+  if (!isUsablePackagingTemplate(template)) throw new Error('所选网感包装模板暂不可用，草稿已保留，请稍后重新查询')
+  return template
+}
+
+/** The template, if it can still be used with these inputs. */
+export function checkPackagingSelection(
+  catalog: readonly PackagingTemplate[],
+  id: unknown,
+  inputs: unknown = {},
+): PackagingTemplate {
+  const template = requireUsablePackagingTemplate(catalog, id)
+  validatePackagingInputs(inputs, effectivePackagingInputSchema(template))
+  return template
+}
+
+/** Members that an effects request may have when a standard template decides the rest. */
+const STANDARD_APPLY_ACCEPTED_KEYS = new Set([
+  ...['kind', 'reference_id', 'packaging_template', 'packaging_inputs', 'big_text', 'expected_sha256'],
+  ...['bgm_id', 'bgm_volume', 'music_enabled', 'project_id', 'source_revision', 'portrait_config', 'portrait_asset_id'],
+])
+const copied = ['bgm_id', 'bgm_volume', 'project_id', 'source_revision', 'portrait_config', 'portrait_asset_id']
+
+/** The request that a standard template takes in place of the usual effects request. */
+export function buildStandardPackagingApply(
+  { id, standard }: PackagingTemplate,
+  body: PlainRecord,
+): { path: string; body: PlainRecord } {
+  if (!standard || body.kind !== 'effects' || !isId(body.reference_id)) throw new Error('标准包装需要口播原片')
+  if (body.expected_sha256 !== undefined && body.expected_sha256 !== standard.content_sha256)
+    throw new Error('所选模板已更新，请重新选择后生成')
+  if (body.portrait_config !== undefined && !isPortraitConfig(body.portrait_config)) throw new Error('人像美化参数无效')
+  if (body.big_text !== undefined && body.big_text !== false) throw new Error('标准模板的花字由模板规则生成')
+  if (Object.entries(body).some(([name, value]) => value !== undefined && !STANDARD_APPLY_ACCEPTED_KEYS.has(name)))
+    throw new Error('标准模板已有完整包装，请取消叠加的旧特效设置')
+  return {
+    path: `/v1/templates/${id}/apply`,
+    body: {
+      reference_id: body.reference_id,
+      expected_sha256: standard.content_sha256,
+      music_enabled: body.music_enabled ?? Boolean(body.bgm_id),
+      ...Object.fromEntries(copied.filter(name => body[name] !== undefined).map(name => [name, body[name]])),
+    },
+  }
+}
+
+/** The package that a job was made with; nothing when it is none of a kind that is known. */
+export function standardManifest(snapshot: unknown): PlainRecord | undefined {
+  const pack = isRecord(snapshot) ? snapshot.standard_package : undefined
+  const manifest = isRecord(pack) ? pack.manifest : undefined
+  const known = isRecord(manifest) && manifest.schema === 'morvia.template-package' && manifest.schema_version === 1
+  return known ? manifest : undefined
+}
+
+/** Whether a job answers a request. Effects may come back as a job of the template's own package. */
+export function jobMatchesRequest(job: unknown, body: unknown, kind: string): boolean {
+  if (!isRecord(job)) return false
+  if (job.kind === kind) return true
+  if (kind !== 'effects' || job.kind !== 'standard_packaging' || !isRecord(body) || !isRecord(job.snapshot))
+    return false
+  const { snapshot } = job
+  const manifest = standardManifest(snapshot)
+  return (
+    manifest !== undefined &&
+    manifest.template_id === body.packaging_template &&
+    isHash(body.expected_sha256) &&
+    body.expected_sha256 === manifest.content_sha256 &&
+    body.expected_sha256 === snapshot.expected_sha256 &&
+    ['reference_id', 'project_id', 'source_revision'].every(name => snapshot[name] === body[name])
+  )
+}
