@@ -5,7 +5,7 @@ import { Failure } from '#common/failure.ts'
 import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import type { CloudClient } from './cloud/index.ts'
-import type { BusinessContextStore } from './neighbours/business-context.ts'
+import type { MyContextStore } from './my-context/my-context.ts'
 import { decodeMedia, suggestedName } from './policy.ts'
 import type { Saving } from './saving/saving.ts'
 
@@ -61,7 +61,7 @@ export async function readBrandImage(
 
 /** The business context for the agent host, with the account's brand images; those are null when the cloud can't say. */
 export async function readContext(
-  store: Pick<BusinessContextStore, 'read'>,
+  store: Pick<MyContextStore, 'read'>,
   { request }: Pick<CloudClient, 'request'>,
 ): Promise<MyContextDocument & { brandAssets: unknown[] | null }> {
   const context = await store.read()

@@ -15,9 +15,9 @@ import { createSupport } from './cloud/support.ts'
 import { createWorkflowDrafts } from './drafts/workflow-drafts.ts'
 import { createGeneratedDownloads } from './media/downloads.ts'
 import { createLocalMedia } from './media/native-media.ts'
+import { createMyContext } from './my-context/my-context.ts'
 import { createHarness } from './neighbours/agent-host.ts'
 import { createArticleGrowth } from './neighbours/articles.ts'
-import { createBusinessContext } from './neighbours/business-context.ts'
 import { createCustomerConsole } from './neighbours/customer-console.ts'
 import {
   createMediaService,
@@ -79,7 +79,7 @@ export function createServices(options: ServicesOptions) {
 
   const workflowDrafts = createWorkflowDrafts(file(remoteInterface ? 'workflow-drafts-v1' : 'workflow-drafts'))
   const { request, upload } = cloud
-  const myContext = createBusinessContext({ root: file('my-context'), snapshot, request })
+  const myContext = createMyContext({ root: file('my-context'), snapshot, request })
   const updater = createUpdater({ version, hooks: updateHooks })
   const harness = createHarness({
     shell,

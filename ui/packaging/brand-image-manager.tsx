@@ -1,6 +1,4 @@
-import { EmptyFace } from '#ui/frame/parts/index.ts'
+import { ComingScreen } from '#ui/frame/root/coming-screen.tsx'
 
-/** The account's library of brand pictures. It isn't built yet, and says so. */
-export const BrandImageManager = () => (
-  <EmptyFace drawing="poster" title="图片资料尚未开放" text="请等待后续版本。门店、商品和品牌图片将在这里统一管理。" />
-)
+/** The account's library of brand pictures, once it is built. */
+export const BrandImageManager = () => <ComingScreen title="图片资料" text="统一管理门店、商品和品牌图片" />

@@ -5,9 +5,12 @@ import { assistantRoutes } from './assistant.ts'
 import { brandAssetRoutes } from './brand-assets.ts'
 import { orderRoutes } from './by-hand.ts'
 import { jobRoutes } from './jobs.ts'
+import { myContextRoutes } from './my-context.ts'
 import { projectRoutes } from './projects.ts'
+import { referralRoutes } from './referrals.ts'
 import { scanLoginRoutes } from './scan-login.ts'
 import { supportRoutes } from './support.ts'
+import { usageRoutes } from './usage.ts'
 import { wechatLoginRoutes } from './wechat-login.ts'
 
 /** Every path that the cloud knows. A new family is a file here and a line in this list. */
@@ -21,5 +24,8 @@ export const families: readonly Family[] = [
   projectRoutes,
   assistantRoutes,
   supportRoutes,
+  myContextRoutes,
+  referralRoutes,
+  usageRoutes,
   orderRoutes,
 ]

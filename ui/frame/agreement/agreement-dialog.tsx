@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { Button, Checkbox, Dialog, DialogContent, DialogFooter, DialogTitle, ProductLogo } from '../parts/index.ts'
 import './agreement-dialog.css'
 import { AgreementTerms } from './agreement-terms.tsx'
@@ -22,15 +22,18 @@ const heads = {
 } as const
 
 /** The notices before a first sign-in, and the agreement that they lead to. */
-export function AgreementDialog({ mode, onClose, ...rest }: AgreementDialogProps) {
+export function AgreementDialog({ mode, onClose, onBackToNotice, ...rest }: AgreementDialogProps) {
   const heading = useRef<HTMLHeadingElement>(null)
   // What was shown stays while the dialog fades out.
   const [shown, setShown] = useState(mode)
   if (mode && mode !== shown) setShown(mode)
-  useEffect(() => {
-    if (shown) heading.current?.focus()
-  }, [shown])
   if (!shown) return null
+
+  /** The pressed button goes away with its page. */
+  const turnTo = (page: () => void) => () => {
+    heading.current?.focus()
+    page()
+  }
 
   const [line, title, subtitle] = heads[shown]
   return (
@@ -51,20 +54,26 @@ export function AgreementDialog({ mode, onClose, ...rest }: AgreementDialogProps
           </DialogTitle>
           <p className="quiet">{subtitle}</p>
         </header>
-        {shown === 'notice' ? <Notices {...rest} onClose={onClose} /> : <AgreementTerms />}
-        {shown === 'terms' && (
-          <DialogFooter>
-            <Button onClick={rest.onBackToNotice ?? onClose}>
-              {rest.onBackToNotice ? '返回使用告知' : '返回登录'}
-            </Button>
-          </DialogFooter>
+        {shown === 'notice' ? (
+          <Notices {...rest} onClose={onClose} onReadTerms={turnTo(rest.onReadTerms)} />
+        ) : (
+          <>
+            <AgreementTerms />
+            <DialogFooter>
+              {onBackToNotice ? (
+                <Button onClick={turnTo(onBackToNotice)}>返回使用告知</Button>
+              ) : (
+                <Button onClick={onClose}>返回登录</Button>
+              )}
+            </DialogFooter>
+          </>
         )}
       </DialogContent>
     </Dialog>
   )
 }
 
-const Notices = (props: Omit<AgreementDialogProps, 'mode'>) => (
+const Notices = (props: Omit<AgreementDialogProps, 'mode' | 'onBackToNotice'>) => (
   <>
     <div className="agreement-body">
       <p>Morvia AI 仅供年满十八周岁的用户使用。开始创作之前，请先了解素材授权与作品使用的规则。</p>

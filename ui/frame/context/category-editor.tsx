@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
 import { type ContextField, contextFieldsOf } from '#common/context-categories.ts'
 import { Button, EmptyFace, FailedFace, Field, Input, LoadingFace, Textarea } from '../parts/index.ts'
+import { Trouble } from './dialogs.tsx'
 import { type ContextEditor, type EditorState, isDirty, selectedOf } from './editor.ts'
 import { canAddCategory } from './rules.ts'
 
@@ -49,12 +50,12 @@ export function CategoryEditor({ state, editor, signedIn, onSave }: Props) {
       {selected && (
         <section className="category" aria-labelledby="category-title">
           <header>
-            {error && (
-              <p className="trouble" role="alert">
-                {error}
+            <Trouble text={error} />
+            {!document.writable && (
+              <p className="badge now" role="status">
+                上下文设置正在更新，暂时仅可查看。
               </p>
             )}
-            {!document.writable && <p role="status">上下文设置正在更新，暂时仅可查看。</p>}
             <h2 id="category-title">{selected.title}</h2>
             <p className="quiet">可以按需要填写或清空。保存后，系统默认参考最新内容。</p>
           </header>

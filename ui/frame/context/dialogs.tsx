@@ -23,7 +23,8 @@ import type { ContextEditor, EditorState } from './editor.ts'
 
 type Props = { state: EditorState; editor: ContextEditor }
 
-const Trouble = ({ text }: { text: string }) =>
+/** Why the last operation failed, if it did. */
+export const Trouble = ({ text }: { text: string }) =>
   text && (
     <p className="trouble" role="alert">
       {text}

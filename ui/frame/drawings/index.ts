@@ -1,4 +1,5 @@
 /** Everything drawn: ink lines, one sand-coloured shadow, one thing in the accent. */
+export { personaCodes } from './codes/index.ts'
 export { Drawing, type DrawingName, drawingNames } from './drawing.tsx'
-export { type IndustryName, industryNames, industryScene } from './industries/index.tsx'
+export { type IndustryName, industryNames, industryScene, type SceneProps } from './industries/index.tsx'
 export { type Persona, PersonaPortrait, type PersonaPortraitProps, personas } from './portraits.tsx'

@@ -18,7 +18,9 @@ const cuts: Record<HairCut, { behind?: ReactNode; before: ReactNode }> = {
     ),
   },
   side: {
-    before: <path d="M73 80c-4-32 6-48 24-50 20-2 34 12 30 50-4-10-6-18-8-24-6-2-10-6-12-10-6 8-16 12-26 14-4 6-6 12-8 20z" />,
+    before: (
+      <path d="M73 80c-4-32 6-48 24-50 20-2 34 12 30 50-4-10-6-18-8-24-6-2-10-6-12-10-6 8-16 12-26 14-4 6-6 12-8 20z" />
+    ),
   },
   bun: {
     behind: <circle cx="100" cy="22" r="15" />,
@@ -32,7 +34,9 @@ const cuts: Record<HairCut, { behind?: ReactNode; before: ReactNode }> = {
     behind: (
       <path d="M100 22c-12-6-26 2-28 12-12 4-14 18-8 26-8 8-6 22 2 26-2 12 6 22 16 22h36c10 0 18-10 16-22 8-4 10-18 2-26 6-8 4-22-8-26-2-10-16-18-28-12z" />
     ),
-    before: <path d="M74 78c-4-20 2-38 12-42 8-6 20-6 28 0 10 4 16 22 12 42-4-4-8-10-8-16-8 2-12-2-14-6-4 6-12 8-18 6-2 8-6 12-12 16z" />,
+    before: (
+      <path d="M74 78c-4-20 2-38 12-42 8-6 20-6 28 0 10 4 16 22 12 42-4-4-8-10-8-16-8 2-12-2-14-6-4 6-12 8-18 6-2 8-6 12-12 16z" />
+    ),
   },
   tail: {
     behind: <path d="M120 40c24-6 34 14 28 38-3 16-2 26 4 36-16 2-28-10-26-32 1-16-2-30-6-42z" />,
@@ -171,5 +175,26 @@ export const Coat = ({ under = 'var(--draw-sky)' }: { under?: string }) => (
   </>
 )
 
+const headset = (
+  <>
+    <path d="M72 78c-2-64 58-64 56 0" />
+    <rect x="65" y="72" width="12" height="22" rx="6" fill="var(--accent)" />
+    <rect x="123" y="72" width="12" height="22" rx="6" fill="var(--accent)" />
+    <path d="M71 94c0 14 8 18 18 18" />
+    <circle cx="91" cy="112" r="3" fill={ink} />
+  </>
+)
+
 export const ShopOwner = () => <Person hair="bob" wears={<Apron />} />
 export const Mentor = () => <Person hair="short" hue="var(--draw-clay)" top="var(--draw-leaf)" glasses />
+export const Tamsi = () => (
+  <Person
+    hair="long"
+    top="var(--draw-peach)"
+    hat={headset}
+    wears={<path d="M84 128l16 22 16-22 8 12-24 26-24-26z" fill="var(--sheet)" />}
+  />
+)
+export const Vensu = () => (
+  <Person hair="side" top="var(--draw-leaf)" hat={headset} wears={<Coat under="var(--sheet)" />} />
+)

@@ -1,19 +1,11 @@
 import { ImageOff } from 'lucide-react'
 import { type ComponentProps, useState } from 'react'
+import logo from '../drawings/logo.svg?inline'
 import { classes } from './classes.ts'
 
 /** The product's colour symbol. */
 export const ProductLogo = ({ size = 32 }: { size?: number }) => (
-  <svg className="logo" viewBox="0 0 28 28" width={size} height={size} role="img" aria-label="Morvia AI标志">
-    <rect width="28" height="28" rx="8" fill="var(--accent)" />
-    <path
-      d="M6.5 8.5v11M10.25 9.75v5M14 12.5v5M17.75 9.75v5M21.5 8.5v11"
-      fill="none"
-      stroke="var(--ink)"
-      strokeWidth="2.25"
-      strokeLinecap="round"
-    />
-  </svg>
+  <img className="logo" src={logo} width={size} height={size} alt="Morvia AI标志" draggable={false} />
 )
 
 export type LazyPictureProps = ComponentProps<'img'> & {

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type MouseEvent, type ReactNode, useRef, useState } from 'react'
 import { getDesktopBridge } from '../desktop/bridge.ts'
 import { toast } from '../notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogHeader, DialogTitle, Spinner } from '../parts/index.ts'
@@ -72,25 +72,28 @@ export function ContactPanel({ support }: { support: Support }) {
   )
 }
 
-type DialogProps = {
-  support: Support
-  /** The button that opened it gets the focus back; null while closed. */
-  opener: HTMLElement | null
-  onClose(): void
+/** The consultation in a dialog. `open` is for a button's click; that button gets the focus back. */
+export function useConsultation(support: Support) {
+  const [shown, setShown] = useState(false)
+  const opener = useRef<HTMLElement>(null)
+  const open = (event: MouseEvent<HTMLElement>) => {
+    opener.current = event.currentTarget
+    setShown(true)
+  }
+  const dialog = (
+    <Dialog open={shown} onOpenChange={setShown}>
+      <DialogContent
+        onCloseAutoFocus={event => {
+          event.preventDefault()
+          opener.current?.focus({ preventScroll: true })
+        }}
+      >
+        <DialogHeader>
+          <DialogTitle>加我企微，咨询直播解决方案</DialogTitle>
+        </DialogHeader>
+        <Contact support={support} loading="正在获取二维码" failed="二维码加载失败" />
+      </DialogContent>
+    </Dialog>
+  )
+  return { open, dialog }
 }
-
-export const ConsultationDialog = ({ support, opener, onClose }: DialogProps) => (
-  <Dialog open={opener !== null} onOpenChange={open => !open && onClose()}>
-    <DialogContent
-      onCloseAutoFocus={event => {
-        event.preventDefault()
-        opener?.focus({ preventScroll: true })
-      }}
-    >
-      <DialogHeader>
-        <DialogTitle>加我企微，咨询直播解决方案</DialogTitle>
-      </DialogHeader>
-      <Contact support={support} loading="正在获取二维码" failed="二维码加载失败" />
-    </DialogContent>
-  </Dialog>
-)

@@ -1,8 +1,8 @@
 import { Check } from 'lucide-react'
-import { type MouseEvent, type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { Button } from '../parts/index.ts'
 import { useSupportEntries } from '../support/use-support-entries.ts'
-import { ConsultationDialog, ContactPanel } from './consultation.tsx'
+import { ContactPanel, useConsultation } from './consultation.tsx'
 import { features, workflow } from './content.ts'
 import { formats } from './pictures/formats.tsx'
 import { Studio } from './pictures/studio.tsx'
@@ -19,8 +19,7 @@ const Picture = ({ label, box, children }: PictureProps) => (
 /** "直播获客": what the separate live-streaming program does, and the way to somebody who knows it. */
 export function LiveAcquisitionPage() {
   const support = useSupportEntries()
-  const [opener, setOpener] = useState<HTMLElement | null>(null)
-  const consult = (event: MouseEvent<HTMLElement>) => setOpener(event.currentTarget)
+  const consultation = useConsultation(support)
 
   return (
     <div className="promotion">
@@ -39,7 +38,7 @@ export function LiveAcquisitionPage() {
           </h2>
           <p>数字人替你讲，AI 帮你写，观众提问有回应。</p>
           <p className="quiet">把重复讲解交给 AI，把内容与场控握在自己手里。</p>
-          <Button size="lg" onClick={consult}>
+          <Button size="lg" onClick={consultation.open}>
             咨询直播方案
           </Button>
           <p className="small quiet">Windows 独立应用 · 需另行安装</p>
@@ -111,8 +110,8 @@ export function LiveAcquisitionPage() {
         <div>
           <p className="kicker">一起聊聊你的直播计划</p>
           <h2>你的业务适合怎么播？找Tamsi聊聊。</h2>
-          <p>告诉Tamsi你想在哪个平台播、讲什么内容，以及电脑配置。</p>
-          <p>一起确认平台接入、直播形态、互动支持与配置要求。</p>
+          <p className="phrases">告诉Tamsi你想在哪个平台播、讲什么内容，以及电脑配置。</p>
+          <p className="phrases">一起确认平台接入、直播形态、互动支持与配置要求。</p>
           <h3>这是一个独立的 Windows 本地直播应用</h3>
           <p className="quiet">
             直播工具需另行安装，对电脑配置要求较高。部分画面处理使用本地 NVIDIA 显卡；具体配置与适用场景，请向客服咨询。
@@ -124,12 +123,12 @@ export function LiveAcquisitionPage() {
 
       <footer className="beside">
         <p className="quiet">Morvia AI · 让内容成为生意的起点</p>
-        <Button variant="secondary" className="push" onClick={consult}>
+        <Button variant="secondary" className="push" onClick={consultation.open}>
           了解直播方案
         </Button>
       </footer>
 
-      <ConsultationDialog support={support} opener={opener} onClose={() => setOpener(null)} />
+      {consultation.dialog}
     </div>
   )
 }

@@ -20,13 +20,14 @@ export function MyReferralPage() {
       <h1>推广与奖励</h1>
       <p className="quiet">微信扫码，查看推广物料、推荐成果与奖励。</p>
       {lost ? (
-        <p role="status">二维码暂时无法加载，可复制链接到微信打开。</p>
+        <p className="code phrases" role="status">
+          二维码暂时无法加载，可复制链接到微信打开。
+        </p>
       ) : (
         <img
+          className="code"
           src={`${webSite()}/v1/public/sales/partners/entry-qr`}
           alt="微信扫码进入推广应用"
-          width="200"
-          height="200"
           onError={() => setLost(true)}
         />
       )}

@@ -15,6 +15,8 @@ export const router = createRouter({
   search: { strict: true },
   defaultPreload: 'intent',
   defaultPreloadStaleTime: 0,
+  // A new screen begins at its top, though the area that scrolls stays.
+  scrollToTopSelectors: ['.work'],
   // A screen that fails leaves the frame around it standing.
   defaultErrorComponent: RootErrorView,
 })

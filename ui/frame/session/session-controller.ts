@@ -2,8 +2,9 @@ import type { AccountSnapshot, PublicUser } from '#common/account.ts'
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
 import { pause } from '#common/waiting.ts'
-import type { SignInTab } from './sign-in-controller.ts'
 import { createStore } from './store.ts'
+
+export type SignInTab = 'wechat' | 'sms'
 
 export type SessionState = {
   user: PublicUser | null

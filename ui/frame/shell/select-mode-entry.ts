@@ -1,5 +1,5 @@
 import { isCommerceMode } from '#common/creation/modes.ts'
-import { messageOf } from '#common/failure.ts'
+import { messageOf, withoutTransportPrefix } from '#common/failure.ts'
 import type { CreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '../notices/toasts.ts'
 import type { ModeEntry } from './navigation.ts'
@@ -28,7 +28,7 @@ export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, pla
     await workspace.selectMode(mode, mode !== 'digital' && Boolean(known?.draft.videoIntent))
     await go(route)
   } catch (error) {
-    toast.error(messageOf(error) || '项目加载失败')
+    toast.error(withoutTransportPrefix(messageOf(error)) || '项目加载失败')
   } finally {
     modeSwitchStore.write(null)
   }

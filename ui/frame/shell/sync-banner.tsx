@@ -1,10 +1,12 @@
 import { CircleAlert } from 'lucide-react'
-import { messageOf } from '#common/failure.ts'
+import { messageOf, withoutTransportPrefix } from '#common/failure.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '../notices/toasts.ts'
 import { Button } from '../parts/index.ts'
 import { businessShellPaths } from './navigation.ts'
 import { isGrowth } from './navigation-rules.ts'
+
+const sayFailed = (error: unknown) => toast.error(withoutTransportPrefix(messageOf(error)) || '读取失败，请重试')
 
 /** Says above the screen when the creation projects couldn't be read or stored. */
 export function SyncBanner({ path }: { path: string }) {
@@ -16,11 +18,7 @@ export function SyncBanner({ path }: { path: string }) {
       <CircleAlert className="icon" />
       {text}
       {active && (
-        <Button
-          variant="link"
-          className="push"
-          onClick={() => reload().catch(failure => toast.error(messageOf(failure) || '读取失败，请重试'))}
-        >
+        <Button variant="link" className="push" onClick={() => reload().catch(sayFailed)}>
           重新读取
         </Button>
       )}

@@ -35,7 +35,7 @@ function People({ authenticated }: { authenticated: boolean }) {
           <SupportCard key={role} role={role} support={support} />
         ))}
       </div>
-      {authenticated && support.entry('aftersales') && <Binding />}
+      {authenticated && <div className="binding">{support.entry('aftersales') && <Binding />}</div>}
     </>
   )
 }

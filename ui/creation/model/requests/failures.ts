@@ -1,5 +1,5 @@
 import type { GenerationJob } from '#common/creation/jobs.ts'
-import { messageOf, withoutTransportPrefix } from '#common/failure.ts'
+import { withoutTransportPrefix } from '#common/failure.ts'
 
 const jobFailures = new Map([
   ['NO_TIMED_SPEECH', '未识别到可用于字幕的有效口播，请换用清晰口播视频，或关闭特效字幕后重新生成'],
@@ -36,4 +36,4 @@ export const isPortraitAuthorizationRequired = (code: unknown) => code === PORTR
 
 /** The sentence of a rejected bridge call, or the other one where it has none. */
 export const cleanBridgeError = (error: unknown, otherwise: string): string =>
-  (error instanceof Error && withoutTransportPrefix(messageOf(error).trim()).trim()) || otherwise
+  (error instanceof Error && withoutTransportPrefix(error.message).trim()) || otherwise

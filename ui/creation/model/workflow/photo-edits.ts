@@ -1,5 +1,6 @@
 import { isRecord } from '#common/checks.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
+import { timeText } from './artifacts.ts'
 import { invalidate } from './invalidation.ts'
 import type { PhotoEditDraft, PhotoEditTarget, WorkflowArtifact, WorkflowState } from './state.ts'
 
@@ -86,7 +87,7 @@ export function rebuildPhotoEditChain(state: WorkflowState, photos: readonly Pho
     flags[target] = true
     return {
       ...{ id, kind: 'outfit', label: name, demo: false, downloadable: true },
-      createdAt: new Date(created_at * 1000).toISOString(),
+      createdAt: timeText(created_at),
       snapshot: {
         reference_id: photo_edit?.reference_id,
         root_photo_id: root.id,

@@ -1,6 +1,7 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import { timeText } from './artifacts.ts'
 import { invalidateEffects } from './effects.ts'
 import { invalidate } from './invalidation.ts'
 import type { ArtifactKind, WorkflowArtifact, WorkflowState } from './state.ts'
@@ -41,7 +42,7 @@ const boundKind = ({ mode }: CreationProject): ArtifactKind => (mode === 'digita
 
 const sourceArtifact = (project: CreationProject, source: MediaAsset): WorkflowArtifact => ({
   ...{ id: source.id, kind: boundKind(project), label: source.name, demo: false, downloadable: true },
-  createdAt: new Date(source.created_at * 1000).toISOString(),
+  createdAt: timeText(source.created_at),
   ...(source.expires_at && { expiresAt: source.expires_at }),
   duration: source.duration,
   snapshot: { reference_id: source.id, project_id: project.id, source_revision: project.source_revision },
@@ -52,11 +53,13 @@ const holdsOtherSource = ({ artifacts, sourceRevision }: WorkflowState, project:
   artifacts[boundKind(project)]?.id !== project.source?.id ||
   sourceRevision !== project.source_revision
 
+/** The project can switch its sound off; where the account's default settings did, binding doesn't bring it back. */
+const isMuted = ({ automaticDefaultsApplied, sourceMuted }: WorkflowState, project: CreationProject) =>
+  projectSourceMuted(project) || (automaticDefaultsApplied && sourceMuted)
+
 /** Whether the project has moved on since the workflow was bound to it. */
 export const projectNeedsMerge = (state: WorkflowState, project: CreationProject) =>
-  state.projectId !== project.id ||
-  holdsOtherSource(state, project) ||
-  state.sourceMuted !== projectSourceMuted(project)
+  state.projectId !== project.id || holdsOtherSource(state, project) || state.sourceMuted !== isMuted(state, project)
 
 /** Binds the workflow to a project: what was made from another source goes. */
 export function mergeProjectIntoWorkflow(state: WorkflowState, project: CreationProject): WorkflowState {
@@ -69,7 +72,7 @@ export function mergeProjectIntoWorkflow(state: WorkflowState, project: Creation
   const usable = source && source.available !== false ? source : undefined
   return invalidateEffects(state, {
     ...base,
-    ...{ projectId, creationMode, sourceRevision, sourceMuted: projectSourceMuted(project) },
+    ...{ projectId, creationMode, sourceRevision, sourceMuted: isMuted(state, project) },
     ...(!isDigital && { copy: titleSourceText(project) }),
     artifacts: { ...base.artifacts, ...(usable && { [boundKind(project)]: sourceArtifact(project, usable) }) },
   })

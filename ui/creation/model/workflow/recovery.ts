@@ -1,7 +1,7 @@
 import { isHash, isRecord, type PlainRecord } from '#common/checks.ts'
 import { deepEqual } from '#common/creation/deep-equal.ts'
 import type { GenerationJob, GenerationRequest } from '#common/creation/jobs.ts'
-import { hasExpired, type MediaAsset } from '#common/creation/media.ts'
+import { hasExpired } from '#common/creation/media.ts'
 import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
 import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
 import { standardManifest } from '#ui/packaging/model/standard-requests.ts'
@@ -16,14 +16,17 @@ type Candidate = {
   request: GenerationRequest
 }
 
-/** Whether the job made this output, for the project as it is and for a workflow that lacks it. */
-function belongs({ project, state, output, job, request }: Candidate, role: 'video' | 'cover', subject: MediaAsset) {
+/** The project's source, as long as the cloud still has it. */
+const sourceId = ({ source }: CreationProject) => (source?.available === false ? undefined : source?.id)
+
+/** Whether the job made this output of the subject, for the project as it is and for a workflow that lacks it. */
+function belongs({ project, state, output, job, request }: Candidate, role: 'video' | 'cover', subject?: string) {
   const { id, source_revision: revision } = project
   const { asset } = output
   const names = (body: PlainRecord) =>
-    body.project_id === id && body.source_revision === revision && body.reference_id === subject.id
+    body.project_id === id && body.source_revision === revision && body.reference_id === subject
   return (
-    subject.available !== false &&
+    subject !== undefined &&
     state.projectId === id &&
     state.sourceRevision === revision &&
     state.pendingJobs[role === 'video' ? 'effects' : 'cover'] === undefined &&
@@ -78,7 +81,7 @@ function madeByPackage(request: PlainRecord, snapshot: PlainRecord): boolean {
  */
 export function canRecoverVideoOutput(candidate: Candidate): boolean {
   const { project, job, request } = candidate
-  if (!project.source || request.kind !== 'effects' || !belongs(candidate, 'video', project.source)) return false
+  if (request.kind !== 'effects' || !belongs(candidate, 'video', sourceId(project))) return false
   if (job.kind === 'standard_packaging') return madeByPackage(request, job.snapshot)
   return job.kind === 'effects' && effectsSnapshotKeys.every(key => deepEqual(request[key], job.snapshot[key]))
 }
@@ -86,11 +89,9 @@ export function canRecoverVideoOutput(candidate: Candidate): boolean {
 /** The same for a cover. */
 export function canRecoverCoverOutput(candidate: Candidate): boolean {
   const { project, state, job, request } = candidate
-  const video = state.artifacts.video
-  const heartfelt = video && { id: video.id, kind: video.kind, name: video.label, created_at: 0 }
-  const subject = project.mode === 'heartfelt' ? heartfelt : project.source
+  const subject = project.mode === 'heartfelt' ? state.artifacts.video?.id : sourceId(project)
   return (
-    Boolean(subject && belongs(candidate, 'cover', subject)) &&
+    belongs(candidate, 'cover', subject) &&
     job.kind === 'cover' &&
     request.kind === 'cover' &&
     sameCoverRequest(request, job.snapshot)

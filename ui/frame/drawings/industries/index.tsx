@@ -1,18 +1,40 @@
 import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
 
-/** Each scene is a file of its own, fetched when it is first drawn. */
-const files = {
-  茶饮咖啡烘焙: () => import('./bakery.tsx'),
-} satisfies Record<string, () => Promise<{ default: () => ReactNode }>>
+type Lines = () => ReactNode
 
-type SceneProps = {
+/** Each scene is a file of its own, fetched when it is first drawn. */
+const scenes = {
+  十大行业: () => import('./scenes/trades.tsx'),
+  餐饮: () => import('./scenes/catering.tsx'),
+  美业: () => import('./scenes/beauty.tsx'),
+  宠物: () => import('./scenes/pet.tsx'),
+  汽车服务: () => import('./scenes/car.tsx'),
+  房产中介: () => import('./scenes/estate.tsx'),
+  家装设计: () => import('./scenes/decor.tsx'),
+  茶饮咖啡烘焙: () => import('./scenes/bakery.tsx'),
+  健身运动: () => import('./scenes/fitness.tsx'),
+  社区零售生鲜: () => import('./scenes/produce.tsx'),
+  酒店民宿: () => import('./scenes/guesthouse.tsx'),
+  律师: () => import('./scenes/lawyer.tsx'),
+  五金工厂: () => import('./scenes/factory.tsx'),
+  保险经纪人: () => import('./scenes/insurance.tsx'),
+  教育培训: () => import('./scenes/education.tsx'),
+  舞蹈培训: () => import('./scenes/dance.tsx'),
+  口腔诊所: () => import('./scenes/dental.tsx'),
+  花店: () => import('./scenes/florist.tsx'),
+} satisfies Record<string, () => Promise<{ default: Lines }>>
+
+export type IndustryName = keyof typeof scenes
+export const industryNames = Object.keys(scenes) as IndustryName[]
+
+export type SceneProps = {
   /** What the picture shows; without it the picture is hidden from assistive technology. */
   label?: string
   className?: string
 }
 
-const drawn = (load: () => Promise<{ default: () => ReactNode }>): ComponentType<SceneProps> => {
-  const Lines = lazy(load)
+function draw(load: () => Promise<{ default: Lines }>): ComponentType<SceneProps> {
+  const Scene = lazy(load)
   return ({ label, className }) => (
     <svg
       className={className ? `drawing scene ${className}` : 'drawing scene'}
@@ -24,35 +46,17 @@ const drawn = (load: () => Promise<{ default: () => ReactNode }>): ComponentType
     >
       <rect width="1600" height="880" fill="var(--draw-sand)" stroke="none" />
       <Suspense fallback={null}>
-        <Lines />
+        <Scene />
       </Suspense>
     </svg>
   )
 }
 
-const bakery = drawn(files.茶饮咖啡烘焙)
-const scenes = {
-  十大行业: bakery,
-  餐饮: bakery,
-  美业: bakery,
-  宠物: bakery,
-  汽车服务: bakery,
-  房产中介: bakery,
-  家装设计: bakery,
-  茶饮咖啡烘焙: bakery,
-  健身运动: bakery,
-  社区零售生鲜: bakery,
-  酒店民宿: bakery,
-  律师: bakery,
-  五金工厂: bakery,
-  保险经纪人: bakery,
-  教育培训: bakery,
-  舞蹈培训: bakery,
-  口腔诊所: bakery,
-  花店: bakery,
-}
-export type IndustryName = keyof typeof scenes
-export const industryNames = Object.keys(scenes) as IndustryName[]
+const drawn = new Map<IndustryName, ComponentType<SceneProps>>()
 
-/** The picture of an industry: a component that fills its place and keeps its left foot in view. */
-export const industryScene = (name: IndustryName): ComponentType<SceneProps> => scenes[name]
+/** The picture of a trade: a component that fills its place and always shows its lower left corner. */
+export function industryScene(name: IndustryName): ComponentType<SceneProps> {
+  const known = drawn.get(name) ?? draw(scenes[name])
+  drawn.set(name, known)
+  return known
+}

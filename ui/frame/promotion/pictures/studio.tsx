@@ -35,7 +35,7 @@ export function Studio() {
       <path d="M152 84h196v130H152zM250 84v130" />
       <path d="M166 236v14M174 230v26M182 234v18M190 228v30M198 236v14M206 231v24M214 235v16M222 229v28M230 236v14M238 232v22M246 237v12M254 230v26M262 235v16M270 238v10M278 232v22M286 236v14M294 230v26M302 236v14M310 234v18M318 238v10M326 233v20M334 237v12" />
 
-      <path d="M366 90h120M366 104h96M366 118h110" />
+      <path d="M366 90h112M366 104h92M366 118h104" />
       <path d="M366 132h72" stroke="var(--accent)" strokeWidth="6" opacity=".35" />
       <path d="M366 132h72M366 146h104" />
       <path
@@ -44,12 +44,12 @@ export function Studio() {
       />
       <path d="M380 178h56" />
       <path
-        d="M414 208h64c6 0 10 4 10 10v8c0 6-4 10-10 10v8l-12-8h-52c-6 0-10-4-10-10v-8c0-6 4-10 10-10z"
+        d="M404 208h64c6 0 10 4 10 10v8c0 6-4 10-10 10v8l-12-8h-52c-6 0-10-4-10-10v-8c0-6 4-10 10-10z"
         fill="var(--draw-peach)"
       />
-      <path d="M416 222h50" />
-      <rect x="366" y="256" width="122" height="22" rx="11" fill="var(--accent)" />
-      <path d="M414 267h26" />
+      <path d="M406 222h50" />
+      <rect x="366" y="256" width="112" height="22" rx="11" fill="var(--accent)" />
+      <path d="M409 267h26" />
 
       <Phone x={36} y={124}>
         <path d="M0 0h108v196H0z" fill="var(--draw-leaf)" stroke="none" />

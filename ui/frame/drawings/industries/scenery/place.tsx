@@ -1,9 +1,17 @@
 import { type ReactNode, useId } from 'react'
 
 /** Sets a piece down: its own origin comes to x and y. */
-export const At = ({ x = 0, y = 0, scale = 1, children }: { x?: number; y?: number; scale?: number; children: ReactNode }) => (
-  <g transform={`translate(${x} ${y}) scale(${scale})`}>{children}</g>
-)
+export const At = ({
+  x = 0,
+  y = 0,
+  scale = 1,
+  children,
+}: {
+  x?: number
+  y?: number
+  scale?: number
+  children: ReactNode
+}) => <g transform={`translate(${x} ${y}) scale(${scale})`}>{children}</g>
 
 /** What happens inside a frame and ends at its edge. */
 export function Clip({ frame, children }: { frame: ReactNode; children: ReactNode }) {
@@ -54,16 +62,23 @@ export const Phone = ({ wall = 'var(--draw-peach)', children }: { wall?: string;
 /** Stands on its foot; its crown reaches up to 640. */
 export const Tree = ({ x, scale = 1 }: { x: number; scale?: number }) => (
   <At x={x} y={736} scale={scale}>
-    <path
-      d="M0-386c-84 0-142-54-142-130S-78-652 0-652s146 60 146 140S88-386 0-386z"
-      fill="var(--draw-leaf)"
-    />
+    <path d="M0-386c-84 0-142-54-142-130S-78-652 0-652s146 60 146 140S88-386 0-386z" fill="var(--draw-leaf)" />
     <path d="M0 0v-576M0-510l-40-38M0-528l46-46" />
   </At>
 )
 
 /** Stands on its foot, 114 high. */
-export const Plant = ({ x, y, scale = 1, pot = 'var(--sheet)' }: { x: number; y: number; scale?: number; pot?: string }) => (
+export const Plant = ({
+  x,
+  y,
+  scale = 1,
+  pot = 'var(--sheet)',
+}: {
+  x: number
+  y: number
+  scale?: number
+  pot?: string
+}) => (
   <At x={x} y={y} scale={scale}>
     <path
       d="M0-44c-34-6-44-34-42-62 26 4 42 24 42 62zM0-44c34-10 42-40 38-70-26 8-38 30-38 70zM0-40c-6-40-2-74 8-96 14 26 12 66-8 96z"
@@ -74,7 +89,17 @@ export const Plant = ({ x, y, scale = 1, pot = 'var(--sheet)' }: { x: number; y:
 )
 
 /** Hangs from its cord's upper end. */
-export const Lamp = ({ x, y = 0, cord = 120, fill = 'var(--draw-peach)' }: { x: number; y?: number; cord?: number; fill?: string }) => (
+export const Lamp = ({
+  x,
+  y = 0,
+  cord = 120,
+  fill = 'var(--draw-peach)',
+}: {
+  x: number
+  y?: number
+  cord?: number
+  fill?: string
+}) => (
   <At x={x} y={y}>
     <path d={`M0 0v${cord}`} />
     <path d={`M0 ${cord}c-26 0-40 18-40 44h80c0-26-14-44-40-44z`} fill={fill} />
@@ -82,7 +107,14 @@ export const Lamp = ({ x, y = 0, cord = 120, fill = 'var(--draw-peach)' }: { x: 
 )
 
 /** A framed something on the wall. */
-export const Frame = ({ x, y, width, height, fill = 'var(--sheet)', children }: {
+export const Frame = ({
+  x,
+  y,
+  width,
+  height,
+  fill = 'var(--sheet)',
+  children,
+}: {
   x: number
   y: number
   width: number
@@ -100,11 +132,20 @@ export const Frame = ({ x, y, width, height, fill = 'var(--sheet)', children }: 
 export const Pane = ({ x, y, width, height }: { x: number; y: number; width: number; height: number }) => (
   <>
     <rect x={x} y={y} width={width} height={height} fill="var(--draw-sky)" />
-    <path d={`M${x + width / 2} ${y}v${height}M${x} ${y + height / 2}h${width}M${x - 12} ${y + height}h${width + 24}`} />
+    <path
+      d={`M${x + width / 2} ${y}v${height}M${x} ${y + height / 2}h${width}M${x - 12} ${y + height}h${width + 24}`}
+    />
   </>
 )
 
-export const Words = ({ x, y, size, fill = 'var(--ink)', spacing, children }: {
+export const Words = ({
+  x,
+  y,
+  size,
+  fill = 'var(--ink)',
+  spacing,
+  children,
+}: {
   x: number
   y: number
   size: number

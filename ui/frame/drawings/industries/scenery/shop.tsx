@@ -2,7 +2,13 @@ import type { ReactNode } from 'react'
 import { At, Words } from './place.tsx'
 
 /** Cloth over a shop window: `width` at the wall, wider in front; every other stripe is coloured. */
-export function Awning({ x, y, width, stripes = 9, fill = 'var(--accent)' }: {
+export function Awning({
+  x,
+  y,
+  width,
+  stripes = 9,
+  fill = 'var(--accent)',
+}: {
   x: number
   y: number
   width: number
@@ -17,18 +23,25 @@ export function Awning({ x, y, width, stripes = 9, fill = 'var(--accent)' }: {
   return (
     <At x={x} y={y}>
       <path d={cloth} fill="var(--sheet)" />
-      {edges.slice(0, -1).map(
-        stripe =>
-          stripe % 2 === 0 && (
-            <path
-              key={stripe}
-              d={`M${above(stripe)} 0H${above(stripe + 1)}L${below(stripe + 1)} 84c0 34-${sag} 34-${sag} 0z`}
-              fill={fill}
-              stroke="none"
-            />
-          ),
-      )}
-      <path d={`${cloth}${edges.slice(1, -1).map(stripe => `M${above(stripe)} 0L${below(stripe)} 84`).join('')}`} />
+      {edges
+        .slice(0, -1)
+        .map(
+          stripe =>
+            stripe % 2 === 0 && (
+              <path
+                key={stripe}
+                d={`M${above(stripe)} 0H${above(stripe + 1)}L${below(stripe + 1)} 84c0 34-${sag} 34-${sag} 0z`}
+                fill={fill}
+                stroke="none"
+              />
+            ),
+        )}
+      <path
+        d={`${cloth}${edges
+          .slice(1, -1)
+          .map(stripe => `M${above(stripe)} 0L${below(stripe)} 84`)
+          .join('')}`}
+      />
     </At>
   )
 }

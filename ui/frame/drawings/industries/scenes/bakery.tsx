@@ -1,6 +1,7 @@
 import { ShopOwner } from '../../people.tsx'
 import { At, Clip, Ground, Lamp, Phone, Plant, Tree } from '../scenery/place.tsx'
 import { Shop } from '../scenery/shop.tsx'
+import { Cup } from '../scenery/things.tsx'
 
 const Loaf = ({ x, y }: { x: number; y: number }) => (
   <At x={x} y={y}>
@@ -14,23 +15,12 @@ const Roll = ({ x, y }: { x: number; y: number }) => (
     <path d="M16-17l6 8M28-19l4 8" />
   </At>
 )
-const Cup = ({ x, y }: { x: number; y: number }) => (
-  <At x={x} y={y}>
-    <path d="M0-34h32L28 0H4z" fill="var(--sheet)" />
-    <path d="M-3-40h38v6H-3z" fill="var(--draw-peach)" />
-  </At>
-)
-
 export default () => (
   <>
     <Ground />
     <Tree x={340} />
     <Tree x={1016} />
-    <Shop
-      sign="小满面包房"
-      awning="var(--accent)"
-      before={<Plant x={810} y={736} scale={0.8} />}
-    >
+    <Shop sign="小满面包房" awning="var(--accent)" before={<Plant x={810} y={736} scale={0.8} />}>
       <path d="M212 452h250M212 540h250M462 372v264" />
       <Loaf x={240} y={452} />
       <Roll x={336} y={452} />

@@ -1,14 +1,10 @@
 import { type Look, Person } from '../../people.tsx'
 import { At, Lamp, Phone, Room, Words } from '../scenery/place.tsx'
+import { Bowl } from '../scenery/things.tsx'
 
 const chef: Look = {
   hair: 'short',
-  hat: (
-    <path
-      d="M76 56c-16-4-18-26-2-30 2-16 24-20 30-10 12-10 30 0 26 14 10 6 6 24-8 26v14H76z"
-      fill="var(--sheet)"
-    />
-  ),
+  hat: <path d="M76 56c-16-4-18-26-2-30 2-16 24-20 30-10 12-10 30 0 26 14 10 6 6 24-8 26v14H76z" fill="var(--sheet)" />,
   wears: (
     <>
       <path d="M84 130c6 12 26 12 32 0l6 12-22 14-22-14z" fill="var(--accent)" />
@@ -23,14 +19,6 @@ const Lantern = ({ x, y }: { x: number; y: number }) => (
     <path d="M-20 0h40v8h-40zM-20 76h40v8h-40z" fill="var(--ink)" />
     <path d="M-20 8c-34 10-34 58 0 68h40c34-10 34-58 0-68z" fill="var(--accent)" />
     <path d="M-10 8c-12 20-12 48 0 68M10 8c12 20 12 48 0 68" />
-  </At>
-)
-const Bowl = ({ x, y }: { x: number; y: number }) => (
-  <At x={x} y={y}>
-    <path d="M-14-54c-6-10 6-14 0-26M8-54c-6-10 6-14 0-26M24-38l40-22M26-34l42-16" />
-    <path d="M-40-34c10-12 70-12 80 0z" fill="var(--draw-peach)" />
-    <path d="M-46-34h92C44-12 30 0 18 0h-36c-12 0-26-12-28-34z" fill="var(--sheet)" />
-    <path d="M-40-22h80" />
   </At>
 )
 /** Bamboo steamers on each other. */

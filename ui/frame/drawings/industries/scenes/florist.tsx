@@ -8,7 +8,10 @@ const florist: Look = { hair: 'bun', top: 'var(--draw-sand)', wears: <Apron fill
 const Flowers = ({ hue }: { hue: string }) => (
   <>
     <path d="M-4 0l-26-64M-2 0l-10-92M0 0l8-74M2 0l24-100M4 0l36-62" />
-    <path d="M-18-24c-16 2-26-8-28-20 16-2 26 6 28 20zM18-30c16 0 26-10 26-22-16 0-26 8-26 22z" fill="var(--draw-leaf)" />
+    <path
+      d="M-18-24c-16 2-26-8-28-20 16-2 26 6 28 20zM18-30c16 0 26-10 26-22-16 0-26 8-26 22z"
+      fill="var(--draw-leaf)"
+    />
     {[
       [-30, -70, 13],
       [-12, -98, 15],

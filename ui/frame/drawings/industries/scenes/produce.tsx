@@ -2,15 +2,10 @@ import type { ReactNode } from 'react'
 import { Apron, type Look, Person } from '../../people.tsx'
 import { At, Clip, Ground, Phone, Tree } from '../scenery/place.tsx'
 import { Shop } from '../scenery/shop.tsx'
+import { Apple } from '../scenery/things.tsx'
 
 const grocer: Look = { hair: 'short', top: 'var(--draw-sky)', wears: <Apron /> }
 
-const Apple = ({ x, y, hue }: { x: number; y: number; hue: string }) => (
-  <At x={x} y={y}>
-    <path d="M0-22c-14-8-24 4-20 18C-17 8-8 10 0 6c8 4 17 2 20-10 4-14-6-26-20-18z" fill={hue} />
-    <path d="M0-22c0-6 2-10 6-12" />
-  </At>
-)
 const Cabbage = ({ x, y }: { x: number; y: number }) => (
   <At x={x} y={y}>
     <path d="M-26 8c-12-26 4-46 26-46S38-18 26 8z" fill="var(--draw-leaf)" />
@@ -33,7 +28,7 @@ const Crate = ({ x, y, children }: { x: number; y: number; children: ReactNode }
   </At>
 )
 const apples = (hue: string) =>
-  [20, 52, 84, 116].map((x, index) => <Apple key={x} x={x} y={index % 2 ? -2 : 2} hue={hue} />)
+  [20, 52, 84, 116].map((x, index) => <Apple key={x} x={x} y={index % 2 ? -2 : 2} fill={hue} />)
 
 export default () => (
   <>
@@ -46,18 +41,28 @@ export default () => (
       door="var(--draw-leaf)"
       before={
         <>
-          <Crate x={218} y={634}>{apples('var(--accent)')}</Crate>
+          <Crate x={218} y={634}>
+            {apples('var(--accent)')}
+          </Crate>
           <Crate x={360} y={634}>
             <Cabbage x={30} y={0} />
             <Cabbage x={106} y={0} />
             <Cabbage x={68} y={2} />
           </Crate>
-          <Crate x={502} y={634}>{[16, 42, 68, 94, 120].map(x => <Carrot key={x} x={x} y={6} />)}</Crate>
-          <Crate x={644} y={634}>{apples('var(--draw-peach)')}</Crate>
+          <Crate x={502} y={634}>
+            {[16, 42, 68, 94, 120].map(x => (
+              <Carrot key={x} x={x} y={6} />
+            ))}
+          </Crate>
+          <Crate x={644} y={634}>
+            {apples('var(--draw-peach)')}
+          </Crate>
           <path d="M196 678h606v58H196z" fill="var(--sheet)" />
           <path d="M196 694h606" />
           <At x={1080} y={692}>
-            <Crate x={-14} y={0}>{apples('var(--draw-leaf)')}</Crate>
+            <Crate x={-14} y={0}>
+              {apples('var(--draw-leaf)')}
+            </Crate>
           </At>
         </>
       }

@@ -1,0 +1,113 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, readlinkSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { type Connection, connect } from './protocol.ts'
+
+/** The browser itself comes first: the system's wrapper script adds flags and extensions of its own. */
+const PROGRAMS = ['/usr/lib/chromium/chromium', '/usr/lib/chromium-browser/chromium-browser', '/usr/bin/chromium']
+
+const FLAGS = [
+  '--remote-debugging-pipe',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--password-store=basic',
+  '--lang=zh-CN',
+  '--accept-lang=zh-CN,zh',
+  '--noerrdialogs',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-sync',
+  // Work goes on while its window is covered or minimised.
+  '--disable-renderer-backgrounding',
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--autoplay-policy=no-user-gesture-required',
+  // Permissions are granted beforehand by the program's rule; the browser never asks the user.
+  '--deny-permission-prompts',
+  // Else a page may not open a socket to this machine.
+  '--disable-features=LocalNetworkAccessChecks,Translate',
+]
+
+/** Users have the browser's own sandbox. It refuses to run as root, and warns about its absence in a bar. */
+const ROOT = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
+
+export type Browser = Connection & {
+  readonly headless: boolean
+  readonly profile: string
+  /** Settles with the exit code when the browser's process has ended. */
+  readonly ended: Promise<number | null>
+  /** Opens one more window without browser controls, showing `url`. Only in visible runs. */
+  openWindow(url: string): void
+  /** Saves the pages' storage and ends the process. */
+  end(): Promise<void>
+}
+
+export function findChromium(programs: string[] = PROGRAMS): string {
+  const found = programs.find(program => existsSync(program))
+  if (!found) throw new Error('找不到 Chromium 浏览器，请先安装，例如：sudo apt install chromium fonts-noto-cjk')
+  return found
+}
+
+/** Starts a browser with one window on `url`, spoken to over pipes that nobody else can reach. */
+export function launchBrowser(options: {
+  profile: string
+  headless: boolean
+  /** Where the pages of own schemes are served. */
+  port: number
+  url: string | null
+  flags?: string[]
+}): Browser {
+  const { profile, headless, port } = options
+  const program = findChromium()
+  const own = [`--user-data-dir=${profile}`, ...ROOT, ...(headless ? ['--headless=new'] : ['--ozone-platform=x11'])]
+  const window = options.url === null ? '--no-startup-window' : `--app=${options.url}`
+  const resolver = `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${port}`
+  const child = spawn(program, [...own, ...FLAGS, resolver, ...(options.flags ?? []), window], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // A Ctrl+C in the terminal is for the program, which then ends the browser in order.
+    detached: true,
+  })
+  const ended = new Promise<number | null>(resolve => {
+    child.once('exit', resolve)
+    child.once('error', () => resolve(null))
+  })
+  const [, , , output, input] = child.stdio as unknown as [null, null, null, Writable, Readable]
+  const connection = connect(input, output)
+  return {
+    ...connection,
+    headless,
+    profile,
+    ended: ended.then(code => {
+      removeInstanceSocket(profile)
+      return code
+    }),
+    openWindow(url) {
+      // A second start on the same profile hands its address over to the running browser.
+      spawn(program, [...own, `--app=${url}`], { stdio: 'ignore' }).on('error', () => {})
+    },
+    async end() {
+      connection.tell('Browser.close')
+      await endedWithin(child, ended, 5000)
+    },
+  }
+}
+
+async function endedWithin(child: ChildProcess, ended: Promise<unknown>, milliseconds: number) {
+  const timer = setTimeout(() => child.kill('SIGKILL'), milliseconds)
+  await ended
+  clearTimeout(timer)
+}
+
+/** A browser that was killed leaves its instance socket in the temporary folder. */
+function removeInstanceSocket(profile: string) {
+  try {
+    const folder = dirname(readlinkSync(join(profile, 'SingletonSocket')))
+    if (/chromium/i.test(folder)) rmSync(folder, { recursive: true, force: true })
+  } catch {
+    // It tidied up itself.
+  }
+}

@@ -1,0 +1,130 @@
+import type { Readable, Writable } from 'node:stream'
+import { pendingTable } from '#common/queues.ts'
+import type { Protocol } from '../../../../node_modules/playwright-core/types/protocol.d.ts'
+import type { Off } from '../../index.ts'
+
+export type { Protocol }
+type Commands = Protocol.CommandParameters
+type Events = Protocol.Events
+type Message = { id?: number; sessionId?: string; method?: string; params?: unknown; result?: unknown; error?: { message: string } }
+
+/** One target of the browser (a page, a frame of its own process), or the browser itself. */
+export type Session = {
+  send<Name extends keyof Commands>(name: Name, parameters?: Commands[Name]): Promise<Protocol.CommandReturnValues[Name]>
+  /** For commands whose target may be gone by now, which nobody minds. */
+  tell<Name extends keyof Commands>(name: Name, parameters?: Commands[Name]): Promise<void>
+  on<Name extends keyof Events>(name: Name, listener: (event: Events[Name]) => void): Off
+  once<Name extends keyof Events>(name: Name): Promise<Events[Name]>
+  /** Settles when the target has gone. */
+  readonly gone: Promise<void>
+}
+
+export type Connection = Session & {
+  session(id: string): Session
+  attach(targetId: string): Promise<Session>
+}
+
+/** The browser's debugging protocol over its two pipes: JSON messages that end with a NUL byte. */
+export function connect(input: Readable, output: Writable): Connection {
+  const requests = pendingTable<unknown>()
+  const sessions = new Map<string, ReturnType<typeof createSession>>()
+
+  function createSession(sessionId?: string) {
+    const listeners = new Map<string, Set<(event: never) => void>>()
+    let close = () => {}
+    const gone = new Promise<void>(resolve => {
+      close = resolve
+    })
+    const send: Session['send'] = async (method, params) => {
+      if (!output.writable) throw new Error(`${method}: the browser has ended`)
+      const { id, answer } = requests.open()
+      output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+      return answer.catch((error: Error) => {
+        throw new Error(`${method}: ${error.message}`)
+      }) as never
+    }
+    const on: Session['on'] = (name, listener) => {
+      const group = listeners.get(name) ?? new Set()
+      listeners.set(name, group.add(listener))
+      return () => void group.delete(listener)
+    }
+    const session: Session = {
+      send,
+      on,
+      gone,
+      tell: (name, parameters) =>
+        send(name, parameters).then(
+          () => {},
+          () => {},
+        ),
+      once: name =>
+        new Promise(resolve => {
+          const off = on(name, event => {
+            off()
+            resolve(event)
+          })
+        }),
+    }
+    return {
+      session,
+      close,
+      emit(name: string, event: unknown) {
+        for (const listener of [...(listeners.get(name) ?? [])]) listener(event as never)
+      },
+    }
+  }
+
+  const browser = createSession()
+
+  function receive(message: Message) {
+    if (message.id !== undefined) {
+      if (message.error) requests.fail(message.id, new Error(message.error.message))
+      else requests.settle(message.id, message.result)
+      return
+    }
+    if (!message.method) return
+    const { sessionId: target } = (message.params ?? {}) as { sessionId?: string }
+    if (message.method === 'Target.attachedToTarget' && target) sessions.set(target, createSession(target))
+    const receiver = message.sessionId ? sessions.get(message.sessionId) : browser
+    receiver?.emit(message.method, message.params)
+    if (message.method === 'Target.detachedFromTarget' && target) {
+      sessions.get(target)?.close()
+      sessions.delete(target)
+    }
+  }
+
+  let parts: Buffer[] = []
+  input.on('data', (chunk: Buffer) => {
+    let start = 0
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      parts.push(chunk.subarray(start, end))
+      const text = parts.length === 1 ? parts[0]?.toString() : Buffer.concat(parts).toString()
+      parts = []
+      start = end + 1
+      receive(JSON.parse(text ?? ''))
+    }
+    if (start < chunk.length) parts.push(chunk.subarray(start))
+  })
+  const end = () => {
+    requests.failAll(new Error('the browser has ended'))
+    for (const { close } of sessions.values()) close()
+    browser.close()
+  }
+  input.on('close', end)
+  input.on('error', end)
+  output.on('error', end)
+
+  const session = (id: string) => {
+    const found = sessions.get(id)
+    if (!found) throw new Error('The page has closed')
+    return found.session
+  }
+  return {
+    ...browser.session,
+    session,
+    async attach(targetId) {
+      const { sessionId } = await browser.session.send('Target.attachToTarget', { targetId, flatten: true })
+      return session(sessionId)
+    },
+  }
+}

@@ -1,0 +1,32 @@
+import { readFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { isAbsolute, join } from 'node:path'
+
+export type Folders = { appData: string; downloads: string; home: string; temp: string }
+
+/** Where this operating system keeps what belongs to the user. */
+export function systemFolders(environment = process.env, platform = process.platform): Folders {
+  const home = homedir()
+  const settings = environment.XDG_CONFIG_HOME || join(home, '.config')
+  const appData =
+    platform === 'darwin'
+      ? join(home, 'Library', 'Application Support')
+      : platform === 'win32'
+        ? environment.APPDATA || join(home, 'AppData', 'Roaming')
+        : settings
+  const downloads = (platform === 'linux' && userFolder(settings, home, 'DOWNLOAD')) || join(home, 'Downloads')
+  return { appData, downloads, home, temp: tmpdir() }
+}
+
+/** Linux desktops name the user's folders in the user's language and write down which is which. */
+function userFolder(settings: string, home: string, name: string): string | null {
+  let text: string
+  try {
+    text = readFileSync(join(settings, 'user-dirs.dirs'), 'utf8')
+  } catch {
+    return null
+  }
+  const value = new RegExp(`^\\s*XDG_${name}_DIR="(.+)"`, 'm').exec(text)?.[1]
+  const path = value?.replace(/^\$HOME(?=\/|$)/, home).replaceAll(/\\(.)/g, '$1')
+  return path && isAbsolute(path) ? path : null
+}

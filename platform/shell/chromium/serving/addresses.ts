@@ -1,0 +1,65 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/**
+ * The browser loads no page from a scheme that it doesn't know, so `scheme://host/path` lives there as
+ * `http://host.<label>.scheme.localhost/path`, answered by this process. The label is secret: other programs
+ * of this machine can't ask for what only the program's own pages may see.
+ */
+export type Addresses = {
+  readonly label: string
+  /** Both work on a single address and on any text that holds addresses, such as a message in JSON. */
+  toBrowser(text: string): string
+  toProgram(text: string): string
+  /** The scheme and the program's form of a request's host, or null for a host that isn't this partition's. */
+  host(name: string): { scheme: string; prefix: string } | null
+}
+
+/** A file address has no host. */
+const NO_HOST = 'local'
+
+export function createAddresses(label: string, schemes: readonly string[]): Addresses {
+  const names = schemes.join('|')
+  // Within a text an address follows a quote or a bracket: prose that mentions a file address stays as it is.
+  const program = new RegExp(`(?<=^|["'(]|blob:)(${names})://([\\w.-]*)`, 'g')
+  const browser = new RegExp(`http://([\\w.-]+)\\.${label}\\.(${names})\\.localhost`, 'g')
+  const host = new RegExp(`^([\\w.-]+)\\.${label}\\.(${names})\\.localhost$`)
+  const toProgram = (scheme: string, name: string) => `${scheme}://${name === NO_HOST ? '' : name}`
+
+  return {
+    label,
+    toBrowser: text =>
+      schemes.some(scheme => text.includes(`${scheme}://`))
+        ? text.replace(program, (_, scheme, name) => `http://${name || NO_HOST}.${label}.${scheme}.localhost`)
+        : text,
+    toProgram: text =>
+      text.includes(label) ? text.replace(browser, (_, name, scheme) => toProgram(scheme, name)) : text,
+    host(text) {
+      const [, name, scheme] = host.exec(text) ?? []
+      return name && scheme ? { scheme, prefix: toProgram(scheme, name) } : null
+    },
+  }
+}
+
+/**
+ * The secret behind the labels. It's kept, because a page's stored data belongs to its address:
+ * with another one the user's drafts would be out of reach.
+ */
+export function storedSecret(userData: string): string {
+  const file = join(userData, 'shell-origin')
+  try {
+    const secret = readFileSync(file, 'utf8')
+    if (/^[0-9a-f]{32}$/.test(secret)) return secret
+  } catch {
+    // The first run.
+  }
+  const secret = randomBytes(16).toString('hex')
+  mkdirSync(userData, { recursive: true, mode: 0o700 })
+  writeFileSync(file, secret, { mode: 0o600, flush: true })
+  return secret
+}
+
+/** Every partition has addresses of its own. */
+export const partitionLabel = (secret: string, partition: string) =>
+  createHash('sha256').update(`${secret}:${partition}`).digest('hex').slice(0, 24)

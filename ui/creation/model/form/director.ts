@@ -1,0 +1,195 @@
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import type { CreationMode } from '#common/creation/modes.ts'
+import type { CommerceBrief, CreationForm } from './form.ts'
+import { subjectRole, usedMaterials } from './models.ts'
+
+/** Times in seconds from the beginning of the video. */
+export type DirectorShot = {
+  start: number
+  end: number
+  visual: string
+  dialogue: string
+  voice: 'silent' | 'on_camera' | 'voiceover'
+  asset_ids: readonly string[]
+}
+
+/** The plan of a product or store video. */
+export type DirectorScript = {
+  theme: string
+  perspective: string
+  music: string
+  /** What is left for the user to answer. */
+  questions: readonly string[]
+  shots: readonly DirectorShot[]
+}
+
+type PictureFacts = {
+  asset_id: string
+  scene: string
+  observations: readonly string[]
+  readable_text: readonly string[]
+  unknowns: readonly string[]
+}
+
+/** How far a planning request has come: first the pictures are looked at, then the script is written. */
+export type DirectorResult = {
+  requestKey: string
+  stage: 'visual' | 'script'
+  /** The status of the stage, or `interrupted` when the script was never begun. */
+  status: string
+  facts?: { images: readonly PictureFacts[] }
+  script?: DirectorScript
+  message?: string
+}
+
+/** A text request as it is looked up; `not_found` when the cloud doesn't know its key. */
+export type TextRequestRecord = { status: string; result?: unknown }
+
+const isTextList = (value: unknown): value is string[] =>
+  Array.isArray(value) && [...value].every(text => typeof text === 'string')
+const textsOf = (value: unknown) => (Array.isArray(value) ? value.filter(text => typeof text === 'string') : [])
+
+/** What the model has answered, taken out of the code fence that it may have put around it. */
+function replyOf({ result }: TextRequestRecord): unknown {
+  const outer: unknown = JSON.parse(String(isRecord(result) && result.text))
+  const raw = String(isRecord(outer) && outer.raw).trim()
+  return JSON.parse(raw.replace(/^```(?:json)?\s*/, '').replace(/\s*```$/, ''))
+}
+
+function readFacts(record: TextRequestRecord): PictureFacts[] {
+  try {
+    const reply = replyOf(record)
+    const images = isRecord(reply) && Array.isArray(reply.images) ? reply.images : [reply].flat()
+    return images.flatMap((image: unknown) => {
+      if (!isRecord(image) || typeof image.asset_id !== 'string') return []
+      const { asset_id, scene, observations, readable_text, unknowns } = image
+      return {
+        ...{ asset_id, scene: typeof scene === 'string' ? scene : '', observations: textsOf(observations) },
+        ...{ readable_text: textsOf(readable_text), unknowns: textsOf(unknowns) },
+      }
+    })
+  } catch {
+    return []
+  }
+}
+
+const isShot = (shot: unknown): shot is DirectorShot =>
+  isRecord(shot) &&
+  Number.isFinite(shot.start) &&
+  Number.isFinite(shot.end) &&
+  typeof shot.visual === 'string' &&
+  typeof shot.dialogue === 'string' &&
+  ['silent', 'on_camera', 'voiceover'].includes(String(shot.voice)) &&
+  isTextList(shot.asset_ids)
+
+const isScript = (script: unknown): script is DirectorScript & PlainRecord =>
+  isRecord(script) &&
+  [script.theme, script.perspective, script.music].every(text => typeof text === 'string') &&
+  isTextList(script.questions) &&
+  Array.isArray(script.shots) &&
+  script.shots.length > 0 &&
+  [...script.shots].every(isShot)
+
+function readScript(record: TextRequestRecord): DirectorScript | undefined {
+  try {
+    const reply = replyOf(record)
+    return isScript(reply) ? reply : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Puts the two requests of one plan together. */
+export function parseDirectorResult(
+  requestKey: string,
+  visual: TextRequestRecord,
+  script: TextRequestRecord,
+): DirectorResult {
+  const stage = script.status === 'not_found' ? 'visual' : 'script'
+  const looked = visual.status === 'succeeded'
+  const result = { requestKey, stage, ...(looked && { facts: { images: readFacts(visual) } }) } as const
+  if (stage === 'visual') return { ...result, status: looked ? 'interrupted' : visual.status }
+  if (script.status !== 'succeeded') return { ...result, status: script.status }
+  const plan = readScript(script)
+  return plan
+    ? { ...result, status: 'succeeded', script: plan }
+    : { ...result, status: 'failed', message: '导演策划回执格式不完整，原始结果已保留，请主动重新策划' }
+}
+
+/** Why a script can't be filmed with the form as it is. */
+export function directorScriptIssues(script: DirectorScript, mode: CreationMode, { refs }: CreationForm): string[] {
+  const usable = refs.filter(({ role }) => role === subjectRole(mode)).map(({ id }) => id)
+  if (script.shots.length === 0) return ['导演稿暂无镜头内容']
+  return script.shots.flatMap(({ asset_ids, voice, dialogue }, index) => [
+    ...(asset_ids.some(id => !usable.includes(id)) ? [`镜头 ${index + 1} 引用的图片已不在当前素材中`] : []),
+    ...(mode === 'product_showcase' && (voice !== 'silent' || dialogue !== '')
+      ? ['商品展示不安排口播，请切换商品口播类型']
+      : []),
+  ])
+}
+
+const isNear = (a: number, b: number) => Math.abs(a - b) <= 0.01 + 1e-9
+
+/** Whether the shots follow each other from the beginning to `total` without a gap. */
+const fillsTime = (shots: readonly DirectorShot[], total: number) =>
+  shots.every(({ start, end }, index) => isNear(start, shots[index - 1]?.end ?? 0) && end > start) &&
+  isNear(shots.at(-1)?.end ?? 0, total)
+
+/** The script with its shots stretched or shortened to fill the video, in hundredths of a second. */
+export function retimeShots(script: DirectorScript, total: number): DirectorScript {
+  const { shots } = script
+  const known = shots.every(({ start, end }) => Number.isFinite(start) && Number.isFinite(end))
+  // Every shot has one hundredth for certain; the rest is shared by length.
+  const rest = Math.round(total * 100) - shots.length
+  if (shots.length === 0 || !(rest >= 0) || !Number.isFinite(total) || !known || fillsTime(shots, total)) return script
+  const lengths = shots.map(({ start, end }) => Math.max(0, end - start))
+  const sum = lengths.reduce((all, length) => all + length, 0)
+  const shares = lengths.map(length => (sum === 0 ? rest / shots.length : (rest * length) / sum))
+  const units = shares.map(share => 1 + Math.floor(share))
+  const left = rest + shots.length - units.reduce((all, unit) => all + unit, 0)
+  const byFraction = shares
+    .map((share, index) => ({ index, fraction: share - Math.floor(share) }))
+    .sort((a, b) => b.fraction - a.fraction || a.index - b.index)
+  for (const { index } of byFraction.slice(0, left)) units[index] = (units[index] ?? 0) + 1
+
+  let spent = 0
+  const timed = shots.map((shot, index) => {
+    const start = spent
+    spent += units[index] ?? 0
+    return { ...shot, start: start / 100, end: spent / 100 }
+  })
+  return { ...script, shots: timed }
+}
+
+/** How long a shot is, as it is shown. */
+export const shotSeconds = ({ start, end }: DirectorShot) => String(Math.round((end - start) * 100) / 100)
+
+/** The script with one shot of another length; the shots behind it move along. */
+export function resizeShot(script: DirectorScript, index: number, seconds: number): DirectorScript {
+  const resized = script.shots[index]
+  if (!resized || !(seconds > 0) || !Number.isFinite(seconds)) return script
+  const exact = (time: number) => Math.round(time * 1e6) / 1e6
+  const change = seconds - (resized.end - resized.start)
+  const shots = script.shots.map((shot, place) => {
+    if (place < index) return shot
+    return { ...shot, start: exact(shot.start + (place > index ? change : 0)), end: exact(shot.end + change) }
+  })
+  return { ...script, shots }
+}
+
+/** What is said in the video. */
+export function directorSpeechText({ director, speechEnabled, speechText, description }: CommerceBrief): string {
+  if (!director) return speechEnabled ? speechText : description
+  return director.script.shots
+    .filter(({ voice }) => voice !== 'silent')
+    .map(({ dialogue }) => dialogue)
+    .join('\n')
+}
+
+/** Changes with everything that a script was planned for. */
+export function directorFingerprint(mode: CreationMode, form: CreationForm): string {
+  const { modelId: model, resolution, duration, ratio, audio } = form
+  const { director: _, ...brief } = form.commerce
+  const refs = usedMaterials(mode, form).map(({ id, role }) => ({ id, role }))
+  return JSON.stringify({ mode, model, resolution, duration, ratio, audio, brief, refs })
+}

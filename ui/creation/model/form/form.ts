@@ -1,0 +1,169 @@
+import { isRecord } from '#common/checks.ts'
+import type { MediaAsset } from '#common/creation/media.ts'
+import type { CreationModel, MaterialRole } from '#common/creation/models.ts'
+import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
+import type { DirectorScript } from './director.ts'
+import { basePrompt, motionDefaultPrompt } from './prompts.ts'
+
+/** A reference picture. Facts that aren't known yet are absent. */
+export type Material = Pick<MediaAsset, 'id' | 'name' | 'expires_at'> & {
+  role: MaterialRole
+  url?: string
+  width?: number
+  height?: number
+  /** Bytes. */
+  size?: number
+  format?: string
+  /** Of a person whose picture was authorised. */
+  portrait_id?: string
+  portrait_status?: string
+}
+
+/** The video that is copied from. One that is still on this machine only has no codecs and no frame rate yet. */
+export type ReferenceVideo = Pick<MediaAsset, 'id' | 'name' | 'duration' | 'expires_at'> & {
+  url?: string
+  width?: number
+  height?: number
+  size?: number
+  /** Format words, separated by commas. */
+  format?: string
+  extension?: string
+  fps?: number
+  video_codec?: string
+  audio_codec?: string
+  has_audio?: boolean
+}
+
+export type VoiceAudio = Pick<MediaAsset, 'id' | 'duration' | 'expires_at'> & { url?: string }
+
+/** The script that the user has confirmed, with the request and the `directorFingerprint` that it was planned for. */
+export type ConfirmedDirector = { requestKey: string; source: string; confirmed: true; script: DirectorScript }
+
+/** What a product or store video is about, and who appears in it. */
+export type CommerceBrief = {
+  useMyContext: boolean
+  description: string
+  speechEnabled: boolean
+  speechText: string
+  /** A picture of somebody, or somebody described in words. */
+  avatarMode: 'image' | 'custom'
+  ethnicity: string
+  gender: string
+  age: string
+  avatarDescription: string
+  /** A ready-made person. */
+  presetId: string
+  businessName?: string
+  address?: string
+  offer?: string
+  creativeType?: string
+  directorEnabled?: boolean
+  director?: ConfirmedDirector | null
+}
+
+export type FormShot = { id: string; prompt: string; duration: number }
+
+/** What the user fills in for a video of the creation modes. */
+export type CreationForm = {
+  commerce: CommerceBrief
+  modelId: string
+  /** What the user wants, in the user's words. */
+  intent: string
+  prompt: string
+  /** The `promptFingerprint` that the prompt was written for. */
+  promptFrom: string
+  undoPrompt: string
+  style: string
+  camera: string
+  audioDescription: string
+  resolution: string
+  /** Seconds. */
+  duration: number
+  ratio: string
+  audio: boolean
+  seed: string
+  /** Prompts name them by their places: the first one is picture 1. */
+  refs: readonly Material[]
+  video: ReferenceVideo | null
+  storyboard: 'single' | 'smart' | 'custom'
+  shots: readonly FormShot[]
+  /** The video itself is changed, or only its movement and camera are followed. */
+  videoPurpose: 'base' | 'feature'
+  providerAudio: 'native' | 'original' | 'off'
+  voiceMode: 'original' | 'template' | 'upload' | 'mute'
+  audioAsset: VoiceAudio | null
+  voiceId: string
+  speechText: string
+  preserveAmbient: boolean
+  ambientVolume: number
+  voiceVolume: number
+  /** A ready-made person of the platform. */
+  platformPortraitId?: string
+  motionPromptInitialized?: boolean
+  omniPromptInitialized?: boolean
+}
+
+export const commerceBriefDefaults = (): CommerceBrief => ({
+  useMyContext: true,
+  description: '',
+  speechEnabled: false,
+  speechText: '',
+  avatarMode: 'image',
+  ethnicity: '',
+  gender: '随机',
+  age: '',
+  avatarDescription: '',
+  presetId: '',
+})
+
+export const creationFormDefaults = (model?: CreationModel): CreationForm => ({
+  commerce: commerceBriefDefaults(),
+  modelId: model?.id ?? '',
+  intent: '',
+  prompt: '',
+  promptFrom: '',
+  undoPrompt: '',
+  style: '遵循需求',
+  camera: 'AI 选择',
+  audioDescription: '',
+  resolution: model?.defaults?.resolution ?? model?.capabilities.resolutions[0] ?? '720P',
+  duration: model?.defaults?.duration ?? 10,
+  ratio: model?.defaults?.ratio ?? '9:16',
+  audio: model?.capabilities.audio !== 'off',
+  seed: '',
+  refs: [],
+  video: null,
+  storyboard: 'single',
+  shots: [{ id: 'shot-1', prompt: '', duration: 10 }],
+  videoPurpose: 'base',
+  providerAudio: 'native',
+  voiceMode: 'original',
+  audioAsset: null,
+  voiceId: '',
+  speechText: '',
+  preserveAmbient: true,
+  ambientVolume: 0.2,
+  voiceVolume: 1,
+})
+
+/** The form that a screen starts from; a prompt that is ready-made for the mode is filled in once. */
+export function initialCreationForm(
+  model: CreationModel | undefined,
+  mode: CreationMode,
+  stored: unknown,
+): CreationForm {
+  const saved: Partial<CreationForm> = isRecord(stored) ? stored : {}
+  const form = { ...creationFormDefaults(model), ...saved }
+  const seed = (text: string) => (form.prompt.trim() === '' ? text : form.prompt)
+  if (isCommerceMode(mode))
+    return {
+      ...form,
+      commerce: { ...commerceBriefDefaults(), ...saved.commerce },
+      duration: saved.duration ?? 15,
+    }
+  if (mode === 'motion' && !form.motionPromptInitialized)
+    return { ...form, prompt: seed(motionDefaultPrompt), motionPromptInitialized: true }
+  if (mode === 'omni' && !form.omniPromptInitialized)
+    return { ...form, prompt: seed(basePrompt(form.refs, form.video)), omniPromptInitialized: true }
+  return form
+}

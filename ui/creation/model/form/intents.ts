@@ -1,0 +1,68 @@
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import type { GenerationRequest } from '#common/creation/jobs.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import type { CreationForm, Material } from './form.ts'
+import type { CreationJobBody } from './job-body.ts'
+
+/** A video that was ordered or is about to be. It stands in the project's draft before anything is sent. */
+export type VideoIntent = {
+  key: string
+  body: CreationJobBody
+  /** The voice-over that is made first when the form asks for one. */
+  voiceInput: GenerationRequest
+  voiceJobId?: string
+  jobId?: string
+  /** The job has ended and is no longer followed. */
+  terminal?: boolean
+}
+
+/** A prompt that is being written for the form as `fingerprint` says. */
+export type PromptIntent = {
+  key: string
+  fingerprint: string
+  body: { project_id: string; text: string; model_id: string; context: string }
+}
+
+/** The voice-over of a form that speaks its own text. */
+export const voiceOverBody = (
+  { id, source_revision }: Pick<CreationProject, 'id' | 'source_revision'>,
+  { voiceId, speechText }: CreationForm,
+): GenerationRequest => ({
+  ...{ kind: 'voice', reference_id: voiceId, text: speechText, speed: 1, emotion: '自然.mp3' },
+  ...{ speech_profile: 'zh-CN', project_id: id, source_revision },
+})
+
+/** Whether a project still waits for a video. */
+export function hasPendingVideoIntent({ draft, outputs }: Pick<CreationProject, 'draft' | 'outputs'>): boolean {
+  const intent = draft.videoIntent
+  if (!isRecord(intent) || intent.terminal === true) return false
+  return !intent.jobId || !outputs.some(({ role, job_id }) => role === 'source' && job_id === intent.jobId)
+}
+
+/** The reference video that a job was made from; `otherwise` for jobs that don't tell their materials. */
+export function referenceVideoIdOf(snapshot: unknown, otherwise?: string): string | undefined {
+  const materials = isRecord(snapshot) ? snapshot.materials : undefined
+  if (!Array.isArray(materials)) return otherwise
+  const video = materials.find((material): material is PlainRecord => material?.role === 'reference_video')
+  return typeof video?.asset_id === 'string' ? video.asset_id : undefined
+}
+
+/** Notes that the person on one of the form's pictures has agreed. */
+export function applyPortraitAuthorization(
+  form: CreationForm,
+  { id, portrait_id, portrait_status }: Pick<Material, 'id' | 'portrait_id' | 'portrait_status'>,
+): CreationForm {
+  if (portrait_status !== 'active' || !portrait_id || !form.refs.some(material => material.id === id))
+    throw new Error('请先选择本次创作的照片并完成形象校验')
+  const refs = form.refs.map(material =>
+    material.id === id ? { ...material, portrait_id, portrait_status } : material,
+  )
+  return { ...form, refs }
+}
+
+/** The form with a fresh address for one of its media. */
+export function patchFormMediaUrl(form: CreationForm, id: string, url: string): CreationForm {
+  const renewed = <Media extends { id: string } | null>(media: Media): Media =>
+    media?.id === id ? { ...media, url } : media
+  return { ...form, refs: form.refs.map(renewed), video: renewed(form.video), audioAsset: renewed(form.audioAsset) }
+}

@@ -1,0 +1,90 @@
+import {
+  type CreationModel,
+  type MaterialRole,
+  type ModelCapabilities,
+  type ModelCatalog,
+  materialRoles,
+} from '#common/creation/models.ts'
+import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
+import type { CreationForm } from './form.ts'
+
+const commerceResolutions = ['480P', '720P']
+const commerceRatios = ['9:16', '16:9']
+const frames: readonly MaterialRole[] = ['first_frame', 'last_frame']
+
+/** The lengths of product and store videos that a model can make. */
+export const commerceDurationChoices = ({ commerceDurations = [10, 12, 15], durations }: ModelCapabilities) =>
+  commerceDurations.filter(seconds => durations.includes(seconds))
+
+const forCommerce = ({ capabilities, ...model }: CreationModel): CreationModel => ({
+  ...model,
+  defaults: { resolution: '720P', duration: 15, ratio: '9:16' },
+  capabilities: {
+    ...capabilities,
+    resolutions: capabilities.resolutions.filter(name => commerceResolutions.includes(name)),
+    durations: commerceDurationChoices(capabilities),
+    ratios: commerceRatios,
+    imageLimit: capabilities.commerceImageLimit ?? capabilities.imageLimit,
+  },
+})
+
+/** The models that a mode offers. */
+export function modelsForScene({ models, scenes }: ModelCatalog, mode: CreationMode): CreationModel[] {
+  const allowed = scenes.find(({ id }) => id === mode)?.allowed ?? []
+  const offered = models.filter(({ id }) => allowed.includes(id))
+  return isCommerceMode(mode)
+    ? offered.filter(({ capabilities }) => capabilities.family === 'seedance').map(forCommerce)
+    : offered
+}
+
+/** What a reference picture can be used for. */
+export function allowedMaterialRoles(
+  mode: CreationMode,
+  { adapter, lastFrame }: ModelCapabilities,
+): readonly MaterialRole[] {
+  switch (mode) {
+    case 'product_showcase':
+      return ['product']
+    case 'store_visit':
+      return ['background', 'person']
+    case 'product_oral':
+      return ['product', 'person']
+    case 'creative':
+      return lastFrame ? frames : ['first_frame']
+  }
+  if (mode === 'motion' && adapter === 'kling_motion') return ['person']
+  return adapter === 'kling_omni' ? materialRoles : materialRoles.filter(role => !frames.includes(role))
+}
+
+/** Whether the result is as long and as wide as the reference video. */
+export const followsReferenceVideo = (mode: CreationMode, form: CreationForm, { adapter }: ModelCapabilities) =>
+  mode === 'motion' ||
+  (mode === 'omni' && adapter === 'kling_omni' && form.video !== null && form.videoPurpose === 'base')
+
+/** The picture that the video begins or ends with, and that gives it its proportions. */
+export const frameMaterial = ({ refs }: Pick<CreationForm, 'refs'>, { tailOnly }: ModelCapabilities) =>
+  refs.find(({ role }) => role === 'first_frame') ??
+  (tailOnly ? refs.find(({ role }) => role === 'last_frame') : undefined)
+
+export const hasFrameMaterial = (form: Pick<CreationForm, 'refs'>, capabilities: ModelCapabilities) =>
+  frameMaterial(form, capabilities) !== undefined
+
+/** Where the video's proportions come from. */
+export function ratioLabel(mode: CreationMode, form: CreationForm, capabilities: ModelCapabilities): string {
+  if (mode === 'motion' && capabilities.adapter === 'kling_motion') return '跟随人物图'
+  if (followsReferenceVideo(mode, form, capabilities)) return '跟随参考视频'
+  const frame = frameMaterial(form, capabilities)
+  if (!frame) return form.ratio
+  return frame.role === 'first_frame' ? '跟随首帧' : '跟随尾帧'
+}
+
+/** A ready-made person of the platform counts as one more reference picture. */
+export const hasExtraPortrait = ({ platformPortraitId }: CreationForm, { adapter }: ModelCapabilities) =>
+  adapter === 'seedance' && Boolean(platformPortraitId)
+
+/** The role of the pictures that a product or store video is about. */
+export const subjectRole = (mode: CreationMode): MaterialRole => (mode === 'store_visit' ? 'background' : 'product')
+
+/** The pictures that count: a person who is described in words needs none. */
+export const usedMaterials = (mode: CreationMode, { refs, commerce }: CreationForm) =>
+  isCommerceMode(mode) && commerce.avatarMode === 'custom' ? refs.filter(({ role }) => role !== 'person') : refs

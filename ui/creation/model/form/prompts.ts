@@ -1,0 +1,127 @@
+import { type MaterialRole, type ModelCapabilities, materialRoleLabels } from '#common/creation/models.ts'
+import type { CreationMode } from '#common/creation/modes.ts'
+import type { CreationForm, Material } from './form.ts'
+import { frameMaterial, hasExtraPortrait } from './models.ts'
+import { renumberPictures, toAdapterSyntax } from './references.ts'
+
+const noSubtitleClause =
+  '不要复刻原视频中的字幕，包括后期叠加的标题和文字贴纸，不保留、重绘或模仿这些文字，生成无叠加字幕的干净画面；实物上的文字按原有要求保留。'
+
+export const motionDefaultPrompt = `以人物图片为主体，保持人物的面部特征、发型、服装和场景一致。参考视频中的人物动作、姿态、表情、运动节奏与镜头运动，将其自然迁移到图片中的人物。动作连贯流畅，身体比例与肢体结构自然，画面稳定清晰，避免人物变形、肢体错位和画面闪烁。${noSubtitleClause}`
+
+/** The opening of a prompt that copies a video, or makes one from pictures alone. */
+export const basePromptLead = (hasVideo: boolean): string =>
+  hasVideo
+    ? `以参考视频为基础，保留原有的人物表演、动作、镜头、场景、节奏和背景音乐等未指定替换的内容。只替换下方明确指定的素材，保持画面自然连贯。${noSubtitleClause}`
+    : `根据提供的素材生成自然连贯的短视频，保持人物、产品、场景和镜头之间的一致性。只替换明确指定的内容。${noSubtitleClause}`
+
+const roleSentences: Record<MaterialRole, (pictures: string) => string> = {
+  person: pictures => `将出镜人物替换为${pictures}中的人物，保持人物外观一致`,
+  product: pictures => `将产品替换为${pictures}中的产品，保持产品外观与细节一致`,
+  outfit: pictures => `将服装替换为${pictures}中的服装`,
+  background: pictures => `将场景替换为${pictures}中的场景`,
+  prop: pictures => `将道具替换为${pictures}中的道具`,
+  style: pictures => `参考${pictures}的视觉风格`,
+  first_frame: pictures => `以${pictures}作为首帧参考`,
+  last_frame: pictures => `以${pictures}作为尾帧参考`,
+}
+
+type Used = Pick<Material, 'id' | 'role'>
+
+/** What each reference picture is for, a line for every use. */
+export function materialRoleText(materials: readonly Used[]): string {
+  const byRole = new Map<MaterialRole, string[]>()
+  materials.forEach(({ role }, index) => {
+    byRole.set(role, [...(byRole.get(role) ?? []), `@图片${index + 1}`])
+  })
+  return [...byRole].map(([role, pictures]) => `${roleSentences[role](pictures.join('、'))}。`).join('\n')
+}
+
+const lines = (...texts: readonly string[]) => texts.filter(text => text !== '').join('\n')
+
+export const basePrompt = (materials: readonly Used[], video: unknown): string =>
+  lines(basePromptLead(Boolean(video)), materialRoleText(materials))
+
+/** What a reference to a picture becomes when the pictures are others: its new place, or nothing when it is gone. */
+const placesAfter = (before: readonly Used[], after: readonly Used[]) => (place: number) => {
+  const id = before[place - 1]?.id
+  return id === undefined ? place : after.findIndex(material => material.id === id) + 1 || undefined
+}
+
+/** The prompt of a copied video after a change of its pictures or its reference video. What the user wrote stays. */
+export function rebaseOmniPrompt(
+  { prompt, refs, video }: Pick<CreationForm, 'prompt' | 'refs' | 'video'>,
+  newRefs: readonly Used[],
+  newVideo: unknown,
+): string {
+  if (prompt === basePrompt(refs, video)) return basePrompt(newRefs, newVideo)
+  const led = prompt.replace(basePromptLead(Boolean(video)), () => basePromptLead(Boolean(newVideo)))
+  const oldRoles = materialRoleText(refs)
+  const place = placesAfter(refs, newRefs)
+  // Lines about the pictures that the user has rewritten are the user's: only their references follow.
+  if (!led.includes(oldRoles)) return renumberPictures(led, place)
+  const own = oldRoles === '' ? led : led.replace(oldRoles, '').trimEnd()
+  return lines(renumberPictures(own, place), materialRoleText(newRefs))
+}
+
+/** The form without one of its pictures; nothing when it has none of this id. */
+export function removeMaterial(
+  { refs, prompt, shots }: Pick<CreationForm, 'refs' | 'prompt' | 'shots'>,
+  id: string,
+): Pick<CreationForm, 'refs' | 'prompt' | 'shots'> | undefined {
+  const left = refs.filter(material => material.id !== id)
+  if (left.length === refs.length) return undefined
+  const adapt = (text: string) => renumberPictures(text, placesAfter(refs, left))
+  return { refs: left, prompt: adapt(prompt), shots: shots.map(shot => ({ ...shot, prompt: adapt(shot.prompt) })) }
+}
+
+/** Changes with everything that a prompt is optimised for. */
+export const promptFingerprint = (form: CreationForm): string =>
+  JSON.stringify([
+    ...[form.intent.trim(), form.modelId, form.ratio, form.duration, form.resolution, form.audio],
+    ...[form.style, form.camera, form.audioDescription],
+    form.refs.map(({ id, role }) => [id, role]),
+    ...(form.platformPortraitId ? [form.platformPortraitId] : []),
+  ])
+
+const usedRoles = (form: CreationForm, capabilities: ModelCapabilities): MaterialRole[] => [
+  ...form.refs.map(({ role }) => role),
+  ...(hasExtraPortrait(form, capabilities) ? (['person'] as const) : []),
+]
+
+/** What the cloud needs to know to write a prompt. */
+export function promptOptimizationContext(form: CreationForm, capabilities: ModelCapabilities): string {
+  const frame = frameMaterial(form, capabilities)
+  return JSON.stringify({
+    resolution: form.resolution,
+    duration: form.duration,
+    ratio: frame ? `跟随图片 ${frame.width}×${frame.height}` : form.ratio,
+    generate_audio: form.audio,
+    audio_description: form.audio ? form.audioDescription : '',
+    style: form.style,
+    camera: form.camera,
+    materials: usedRoles(form, capabilities).map((role, index) => ({
+      reference: index + 1,
+      role: materialRoleLabels[role],
+    })),
+  })
+}
+
+/** The prompt as the model will read it: the limits count this text. */
+export function composeProviderPrompt(
+  mode: CreationMode,
+  form: CreationForm,
+  capabilities: ModelCapabilities,
+  shotPrompt = '',
+): string {
+  const { roleGuidance = {}, motionPrompt } = capabilities
+  const guidance = usedRoles(form, capabilities).flatMap((role, index) =>
+    roleGuidance[role] ? `图片${index + 1}用于${roleGuidance[role]}` : [],
+  )
+  const text = [
+    `${guidance.length > 0 ? `${guidance.join('；')}。\n` : ''}${form.prompt}`,
+    ...(shotPrompt ? [`本镜头：${shotPrompt}`] : []),
+    ...(mode === 'motion' && motionPrompt ? [motionPrompt] : []),
+  ]
+  return toAdapterSyntax(text.join('\n'), capabilities.adapter)
+}

@@ -1,0 +1,77 @@
+import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
+import { draftedProjects } from './drafts.ts'
+import { collectHexIds, type KeyValueStore, storageKeys, workflowBrowserKey } from './storage.ts'
+
+/** The assets that still have to be removed from this machine, by their projects. */
+type CleanupLedger = Readonly<Record<string, unknown>>
+
+const parsed = (text: string | null): unknown => {
+  try {
+    return JSON.parse(text ?? 'null')
+  } catch {
+    return undefined
+  }
+}
+
+export function readCleanupLedger(storage: Pick<KeyValueStore, 'getItem'>, userId: string): CleanupLedger {
+  const ledger = parsed(storage.getItem(storageKeys.cleanup(userId)))
+  return isRecord(ledger) ? ledger : {}
+}
+
+const isIdList = (value: unknown): value is string[] => Array.isArray(value) && [...value].every(isId)
+
+/** The assets of a deleted work, from the cloud's receipt. */
+export function parseDeleteReceipt(receipt: unknown, projectId: string): string[] {
+  const fits = isRecord(receipt) && receipt.deleted === true && receipt.project_id === projectId
+  if (!fits || !isIdList(receipt.asset_ids)) throw new Error('删除回执异常，请刷新后重试')
+  return receipt.asset_ids
+}
+
+/**
+ * Forgets a project that was deleted in the cloud. What only it used is noted for removal from this machine first,
+ * so that an interruption leaves nothing behind.
+ */
+export function forgetLocalProject(
+  storage: KeyValueStore,
+  userId: string,
+  projectId: string,
+  assetIds: readonly string[],
+): void {
+  if (![userId, projectId, ...assetIds].every(isId)) throw new Error('工程清理参数无效')
+  const idsOf = (id: string) => collectHexIds(parsed(storage.getItem(storageKeys.projectDraft(userId, id))))
+  const others = draftedProjects(storage, userId).filter(id => id !== projectId)
+  const inUse = new Set(others.flatMap(id => [...idsOf(id)]))
+  const unused = [...new Set([...assetIds, ...idsOf(projectId)])].filter(id => id !== projectId && !inUse.has(id))
+  const ledger = { ...readCleanupLedger(storage, userId), [projectId]: unused }
+  storage.setItem(storageKeys.cleanup(userId), JSON.stringify(ledger))
+
+  storage.setItem(storageKeys.deletedWork(userId, projectId), '1')
+  storage.removeItem(storageKeys.projectDraft(userId, projectId))
+  storage.removeItem(storageKeys.unreadDraft(userId, projectId))
+  storage.removeItem(workflowBrowserKey(userId, projectId))
+  const selected = storageKeys.selectedProject(userId)
+  if (storage.getItem(selected) === projectId) storage.removeItem(selected)
+  const workflow = parsed(storage.getItem(workflowBrowserKey(userId)))
+  if (isRecord(workflow) && workflow.projectId === projectId) storage.removeItem(workflowBrowserKey(userId))
+}
+
+const SLICE = 1000
+
+/** Removes what the ledger names. An entry stays until all of it is gone; the next sign-in goes on with the rest. */
+export async function drainProjectCleanup(
+  storage: KeyValueStore,
+  userId: string,
+  remove?: (input: { ownerId: string; projectId: string; ids: string[] }) => Promise<unknown>,
+): Promise<void> {
+  const entries = Object.entries(readCleanupLedger(storage, userId))
+  if (entries.length === 0) return
+  if (!remove) throw new Error('请更新桌面客户端后完成本机工程清理')
+  for (const [projectId, ids] of entries) {
+    if (!isId(projectId) || !isIdList(ids)) continue
+    // An entry without ids makes one call, too: the project's own folder may hold more.
+    for (let at = 0; at === 0 || at < ids.length; at += SLICE)
+      await remove({ ownerId: userId, projectId, ids: ids.slice(at, at + SLICE) })
+    const { [projectId]: _, ...rest }: PlainRecord = readCleanupLedger(storage, userId)
+    storage.setItem(storageKeys.cleanup(userId), JSON.stringify(rest))
+  }
+}

@@ -1,0 +1,61 @@
+import { isId, isRecord } from '#common/checks.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import type { WorkflowState } from '../workflow/state.ts'
+
+type AvatarMode = WorkflowState['avatarMode']
+
+export const avatarModeLabel = (mode: AvatarMode) => (mode === 'image' ? '图片数字人' : '免训练数字人')
+
+/** How a new digital-human project is called. */
+export const digitalProjectName = (mode: AvatarMode, now: Date) => {
+  const parts = { month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
+  return `${avatarModeLabel(mode)} ${now.toLocaleString('zh-CN', parts)}`
+}
+
+/** The first draft of a digital-human project. */
+export const digitalProjectDraft = (avatarMode: AvatarMode) => ({
+  digitalProject: { avatarMode, lastStep: '/copy' },
+  workflow: { avatarMode },
+})
+
+export const digitalProjectAvatarMode = ({ draft }: Pick<CreationProject, 'draft'>): AvatarMode =>
+  isRecord(draft.workflow) && draft.workflow.avatarMode === 'image' ? 'image' : 'video'
+
+export type ArchiveItem = { assetId: string; kind: 'audio' | 'image' | 'video' | 'avatar' }
+
+const archiveKinds = new Map<string, ArchiveItem['kind']>([
+  ['audio', 'audio'],
+  ['cover', 'image'],
+  ['outfit', 'image'],
+  ['video', 'video'],
+])
+
+/** The media of a project that this machine keeps a copy of. */
+export function workflowMediaItems({
+  artifacts,
+  voicePreview,
+  avatarId,
+  avatarMode,
+}: Pick<WorkflowState, 'artifacts' | 'voicePreview' | 'avatarId' | 'avatarMode'>): ArchiveItem[] {
+  const made = [...Object.values(artifacts), voicePreview].flatMap((artifact): ArchiveItem[] =>
+    artifact && !artifact.demo ? [{ assetId: artifact.id, kind: archiveKinds.get(artifact.kind) ?? 'avatar' }] : [],
+  )
+  const items: ArchiveItem[] = [...made, { assetId: avatarId, kind: avatarMode === 'image' ? 'image' : 'avatar' }]
+  return items.filter(
+    ({ assetId }, index) => isId(assetId) && items.findIndex(item => item.assetId === assetId) === index,
+  )
+}
+
+/** Keeps all of them; counts in its failure how many are missing. */
+export async function archiveWorkflowMedia(
+  state: Parameters<typeof workflowMediaItems>[0],
+  ownerId: string,
+  archive?: (input: ArchiveItem & { ownerId: string }) => Promise<unknown>,
+): Promise<void> {
+  const items = workflowMediaItems(state)
+  if (items.length === 0) return
+  if (!archive) throw new Error('请更新桌面客户端后保存工程媒体')
+  const outcomes = await Promise.allSettled(items.map(item => archive({ ownerId, ...item })))
+  const failed = outcomes.filter(({ status }) => status === 'rejected').length
+  if (failed > 0) throw new Error(`${failed}份工程媒体未能保存在本机，请检查网络和素材有效期后再次保存`)
+}

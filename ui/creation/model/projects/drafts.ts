@@ -1,0 +1,62 @@
+import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
+import { type KeyValueStore, storageKeys, stripMediaUrls } from './storage.ts'
+
+/** A project's draft on this machine. `unread`: there is one, but this program can't read it. */
+export type StoredDraft = { state: 'none' } | { state: 'read'; draft: PlainRecord } | { state: 'unread' }
+
+export function parseStoredDraft(text: string | null): StoredDraft {
+  if (text === null) return { state: 'none' }
+  try {
+    const stored: unknown = JSON.parse(text)
+    const known = isRecord(stored) && (stored.schema === 1 || stored.schema === 2)
+    return known && isRecord(stored.draft) ? { state: 'read', draft: stored.draft } : { state: 'unread' }
+  } catch {
+    return { state: 'unread' }
+  }
+}
+
+export const draftText = (draft: PlainRecord) => JSON.stringify({ schema: 2, draft: stripMediaUrls(draft) })
+
+/** The draft for screens that begin or go on with a project; nothing when it has none. */
+export function readProjectDraft(
+  storage: Pick<KeyValueStore, 'getItem'>,
+  userId: string,
+  projectId: string,
+): PlainRecord | undefined {
+  const stored = parseStoredDraft(storage.getItem(storageKeys.projectDraft(userId, projectId)))
+  if (stored.state === 'unread') throw new Error('原工程草稿无法读取，请保留原记录后重试')
+  return stored.state === 'read' ? stored.draft : undefined
+}
+
+/** Gives a new project its first draft; one that is there stays. */
+export function seedProjectDraft(
+  storage: Pick<KeyValueStore, 'getItem' | 'setItem'>,
+  userId: string,
+  projectId: string,
+  draft: PlainRecord,
+): void {
+  if (readProjectDraft(storage, userId, projectId) === undefined)
+    storage.setItem(storageKeys.projectDraft(userId, projectId), draftText(draft))
+}
+
+const keysOf = (storage: KeyValueStore) =>
+  Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '')
+
+/** The projects that have a draft on this machine. */
+export const draftedProjects = (storage: KeyValueStore, userId: string): string[] => {
+  const prefix = storageKeys.projectDraft(userId)
+  return keysOf(storage)
+    .filter(key => key.startsWith(prefix))
+    .map(key => key.slice(prefix.length))
+}
+
+/** At most how many projects are read at the start. */
+const MOST_KNOWN = 200
+
+/** The projects to read at the start, the one that was open last first. */
+export function knownProjects(storage: KeyValueStore, userId: string): string[] {
+  const selected = storage.getItem(storageKeys.selectedProject(userId)) ?? ''
+  const drafted = draftedProjects(storage, userId)
+  const isThere = (id: string) => isId(id) && storage.getItem(storageKeys.deletedWork(userId, id)) === null
+  return [...new Set([selected, ...drafted])].filter(isThere).slice(0, MOST_KNOWN)
+}

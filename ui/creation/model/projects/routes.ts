@@ -1,0 +1,60 @@
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import type { WorksItem } from '#common/creation/works.ts'
+
+/** The steps of a digital-human video. */
+export const digitalStepRoutes = ['/industry', '/copy', '/voice', '/avatar', '/effects', '/cover', '/publish'] as const
+export type DigitalStep = (typeof digitalStepRoutes)[number]
+
+/** Steps that only make sense in a digital-human project. */
+export const copyAndVoiceRoutes: readonly string[] = digitalStepRoutes.slice(0, 4)
+
+/** Where a saved piece of work opens again. */
+export const reopenRoutes: ReadonlyMap<CreationMode, string> = new Map([
+  ['heartfelt', '/heartfelt'],
+  ['digital', '/copy'],
+  ['live', '/live'],
+  ['creative', '/creative'],
+  ['motion', '/replica'],
+  ['omni', '/replica'],
+  ['product_oral', '/product-video'],
+  ['product_showcase', '/product-video'],
+  ['store_visit', '/store-visit'],
+])
+
+type Reopened = Pick<CreationProject, 'id' | 'mode' | 'draft'>
+
+/** The screen on which a piece of work was left; nothing when it has no project that could be opened. */
+export function reopenRouteFor(
+  id: string,
+  projects: readonly Reopened[],
+  work?: Pick<WorksItem, 'id' | 'mode'>,
+): string | undefined {
+  const known = projects.find(project => project.id === id)
+  const mode = known?.mode ?? (work?.id === id ? work.mode : undefined)
+  if (!mode) return undefined
+  const draft = known?.draft ?? {}
+  const partOf = (name: string): PlainRecord => (isRecord(draft[name]) ? draft[name] : {})
+  if (mode === 'digital') {
+    const { lastStep } = partOf('digitalProject')
+    const step = digitalStepRoutes.find(route => route === lastStep)
+    if (step) return step
+  }
+  if (isCommerceMode(mode) && draft.commerceDirector && draft.commerceStep === 2) return '/commerce-director'
+  if (mode === 'heartfelt' && partOf('heartfelt').confirmedText) return '/heartfelt-make'
+  return reopenRoutes.get(mode)
+}
+
+/** Which known project a start opens, or the mode of the one to create. */
+export function projectToOpen(
+  route: string,
+  projects: readonly CreationProject[],
+  selectedId: string | null,
+): CreationProject | { create: 'heartfelt' | 'digital' } {
+  const selected = projects.find(({ id }) => id === selectedId)
+  const ofMode = (mode: 'heartfelt' | 'digital') =>
+    (selected?.mode === mode ? selected : projects.find(project => project.mode === mode)) ?? { create: mode }
+  if (route === '/heartfelt' || route === '/heartfelt-make') return ofMode('heartfelt')
+  return selected && !copyAndVoiceRoutes.includes(route) ? selected : ofMode('digital')
+}

@@ -1,0 +1,56 @@
+import { isId } from '#common/checks.ts'
+
+/** The part of the page's storage that is used here. */
+export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
+
+/** Whose records these are: the user, with the project if there is one. */
+export const ownerScope = (userId: string, projectId?: string) => (projectId ? `${userId}:${projectId}` : userId)
+
+/** Where things lie in the page's storage. A user that is absent is the preview's. */
+export const storageKeys = {
+  projectDraft: (userId = 'preview', projectId = '') => `morvia-project-draft:v1:${userId}:${projectId}`,
+  /** A draft that this program couldn't read, kept before it was written over. */
+  unreadDraft: (userId = 'preview', projectId = '') => `morvia-unread-draft:v1:${userId}:${projectId}`,
+  selectedProject: (userId = 'preview') => `morvia-creation-selected:v1:${userId}`,
+  projectsMigrated: (userId = 'preview') => `morvia-local-projects-migrated:v1:${userId}`,
+  deletedWork: (userId: string, projectId: string) => `morvia-work-deleted:v1:${userId}:${projectId}`,
+  cleanup: (userId: string) => `morvia-work-cleanup:v1:${userId}`,
+  voiceSync: (userId: string) => `morvia-voice-sync:v1:${userId}`,
+  coverCatalog: (userId: string) => `morvia-cover-catalog:v1:${userId}`,
+  packagingCatalog: (userId: string) => `morvia-packaging-catalog:v1:${userId}`,
+  videoRetry: (userId: string, jobId: string) => `morvia-video-retry:${userId}:${jobId}`,
+  /** The ones below belong to an `ownerScope`. */
+  generation: (owner: string, kind: string) => `dovrel-single-generation:v1:${owner}:${kind}`,
+  quickVideo: (owner: string) => `dovrel-quick-video:v1:${owner}`,
+  voicePreview: (owner: string) => `morvia-voice-preview:v1:${owner}`,
+  titleRequest: (owner: string) => `dovrel-title-request:v1:${owner}`,
+}
+
+/** The workflow outside the desktop, and the one that belongs to no project. */
+export const workflowBrowserKey = (userId = 'preview', projectId?: string) =>
+  `dovrel-agent-cloud:v1:${ownerScope(userId, projectId)}`
+
+export const titleRequestKey = storageKeys.titleRequest
+
+/** A copy without the addresses of media: they expire, so they are never stored. */
+export function stripMediaUrls<Value>(value: Value): Value {
+  const strip = (part: unknown): unknown => {
+    if (Array.isArray(part)) return part.map(strip)
+    if (typeof part !== 'object' || part === null) return part
+    const kept = Object.entries(part).filter(([name]) => name !== 'url' && name !== 'dataUrl')
+    return Object.fromEntries(kept.map(([name, member]) => [name, strip(member)]))
+  }
+  return strip(value) as Value
+}
+
+/** The workflow as it is stored. */
+export const withoutDataUrls = <Value>(value: Value): Value =>
+  JSON.parse(JSON.stringify(value, (name, member) => (name === 'dataUrl' ? undefined : member)))
+
+/** All ids of cloud records anywhere in a value. */
+export function collectHexIds(value: unknown, found = new Set<string>()): Set<string> {
+  if (isId(value)) found.add(value)
+  else if (typeof value === 'object' && value !== null)
+    for (const member of Object.values(value)) collectHexIds(member, found)
+  return found
+}

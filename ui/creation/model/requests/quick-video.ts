@@ -1,0 +1,68 @@
+import { isKey, isRecord } from '#common/checks.ts'
+import type { GenerationRequest } from '#common/creation/jobs.ts'
+import { normalizeWorkflowState } from '../workflow/normalize.ts'
+import { type Artifacts, signedInWorkflowState, type WorkflowState } from '../workflow/state.ts'
+
+export const quickVideoStages = ['voice', 'avatar', 'effects', 'title', 'cover', 'publish'] as const
+export type QuickVideoStage = (typeof quickVideoStages)[number]
+
+/** The screen of each stage. */
+export const quickVideoRoutes: Record<QuickVideoStage, string> = {
+  voice: '/voice',
+  avatar: '/avatar',
+  effects: '/effects',
+  title: '/cover',
+  cover: '/cover',
+  publish: '/publish',
+}
+
+/** A whole video made in one go. It is stored after every step, so that nothing is ordered twice. */
+export type QuickVideoRun = {
+  version: 1
+  id: string
+  /** The settings that the run works with. */
+  input: WorkflowState
+  /** The `quickVideoFingerprint` of the workflow when the user pressed start. */
+  originalFingerprint: string
+  stage: QuickVideoStage
+  /** `waiting`: nobody knows what became of the last order. It goes on with the same keys. */
+  status: 'running' | 'waiting' | 'failed' | 'completed'
+  jobs: Partial<Record<QuickVideoStage, string>>
+  requests?: Partial<Record<QuickVideoStage, GenerationRequest>>
+  artifacts: Artifacts
+  title: string
+  error?: string
+}
+
+const statuses: readonly unknown[] = ['running', 'waiting', 'failed', 'completed']
+
+const isRun = (value: unknown): value is QuickVideoRun =>
+  isRecord(value) &&
+  value.version === 1 &&
+  isKey(value.id) &&
+  value.id.length >= 16 &&
+  quickVideoStages.some(stage => stage === value.stage) &&
+  statuses.includes(value.status) &&
+  typeof value.originalFingerprint === 'string' &&
+  isRecord(value.input) &&
+  typeof value.input.copy === 'string' &&
+  isRecord(value.jobs) &&
+  isRecord(value.artifacts) &&
+  typeof value.title === 'string'
+
+/** A stored run with its settings made whole; anything else is none. */
+export const parseQuickVideoRun = (value: unknown): QuickVideoRun | undefined =>
+  isRun(value) ? { ...value, input: normalizeWorkflowState(signedInWorkflowState, value.input) } : undefined
+
+/** The workflow with what the run has made so far. */
+export const mergeQuickVideoRun = ({ copyHistory }: WorkflowState, run: QuickVideoRun): WorkflowState => ({
+  ...run.input,
+  copyHistory,
+  artifacts: { ...run.artifacts },
+  title: run.title,
+  pendingJobs: {},
+  pip: false,
+  pipConfig: undefined,
+  pipTimelineJobId: undefined,
+  pipTimelineSourceId: undefined,
+})

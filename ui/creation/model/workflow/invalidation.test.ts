@@ -1,0 +1,213 @@
+import { expect, test } from 'vitest'
+import type { GenerationKind } from '#common/creation/jobs.ts'
+import { changeSpeechProfile, clearDownstream, commitWorkflow, editCopy, replaceCopy } from './changes.ts'
+import { applyDefaultsPatch, invalidateEffects } from './effects.ts'
+import { artifact, artifactId, fullState, idOf, jobId, photoId, projectOf } from './fixture.ts'
+import { attachPendingJob, settleJob } from './jobs.ts'
+import { applyOutfitResult, rebuildPhotoEditChain, undoPhotoEdit } from './photo-edits.ts'
+import { mergeProjectIntoWorkflow } from './project.ts'
+import type { ArtifactKind, WorkflowState } from './state.ts'
+
+const full = fullState()
+const plain = fullState({ voiceDesign: undefined })
+const stale = fullState({ videoStale: true })
+const packaged = fullState({ packagingTemplate: 'morvia-news-1' })
+const fresh = idOf('e0')
+
+const effects = (patch: Partial<WorkflowState>) => (state: WorkflowState) =>
+  invalidateEffects(state, { ...state, ...patch })
+const attach = (kind: GenerationKind) => (state: WorkflowState) => attachPendingJob(state, state, kind, fresh)
+const settle = (kind: GenerationKind, result: ArtifactKind, snapshot: object) => (state: WorkflowState) =>
+  settleJob(state, kind, jobId(kind), artifact(result, fresh, snapshot))
+const edited = artifact('outfit', fresh, { reference_id: artifactId('outfit') })
+const photo = { name: '照片', created_at: 1, kind: 'photo' }
+const library = [
+  { ...photo, id: photoId, photo_edit: { reference_id: idOf('f1') } },
+  { ...photo, id: idOf('f1') },
+]
+
+const all = { artifacts: 'audio avatar video cover outfit source', jobs: 'voice avatar effects cover outfit' }
+const noTimeline = { pipConfig: undefined }
+const noOrigin = { copyTitle: undefined, copyLabel: undefined, copyGeneration: undefined }
+
+/** What is left of a full state, with the fields that change beside what the change itself sets. */
+type Row = [name: string, WorkflowState, (state: WorkflowState) => WorkflowState, left: Partial<typeof all>, object]
+
+test.each<Row>([
+  ['copy edited, with a design', full, state => editCopy(state, '新'), {}, noOrigin],
+  [
+    'copy edited, without',
+    plain,
+    state => editCopy(state, '新'),
+    { artifacts: 'outfit', jobs: 'outfit' },
+    { ...noOrigin, title: '' },
+  ],
+  ['the same copy typed', full, state => editCopy(state, state.copy), {}, {}],
+  [
+    'the same copy with another origin',
+    full,
+    state => replaceCopy(state, state.copy, { copyLabel: '改写' }),
+    {},
+    { ...noOrigin, copyIntent: undefined, copyLabel: '改写' },
+  ],
+  [
+    'copy replaced',
+    stale,
+    state => replaceCopy(state, '新', { copyTitle: '新题' }),
+    { artifacts: 'outfit source', jobs: 'outfit' },
+    {
+      ...{ ...noOrigin, ...noTimeline, copyIntent: undefined, copyTitle: '新题', title: '' },
+      ...{ voicePreview: undefined, coverContent: {}, videoStale: false },
+    },
+  ],
+  ['dialect changed, with a design', full, state => changeSpeechProfile(state, 'yue-CN'), {}, {}],
+  [
+    'dialect changed, without',
+    plain,
+    state => changeSpeechProfile(state, 'yue-CN'),
+    { artifacts: 'outfit', jobs: 'outfit' },
+    { ...noTimeline, title: '' },
+  ],
+
+  ['no effects setting changed', full, effects({ speed: 2 }), {}, {}],
+  ['music changed', full, effects({ bgmVolume: 50 }), {}, { effectsError: undefined }],
+  [
+    'music changed under a template',
+    packaged,
+    effects({ bgmVolume: 50 }),
+    { jobs: 'voice avatar cover outfit' },
+    { effectsError: undefined, videoStale: true },
+  ],
+  [
+    'style changed',
+    full,
+    effects({ effectStyle: '积木风格' }),
+    { jobs: 'voice avatar cover outfit' },
+    { effectsError: undefined, videoStale: true },
+  ],
+  [
+    'source changed',
+    stale,
+    effects({ sourceRevision: 3 }),
+    { artifacts: 'audio avatar outfit source', jobs: 'voice avatar outfit' },
+    { effectsError: undefined, videoStale: false, title: '' },
+  ],
+  [
+    'defaults applied',
+    full,
+    state => applyDefaultsPatch(state, { ...state, gradeEnabled: false, artifacts: {}, pendingJobs: {}, title: '' }),
+    {},
+    { videoStale: true },
+  ],
+
+  ['begun again at the copy', full, state => clearDownstream(state, 'copy'), { artifacts: '' }, {}],
+  ['begun again later', full, state => clearDownstream(state, 'voice'), { artifacts: 'audio outfit source' }, {}],
+
+  [
+    'photo edited',
+    full,
+    state => applyOutfitResult(state, edited),
+    { artifacts: 'audio outfit source', jobs: 'voice outfit' },
+    { photoEditPrevious: full.artifacts.outfit, title: '' },
+  ],
+  [
+    'photo edits found again',
+    full,
+    state => rebuildPhotoEditChain(state, library),
+    { artifacts: 'audio outfit source' },
+    { avatarId: idOf('f1') },
+  ],
+  [
+    'photo edit undone',
+    fullState({ photoEditPrevious: edited }),
+    undoPhotoEdit,
+    { artifacts: 'audio outfit source', jobs: '' },
+    { photoEditPrevious: undefined, title: '' },
+  ],
+  [
+    'all photo edits undone',
+    fullState({ photoEditPrevious: edited }),
+    state => undoPhotoEdit(state, true),
+    { artifacts: 'audio source', jobs: '' },
+    { photoEditPrevious: undefined, title: '' },
+  ],
+
+  [
+    'voice ordered',
+    full,
+    attach('voice'),
+    { artifacts: 'audio outfit', jobs: 'voice' },
+    { title: '', coverBrief: undefined },
+  ],
+  [
+    'digital human ordered',
+    full,
+    attach('avatar'),
+    { artifacts: 'audio avatar outfit source', jobs: 'voice avatar outfit' },
+    { title: '', coverBrief: undefined },
+  ],
+  ['effects ordered', full, attach('effects'), {}, { effectsError: undefined }],
+  ['photo edit ordered', full, attach('outfit'), {}, {}],
+
+  [
+    'designed voice finished',
+    full,
+    settle('voice', 'audio', { voice_design: {} }),
+    { artifacts: 'audio outfit', jobs: 'outfit' },
+    { ...noTimeline, title: '' },
+  ],
+  [
+    'effects finished',
+    stale,
+    settle('effects', 'video', {}),
+    { artifacts: 'audio avatar video outfit source', jobs: 'voice avatar outfit' },
+    { videoStale: false, effectsError: undefined, title: '' },
+  ],
+  [
+    'remix finished',
+    stale,
+    settle('effects', 'video', { remix: true }),
+    { jobs: 'voice avatar cover outfit' },
+    { videoStale: false, effectsError: undefined },
+  ],
+
+  [
+    'project source changed',
+    stale,
+    state => mergeProjectIntoWorkflow(state, projectOf({ source: null })),
+    { artifacts: 'audio', jobs: '' },
+    { ...noTimeline, effectsError: undefined, videoStale: false, title: '' },
+  ],
+])('%s', (_, before, change, left, fields) => {
+  const after = change(before)
+  const kinds = (record: object) => Object.entries(record).flatMap(([kind, value]) => (value ? kind : []))
+  expect(kinds(after.artifacts).sort()).toEqual((left.artifacts ?? all.artifacts).split(' ').filter(Boolean).sort())
+  expect(kinds(after.pendingJobs).sort()).toEqual((left.jobs ?? all.jobs).split(' ').filter(Boolean).sort())
+
+  const own = ['copy', 'speechProfile', 'sourceRevision', 'bgmVolume', 'effectStyle', 'speed', 'gradeEnabled']
+  const changed = Object.keys({ ...before, ...after })
+    .filter(name => !['artifacts', 'pendingJobs', ...own].includes(name))
+    .filter(name => before[name as keyof WorkflowState] !== after[name as keyof WorkflowState])
+  const changes = Object.fromEntries(changed.map(name => [name, after[name as keyof WorkflowState]]))
+  expect(changes).toEqual(fields)
+})
+
+test('a commit moves the marks of the copy, takes inputs of another template out again and counts for titles once', () => {
+  const mark = { id: idOf('1'), type: 'emphasis', start: 7, end: 9, source: '先收' } as const
+  const { voiceDesign: design } = fullState()
+  const before = fullState({ voiceDesign: design && { ...design, annotations: [mark] }, packagingTemplate: 'red-1' })
+  const drafts = { 'blue-1': { inputs: { name: '阿明' } } }
+  const next = { ...before, copy: `大家好。${before.copy}`, title: '新题', emotion: '高兴.wav' } as const
+  const after = commitWorkflow(before, { ...next, packagingDrafts: drafts })
+  expect(after.voiceDesign).toMatchObject({
+    annotations: [{ start: 11, end: 13 }],
+    text_revision: 1,
+    delivery: { emotion: '高兴.wav' },
+  })
+  expect(after.titleRevision).toBe(before.titleRevision + 1)
+
+  const switched = commitWorkflow(after, { ...after, packagingTemplate: 'blue-1' })
+  expect(switched.packagingInputs).toEqual({ name: '阿明' })
+  expect(Object.keys(switched.packagingDrafts)).toEqual(['blue-1', 'red-1'])
+  expect(switched.titleRevision).toBe(after.titleRevision)
+})

@@ -1,0 +1,133 @@
+import { expect, test } from 'vitest'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import { effectsJobBody } from '../requests/bodies.ts'
+import { coverJobBody } from '../requests/cover.ts'
+import { generationFingerprint } from '../requests/fingerprints.ts'
+import { artifact, fullState, idOf, jobId, photoId, projectOf } from './fixture.ts'
+import { attachPendingJob, bindSubmittedJob, settleJob } from './jobs.ts'
+import { rebuildPhotoEditChain } from './photo-edits.ts'
+import { canRecoverCoverOutput, canRecoverVideoOutput } from './recovery.ts'
+import type { WorkflowState } from './state.ts'
+
+const state = fullState({
+  pip: false,
+  pendingJobs: {},
+  styleEnabled: false,
+  coverContent: {},
+  coverAutomatic: undefined,
+})
+
+test('a job that was ordered for other inputs is not taken for the present ones', () => {
+  const changed: [Parameters<typeof attachPendingJob>[2], Partial<WorkflowState>][] = [
+    ['voice', { voiceId: idOf('9') }],
+    ['avatar', { artifacts: { ...state.artifacts, audio: artifact('audio', idOf('9')) } }],
+    ['outfit', { photoEditTarget: 'background' }],
+    ['effects', { gradeEnabled: false }],
+    ['cover', { title: '新题' }],
+  ]
+  for (const [kind, patch] of changed) {
+    const now = { ...state, ...patch }
+    expect(attachPendingJob(now, state, kind, idOf('e'))).toBe(now)
+    expect(attachPendingJob(state, state, kind, idOf('e')).pendingJobs).toEqual({ [kind]: idOf('e') })
+  }
+})
+
+test('a designed voice is only waited for; any other job needs the fingerprint that it was ordered with', () => {
+  const order = { jobId: idOf('e'), fingerprint: generationFingerprint(state, 'effects') }
+  expect(bindSubmittedJob({ ...state, copy: '新' }, state, 'voice', order)).toEqual({
+    ...state,
+    copy: '新',
+    pendingJobs: { voice: order.jobId },
+  })
+  const other = { ...state, bigText: false }
+  expect(bindSubmittedJob(other, state, 'effects', order)).toBe(other)
+  expect(bindSubmittedJob(state, state, 'effects', order).pendingJobs).toEqual({ effects: order.jobId })
+})
+
+test('the end of a job counts only while it is waited for', () => {
+  const waiting = fullState()
+  const result = artifact('video', idOf('e'))
+  expect(settleJob(waiting, 'effects', idOf('9'), result)).toBe(waiting)
+  expect(settleJob(waiting, 'effects', jobId('effects'), undefined, '失败了')).toMatchObject({
+    effectsError: '失败了',
+    artifacts: waiting.artifacts,
+  })
+  const avatar = artifact('avatar', idOf('e'), { confirmed_source_revision: 3 })
+  expect(settleJob(waiting, 'avatar', jobId('avatar'), avatar).sourceRevision).toBe(3)
+  const request = { cover_content: { headline: '写好的' }, cover_photo_job_id: idOf('7') }
+  const cover = artifact('cover', idOf('e'), { cover_smart: true, cover_result_request: request })
+  expect(settleJob(waiting, 'cover', jobId('cover'), cover)).toMatchObject({
+    coverContent: { headline: '写好的' },
+    coverAutomatic: false,
+    coverPhotoJobId: idOf('7'),
+  })
+})
+
+test('eight edits of a photo are followed back, nine or a circle are not', () => {
+  const edits = (count: number) =>
+    Array.from({ length: count + 1 }, (_, step) => ({
+      ...{ id: idOf(`f${step}`), name: `第${step}步`, kind: 'photo', created_at: step },
+      ...(step > 0 && { photo_edit: { reference_id: idOf(`f${step - 1}`), edit_target: 'background' } }),
+    }))
+  const chosen = (step: number) => ({ ...state, avatarId: idOf(`f${step}`) })
+  const found = rebuildPhotoEditChain(chosen(8), edits(8))
+  expect(found).toMatchObject({ avatarId: photoId, artifacts: { outfit: { id: idOf('f8') } } })
+  expect(found.photoEditPrevious?.id).toBe(idOf('f7'))
+  expect(rebuildPhotoEditChain(chosen(9), edits(9))).toEqual(chosen(9))
+  const [, ...circle] = edits(2)
+  const root = { id: photoId, name: '', kind: 'photo', created_at: 0 }
+  const closed = [{ ...root, photo_edit: { reference_id: idOf('f2') } }, ...circle]
+  expect(rebuildPhotoEditChain(chosen(2), closed)).toEqual(chosen(2))
+})
+
+const { video: _, cover: __, ...unfinished } = state.artifacts
+const lost: WorkflowState = { ...state, artifacts: unfinished }
+const asset = { id: idOf('e2'), kind: 'video', name: '成片', created_at: 1 }
+const output = { role: 'video', source_revision: 2, job_id: idOf('e1'), asset }
+const jobOf = (kind: string, snapshot: object): GenerationJob => ({
+  ...{ id: idOf('e1'), kind, status: 'succeeded', artifact_id: asset.id },
+  snapshot: { ...snapshot },
+})
+
+test('a finished video or cover is taken back only when it is what the workflow would order now', () => {
+  const request = effectsJobBody(lost)
+  const found = { project: projectOf(), state: lost, output, job: jobOf('effects', request), request }
+  expect(canRecoverVideoOutput(found)).toBe(true)
+  const others = [
+    { job: jobOf('effects', { ...request, bgm_volume: 0.5 }) },
+    { job: { ...found.job, status: 'failed' as const } },
+    { output: { ...output, asset: { ...asset, expires_at: 1 } } },
+    { output: { ...output, source_revision: 1 } },
+    { project: projectOf({ source: null }) },
+    { state: { ...lost, pendingJobs: { effects: idOf('9') } } },
+    { state },
+  ]
+  for (const other of others) expect(canRecoverVideoOutput({ ...found, ...other })).toBe(false)
+
+  const coverRequest = coverJobBody(lost)
+  const cover = { ...asset, kind: 'cover' }
+  const back = { ...found, request: coverRequest, job: jobOf('cover', coverRequest) }
+  expect(canRecoverCoverOutput({ ...back, output: { ...output, role: 'cover', asset: cover } })).toBe(true)
+  const renamed = { ...coverRequest, text: '别的' }
+  expect(canRecoverCoverOutput({ ...back, request: renamed, output: { ...output, role: 'cover', asset: cover } })).toBe(
+    false,
+  )
+})
+
+test('a template package answers by its manifest and its hash', () => {
+  const hash = '5'.repeat(64)
+  const { project_id, source_revision, reference_id } = effectsJobBody(lost)
+  const request = {
+    ...{ kind: 'effects' as const, project_id, source_revision, reference_id: String(reference_id) },
+    ...{ packaging_template: 'morvia-news-1', expected_sha256: hash },
+  }
+  const manifest = { schema: 'morvia.template-package', schema_version: 1, template_id: 'morvia-news-1' }
+  const snapshot = {
+    ...{ project_id, source_revision, reference_id, expected_sha256: hash, bgm_volume: 0.12, music_enabled: false },
+    standard_package: { manifest: { ...manifest, content_sha256: hash } },
+  }
+  const found = { project: projectOf(), state: lost, output, request }
+  expect(canRecoverVideoOutput({ ...found, job: jobOf('standard_packaging', snapshot) })).toBe(true)
+  const changed = { ...snapshot, music_enabled: true }
+  expect(canRecoverVideoOutput({ ...found, job: jobOf('standard_packaging', changed) })).toBe(false)
+})

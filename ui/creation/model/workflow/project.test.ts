@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { artifactId, fullState, idOf, projectOf } from './fixture.ts'
+import { mergeProjectIntoWorkflow, projectNeedsMerge, titleSourceText } from './project.ts'
+
+test('binding to another source keeps the voice and nothing that was made from the old one, and is done once', () => {
+  const project = projectOf({ source: { id: idOf('e'), kind: 'avatar', name: '新原片', created_at: 1 } })
+  const merged = mergeProjectIntoWorkflow(fullState(), project)
+  expect(Object.keys(merged.artifacts)).toEqual(['audio', 'avatar'])
+  expect(merged.artifacts.avatar).toMatchObject({ id: idOf('e'), label: '新原片' })
+  expect(merged).toMatchObject({ pendingJobs: {}, title: '' })
+  expect(projectNeedsMerge(fullState(), project)).toBe(true)
+  expect(projectNeedsMerge(merged, project)).toBe(false)
+  expect(mergeProjectIntoWorkflow(merged, project)).toEqual(merged)
+})
+
+test('a finished video survives a restart when the default settings have switched the sound off', () => {
+  const made = fullState({ automaticDefaultsApplied: true, sourceMuted: true })
+  const merged = mergeProjectIntoWorkflow(made, projectOf())
+  expect(merged.artifacts.video?.id).toBe(artifactId('video'))
+  expect(merged.title).toBe(made.title)
+  expect(projectNeedsMerge(made, projectOf())).toBe(false)
+})
+
+test('only filmed footage is silenced by its project, and not once a remix is confirmed', () => {
+  const muted = (more: Partial<CreationProject>) => mergeProjectIntoWorkflow(fullState(), projectOf(more)).sourceMuted
+  const source = projectOf().source
+  expect(muted({ mode: 'live', draft: { keepSound: false } })).toBe(true)
+  expect(muted({ mode: 'live' })).toBe(false)
+  expect(muted({ mode: 'creative', draft: { keepSound: false } })).toBe(false)
+  expect(muted({ mode: 'live', draft: { keepSound: false, remixConfirmed: { assetId: source?.id } } })).toBe(false)
+})
+
+const form = { commerce: { speechEnabled: false, description: '新茶上市' }, intent: '拍一杯茶' }
+const source = { sourceId: artifactId('avatar') }
+
+test.each<[text: string, more: Partial<CreationProject>]>([
+  ['走心', { mode: 'heartfelt', draft: { heartfelt: { text: '走心' }, form } }],
+  ['', { mode: 'heartfelt', draft: { form } }],
+  ['写好的', { draft: { titleSourceCopy: { ...source, text: '写好的' }, form } }],
+  [
+    '混剪',
+    { draft: { titleSourceCopy: { sourceId: 'x' }, remixConfirmed: { assetId: source.sourceId, text: '混剪' } } },
+  ],
+  ['新茶上市', { draft: { form } }],
+  ['拍一杯茶', { draft: { form: { ...form, commerce: null } } }],
+  ['', { draft: { form: 7, heartfelt: null } }],
+])('a title is written from "%s" %#', (text, more) => {
+  expect(titleSourceText(projectOf({ mode: 'creative', ...more }))).toBe(text)
+})

@@ -1,0 +1,144 @@
+import { isRecord } from '#common/checks.ts'
+import type { WorkflowArtifact } from '../workflow/state.ts'
+
+export type ExportItem = {
+  status: 'missing' | 'waiting' | 'submitted' | 'cancelled' | 'failed' | 'saved'
+  path?: string
+  error?: string
+}
+
+/** How far the user is with taking a finished video to another platform. */
+export type ExportState = {
+  copied: boolean
+  coverPresent: boolean
+  /** The video was saved before, and the user doesn't want it again. */
+  repeatCancelled: boolean
+  cover: ExportItem
+  video: ExportItem
+}
+
+export const newExportState = (): ExportState => ({
+  copied: false,
+  coverPresent: false,
+  repeatCancelled: false,
+  cover: { status: 'missing' },
+  video: { status: 'missing' },
+})
+
+export const exportComplete = ({ copied, repeatCancelled, coverPresent, cover, video }: ExportState) =>
+  copied && !repeatCancelled && video.status === 'saved' && (!coverPresent || cover.status === 'saved')
+
+export function exportStatusText({ status, error }: ExportItem, kind: 'cover' | 'video'): string {
+  switch (status) {
+    case 'missing':
+      return '无可下载素材'
+    case 'waiting':
+      return '尚未下载'
+    case 'submitted':
+      return '下载请求已提交，尚未确认保存'
+    case 'cancelled':
+      return '已取消'
+    case 'failed':
+      return error || '素材保存失败'
+    case 'saved':
+      return kind === 'video' ? '下载已完成' : '已保存'
+  }
+}
+
+/** Why a result couldn't be saved. */
+export function exportErrorMessage(error: unknown): string {
+  const { status, code, message } = isRecord(error) ? error : {}
+  if (status === 410) return '素材已过期，请重新生成'
+  if (status === 403) return '当前账号无权下载此素材'
+  const isDenied = code === 'EACCES' || code === 'EPERM' || /\b(?:EACCES|EPERM)\b/.test(String(message))
+  return isDenied ? '保存位置无写入权限' : '素材保存失败，请重试'
+}
+
+type ExportKind = 'cover' | 'video'
+type ExportInput = { title: string } & Partial<Record<ExportKind, WorkflowArtifact>>
+type ExportNeeds = {
+  /** Puts the text on the clipboard and answers whether it did. */
+  copy(text: string): Promise<boolean>
+  copied?(): void
+  /** The videos that were saved before. It outlives the exporter. */
+  downloadedVideos: Set<string>
+  /** Asks whether a video that was saved before is wanted again. */
+  confirmRepeat(): Promise<boolean>
+  media(id: string): Promise<{ url: string }>
+  download(input: {
+    url: string
+    suggestedName: string
+    artifactId: string
+    automatic?: boolean
+  }): Promise<{ canceled: boolean; path?: string }>
+}
+
+const exportNames = { cover: 'Morvia封面.png', video: 'Morvia视频.mp4' }
+
+/** Copies the text for publishing, then saves cover and video; one run at a time, none once its screen is gone. */
+export function exportResult(needs: ExportNeeds, onBusy: (busy: boolean) => void) {
+  const { downloadedVideos } = needs
+  let running = false
+  let disposed = false
+  let stop = () => {}
+  const stopped = new Promise<false>(resolve => {
+    stop = () => resolve(false)
+  })
+
+  async function save(kind: ExportKind, artifactId: string): Promise<ExportItem | undefined> {
+    try {
+      const { url } = await needs.media(artifactId)
+      if (disposed) return undefined
+      // The cover goes into the download folder without a question.
+      const automatic = kind === 'cover' && { automatic: true }
+      const outcome = await needs.download({ url, suggestedName: exportNames[kind], artifactId, ...automatic })
+      if (outcome.canceled) return { status: 'cancelled' }
+      return outcome.path?.trim() ? { status: 'saved', path: outcome.path } : { status: 'submitted' }
+    } catch (error) {
+      return { status: 'failed', error: exportErrorMessage(error) }
+    }
+  }
+
+  async function take({ title, ...given }: ExportInput): Promise<ExportState | undefined> {
+    const planned = (['cover', 'video'] as const).flatMap(kind =>
+      given[kind]?.downloadable ? [{ kind, id: given[kind].id }] : [],
+    )
+    const state = { ...newExportState(), coverPresent: given.cover !== undefined }
+    for (const { kind } of planned) state[kind] = { status: 'waiting' }
+    state.copied = await needs.copy(title.trim()).catch(() => false)
+    if (disposed || !state.copied) return state
+    needs.copied?.()
+    if (planned.some(({ kind, id }) => kind === 'video' && downloadedVideos.has(id))) {
+      const again = await Promise.race([needs.confirmRepeat().catch(() => false), stopped])
+      if (!again) return { ...state, repeatCancelled: true }
+    }
+    for (const { kind, id } of planned) {
+      const item = await save(kind, id)
+      if (disposed || !item) return undefined
+      state[kind] = item
+      if (item.status === 'failed') break
+      if (kind === 'video' && item.status === 'saved') downloadedVideos.add(id)
+    }
+    return state
+  }
+
+  return {
+    /** Answers with nothing while another run goes on, and once it was disposed. */
+    async run(input: ExportInput): Promise<ExportState | undefined> {
+      if (disposed || running) return undefined
+      running = true
+      onBusy(true)
+      try {
+        const state = await take(input)
+        return disposed ? undefined : state
+      } finally {
+        running = false
+        if (!disposed) onBusy(false)
+      }
+    },
+    dispose() {
+      disposed = true
+      stop()
+    },
+  }
+}

@@ -1,0 +1,48 @@
+import { isId, isNumberWithin, isRecord } from '#common/checks.ts'
+import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
+import { parseStoredDraft } from '../projects/drafts.ts'
+import { type KeyValueStore, storageKeys } from '../projects/storage.ts'
+
+function isPictureUrl(value: unknown): boolean {
+  if (typeof value !== 'string' || !URL.canParse(value)) return false
+  const { protocol, username, password } = new URL(value)
+  return protocol === 'https:' && !username && !password
+}
+
+const isCandidate = (candidate: unknown): candidate is ThumbnailCandidate =>
+  isRecord(candidate) &&
+  isId(candidate.asset_id) &&
+  (candidate.source === 'image' || candidate.source === 'video') &&
+  isPictureUrl(candidate.url) &&
+  isNumberWithin(candidate.ticket_expires_at, 0, Number.POSITIVE_INFINITY)
+
+/** The pictures that can stand for a work, the best first. */
+export function parseThumbnailCandidates(answer: unknown): ThumbnailCandidate[] {
+  const candidates = isRecord(answer) ? answer.candidates : undefined
+  const fits = Array.isArray(candidates) && candidates.length <= 6 && [...candidates].every(isCandidate)
+  if (!fits) throw new Error('作品封面响应异常')
+  return candidates
+}
+
+const LONGEST_DRAFT = 10_000_000
+
+/** The cover that the user has chosen in the project's draft, where the cloud doesn't know of it yet. */
+export function localCoverOverride(
+  work: WorksItem,
+  userId: string,
+  storage: Pick<KeyValueStore, 'getItem'>,
+): WorksItem {
+  const text = storage.getItem(storageKeys.projectDraft(userId, work.id))
+  const stored = parseStoredDraft(text && text.length <= LONGEST_DRAFT ? text : null)
+  const workflow = stored.state === 'read' ? stored.draft.workflow : undefined
+  const artifacts = isRecord(workflow) ? workflow.artifacts : undefined
+  const cover = isRecord(artifacts) ? artifacts.cover : undefined
+  if (!isRecord(workflow) || !isRecord(cover)) return work
+  const { project_id: project, source_revision: revision } = isRecord(cover.snapshot) ? cover.snapshot : {}
+  const isOtherSource =
+    typeof revision === 'number' && typeof workflow.sourceRevision === 'number' && revision !== workflow.sourceRevision
+  const isShown = cover.kind === 'cover' && cover.demo !== true && cover.downloadable === true
+  const file = work.files.find(({ kind, id }) => kind === 'cover' && id === cover.id)
+  const fits = isShown && !isOtherSource && (project === undefined || project === work.id)
+  return fits && file ? { ...work, cover_asset_id: file.id } : work
+}

@@ -1,0 +1,103 @@
+import { lazy, Suspense, useEffect, useState } from 'react'
+import type { NoticeStorage } from '../../agreement/agreement-gate.ts'
+import { getDesktopBridge } from '../../desktop/bridge.ts'
+import { Button, Checkbox, Tab, TabList, TabPanel, Tabs } from '../../parts/index.ts'
+import type { Session, SignInTab } from '../session-controller.ts'
+import { useStore } from '../store.ts'
+import { PhoneForm } from './phone-form.tsx'
+import { createSignIn } from './sign-in-controller.ts'
+import { WechatQrLoginPanel } from './wechat-qr-login-panel.tsx'
+
+const AgreementDialog = lazy(async () => ({
+  default: (await import('../../agreement/agreement-dialog.tsx')).AgreementDialog,
+}))
+
+/** Reaching for the storage can fail, too; so it is reached for at every call. */
+const deviceStorage: NoticeStorage = {
+  getItem: key => localStorage.getItem(key),
+  setItem: (key, value) => localStorage.setItem(key, value),
+  removeItem: key => localStorage.removeItem(key),
+}
+
+/** The ways to sign in. Another session generation needs another form: nothing typed outlives a sign-out. */
+export function SignInForm({ session }: { session: Session }) {
+  const { testLogin, firstTab } = useStore(session.store)
+  const [signIn] = useState(() =>
+    createSignIn({
+      bridge: getDesktopBridge,
+      storage: deviceStorage,
+      adoption: session.adoption,
+      testLogin: () => session.store.read().testLogin,
+      firstTab,
+    }),
+  )
+  useEffect(() => signIn.start(), [signIn])
+  const { tab, binding, busy, qrAttempt, message } = useStore(signIn.store)
+  const { agreement } = signIn
+  const { agreed, acknowledged, dialog, hideNextTime, termsFromNotice } = useStore(agreement.store)
+
+  const agreementRow = (
+    <div className="agreement-row">
+      <Checkbox
+        label="我已阅读并同意"
+        aria-label="同意用户协议"
+        checked={agreed}
+        disabled={busy}
+        onChange={agreement.setAgreed}
+      />
+      <Button variant="link" onClick={agreement.readTerms}>
+        《用户协议》
+      </Button>
+    </div>
+  )
+  const phoneForm = (
+    <PhoneForm signIn={signIn} testLogin={testLogin} agreed={agreed}>
+      {agreementRow}
+    </PhoneForm>
+  )
+
+  return (
+    <>
+      <Tabs className="sign-in-form" value={tab} onValueChange={next => signIn.showTab(next as SignInTab)}>
+        <TabList aria-label="登录方式">
+          {/* While a number is bound the tab is the chosen one already, and a press still means a new code. */}
+          <Tab value="wechat" disabled={busy} onClick={() => binding && signIn.showTab('wechat')}>
+            微信扫码登录
+          </Tab>
+          <Tab value="sms" disabled={busy}>
+            验证码登录
+          </Tab>
+        </TabList>
+        <TabPanel value="wechat" tabIndex={-1}>
+          <div className="by-wechat" hidden={binding}>
+            {/* The number is bound to the attempt behind the code, so that one must go on whatever is ticked. */}
+            <WechatQrLoginPanel
+              key={qrAttempt}
+              enabled={binding || (agreed && acknowledged)}
+              onAgreement={agreement.checkAgreement}
+              onPhoneNeeded={signIn.askForPhone}
+              onSession={session.adoption()}
+            />
+            {agreementRow}
+          </div>
+          {binding && phoneForm}
+        </TabPanel>
+        <TabPanel value="sms" tabIndex={-1}>
+          {phoneForm}
+        </TabPanel>
+        <p className="message">{message && <span role="alert">{message}</span>}</p>
+      </Tabs>
+      <Suspense>
+        <AgreementDialog
+          mode={dialog}
+          hideNextTime={hideNextTime}
+          onHideNextTime={agreement.setHideNextTime}
+          onClose={agreement.close}
+          onConfirm={agreement.confirmNotice}
+          onReadTerms={agreement.readTerms}
+          onBackToNotice={termsFromNotice ? agreement.backToNotice : undefined}
+        />
+      </Suspense>
+    </>
+  )
+}

@@ -1,0 +1,57 @@
+import { Headphones } from 'lucide-react'
+import { lazy, Suspense, useState } from 'react'
+import { Button, NativeTitleBar, ProductLogo, Spinner } from '../../parts/index.ts'
+import type { Session } from '../session-controller.ts'
+import { LoginBackgrounds } from './login-backgrounds.tsx'
+import './sign-in.css'
+import { useStore } from '../store.ts'
+import { SignInForm } from './sign-in-form.tsx'
+
+const CustomerServiceDialog = lazy(async () => ({
+  default: (await import('../../support/customer-service-dialog.tsx')).CustomerServiceDialog,
+}))
+
+/** In place of the workbench while nobody is signed in; the first thing that the program shows. */
+export function SignInScreen({ session }: { session: Session }) {
+  const { restore, generation } = useStore(session.store)
+  /** Undefined until the first press: the dialog's code comes with it. */
+  const [support, setSupport] = useState<boolean>()
+  return (
+    <div className="sign-in">
+      <NativeTitleBar login />
+      <main>
+        <LoginBackgrounds moving={restore !== 'running'} />
+        <section className="sheet sign-in-card">
+          <span role="img" aria-label="Morvia AI">
+            <ProductLogo size={56} />
+          </span>
+          {restore === 'running' && (
+            <p className="sign-in-restore" role="status">
+              <Spinner />
+              正在恢复登录状态…
+            </p>
+          )}
+          {restore === 'failed' && (
+            <div className="sign-in-restore">
+              <p role="alert">暂时无法恢复登录状态，请重试。</p>
+              <Button onClick={() => void session.restoreSession()}>重试恢复登录</Button>
+              <Button variant="outline" onClick={session.signInByPhone}>
+                使用手机号登录
+              </Button>
+            </div>
+          )}
+          {restore === 'done' && <SignInForm key={generation} session={session} />}
+          <Button variant="ghost" size="sm" onClick={() => setSupport(true)}>
+            <Headphones className="icon" />
+            联系客服
+          </Button>
+        </section>
+      </main>
+      {support !== undefined && (
+        <Suspense>
+          <CustomerServiceDialog open={support} onOpenChange={setSupport} />
+        </Suspense>
+      )}
+    </div>
+  )
+}

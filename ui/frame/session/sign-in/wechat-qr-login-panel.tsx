@@ -1,0 +1,53 @@
+import { RefreshCw, ScanLine } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { getDesktopBridge } from '../../desktop/bridge.ts'
+import { Button, Spinner } from '../../parts/index.ts'
+import { useStore } from '../store.ts'
+import { createWechatQr, isCovered, qrLine } from './wechat-qr.ts'
+
+/** The handlers of the first drawing hold for the panel's whole life. */
+export type WechatQrLoginPanelProps = {
+  /** Off until the agreement and the notices are accepted. */
+  enabled: boolean
+  onAgreement(): void
+  onPhoneNeeded(): void
+  onSession(snapshot: unknown): void
+}
+
+/** Signs in by a code that the user scans with WeChat; its attempt ends with the panel. */
+export function WechatQrLoginPanel({ enabled, onAgreement, onPhoneNeeded, onSession }: WechatQrLoginPanelProps) {
+  const [qr] = useState(() => createWechatQr({ bridge: getDesktopBridge, onSession, onPhoneNeeded }))
+  const state = useStore(qr.store)
+  useEffect(() => {
+    if (!enabled) return
+    qr.refresh()
+    return qr.stop
+  }, [enabled, qr])
+
+  const covered = !enabled || isCovered(state)
+  return (
+    <div className="wechat-qr">
+      <div className="code">
+        {state.image ? <img src={state.image} alt="微信登录二维码" draggable={false} /> : !covered && <Spinner />}
+        {covered && (
+          <div className="cover">
+            {enabled ? (
+              <Button variant="secondary" aria-label="刷新微信登录二维码" title="刷新二维码" onClick={qr.refresh}>
+                <RefreshCw className="icon" />
+                刷新
+              </Button>
+            ) : (
+              <Button variant="secondary" title="确认使用约定" onClick={onAgreement}>
+                确认使用约定
+              </Button>
+            )}
+          </div>
+        )}
+      </div>
+      <p className="beside" role="status">
+        <ScanLine className="icon" aria-hidden="true" />
+        <b>{enabled ? qrLine(state) : '请先确认使用约定'}</b>
+      </p>
+    </div>
+  )
+}

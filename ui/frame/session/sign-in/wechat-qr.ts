@@ -1,0 +1,111 @@
+import type { DovrelDesktop } from '#common/bridge/index.ts'
+import { messageOf, withoutTransportPrefix } from '#common/failure.ts'
+import { createStore } from '../store.ts'
+
+export type WechatQrState = {
+  status: string
+  /** A data address; none while the cloud still makes the code. */
+  image?: string
+  expired: boolean
+  message: string
+}
+const fresh: WechatQrState = { status: 'creating', image: undefined, expired: false, message: '' }
+
+type Answer = Awaited<ReturnType<DovrelDesktop['wechatLogin']>>
+
+/** Nothing can be scanned while this is true; a press on the cover helps. */
+export const isCovered = ({ status, expired, message }: WechatQrState) =>
+  status === 'scanned' || expired || message !== ''
+
+export function qrLine({ status, expired, message }: WechatQrState): string {
+  if (expired) return '二维码已过期，请刷新'
+  return message || (status === 'scanned' ? '请在微信里确认登录' : '微信扫一扫')
+}
+
+/** Shows a QR code for WeChat and follows what the user does with it. */
+export function createWechatQr({
+  bridge,
+  onSession,
+  onPhoneNeeded,
+  clock = Date.now,
+}: {
+  bridge(): Partial<Pick<DovrelDesktop, 'wechatLogin'>>
+  onSession(snapshot: unknown): void
+  onPhoneNeeded(): void
+  clock?(): number
+}) {
+  const store = createStore(fresh)
+  let stop = () => {}
+
+  function attempt(wechatLogin: DovrelDesktop['wechatLogin']) {
+    let running = true
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let deadline = Number.POSITIVE_INFINITY
+    let failures = 0
+
+    /** Whether there is more to come. */
+    function apply({ session, status, expires_in, image }: Answer): boolean {
+      if (session) onSession(session)
+      if (status === 'needs_phone') onPhoneNeeded()
+      if (status === 'needs_phone' || status === 'complete') return false
+      // What is used up or was never made can't be scanned: the user is offered a new code.
+      if (status === 'consumed') {
+        store.set({ expired: true })
+        return false
+      }
+      if (expires_in !== undefined) deadline = clock() + expires_in * 1000
+      store.set({ status, ...(image && { image }) })
+      if (status !== 'unavailable') return true
+      store.set({ message: '二维码暂不可用' })
+      return false
+    }
+
+    function askLater() {
+      timer = setTimeout(() => void ask(), Math.min(8000, 1500 * 2 ** Math.min(failures, 2)))
+    }
+
+    async function ask() {
+      if (clock() >= deadline) return store.set({ expired: true })
+      try {
+        const answer = await wechatLogin({ action: 'status' })
+        if (!running) return
+        failures = 0
+        store.set({ message: '' })
+        if (apply(answer)) askLater()
+      } catch (error) {
+        if (!running) return
+        if (/过期|失效|重新扫码/.test(messageOf(error))) return store.set({ expired: true })
+        failures++
+        store.set({ message: '连接暂不可用，正在重试' })
+        askLater()
+      }
+    }
+
+    store.set(fresh)
+    wechatLogin({ action: 'start' }).then(
+      answer => running && apply(answer) && askLater(),
+      error => running && store.set({ message: withoutTransportPrefix(messageOf(error)) || '二维码暂不可用' }),
+    )
+    return () => {
+      running = false
+      clearTimeout(timer)
+      // The cloud forgets the attempt by itself, too.
+      wechatLogin({ action: 'cancel' }).catch(() => {})
+    }
+  }
+
+  return {
+    store,
+    /** Begins an attempt in place of a running one. */
+    refresh() {
+      stop()
+      const { wechatLogin } = bridge()
+      if (!wechatLogin) return store.set({ message: '更新客户端后可使用微信登录' })
+      stop = attempt(wechatLogin)
+    },
+    stop() {
+      stop()
+      stop = () => {}
+    },
+  }
+}
