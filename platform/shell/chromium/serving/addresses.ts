@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 /**
@@ -48,12 +48,8 @@ export function createAddresses(label: string, schemes: readonly string[]): Addr
  */
 export function storedSecret(userData: string): string {
   const file = join(userData, 'shell-origin')
-  try {
-    const secret = readFileSync(file, 'utf8')
-    if (/^[0-9a-f]{32}$/.test(secret)) return secret
-  } catch {
-    // The first run.
-  }
+  const stored = existsSync(file) ? readFileSync(file, 'utf8') : ''
+  if (/^[0-9a-f]{32}$/.test(stored)) return stored
   const secret = randomBytes(16).toString('hex')
   mkdirSync(userData, { recursive: true, mode: 0o700 })
   writeFileSync(file, secret, { mode: 0o600, flush: true })

@@ -1,0 +1,112 @@
+import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { acceptSocket, type Socket } from './sockets.ts'
+
+/** Answers a request; `url` has the program's form. */
+export type Handler = (request: Request, url: string) => Promise<Response>
+
+/** What the server must know of a partition, looked up by the request's host. */
+export type Site = {
+  /** The program's form of the host, such as `morvia-app://ui`. */
+  prefix: string
+  handler: Handler | null
+  /** The partition's own headers for this answer, lower-case, given the handler's. */
+  headers(url: string, own: Record<string, string>): Record<string, string>
+  toBrowser(text: string): string
+}
+
+/** Where a page's bridge opens its socket, on the page's own address. */
+export const SOCKET_PATH = '/~shell/'
+/** The request header by which the page's own session tells that the document may fill the screen. */
+export const FULLSCREEN_HEADER = 'x-shell-fullscreen'
+
+/** Everything but opening windows: that is the program's to decide. */
+const SANDBOX =
+  'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock'
+
+/** A media element that pauses would hold its connection, and the browser has only six for a page. */
+const MEDIA_PIECE = 1024 * 1024
+
+/** Headers of a document: several values of one header count together, so that none can loosen another. */
+export function documentHeaders(
+  headers: Record<string, string>,
+  mayFillScreen: boolean,
+): Record<string, string | string[]> {
+  const policy = headers['content-security-policy']
+  return {
+    ...headers,
+    'content-security-policy': policy ? [policy, SANDBOX] : SANDBOX,
+    ...(!mayFillScreen && { 'permissions-policy': 'fullscreen=()' }),
+  }
+}
+
+/** Serves the pages of own schemes on this machine's loopback address, to the program's own browsers only. */
+export async function startServer(options: {
+  site(host: string): Site | null
+  onSocket(key: string, socket: Socket): void
+}) {
+  const server = createServer((request, response) => {
+    answer(request, response).catch(() => {
+      if (response.headersSent) response.destroy()
+      else response.writeHead(500).end()
+    })
+  })
+  // The browser's idle connections are kept for its next request.
+  server.keepAliveTimeout = 0
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    const site = options.site(request.headers.host ?? '')
+    if (!site?.handler) return void response.writeHead(site ? 404 : 421).end()
+    const url = site.prefix + request.url
+    const stop = new AbortController()
+    response.once('close', () => stop.abort())
+
+    const { headers, method = 'GET' } = request
+    const destination = headers['sec-fetch-dest']
+    const range = /^bytes=(\d+)-$/.exec(headers.range ?? '')?.[1]
+    if (range && (destination === 'video' || destination === 'audio')) {
+      headers.range = `bytes=${range}-${Number(range) + MEDIA_PIECE - 1}`
+    }
+    const body = method === 'GET' || method === 'HEAD' ? null : (Readable.toWeb(request) as BodyInit)
+    const result = await site.handler(
+      new Request(url, { method, headers: webHeaders(headers), body, signal: stop.signal, duplex: 'half' }),
+      url,
+    )
+
+    const own = Object.fromEntries(result.headers)
+    if (own.location) own.location = site.toBrowser(own.location)
+    const written = { ...own, ...site.headers(url, own) }
+    const isDocument = destination === 'document' || destination === 'iframe'
+    const mayFillScreen = headers[FULLSCREEN_HEADER] !== undefined
+    response.writeHead(result.status, isDocument ? documentHeaders(written, mayFillScreen) : written)
+    if (!result.body || method === 'HEAD') return void response.end()
+    await pipeline(Readable.fromWeb(result.body as never), response)
+  }
+
+  server.on('upgrade', (request, stream) => {
+    const { host, origin } = request.headers
+    const path = request.url ?? ''
+    if (!host || !options.site(host) || origin !== `http://${host}` || !path.startsWith(SOCKET_PATH)) stream.destroy()
+    else options.onSocket(path.slice(SOCKET_PATH.length), acceptSocket(request, stream))
+  })
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(0, '127.0.0.1', resolve)
+  })
+  return {
+    port: (server.address() as AddressInfo).port,
+    close() {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+function webHeaders(headers: IncomingHttpHeaders): Headers {
+  const result = new Headers()
+  for (const [name, value] of Object.entries(headers)) if (typeof value === 'string') result.set(name, value)
+  return result
+}

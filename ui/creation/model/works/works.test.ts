@@ -1,0 +1,133 @@
+import { expect, test, vi } from 'vitest'
+import { validateRequest } from '#common/cloud/allow-list/index.ts'
+import type { WorksFile, WorksFileKind, WorksItem } from '#common/creation/works.ts'
+import { storageKeys } from '../projects/storage.ts'
+import { cleanBridgeError } from '../requests/failures.ts'
+import { artifact, idOf } from '../workflow/fixture.ts'
+import { exportComplete, exportErrorMessage, exportResult } from './export.ts'
+import { allFilesExpired, downloadKindsOf, firstPreviewableFile, preferredFiles, workDownloadState } from './files.ts'
+import { downloadFileName } from './names.ts'
+import { parseWorksPage, worksPageUrl } from './page.ts'
+import { localCoverOverride, parseThumbnailCandidates } from './thumbnails.ts'
+
+const file = (kind: WorksFileKind, id: string, more: Partial<WorksFile> = {}): WorksFile => ({
+  ...{ id: idOf(id), kind, available: true, created_at: 1, expires_at: null, duration: 0 },
+  ...more,
+})
+const work = (files: WorksFile[], more: Partial<WorksItem> = {}): WorksItem => ({
+  ...{ id: idOf('d0'), title: '茶', created_at: 1, updated_at: 2, files },
+  ...more,
+})
+const covers = [file('cover', 'c1'), file('cover', 'c2')]
+
+test('every search can be sent, a cut through a character included', () => {
+  expect(worksPageUrl(37.9, ' 热 茶 ', 'completed', 50)).toBe(
+    '/v1/works?limit=50&offset=37&status=completed&keyword=%E7%83%AD%20%E8%8C%B6',
+  )
+  for (const keyword of ['', `${'茶'.repeat(79)}😀`, '&status=x'])
+    validateRequest({ method: 'GET', path: worksPageUrl(-1, keyword) })
+})
+
+test('one bad record refuses the page', () => {
+  const page = (...items: object[]) => ({ items, total: 1, server_time: 1 })
+  expect(parseWorksPage(page(work(covers)))).toEqual(page(work(covers)))
+  const bad = [work([{ ...file('video', 'e'), kind: 'audio' as 'video' }]), { ...work([]), cover_asset_id: null }]
+  for (const item of bad) expect(() => parseWorksPage(page(item))).toThrow('作品列表响应异常，请刷新重试')
+})
+
+test('one file stands for each kind: the chosen cover, else the newest', () => {
+  const ids = (files: WorksFile[]) => files.map(({ id }) => id)
+  expect(ids(preferredFiles(work(covers)))).toEqual([idOf('c2')])
+  const chosen = work([file('avatar', 'a1'), ...covers], { cover_asset_id: idOf('c1') })
+  expect(ids(preferredFiles(chosen))).toEqual([idOf('a1'), idOf('c1')])
+  expect(firstPreviewableFile(chosen, ({ kind }) => kind === 'cover')?.id).toBe(idOf('c1'))
+  const saved = [[], ['c1'], ['c1', 'a1'], ['c2']].map(list => new Set(list.map(idOf)))
+  expect(saved.map(list => workDownloadState(chosen, list))).toEqual(['none', 'partial', 'downloaded', 'none'])
+  expect(downloadKindsOf(chosen)).toEqual(['avatar', 'video', 'cover'])
+  expect(downloadKindsOf(work([file('image', 'e'), ...covers]))).toEqual(['cover', 'image'])
+  const old = file('video', 'e', { expires_at: 10 })
+  expect([work([old]), work([old, ...covers]), work([])].map(item => allFilesExpired(item, 10))).toEqual([
+    ...[true, false, false],
+  ])
+})
+
+test.each([
+  ['我的-作品_剪辑成片_20261014_090503.mp4', ' 我的/作品? '],
+  ['Morvia作品_剪辑成片_20261014_090503.mp4', '..-'],
+  [`${'茶'.repeat(59)}😀_剪辑成片_20261014_090503.mp4`, `${'茶'.repeat(59)}😀茶`],
+])('a video is saved as %s', (name, title) => {
+  const createdAt = new Date(2026, 9, 14, 9, 5, 3).toISOString()
+  expect(downloadFileName({ kind: 'video', createdAt }, title)).toBe(name)
+  expect(downloadFileName({ kind: 'video', createdAt: '?' }, title, new Date(2026, 9, 14, 9, 5, 3))).toBe(name)
+})
+
+test("a card shows the cover of the draft only when it is this work's and of its present source", () => {
+  const cover = artifact('cover', idOf('c1'), { source_revision: 2, project_id: idOf('d0') })
+  const shown = (workflow: unknown) => {
+    const text = JSON.stringify({ schema: 2, draft: { workflow } })
+    const getItem = (key: string) => (key === storageKeys.projectDraft('u', idOf('d0')) ? text : null)
+    return localCoverOverride(work(covers), 'u', { getItem }).cover_asset_id
+  }
+  expect(shown({ sourceRevision: 2, artifacts: { cover } })).toBe(idOf('c1'))
+  expect(shown({ sourceRevision: 3, artifacts: { cover } })).toBeUndefined()
+  expect(shown({ artifacts: { cover: { ...cover, id: idOf('c9') } } })).toBeUndefined()
+  expect(shown({ artifacts: { cover: { ...cover, snapshot: { project_id: 'x' } } } })).toBeUndefined()
+  expect(shown(null)).toBeUndefined()
+})
+
+test('pictures of works come from secure addresses only', () => {
+  const candidate = { asset_id: idOf('c'), source: 'image', url: 'https://media.example/a', ticket_expires_at: 1 }
+  expect(parseThumbnailCandidates({ candidates: [candidate] })).toEqual([candidate])
+  const bad = [
+    { ...candidate, url: 'http://media.example/a' },
+    { ...candidate, url: 'https://me@media.example/a' },
+  ]
+  for (const candidates of [[bad[0]], [bad[1]], Array(7).fill(candidate), undefined])
+    expect(() => parseThumbnailCandidates({ candidates })).toThrow('作品封面响应异常')
+})
+
+test('publishing copies the text, then saves the cover and the video, and asks before the video is saved again', async () => {
+  const cover = artifact('cover', idOf('c'))
+  const video = artifact('video', idOf('e'))
+  const download = vi.fn(async ({ suggestedName }: { suggestedName: string }) => ({
+    canceled: false,
+    path: suggestedName,
+  }))
+  const needs = {
+    ...{ copy: vi.fn(async (text: string) => text !== ''), downloadedVideos: new Set<string>(), download },
+    ...{ confirmRepeat: vi.fn(async () => false), media: async (id: string) => ({ url: `https://m/${id}` }) },
+  }
+  const busy = vi.fn()
+  const exporter = exportResult(needs, busy)
+  const [first, second] = await Promise.all([
+    exporter.run({ title: ' 茶 ', cover, video }),
+    exporter.run({ title: '茶', cover, video }),
+  ])
+  expect(second).toBeUndefined()
+  expect(first && exportComplete(first)).toBe(true)
+  expect(needs.copy).toHaveBeenCalledWith('茶')
+  expect(await exporter.run({ title: '茶', cover, video })).toMatchObject({
+    ...{ repeatCancelled: true, cover: { status: 'waiting' }, video: { status: 'waiting' } },
+  })
+  expect(download).toHaveBeenCalledTimes(2)
+
+  needs.downloadedVideos.clear()
+  download.mockRejectedValueOnce(Object.assign(new Error('x'), { status: 403 }))
+  expect(await exporter.run({ title: '茶', cover, video })).toMatchObject({
+    ...{ cover: { status: 'failed', error: '当前账号无权下载此素材' }, video: { status: 'waiting' } },
+  })
+  expect(await exporter.run({ title: ' ', video })).toMatchObject({ copied: false, video: { status: 'waiting' } })
+  const last = exporter.run({ title: '茶', video })
+  exporter.dispose()
+  expect(await last).toBeUndefined()
+  expect(busy.mock.calls.flat()).toEqual([true, false, true, false, true, false, true, false, true])
+})
+
+test("a failure is told in the user's words", () => {
+  expect(exportErrorMessage(new Error('EACCES: permission denied'))).toBe('保存位置无写入权限')
+  expect(exportErrorMessage(new Error('NOTEACCESS'))).toBe('素材保存失败，请重试')
+  const rejected = (message: string) => new Error(`Error invoking remote method 'dovrel:x': ${message}`)
+  expect(cleanBridgeError(rejected('Error: 目录不存在'), '打开失败')).toBe('目录不存在')
+  for (const error of [rejected(''), rejected('Error: '), 'x', undefined])
+    expect(cleanBridgeError(error, '打开失败')).toBe('打开失败')
+})
