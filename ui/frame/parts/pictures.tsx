@@ -15,14 +15,24 @@ export type LazyPictureProps = ComponentProps<'img'> & {
 }
 
 /** A picture that loads when it comes near, keeps its place, and says so when it can't be shown. */
-export function LazyPicture({ src, alt, ratio, className, style, ...rest }: LazyPictureProps) {
+export function LazyPicture({ src, alt, ratio, className, style, onError, ...rest }: LazyPictureProps) {
   const [failed, setFailed] = useState<string>()
   const lost = src !== undefined && failed === src
   return (
     <span className={classes('picture', className)} style={{ aspectRatio: ratio, ...style }}>
       {lost && <ImageOff className="icon" role="img" aria-label={alt} />}
       {src && !lost && (
-        <img loading="lazy" draggable={false} {...rest} src={src} alt={alt} onError={() => setFailed(src)} />
+        <img
+          loading="lazy"
+          draggable={false}
+          {...rest}
+          src={src}
+          alt={alt}
+          onError={event => {
+            setFailed(src)
+            onError?.(event)
+          }}
+        />
       )}
     </span>
   )

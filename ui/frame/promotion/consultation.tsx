@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { getDesktopBridge } from '../desktop/bridge.ts'
 import { toast } from '../notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogHeader, DialogTitle, Spinner } from '../parts/index.ts'
@@ -72,22 +72,13 @@ export function ContactPanel({ support }: { support: Support }) {
   )
 }
 
-/** The consultation in a dialog. `open` is for a button's click; that button gets the focus back. */
+/** The consultation in a dialog. */
 export function useConsultation(support: Support) {
   const [shown, setShown] = useState(false)
-  const opener = useRef<HTMLElement>(null)
-  const open = (event: MouseEvent<HTMLElement>) => {
-    opener.current = event.currentTarget
-    setShown(true)
-  }
+  const open = () => setShown(true)
   const dialog = (
     <Dialog open={shown} onOpenChange={setShown}>
-      <DialogContent
-        onCloseAutoFocus={event => {
-          event.preventDefault()
-          opener.current?.focus({ preventScroll: true })
-        }}
-      >
+      <DialogContent>
         <DialogHeader>
           <DialogTitle>加我企微，咨询直播解决方案</DialogTitle>
         </DialogHeader>

@@ -86,12 +86,6 @@ function UpdateFace({ view, onDismiss, children }: FaceProps) {
   const id = useId()
   const heading = `${id}-heading`
   const running = view.kind === 'working'
-  // It comes up by itself, perhaps while the user is writing: there the focus returns to.
-  const [before] = useState(() => document.activeElement)
-  const giveFocusBack = (event: Event) => {
-    event.preventDefault()
-    if (before instanceof HTMLElement) before.focus({ preventScroll: true })
-  }
   return (
     <AlertDialog open onOpenChange={open => !open && !running && onDismiss()}>
       <AlertDialogContent
@@ -102,7 +96,6 @@ function UpdateFace({ view, onDismiss, children }: FaceProps) {
         aria-label="版本更新"
         aria-labelledby={`${id} ${heading}`}
         aria-describedby={undefined}
-        onCloseAutoFocus={giveFocusBack}
       >
         <ProductLogo size={80} />
         <AlertDialogTitle id={heading} aria-live="polite">

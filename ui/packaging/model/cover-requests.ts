@@ -111,8 +111,10 @@ export function buildCoverRequest(
 }
 
 const always = ['reference_id', 'project_id', 'source_revision']
-const details = ['cover_document', 'cover_photo_job_id', 'cover_candidate_count']
-const definition = ['expected_cover_definition_sha256', 'cover_image_assets']
+const ofRecipes = [
+  ...['cover_recipe', 'cover_document', 'cover_photo_job_id', 'cover_candidate_count'],
+  ...['expected_cover_definition_sha256', 'cover_image_assets'],
+]
 
 const withZoom = (source: unknown) => (isRecord(source) ? { ...source, crop_zoom: source.crop_zoom ?? 1 } : source)
 
@@ -125,7 +127,7 @@ export function sameCoverRequest(a: unknown, b: unknown): boolean {
   if (a.cover_recipe || b.cover_recipe) {
     const automatic = a.cover_automatic === true || b.cover_automatic === true
     return (
-      same([...always, 'cover_recipe', ...details, ...definition]) &&
+      same([...always, ...ofRecipes]) &&
       same(automatic ? ['cover_automatic', 'text'] : ['cover_content']) &&
       deepEqual(withZoom(a.cover_source), withZoom(b.cover_source))
     )

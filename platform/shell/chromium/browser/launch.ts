@@ -38,6 +38,8 @@ const ROOT = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
 export type Browser = Connection & {
   readonly headless: boolean
   readonly profile: string
+  /** The partition that this browser's own storage belongs to; others live in contexts beside it. */
+  readonly partition: string
   /** Settles with the exit code when the browser's process has ended. */
   readonly ended: Promise<number | null>
   /** Opens one more window without browser controls, showing `url`. Only in visible runs. */
@@ -55,13 +57,14 @@ export function findChromium(programs: string[] = PROGRAMS): string {
 /** Starts a browser with one window on `url`, spoken to over pipes that nobody else can reach. */
 export function launchBrowser(options: {
   profile: string
+  partition: string
   headless: boolean
   /** Where the pages of own schemes are served. */
   port: number
   url: string | null
   flags?: string[]
 }): Browser {
-  const { profile, headless, port } = options
+  const { profile, partition, headless, port } = options
   const program = findChromium()
   const own = [`--user-data-dir=${profile}`, ...ROOT, ...(headless ? ['--headless=new'] : ['--ozone-platform=x11'])]
   const window = options.url === null ? '--no-startup-window' : `--app=${options.url}`
@@ -81,6 +84,7 @@ export function launchBrowser(options: {
     ...connection,
     headless,
     profile,
+    partition,
     ended: ended.then(code => {
       removeInstanceSocket(profile)
       return code

@@ -12,6 +12,8 @@ export type Addresses = {
   /** Both work on a single address and on any text that holds addresses, such as a message in JSON. */
   toBrowser(text: string): string
   toProgram(text: string): string
+  /** Whether this process serves the browser's address. */
+  isOwn(url: string): boolean
   /** The scheme and the program's form of a request's host, or null for a host that isn't this partition's. */
   host(name: string): { scheme: string; prefix: string } | null
 }
@@ -35,6 +37,7 @@ export function createAddresses(label: string, schemes: readonly string[]): Addr
         : text,
     toProgram: text =>
       text.includes(label) ? text.replace(browser, (_, name, scheme) => toProgram(scheme, name)) : text,
+    isOwn: url => host.test(URL.parse(url)?.hostname ?? ''),
     host(text) {
       const [, name, scheme] = host.exec(text) ?? []
       return name && scheme ? { scheme, prefix: toProgram(scheme, name) } : null

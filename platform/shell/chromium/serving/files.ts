@@ -50,7 +50,7 @@ export const serveFile: Handler = async (request, url) => {
   if (range && start > end) {
     return new Response(null, { status: 416, headers: { ...headers, 'content-range': `bytes */${size}` } })
   }
-  const body = size ? (Readable.toWeb(createReadStream(path, { start, end })) as BodyInit) : null
+  const body = size ? (Readable.toWeb(createReadStream(path, { start, end })) as ReadableStream) : null
   return new Response(body, {
     status: range ? 206 : 200,
     headers: {

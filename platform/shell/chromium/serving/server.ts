@@ -69,7 +69,7 @@ export async function startServer(options: {
     if (range && (destination === 'video' || destination === 'audio')) {
       headers.range = `bytes=${range}-${Number(range) + MEDIA_PIECE - 1}`
     }
-    const body = method === 'GET' || method === 'HEAD' ? null : (Readable.toWeb(request) as BodyInit)
+    const body = method === 'GET' || method === 'HEAD' ? null : (Readable.toWeb(request) as ReadableStream)
     const result = await site.handler(
       new Request(url, { method, headers: webHeaders(headers), body, signal: stop.signal, duplex: 'half' }),
       url,

@@ -65,7 +65,7 @@ function frameHead(kind: number, size: number): Buffer {
 
 /** Puts messages together from the stream's chunks: a message comes in one or more frames, each with its own mask. */
 function frameReader(receive: (kind: number, body: Buffer) => void): (chunk: Buffer) => void {
-  let head = Buffer.alloc(0)
+  let head: Buffer = Buffer.alloc(0)
   let frame: { last: boolean; kind: number; mask: Buffer; body: Buffer; filled: number } | null = null
   let message: { kind: number; parts: Buffer[] } = { kind: 0, parts: [] }
 

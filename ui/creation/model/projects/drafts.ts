@@ -39,13 +39,10 @@ export function seedProjectDraft(
     storage.setItem(storageKeys.projectDraft(userId, projectId), draftText(draft))
 }
 
-const keysOf = (storage: KeyValueStore) =>
-  Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '')
-
 /** The projects that have a draft on this machine. */
-export const draftedProjects = (storage: KeyValueStore, userId: string): string[] => {
+export function draftedProjects(storage: KeyValueStore, userId: string): string[] {
   const prefix = storageKeys.projectDraft(userId)
-  return keysOf(storage)
+  return Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '')
     .filter(key => key.startsWith(prefix))
     .map(key => key.slice(prefix.length))
 }

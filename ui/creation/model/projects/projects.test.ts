@@ -5,7 +5,7 @@ import { drainProjectCleanup, forgetLocalProject, parseDeleteReceipt, readCleanu
 import { archiveWorkflowMedia, digitalProjectName, workflowMediaItems } from './digital.ts'
 import { draftText, knownProjects, parseStoredDraft, readProjectDraft, seedProjectDraft } from './drafts.ts'
 import { projectToOpen, reopenRouteFor } from './routes.ts'
-import { type KeyValueStore, storageKeys, workflowBrowserKey } from './storage.ts'
+import { type KeyValueStore, roomyStorage, storageKeys, workflowBrowserKey } from './storage.ts'
 
 function storageWith(records: Record<string, string> = {}) {
   const map = new Map(Object.entries(records))
@@ -40,6 +40,18 @@ test("drafts keep no addresses, and one that can't be read is told from one that
   expect(readProjectDraft(storage, user, other)).toEqual({ a: 1 })
 })
 
+test('a full storage gives up its cached catalogues for a draft, and nothing else', () => {
+  const { storage, map } = storageWith({ [storageKeys.coverCatalog(user)]: 'cached', [draftKey(other)]: 'draft' })
+  const write = storage.setItem
+  storage.setItem = (key, value) => {
+    if (map.size >= 2 && !map.has(key)) throw new Error('full')
+    write(key, value)
+  }
+  roomyStorage(storage).setItem(draftKey(mine), 'new')
+  expect([...map.keys()]).toEqual([draftKey(other), draftKey(mine)])
+  expect(() => roomyStorage(storage).setItem('more', 'x')).toThrow('full')
+})
+
 test('a start knows the selected project first and none that was deleted', () => {
   const { storage } = storageWith({
     [draftKey(mine)]: '{}',
@@ -54,7 +66,7 @@ test('a start knows the selected project first and none that was deleted', () =>
 
 test('forgetting a project notes what only it used, and the note survives a failed removal', async () => {
   const shared = idOf('b1')
-  const own = Array.from({ length: 2500 }, (_, index) => index.toString(16).padStart(32, 'c'))
+  const own = Array.from({ length: 2500 }, (_, index) => (index + 65_536).toString(16).padStart(32, 'c'))
   const { storage, map } = storageWith({
     [draftKey(mine)]: JSON.stringify({ schema: 2, draft: { ids: [shared, mine, ...own] } }),
     [draftKey(other)]: JSON.stringify({ schema: 2, draft: { deep: [{ id: shared }] } }),
@@ -69,12 +81,12 @@ test('forgetting a project notes what only it used, and the note survives a fail
   expect(readCleanupLedger(storage, user)).toEqual({ 'not-an-id': [], [mine]: own })
   expect(() => forgetLocalProject(storage, user, 'x', [])).toThrow('工程清理参数无效')
 
-  const remove = vi.fn(async ({ ids }: { ids: string[] }) => {
+  const blocked = async ({ ids }: { ids: string[] }) => {
     if (ids.includes(own[1500] ?? '')) throw new Error('被占用')
-  })
-  await expect(drainProjectCleanup(storage, user, remove)).rejects.toThrow('被占用')
+  }
+  await expect(drainProjectCleanup(storage, user, blocked)).rejects.toThrow('被占用')
   expect(readCleanupLedger(storage, user)).toHaveProperty(mine)
-  remove.mockReset()
+  const remove = vi.fn(async (_: { ids: string[] }) => {})
   await drainProjectCleanup(storage, user, remove)
   expect(remove.mock.calls.map(([{ ids }]) => ids.length)).toEqual([1000, 1000, 500])
   expect(readCleanupLedger(storage, user)).toEqual({ 'not-an-id': [] })

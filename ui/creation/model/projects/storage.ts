@@ -30,22 +30,44 @@ export const storageKeys = {
 export const workflowBrowserKey = (userId = 'preview', projectId?: string) =>
   `dovrel-agent-cloud:v1:${ownerScope(userId, projectId)}`
 
-export const titleRequestKey = storageKeys.titleRequest
+/** What can be read again from the cloud. */
+const caches = [storageKeys.coverCatalog(''), storageKeys.packagingCatalog('')]
 
-/** A copy without the addresses of media: they expire, so they are never stored. */
-export function stripMediaUrls<Value>(value: Value): Value {
-  const strip = (part: unknown): unknown => {
-    if (Array.isArray(part)) return part.map(strip)
-    if (typeof part !== 'object' || part === null) return part
-    const kept = Object.entries(part).filter(([name]) => name !== 'url' && name !== 'dataUrl')
-    return Object.fromEntries(kept.map(([name, member]) => [name, strip(member)]))
+/** The page's storage for drafts and open requests: when it is full, the cached catalogues make room. */
+export function roomyStorage(storage: KeyValueStore): KeyValueStore {
+  function makeRoom(): boolean {
+    const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '')
+    const dropped = keys.filter(key => caches.some(cache => key.startsWith(cache)))
+    for (const key of dropped) storage.removeItem(key)
+    return dropped.length > 0
   }
-  return strip(value) as Value
+  return {
+    getItem: key => storage.getItem(key),
+    removeItem: key => storage.removeItem(key),
+    key: index => storage.key(index),
+    get length() {
+      return storage.length
+    },
+    setItem(key, value) {
+      try {
+        storage.setItem(key, value)
+      } catch (error) {
+        if (!makeRoom()) throw error
+        storage.setItem(key, value)
+      }
+    },
+  }
 }
 
+const omitting =
+  (...names: readonly string[]) =>
+  <Value>(value: Value): Value =>
+    JSON.parse(JSON.stringify(value, (name, member) => (names.includes(name) ? undefined : member)))
+
+/** A draft as it is stored and compared: the addresses of media expire. */
+export const stripMediaUrls = omitting('url', 'dataUrl')
 /** The workflow as it is stored. */
-export const withoutDataUrls = <Value>(value: Value): Value =>
-  JSON.parse(JSON.stringify(value, (name, member) => (name === 'dataUrl' ? undefined : member)))
+export const withoutDataUrls = omitting('dataUrl')
 
 /** All ids of cloud records anywhere in a value. */
 export function collectHexIds(value: unknown, found = new Set<string>()): Set<string> {

@@ -83,13 +83,11 @@ const musicFields = ({ bgm, bgmId, bgmVolume }: WorkflowState) =>
 
 /** The request of a packaging template without what was filled in for it. */
 const packagedBody = (state: WorkflowState, sourceId: string): GenerationRequest => ({
-  ...{
-    kind: 'effects',
-    ...portraitRequestFields(state),
-    ...projectRef(state),
-    reference_id: sourceId,
-    big_text: false,
-  },
+  kind: 'effects',
+  ...portraitRequestFields(state),
+  ...projectRef(state),
+  reference_id: sourceId,
+  big_text: false,
   packaging_template: state.packagingTemplate,
   ...(state.packagingContentSha256 && { expected_sha256: state.packagingContentSha256 }),
   ...musicFields(state),

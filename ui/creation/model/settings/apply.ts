@@ -32,7 +32,8 @@ export function applyEffectDefaults(data: DefaultSettings): Partial<WorkflowStat
     bgmId: music.id,
     bgmVolume: music.volume,
     bgmTrack: options.music.find(({ id }) => id === music.id)?.name ?? '',
-    sourceMuted: !settings.sound,
+    // A template works on what is said, so it keeps the sound whatever the setting.
+    sourceMuted: !settings.sound && packaging === '',
   }
 }
 

@@ -80,3 +80,7 @@ export function applyDefaultsPatch(previous: WorkflowState, next: WorkflowState)
   const merged = { ...next, artifacts, pendingJobs, title, videoStale }
   return effectsFingerprint(previous) === effectsFingerprint(merged) ? merged : markStale(merged)
 }
+
+/** What the button that makes the finished video says. */
+export const videoButtonLabel = ({ artifacts, videoStale }: Pick<WorkflowState, 'artifacts' | 'videoStale'>) =>
+  artifacts.video && !videoStale ? '重新生成' : '生成成片'

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { GenerationKind } from '#common/creation/jobs.ts'
+import { mergeProjectIntoWorkflow } from '../projects/binding.ts'
 import { changeSpeechProfile, clearDownstream, commitWorkflow, editCopy, replaceCopy } from './changes.ts'
 import { applyDefaultsPatch, invalidateEffects } from './effects.ts'
 import { artifact, artifactId, fullState, idOf, jobId, photoId, projectOf } from './fixture.ts'
 import { attachPendingJob, settleJob } from './jobs.ts'
 import { applyOutfitResult, rebuildPhotoEditChain, undoPhotoEdit } from './photo-edits.ts'
-import { mergeProjectIntoWorkflow } from './project.ts'
 import type { ArtifactKind, WorkflowState } from './state.ts'
 
 const full = fullState()

@@ -6,7 +6,7 @@ import { normalizeSpeechProfile } from '../voice/profiles.ts'
 import { sourceVideoArtifact } from './artifacts.ts'
 import { coverResultFields } from './cover-document.ts'
 import { effectsFingerprint } from './effects.ts'
-import { invalidate } from './invalidation.ts'
+import { type consequences, invalidate } from './invalidation.ts'
 import { applyOutfitResult, effectiveAvatarId, photoEditFingerprint } from './photo-edits.ts'
 import type { WorkflowArtifact, WorkflowState } from './state.ts'
 
@@ -18,21 +18,29 @@ function asksForSameCover(a: WorkflowState, b: WorkflowState): boolean {
   }
 }
 
-const sameVoice = (a: WorkflowState, b: WorkflowState) =>
-  a.copy === b.copy &&
-  a.voiceId === b.voiceId &&
-  normalizeSpeechProfile(a.speechProfile) === normalizeSpeechProfile(b.speechProfile)
+/** Whether two states would order the same of a step. */
+const ordersSame: Record<GenerationKind, (a: WorkflowState, b: WorkflowState, remix: boolean) => boolean> = {
+  voice: (a, b) =>
+    a.copy === b.copy &&
+    a.voiceId === b.voiceId &&
+    normalizeSpeechProfile(a.speechProfile) === normalizeSpeechProfile(b.speechProfile),
+  avatar: (a, b) =>
+    a.copy === b.copy &&
+    a.avatarId === b.avatarId &&
+    effectiveAvatarId(a) === effectiveAvatarId(b) &&
+    a.artifacts.audio?.id === b.artifacts.audio?.id,
+  effects: (a, b, remix) =>
+    sourceVideoArtifact(a)?.id === sourceVideoArtifact(b)?.id &&
+    effectsFingerprint(a) === effectsFingerprint(b) &&
+    (!remix || a.artifacts.video?.id === b.artifacts.video?.id),
+  cover: asksForSameCover,
+  outfit: (a, b) => a.avatarMode === 'image' && photoEditFingerprint(a) === photoEditFingerprint(b),
+}
 
-const sameAvatar = (a: WorkflowState, b: WorkflowState) =>
-  a.copy === b.copy &&
-  a.avatarId === b.avatarId &&
-  effectiveAvatarId(a) === effectiveAvatarId(b) &&
-  a.artifacts.audio?.id === b.artifacts.audio?.id
-
-const sameEffects = (a: WorkflowState, b: WorkflowState, remix: boolean) =>
-  sourceVideoArtifact(a)?.id === sourceVideoArtifact(b)?.id &&
-  effectsFingerprint(a) === effectsFingerprint(b) &&
-  (!remix || a.artifacts.video?.id === b.artifacts.video?.id)
+const orderCosts = {
+  ...{ voice: 'voiceOrdered', avatar: 'avatarOrdered', effects: 'effectsOrdered' },
+  ...{ cover: undefined, outfit: undefined },
+} as const satisfies Record<GenerationKind, keyof typeof consequences | undefined>
 
 /** Notes a job that was ordered from an earlier state, if that step's inputs are still the same. */
 export function attachPendingJob(
@@ -42,21 +50,10 @@ export function attachPendingJob(
   jobId: string,
   remix = false,
 ): WorkflowState {
-  const attached = (state: WorkflowState) => ({ ...state, pendingJobs: { ...state.pendingJobs, [kind]: jobId } })
-  switch (kind) {
-    case 'outfit':
-      return current.avatarMode === 'image' && photoEditFingerprint(current) === photoEditFingerprint(submitted)
-        ? attached(current)
-        : current
-    case 'cover':
-      return asksForSameCover(current, submitted) ? attached(current) : current
-    case 'effects':
-      return sameEffects(current, submitted, remix) ? attached(invalidate(current, 'effectsOrdered')) : current
-    case 'voice':
-      return sameVoice(current, submitted) ? attached(invalidate(current, 'voiceOrdered')) : current
-    case 'avatar':
-      return sameAvatar(current, submitted) ? attached(invalidate(current, 'avatarOrdered')) : current
-  }
+  if (!ordersSame[kind](current, submitted, remix)) return current
+  const cost = orderCosts[kind]
+  const next = cost ? invalidate(current, cost) : current
+  return { ...next, pendingJobs: { ...next.pendingJobs, [kind]: jobId } }
 }
 
 /** Binds a job to the workflow, unless what it was ordered from has changed: then it is found again by its request. */

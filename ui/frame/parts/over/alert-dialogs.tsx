@@ -2,17 +2,21 @@ import { AlertDialog as Radix } from 'radix-ui'
 import type { ComponentProps, ReactNode } from 'react'
 import { Button } from '../buttons.tsx'
 import { classes } from '../classes.ts'
+import { useReturnFocus } from './return-focus.ts'
 
 export const AlertDialog = Radix.Root
 export const AlertDialogTrigger = Radix.Trigger
 
-export const AlertDialogContent = ({ className, ...rest }: ComponentProps<typeof Radix.Content>) => (
-  <Radix.Portal>
-    <Radix.Overlay className="shade asking">
-      <Radix.Content {...rest} className={classes('dialog', 'stack', className)} />
-    </Radix.Overlay>
-  </Radix.Portal>
-)
+export function AlertDialogContent({ className, ...rest }: ComponentProps<typeof Radix.Content>) {
+  const focus = useReturnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
+  return (
+    <Radix.Portal>
+      <Radix.Overlay className="shade asking">
+        <Radix.Content {...rest} {...focus} className={classes('dialog', 'stack', className)} />
+      </Radix.Overlay>
+    </Radix.Portal>
+  )
+}
 
 export const AlertDialogHeader = ({ className, ...rest }: ComponentProps<'header'>) => (
   <header {...rest} className={classes('paper-head', className)} />

@@ -2,19 +2,22 @@ import { X } from 'lucide-react'
 import { Dialog as Radix } from 'radix-ui'
 import type { ComponentProps, ReactNode } from 'react'
 import { classes } from '../classes.ts'
+import { useReturnFocus } from './return-focus.ts'
 
 type PanelProps = ComponentProps<typeof Radix.Content> & {
   /** For the shade behind the panel. */
   overlayClassName?: string
 }
 
+type Look = { look: string; place?: string }
+
 /** A panel over the shaded page with the way out at its top right. `className` and `style` are the panel's own. */
-const panel =
-  (look: string, place?: string) =>
-  ({ overlayClassName, className, style, children, ...rest }: PanelProps): ReactNode => (
+function Panel({ look, place, overlayClassName, className, style, children, ...rest }: PanelProps & Look): ReactNode {
+  const focus = useReturnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
+  return (
     <Radix.Portal>
       <Radix.Overlay className={classes('shade', place, overlayClassName)}>
-        <Radix.Content {...rest} className="closable">
+        <Radix.Content {...rest} {...focus} className="closable">
           <div className={classes(look, 'stack', className)} style={style}>
             {children}
           </div>
@@ -25,12 +28,13 @@ const panel =
       </Radix.Overlay>
     </Radix.Portal>
   )
+}
 
 export const Dialog = Radix.Root
 export const DialogTrigger = Radix.Trigger
 export const DialogClose = Radix.Close
 /** The panel in the middle of the window; it needs a DialogTitle, if only a spoken one. */
-export const DialogContent = panel('dialog')
+export const DialogContent = (props: PanelProps) => <Panel look="dialog" {...props} />
 
 export const DialogHeader = ({ className, ...rest }: ComponentProps<'header'>) => (
   <header {...rest} className={classes('paper-head', className)} />
@@ -49,7 +53,7 @@ export const SideSheet = Radix.Root
 export const SideSheetTrigger = Radix.Trigger
 export const SideSheetClose = Radix.Close
 /** A panel at the right edge, for details of what the page shows; it needs a SideSheetTitle. */
-export const SideSheetContent = panel('side-sheet', 'at-side')
+export const SideSheetContent = (props: PanelProps) => <Panel look="side-sheet" place="at-side" {...props} />
 export const SideSheetHeader = DialogHeader
 export const SideSheetTitle = Radix.Title
 export const SideSheetDescription = DialogDescription

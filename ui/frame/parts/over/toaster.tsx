@@ -25,25 +25,25 @@ function keyOf(toast: Toast): number {
 /** Shows the notices of notices/toasts.ts; the interface has one. F8 brings the focus to them. */
 export function Toaster({ position = 'top-center' }: { position?: ToasterPosition }) {
   const toasts = useSyncExternalStore(toastStore.subscribe, toastStore.read)
+  const list = useRef<HTMLOListElement>(null)
   const cameFrom = useRef<Element>(null)
 
   const remember = ({ currentTarget, relatedTarget }: FocusEvent) => {
     if (!currentTarget.contains(relatedTarget)) cameFrom.current = relatedTarget
   }
-  const close = (toast: Toast, viewport: Element | null | undefined) => {
-    const last = toastStore.read().length === 1
-    if (last && viewport?.contains(document.activeElement) && cameFrom.current instanceof HTMLElement)
-      cameFrom.current.focus({ preventScroll: true })
-    dismissToast(toast.id)
+  /** The last one hands the focus back. */
+  const close = ({ id }: Toast) => {
+    const focused = toasts.length === 1 && list.current?.contains(document.activeElement)
+    if (focused && cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true })
+    dismissToast(id)
   }
-  const list = useRef<HTMLOListElement>(null)
 
   // A provider whose last notice leaves under the pointer stays on hold for good, so each run of notices has its own.
   if (!toasts.length) return null
   return (
     <Radix.Provider label="通知">
       {toasts.map(toast => (
-        <Notice key={keyOf(toast)} toast={toast} onClose={() => close(toast, list.current)} />
+        <Notice key={keyOf(toast)} toast={toast} onClose={() => close(toast)} />
       ))}
       <Radix.Viewport
         ref={list}

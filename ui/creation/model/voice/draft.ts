@@ -1,6 +1,6 @@
 import type { VoiceDraft } from '#common/creation/voice.ts'
-import { defaultVoiceDesign, finalVoiceDesign, normalizeVoiceDesign, requestVoiceDesign } from '../voice/design.ts'
-import type { WorkflowState } from './state.ts'
+import type { WorkflowState } from '../workflow/state.ts'
+import { defaultVoiceDesign, finalVoiceDesign, normalizeVoiceDesign, requestVoiceDesign } from './design.ts'
 
 /** What the account's devices share of the workflow. */
 export type VoiceDraftContent = Required<Omit<VoiceDraft, 'version'>>

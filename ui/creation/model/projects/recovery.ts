@@ -5,7 +5,7 @@ import { hasExpired } from '#common/creation/media.ts'
 import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
 import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
 import { standardManifest } from '#ui/packaging/model/standard-requests.ts'
-import type { WorkflowState } from './state.ts'
+import type { WorkflowState } from '../workflow/state.ts'
 
 type Candidate = {
   project: CreationProject

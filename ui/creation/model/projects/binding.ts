@@ -1,10 +1,10 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { timeText } from './artifacts.ts'
-import { invalidateEffects } from './effects.ts'
-import { invalidate } from './invalidation.ts'
-import type { ArtifactKind, WorkflowArtifact, WorkflowState } from './state.ts'
+import { timeText } from '../workflow/artifacts.ts'
+import { invalidateEffects } from '../workflow/effects.ts'
+import { invalidate } from '../workflow/invalidation.ts'
+import type { ArtifactKind, WorkflowArtifact, WorkflowState } from '../workflow/state.ts'
 
 const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { artifactId, fullState, idOf, projectOf } from './fixture.ts'
-import { mergeProjectIntoWorkflow, projectNeedsMerge, titleSourceText } from './project.ts'
+import { artifactId, fullState, idOf, projectOf } from '../workflow/fixture.ts'
+import { mergeProjectIntoWorkflow, projectNeedsMerge, titleSourceText } from './binding.ts'
 
 test('binding to another source keeps the voice and nothing that was made from the old one, and is done once', () => {
   const project = projectOf({ source: { id: idOf('e'), kind: 'avatar', name: '新原片', created_at: 1 } })

@@ -1,0 +1,16 @@
+/** What both worlds of a page are started with. */
+export type WorldNames = {
+  /** The events by which either world hears from the other. */
+  page: string
+  beside: string
+}
+
+export type IsolatedOptions = {
+  names: WorldNames
+  /** The function by which only the isolated world reaches the program. */
+  binding: string
+  /** Stands in the host name of every address that the program itself serves. */
+  label: string
+  args: Record<string, string>
+  system: { platform: string; arch: string }
+}

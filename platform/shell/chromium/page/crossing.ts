@@ -1,0 +1,121 @@
+type Path = string[]
+/** A function or a promise, which the browser can't copy: the other world gets a stand-in. */
+type Link = { path: Path; kind: 'function' | 'promise'; id: number }
+type Packed = { value: unknown; links: Link[] }
+type Failure = { name: string; message: string }
+type Message =
+  | ({ type: 'call'; id: number } & Packed)
+  | ({ type: 'return' } & Packed)
+  | ({ type: 'throw' } & Failure)
+  | ({ type: 'resolve'; id: number } & Packed)
+  | ({ type: 'reject'; id: number } & Failure)
+  | ({ type: 'expose'; name: string } & Packed)
+
+export type Crossing = ReturnType<typeof createCrossing>
+
+/**
+ * Joins the page's own world of scripts with the isolated world beside it. They share nothing but the document, so they
+ * call each other by events on it, which arrive at once and whose `detail` the browser copies from world to world.
+ * `receives` and `sends` are names that no script of the page can know. Refers to nothing outside itself.
+ */
+export default function createCrossing(receives: string, sends: string, onExpose?: (name: string, value: unknown) => void) {
+  // Taken now: the page may replace any of these later.
+  const { Promise, Error, TypeError, CustomEvent, Map } = globalThis
+  const dispatch = document.dispatchEvent.bind(document)
+  const detailOf = Object.getOwnPropertyDescriptor(CustomEvent.prototype, 'detail')?.get
+
+  const functions = new Map<number, (...values: unknown[]) => unknown>()
+  const promises = new Map<number, { resolve(value: unknown): void; reject(error: unknown): void }>()
+  let last = 0
+  let answer: Message | null = null
+
+  const post = (message: Message) => void dispatch(new CustomEvent(sends, { detail: message }))
+  const failure = (error: unknown): Failure =>
+    error instanceof Error ? { name: error.name, message: error.message } : { name: 'Error', message: String(error) }
+  const raise = ({ name, message }: Failure) => (name === 'TypeError' ? new TypeError(message) : new Error(message))
+
+  const isPromise = (value: object): value is PromiseLike<unknown> => 'then' in value && typeof value.then === 'function'
+  /** Buffers, files and the like are copied by the browser, whole. */
+  const isRecord = (value: object) => {
+    const prototype = Object.getPrototypeOf(value)
+    return Array.isArray(value) || prototype === null || Object.getPrototypeOf(prototype) === null
+  }
+  const needsLink = (value: unknown): boolean =>
+    typeof value === 'function' ||
+    (typeof value === 'object' &&
+      value !== null &&
+      (isPromise(value) || (isRecord(value) && Object.values(value).some(needsLink))))
+
+  function pack(value: unknown): Packed {
+    const links: Link[] = []
+    const copy = (member: unknown, path: Path): unknown => {
+      if (!needsLink(member)) return member
+      const id = ++last
+      if (typeof member === 'function') {
+        functions.set(id, member as () => unknown)
+        links.push({ path, kind: 'function', id })
+        return null
+      }
+      if (isPromise(member as object)) {
+        Promise.resolve(member).then(
+          result => post({ type: 'resolve', id, ...pack(result) }),
+          error => post({ type: 'reject', id, ...failure(error) }),
+        )
+        links.push({ path, kind: 'promise', id })
+        return null
+      }
+      const copies = Object.entries(member as object).map(([key, inner]) => [key, copy(inner, [...path, key])])
+      return Array.isArray(member) ? copies.map(([, inner]) => inner) : Object.fromEntries(copies)
+    }
+    return { value: copy(value, []), links }
+  }
+
+  function unpack({ value, links }: Packed): unknown {
+    const root = { value } as Record<string, unknown>
+    for (const { path, kind, id } of links) {
+      const steps = ['value', ...path]
+      const owner = steps.slice(0, -1).reduce((member, key) => member[key] as Record<string, unknown>, root)
+      owner[steps.at(-1) ?? ''] =
+        kind === 'function'
+          ? (...values: unknown[]) => call(id, values)
+          : new Promise((resolve, reject) => promises.set(id, { resolve, reject }))
+    }
+    return root.value
+  }
+
+  function call(id: number, values: unknown[]): unknown {
+    answer = null
+    post({ type: 'call', id, ...pack(values) })
+    const reply = answer as Message | null
+    answer = null
+    if (reply?.type === 'return') return unpack(reply)
+    throw reply?.type === 'throw' ? raise(reply) : new Error('The page is closing')
+  }
+
+  function run(message: Message & { type: 'call' }): Message {
+    try {
+      return { type: 'return', ...pack(functions.get(message.id)?.(...(unpack(message) as unknown[]))) }
+    } catch (error) {
+      return { type: 'throw', ...failure(error) }
+    }
+  }
+
+  document.addEventListener(
+    receives,
+    event => {
+      const message = detailOf?.call(event) as Message
+      if (message.type === 'return' || message.type === 'throw') answer = message
+      else if (message.type === 'call') post(run(message))
+      else if (message.type === 'expose') onExpose?.(message.name, unpack(message))
+      else {
+        const waiting = promises.get(message.id)
+        promises.delete(message.id)
+        if (message.type === 'resolve') waiting?.resolve(unpack(message))
+        else waiting?.reject(raise(message))
+      }
+    },
+    true,
+  )
+
+  return { expose: (name: string, value: object) => post({ type: 'expose', name, ...pack(value) }) }
+}

@@ -1,0 +1,106 @@
+import type { BridgeHost } from '../../index.ts'
+import type { IsolatedOptions } from '../page-options.ts'
+import type createCrossing from './crossing.ts'
+import type createParcels from './parcels.ts'
+
+type Reply = { id: number; value?: unknown; error?: string } | { id?: undefined; event: string; args: unknown[] }
+
+/**
+ * Runs beside the page's own scripts, where they can't reach: joins the program's bridge script to the main process.
+ * Refers to nothing outside itself.
+ */
+export default function isolatedWorld(
+  crossing: typeof createCrossing,
+  parcels: typeof createParcels,
+  options: IsolatedOptions,
+  everyFrame: () => void,
+  scripts: ((host: BridgeHost) => void)[],
+) {
+  const world = globalThis as unknown as Record<string, unknown>
+  const binding = world[options.binding] as ((text: string) => void) | undefined
+  delete world[options.binding]
+  everyFrame()
+  if (window !== window.top || !binding) return
+
+  const { expose } = crossing(options.names.beside, options.names.page)
+  const { pack, unpack } = parcels()
+  const calls = new Map<number, { channel: string; resolve(value: unknown): void; reject(error: Error): void }>()
+  const listeners = new Map<string, Set<(...args: never[]) => void>>()
+  const files: File[] = []
+  let last = 0
+
+  function receive(message: Reply) {
+    if (message.id === undefined) {
+      for (const listener of [...(listeners.get(message.event) ?? [])]) listener(...(message.args as never[]))
+      return
+    }
+    const call = calls.get(message.id)
+    calls.delete(message.id)
+    if (message.error === undefined) call?.resolve(message.value)
+    else call?.reject(new Error(`Error invoking remote method '${call.channel}': Error: ${message.error}`))
+  }
+
+  type Send = (data: string | Uint8Array<ArrayBuffer>[]) => void
+  const sendByBinding: Send = async data => {
+    if (typeof data === 'string') return binding(data)
+    const bytes = new Uint8Array(await new Blob(data).arrayBuffer())
+    binding(JSON.stringify({ parcel: btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join('')) }))
+  }
+  /** A socket is several times faster than the binding, but only the program's own addresses have one. */
+  const connected = new Promise<Send>(resolve => {
+    const withoutSocket = () => {
+      binding(JSON.stringify({ socket: null }))
+      resolve(sendByBinding)
+    }
+    if (!location.hostname.includes(`.${options.label}.`)) return withoutSocket()
+    const key = crypto.randomUUID()
+    const socket = new WebSocket(`ws://${location.host}/~shell/${key}`)
+    socket.binaryType = 'arraybuffer'
+    socket.onerror = withoutSocket
+    // The binding proves to the main process which frame has opened the socket. It then says a first word itself.
+    socket.onopen = () => binding(JSON.stringify({ socket: key }))
+    socket.onmessage = () => {
+      socket.onmessage = ({ data }) => receive(unpack(typeof data === 'string' ? data : new Uint8Array(data)) as Reply)
+      resolve(data => socket.send(typeof data === 'string' ? data : new Blob(data)))
+    }
+  })
+  /** For the main process's own calls into this world. */
+  world[options.names.beside] = {
+    receive(data: string, encoded: boolean) {
+      receive(unpack(encoded ? Uint8Array.from(atob(data), letter => letter.charCodeAt(0)) : data) as Reply)
+    },
+    takeFile(index: number) {
+      const file = files[index]
+      delete files[index]
+      return file
+    },
+  }
+
+  const invoke = (channel: string, ...args: unknown[]) =>
+    new Promise<unknown>((resolve, reject) => {
+      const id = ++last
+      const data = pack({ id, channel, args })
+      calls.set(id, { channel, resolve, reject })
+      connected.then(send => send(data))
+    })
+  const host: BridgeHost = {
+    args: options.args,
+    system: options.system,
+    expose,
+    invoke,
+    ask(channel) {
+      const request = new XMLHttpRequest()
+      request.open('GET', `/~ask/${encodeURIComponent(channel)}`, false)
+      request.send()
+      return JSON.parse(request.responseText)
+    },
+    on(event, listener) {
+      const own = (...args: never[]) => listener(...args)
+      const group = listeners.get(event) ?? new Set()
+      listeners.set(event, group.add(own))
+      return () => void group.delete(own)
+    },
+    pathForFile: file => invoke('~file', files.push(file as File) - 1) as Promise<string>,
+  }
+  for (const script of scripts) script(host)
+}

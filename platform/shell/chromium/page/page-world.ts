@@ -1,0 +1,15 @@
+import type { WorldNames } from '../page-options.ts'
+import type createCrossing from './crossing.ts'
+
+/** Runs among the page's own scripts, before any of them: puts the bridge's objects on the global object, for good. */
+export default function pageWorld(crossing: typeof createCrossing, names: WorldNames) {
+  if (window !== window.top) return
+  const freeze = (value: unknown): unknown => {
+    if (typeof value !== 'object' || value === null) return value
+    for (const member of Object.values(value)) freeze(member)
+    return Object.freeze(value)
+  }
+  crossing(names.page, names.beside, (name, value) =>
+    Object.defineProperty(window, name, { value: freeze(value), enumerable: true }),
+  )
+}

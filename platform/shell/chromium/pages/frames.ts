@@ -1,0 +1,26 @@
+import type { Session } from '../browser/protocol.ts'
+
+/** The frames of a page and their worlds of scripts, as the browser itself reports them: nothing a page says is used. */
+export function watchFrames(session: Session, mainFrame: string) {
+  const addresses = new Map<string, string>([[mainFrame, '']])
+  const worlds = new Map<number, { frame: string; name: string }>()
+
+  session.on('Page.frameNavigated', ({ frame }) => addresses.set(frame.id, frame.url + (frame.urlFragment ?? '')))
+  session.on('Page.navigatedWithinDocument', ({ frameId, url }) => addresses.set(frameId, url))
+  session.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && addresses.delete(frameId))
+  session.on('Runtime.executionContextCreated', ({ context }) => {
+    const { frameId } = (context.auxData ?? {}) as { frameId?: string }
+    if (frameId) worlds.set(context.id, { frame: frameId, name: context.name })
+  })
+  session.on('Runtime.executionContextDestroyed', event => worlds.delete(event.executionContextId))
+  session.on('Runtime.executionContextsCleared', () => worlds.clear())
+
+  return {
+    /** As the browser has it. */
+    address: (frame = mainFrame) => addresses.get(frame) ?? '',
+    world: (context: number) => worlds.get(context),
+    isMain: (frame: string) => frame === mainFrame,
+  }
+}
+
+export type Frames = ReturnType<typeof watchFrames>

@@ -1,0 +1,95 @@
+import type { Protocol, Session } from '../browser/protocol.ts'
+import type { Partition } from '../partitions/partition.ts'
+import { documentHeaders, FULLSCREEN_HEADER } from '../serving/server.ts'
+
+type Paused = Protocol.Events['Fetch.requestPaused']
+
+/** Where a page's bridge asks a question and waits for the answer. */
+const ASK_PATH = '/~ask/'
+
+export type RequestRules = {
+  partition: Partition
+  mainFrame: string
+  /** Whether the page may go there; `redirected` also for the program's own loads. */
+  mayNavigate(url: string, redirected: boolean): boolean
+  /** Sets the permissions of a document before it loads; true when it may fill the screen. */
+  permit(url: string): Promise<boolean>
+  answer(channel: string, mainFrame: boolean): Promise<unknown>
+}
+
+/**
+ * Holds the requests of one page, or of a frame in a process of its own, until the rules have spoken.
+ * Only documents are held, and everything where the partition has a filter: a held upload would fill the memory.
+ */
+export function watchRequests(session: Session, rules: RequestRules) {
+  const { partition, mainFrame } = rules
+
+  async function decide(event: Paused): Promise<void> {
+    const { requestId, request, frameId, resourceType } = event
+    const url = partition.addresses.toProgram(request.url + (request.urlFragment ?? ''))
+    const isTop = frameId === mainFrame && resourceType === 'Document'
+    if (event.responseErrorReason) return session.tell('Fetch.continueRequest', { requestId })
+    if (event.responseStatusCode !== undefined) return answerForeign(event, url, isTop)
+
+    const path = new URL(request.url).pathname
+    if (path.startsWith(ASK_PATH)) {
+      const answer = await rules.answer(decodeURIComponent(path.slice(ASK_PATH.length)), frameId === mainFrame)
+      return session.tell('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: 200,
+        responseHeaders: [{ name: 'content-type', value: 'application/json' }],
+        body: Buffer.from(partition.addresses.toBrowser(JSON.stringify(answer ?? null))).toString('base64'),
+      })
+    }
+    if (partition.rules.filter && !(await partition.rules.filter(url))) {
+      return session.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+    }
+    if (isTop && !rules.mayNavigate(url, event.redirectedRequestId !== undefined)) {
+      // With this reason the old document stays; any other would show an error page.
+      return session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    }
+    if (resourceType !== 'Document') return session.tell('Fetch.continueRequest', { requestId })
+
+    if (!partition.addresses.isOwn(request.url)) {
+      return session.tell('Fetch.continueRequest', { requestId, interceptResponse: true })
+    }
+    const headers = Object.entries(request.headers).map(([name, value]) => ({ name, value }))
+    if (isTop && (await rules.permit(url))) headers.push({ name: FULLSCREEN_HEADER, value: '1' })
+    return session.tell('Fetch.continueRequest', { requestId, headers })
+  }
+
+  /** A foreign document is answered anew: the browser ignores a sandbox that is merely added to its headers. */
+  async function answerForeign(event: Paused, url: string, isTop: boolean) {
+    const { requestId, responseStatusCode: responseCode = 200 } = event
+    const own: Record<string, string> = {}
+    for (const { name, value } of event.responseHeaders ?? []) {
+      const key = name.toLowerCase()
+      // Several policies hold together when a comma separates them.
+      own[key] = own[key] === undefined ? value : `${own[key]}, ${value}`
+    }
+    const isPage = /^(text\/html|application\/xhtml\+xml)/.test(own['content-type'] ?? '')
+    if (!isPage || own['content-disposition']?.startsWith('attachment') || (responseCode >= 300 && responseCode < 400)) {
+      return session.tell('Fetch.continueRequest', { requestId })
+    }
+    const { body, base64Encoded } = await session.send('Fetch.getResponseBody', { requestId })
+    // The browser has already unpacked the body and kept the cookies.
+    for (const name of ['content-length', 'content-encoding', 'transfer-encoding', 'set-cookie']) delete own[name]
+    const written = documentHeaders({ ...own, ...partition.headersFor(url, own) }, isTop && (await rules.permit(url)))
+    return session.tell('Fetch.fulfillRequest', {
+      requestId,
+      responseCode,
+      responseHeaders: Object.entries(written).flatMap(([name, values]) =>
+        [values].flat().map(value => ({ name, value })),
+      ),
+      body: base64Encoded ? body : Buffer.from(body).toString('base64'),
+    })
+  }
+
+  session.on('Fetch.requestPaused', event => {
+    decide(event).catch(() => session.tell('Fetch.failRequest', { requestId: event.requestId, errorReason: 'Failed' }))
+  })
+  const patterns = partition.rules.filter
+    ? [{ urlPattern: '*' }]
+    : [{ urlPattern: '*', resourceType: 'Document' as const }, { urlPattern: `*${ASK_PATH}*` }]
+  session.tell('Fetch.enable', { patterns })
+}

@@ -1,0 +1,128 @@
+import type { Browser } from '../browser/launch.ts'
+import type { Ask, Partition as PublicPartition } from '../../index.ts'
+import type { Addresses } from '../serving/addresses.ts'
+import { serveFile } from '../serving/files.ts'
+import type { Handler } from '../serving/server.ts'
+import { cookieMatches, parseCookie } from './cookies.ts'
+
+const MAX_REDIRECTS = 20
+
+/** One set of cookies, storage and rules, as the layer's other parts use it. */
+export type Partition = PublicPartition & {
+  readonly name: string
+  readonly addresses: Addresses
+  readonly rules: {
+    allow(ask: Ask): boolean | Promise<boolean>
+    filter: ((url: string) => boolean | Promise<boolean>) | null
+  }
+  handler(scheme: string): Handler | null
+  /** The program's headers for an answer, by lower-case name. */
+  headersFor(url: string, own: Record<string, string>): Record<string, string>
+  /** The partition's place in a browser; none is the browser's default. */
+  contextIn(browser: Browser): Promise<string | undefined>
+}
+
+export function createPartition(options: {
+  name: string
+  addresses: () => Addresses
+  /** The browser that keeps this partition's cookies. */
+  home: () => Promise<Browser>
+  /** The same, when it runs already. */
+  runningHome: () => Promise<Browser> | null
+}): Partition {
+  const { name, home } = options
+  const handlers = new Map<string, Handler>([['file', serveFile]])
+  const contexts = new Map<Browser, Promise<string>>()
+  const rules: Partition['rules'] = { allow: () => false, filter: null }
+  let headers: Parameters<PublicPartition['headers']>[0] = () => ({})
+
+  function contextIn(browser: Browser): Promise<string | undefined> {
+    if (browser.partition === name) return Promise.resolve(undefined)
+    const context =
+      contexts.get(browser) ??
+      browser.send('Target.createBrowserContext').then(({ browserContextId }) => browserContextId)
+    contexts.set(browser, context)
+    return context
+  }
+  const store = async () => {
+    const browser = await home()
+    return { browser, browserContextId: await contextIn(browser) }
+  }
+
+  async function cookies(url: string) {
+    const { browser, browserContextId } = await store()
+    const all = await browser.send('Storage.getCookies', { browserContextId })
+    return all.cookies.filter(cookie => cookieMatches(cookie, new URL(url)))
+  }
+
+  async function fetchHop(url: string, init: RequestInit): Promise<Response> {
+    const sent = new Headers(init.headers)
+    const cookie = (await cookies(url)).map(({ name, value }) => `${name}=${value}`).join('; ')
+    if (cookie) sent.set('cookie', cookie)
+    const response = await fetch(url, { ...init, headers: sent, redirect: 'manual' })
+    const received = response.headers.getSetCookie().flatMap(header => parseCookie(header, url) ?? [])
+    if (received.length) {
+      const { browser, browserContextId } = await store()
+      await browser.send('Storage.setCookies', { cookies: received, browserContextId })
+    }
+    return response
+  }
+
+  return {
+    name,
+    rules,
+    contextIn,
+    get addresses() {
+      return options.addresses()
+    },
+    handler: scheme => handlers.get(scheme) ?? null,
+    headersFor: (url, own) =>
+      Object.fromEntries(Object.entries(headers(url, own)).map(([key, value]) => [key.toLowerCase(), value])),
+
+    serve(scheme, handler) {
+      if (handler) handlers.set(scheme, handler)
+      else handlers.delete(scheme)
+    },
+    allow(rule) {
+      rules.allow = rule
+    },
+    filter(rule) {
+      rules.filter = rule
+    },
+    headers(rule) {
+      headers = rule
+    },
+    async fetch(url, init = {}) {
+      let target = url
+      let request = init
+      for (let hop = 0; hop <= MAX_REDIRECTS; hop++) {
+        const response = await fetchHop(target, request)
+        const location = response.headers.get('location')
+        if (init.redirect === 'manual' || !location || response.status < 300 || response.status >= 400) return response
+        if (init.redirect === 'error') break
+        await response.body?.cancel()
+        target = new URL(location, target).href
+        if (response.status === 303 || (response.status < 303 && request.method === 'POST')) {
+          request = { ...request, method: 'GET', body: null }
+        }
+      }
+      throw new TypeError('fetch failed: redirected')
+    },
+    cookies: async url => (await cookies(url)).map(({ name, value }) => ({ name, value })),
+    async clearCookies() {
+      const { browser, browserContextId } = await store()
+      await browser.send('Storage.clearCookies', { browserContextId })
+    },
+    async clear() {
+      const own = [...contexts]
+      contexts.clear()
+      for (const [browser, context] of own) {
+        await browser.tell('Target.disposeBrowserContext', { browserContextId: await context })
+      }
+      const browser = await options.runningHome()
+      if (browser?.partition !== name) return
+      await browser.send('Storage.clearCookies')
+      await browser.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
+    },
+  }
+}

@@ -1,0 +1,168 @@
+import type { Limits, Off, Rect, Window, WindowOptions } from '../../index.ts'
+import type { Protocol } from '../browser/protocol.ts'
+import type { PageHandle } from '../pages/page.ts'
+import { guardLeaving } from './leaving.ts'
+import type { SystemWindow } from './x11.ts'
+
+type Event = 'moved' | 'resized' | 'state' | 'closed'
+type State = Window['state']
+
+const STATES: Record<string, State> = {
+  normal: 'normal',
+  minimized: 'minimised',
+  maximized: 'maximised',
+  fullscreen: 'fullscreen',
+}
+/** The browser tells nobody that a window has changed, so it's asked: often while things move, else rarely. */
+const WATCH_MS = { moving: 100, still: 400 }
+
+const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high)
+
+export type WindowHandle = PageHandle & {
+  window: Window
+  system: SystemWindow | null
+  /** The page reports its size itself, before its own scripts hear of it. */
+  contentResized(width: number, height: number): void
+}
+
+/** The window around a page that has just been opened. */
+export async function openWindow(
+  handle: PageHandle,
+  system: SystemWindow | null,
+  options: WindowOptions,
+): Promise<WindowHandle> {
+  const { page, session, browser, targetId, destroy } = handle
+  const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
+  const listeners: Record<Event, Set<() => void>> = {
+    moved: new Set(),
+    resized: new Set(),
+    state: new Set(),
+    closed: new Set(),
+  }
+  const emit = (event: Event) => {
+    for (const listener of [...listeners[event]]) listener()
+  }
+  let limits: Limits | null = options.limits ?? null
+  let bounds = options.bounds
+  let content = { width: bounds.width, height: bounds.height }
+  let state: State = 'normal'
+  let mayClose: () => boolean | Promise<boolean> = () => false
+  /** Counts the program's own changes: what the browser said before one of them is out of date. */
+  let changes = 0
+
+  const within = (rect: Rect): Rect =>
+    limits
+      ? {
+          ...rect,
+          width: clamp(rect.width, limits.minWidth, limits.maxWidth),
+          height: clamp(rect.height, limits.minHeight, limits.maxHeight),
+        }
+      : rect
+  const set = (change: Protocol.Browser.Bounds) => browser.tell('Browser.setWindowBounds', { windowId, bounds: change })
+  const setState = async (windowState: Protocol.Browser.WindowState) => {
+    await set({ windowState })
+    await look()
+  }
+  async function place(rect: Rect) {
+    const { x, y, width, height } = within(rect)
+    if (state !== 'normal') await set({ windowState: 'normal' })
+    await set({ left: x, top: y, width, height })
+  }
+
+  async function look(): Promise<boolean> {
+    const asked = changes
+    const { bounds: found } = await browser.send('Browser.getWindowBounds', { windowId })
+    if (asked !== changes) return true
+    const now: Rect = {
+      x: found.left ?? bounds.x,
+      y: found.top ?? bounds.y,
+      width: found.width ?? bounds.width,
+      height: found.height ?? bounds.height,
+    }
+    const before = { bounds, state }
+    bounds = now
+    state = STATES[found.windowState ?? 'normal'] ?? 'normal'
+    const moved = now.x !== before.bounds.x || now.y !== before.bounds.y
+    const resized = now.width !== before.bounds.width || now.height !== before.bounds.height
+    if (moved) emit('moved')
+    if (resized) emit('resized')
+    if (state !== before.state) emit('state')
+    const inside = within(now)
+    if (state === 'normal' && (inside.width !== now.width || inside.height !== now.height)) await place(inside)
+    return moved || resized || state !== before.state
+  }
+
+  let timer: NodeJS.Timeout | undefined
+  function watch(delay: number) {
+    timer = setTimeout(() => {
+      look().then(
+        changed => page.closed || watch(changed ? WATCH_MS.moving : WATCH_MS.still),
+        () => {},
+      )
+    }, delay)
+    timer.unref()
+  }
+  session.gone.then(() => {
+    clearTimeout(timer)
+    emit('closed')
+  })
+  guardLeaving(handle, () => mayClose())
+
+  const window: Window = {
+    page,
+    get state() {
+      return state
+    },
+    get closed() {
+      return page.closed
+    },
+    bounds: () => ({ ...bounds }),
+    contentSize: () => ({ ...content }),
+    place(rect) {
+      changes++
+      bounds = within(rect)
+      place(rect)
+    },
+    limit(next) {
+      limits = next
+      if (state === 'normal') look().catch(() => {})
+    },
+    show() {
+      system?.show()
+    },
+    minimise: () => void setState('minimized'),
+    maximise: () => void setState('maximized'),
+    restore: () => void setState('normal'),
+    focus() {
+      session.tell('Page.bringToFront')
+      system?.focus().catch(() => {})
+    },
+    close: () => void session.tell('Page.close'),
+    destroy,
+    mayClose(rule) {
+      mayClose = rule
+    },
+    on(event, listener): Off {
+      listeners[event].add(listener)
+      return () => void listeners[event].delete(listener)
+    },
+    add() {},
+    remove() {},
+  }
+
+  if (options.hidden) {
+    const { width, height } = bounds
+    await session.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
+  } else {
+    await place(bounds)
+    watch(WATCH_MS.still)
+  }
+  return {
+    ...handle,
+    window,
+    system,
+    contentResized(width, height) {
+      content = { width, height }
+    },
+  }
+}

@@ -1,0 +1,45 @@
+import { execFile, execFileSync } from 'node:child_process'
+import { setTimeout as wait } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import type { Rect } from '../../index.ts'
+
+const run = promisify(execFile)
+const xdotool = async (...words: (string | number)[]) => (await run('xdotool', words.map(String))).stdout.trim()
+
+export type SystemWindow = Awaited<ReturnType<typeof findSystemWindow>>
+
+/** The window that shows a page with this title, as the X server knows it: Chromium can't hide or nest its windows. */
+export async function findSystemWindow(title: string) {
+  let id = ''
+  for (let tries = 0; !id; tries++) {
+    id = await xdotool('search', '--name', title).then(
+      text => text.split('\n').at(-1) ?? '',
+      error => {
+        if (error.code === 'ENOENT') throw new Error('窗口需要 xdotool，请先安装：sudo apt install xdotool')
+        if (tries > 200) throw new Error('The browser opened no window')
+        return ''
+      },
+    )
+    if (!id) await wait(10)
+  }
+  return {
+    id,
+    show: () => xdotool('windowmap', id),
+    hide: () => xdotool('windowunmap', id),
+    /** Raises it and gives it the keyboard; without a window manager only the latter has an effect. */
+    focus: () => xdotool('windowactivate', id).catch(() => xdotool('windowfocus', id)),
+    /** Lays it into another window. */
+    async moveInto(owner: string) {
+      await xdotool('windowunmap', '--sync', id)
+      await xdotool('windowreparent', id, owner)
+    },
+    place: ({ x, y, width, height }: Rect) =>
+      xdotool('windowmove', id, x, y, 'windowsize', id, Math.max(1, width), Math.max(1, height)),
+  }
+}
+
+export function cursorPosition(): { x: number; y: number } {
+  const text = execFileSync('xdotool', ['getmouselocation'], { encoding: 'utf8' })
+  const [, x = 0, y = 0] = /x:(\d+) y:(\d+)/.exec(text) ?? []
+  return { x: Number(x), y: Number(y) }
+}

@@ -1,0 +1,24 @@
+import { useRef } from 'react'
+
+type Handler = ((event: Event) => void) | undefined
+
+/**
+ * Radix gives the focus back to a dialog's own trigger only. A dialog that opens by state has none:
+ * whatever had the focus before gets it back, without the page scrolling there.
+ */
+export function useReturnFocus(onOpen: Handler, onClose: Handler) {
+  const before = useRef<Element | null>(null)
+  return {
+    onOpenAutoFocus(event: Event) {
+      before.current = document.activeElement
+      onOpen?.(event)
+    },
+    onCloseAutoFocus(event: Event) {
+      onClose?.(event)
+      const target = before.current
+      if (event.defaultPrevented || !(target instanceof HTMLElement) || !target.isConnected) return
+      event.preventDefault()
+      target.focus({ preventScroll: true })
+    },
+  }
+}
