@@ -71,9 +71,11 @@ describe('sending once', () => {
     const { orders, sent, cloud, store } = setUp()
     const [first, second] = await Promise.all([orders.send('cover', { a: 1 }), orders.send('cover', { a: 1 })])
     expect(first).toBe(second)
+    cloud.answer = async () => cloudError(409, '暂时无法确认登录状态，请重试', 'AUTH_STATE_CHANGING')
+    expect(await orders.send('cover', { a: 1 })).toMatchObject({ state: 'unclear', key: 'key-2' })
     cloud.answer = async () => cloudError(422, '内容有误')
     expect(await orders.send('cover', { a: 1 })).toMatchObject({ state: 'refused', error: { message: '内容有误' } })
-    expect(sent).toHaveLength(2)
+    expect(sent.map(([key]) => key)).toEqual(['key-1', 'key-2', 'key-2'])
     expect(await store.read('u1:cover')).toBeNull()
   })
 

@@ -40,7 +40,9 @@ export type SendOnceOptions<Answer> = {
   /** Runs with a definite answer before its key is forgotten: the place to store a job's id. */
   keep?(value: Answer): Promise<void> | void
   settling?: SettleTable
-  newKey?(): string
+  /** In place of the table, where a status alone doesn't tell. `resent`: the request was stored before this call. */
+  settles?(error: CloudError, resent: boolean): 'refused' | 'unclear'
+  newKey?(slot: string): string
   clock?(): number
 }
 
@@ -59,8 +61,12 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
 
   const readFailure = (error: unknown): CloudError => ({ status: 0, message: messageOf(error), code: codeOf(error) })
 
-  const settlement = ({ status }: CloudError) =>
-    settling[String(status)] ?? settling[`${Math.floor(status / 100)}xx`] ?? 'unclear'
+  /** A failure of the sign-in says nothing about the request, whatever its status. */
+  const byTable = ({ status, code }: CloudError) =>
+    code?.startsWith('AUTH_')
+      ? 'unclear'
+      : (settling[String(status)] ?? settling[`${Math.floor(status / 100)}xx`] ?? 'unclear')
+  const settles = options.settles ?? byTable
 
   /** Runs `work` for the account that is signed in now; a change at any wait ends it. */
   async function forAccount(
@@ -91,13 +97,18 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
     }
   }
 
-  async function sendStored(place: string, entry: PendingRequest, check: () => void): Promise<Outcome> {
+  async function sendStored(
+    place: string,
+    entry: PendingRequest,
+    check: () => void,
+    resent: boolean,
+  ): Promise<Outcome> {
     const answer = await send(JSON.parse(entry.body), entry.key).catch(error => ({ cloudError: readFailure(error) }))
     check()
     if (!isCloudError(answer)) return finish(place, answer as Answer, false)
     const error = answer.cloudError
     if (error.code === 'AUTH_SESSION_CHANGED') return { state: 'changed' }
-    if (settlement(error) === 'refused') {
+    if (settles(error, resent) === 'refused') {
       await store.remove(place)
       return { state: 'refused', error }
     }
@@ -127,12 +138,13 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
             if (found.state === 'unclear') return stillOpen(entry)
             if (entry.body !== text) entry = null
           }
+          const resent = entry !== null
           if (!entry) {
-            entry = { key: newKey(), body: text, at: clock() }
+            entry = { key: newKey(slot), body: text, at: clock() }
             await store.write(place, entry)
             check()
           }
-          return sendStored(place, entry, check)
+          return sendStored(place, entry, check, resent)
         })
       const account = `${snapshot()?.user?.id}:${snapshot()?.generation}`
       return joined(`${account}:${slot}\n${text}`, () => inOrder(order)) as Promise<Outcome>

@@ -14,3 +14,9 @@ export type IsolatedOptions = {
   args: Record<string, string>
   system: { platform: string; arch: string }
 }
+
+/** A menu as a page shows it; what a click does stays in the main process. */
+export type MenuView = {
+  label: string
+  items: ('separator' | { label: string; key?: string; disabled?: boolean })[]
+}

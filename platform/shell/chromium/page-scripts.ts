@@ -7,7 +7,15 @@
  */
 const functions = import.meta.glob<() => void>('./page/*.ts', { eager: true, import: 'default' })
 
-export type PageScript = 'crossing' | 'every-frame' | 'isolated-world' | 'page-world' | 'parcels'
+export type PageScript =
+  | 'copy-content'
+  | 'crossing'
+  | 'every-frame'
+  | 'isolated-world'
+  | 'page-world'
+  | 'parcels'
+  | 'recode-picture'
+  | 'window-frame'
 
 export const scriptOf = (name: PageScript): string => `(${functions[`./page/${name}.ts`]})`
 

@@ -16,7 +16,7 @@ export function jobFailureMessage({ kind, status, error = '', progress }: Genera
   return jobFailures.get(error) ?? (unheard ? '口播识别处理失败，请重新生成' : '生成失败，请重试')
 }
 
-export const PORTRAIT_AUTHORIZATION_REQUIRED = 'PORTRAIT_AUTHORIZATION_REQUIRED'
+const PORTRAIT_AUTHORIZATION_REQUIRED = 'PORTRAIT_AUTHORIZATION_REQUIRED'
 
 const videoFailures = new Map([
   [

@@ -1,0 +1,37 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { vi } from 'vitest'
+import type { BridgeHost, DesktopShell, Handler, WindowOptions } from '../index.ts'
+import { type ChromiumShellOptions, createChromiumShell } from './index.ts'
+
+/** A running shell for a test file, with one page under `app://ui/`. */
+export async function startShell(options: Partial<ChromiumShellOptions> = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'shell-test-'))
+  const ended = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never)
+  const shell = createChromiumShell({
+    program: { packaged: false, executable: process.execPath, entry: null, resources: folder },
+    headless: true,
+    ...options,
+  })
+  shell.setUserData(join(folder, 'data'))
+  shell.declareScheme('app')
+  await shell.ready()
+  return {
+    shell,
+    folder,
+    /** Writes a bridge script as the program's build leaves it. */
+    bridge(script: (host: BridgeHost) => void) {
+      const file = join(folder, `bridge-${Math.random()}.js`)
+      writeFileSync(file, `var bridge = ${script}`)
+      return file
+    },
+    async end() {
+      await shell.exit(0)
+      ended.mockRestore()
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
+
+export const bounds = { x: 40, y: 30, width: 900, height: 600 }

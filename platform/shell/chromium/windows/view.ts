@@ -1,0 +1,64 @@
+import type { Rect, View } from '../../index.ts'
+import type { PageHandle } from '../pages/page.ts'
+import type { SystemWindow } from './x11.ts'
+
+export type ViewHandle = {
+  view: View
+  /** Lays the view into a window, or takes it out. */
+  attach(owner: SystemWindow | null): void
+}
+
+/**
+ * A page laid over a rectangle of a window. A visible run nests the page's own window in the other one; without a
+ * display the page has the rectangle's size, and nothing lies over anything.
+ */
+export function openView({ page, session, destroy }: PageHandle, system: SystemWindow | null): ViewHandle {
+  type Place = { owner: string | null; area: Rect; shown: boolean }
+  let wanted: Place = { owner: null, area: { x: 0, y: 0, width: 0, height: 0 }, shown: true }
+  let current: Place = { ...wanted, shown: false }
+  let moving = false
+
+  /** Each step takes a while, and only the newest place matters when it's done. */
+  async function follow() {
+    if (moving) return
+    moving = true
+    while (current !== wanted && !page.closed) {
+      const next = wanted
+      if (system) await moveSystemWindow(system, current, next)
+      else await resize(next.area)
+      current = next
+    }
+    moving = false
+  }
+  const resize = ({ width, height }: Rect) =>
+    session.tell('Emulation.setDeviceMetricsOverride', {
+      width: Math.max(1, width),
+      height: Math.max(1, height),
+      deviceScaleFactor: 1,
+      mobile: false,
+    })
+  async function moveSystemWindow(window: SystemWindow, before: Place, next: Place) {
+    const visible = next.shown && next.owner !== null
+    if (next.owner && next.owner !== before.owner) await window.moveInto(next.owner)
+    if (next.area !== before.area) await window.place(next.area)
+    if (visible) await window.show()
+    else await window.hide()
+  }
+  const change = (part: Partial<Place>) => {
+    wanted = { ...wanted, ...part }
+    follow().catch(error => {
+      moving = false
+      if (!page.closed) console.warn('The view could not be moved', error)
+    })
+  }
+
+  return {
+    view: {
+      page,
+      place: area => change({ area }),
+      show: shown => change({ shown }),
+      destroy,
+    },
+    attach: owner => change({ owner: owner?.id ?? null }),
+  }
+}
