@@ -20,6 +20,10 @@ const page = () =>
       modulePreload: { polyfill: false },
       assetsInlineLimit: 0,
       reportCompressedSize: false,
+      rollupOptions: {
+        // Libraries mark their files for servers that render pages; there is none here.
+        onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning),
+      },
     },
   })
 

@@ -2,13 +2,13 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { vi } from 'vitest'
-import type { BridgeHost, DesktopShell, Handler, WindowOptions } from '../index.ts'
+import type { BridgeHost } from '../index.ts'
 import { type ChromiumShellOptions, createChromiumShell } from './index.ts'
 
-/** A running shell for a test file, with one page under `app://ui/`. */
+/** A running shell for a test file, which knows the scheme `app`. */
 export async function startShell(options: Partial<ChromiumShellOptions> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'shell-test-'))
-  const ended = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never)
+  const exit = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never)
   const shell = createChromiumShell({
     program: { packaged: false, executable: process.execPath, entry: null, resources: folder },
     headless: true,
@@ -17,21 +17,25 @@ export async function startShell(options: Partial<ChromiumShellOptions> = {}) {
   shell.setUserData(join(folder, 'data'))
   shell.declareScheme('app')
   await shell.ready()
+  let bridges = 0
   return {
     shell,
     folder,
     /** Writes a bridge script as the program's build leaves it. */
     bridge(script: (host: BridgeHost) => void) {
-      const file = join(folder, `bridge-${Math.random()}.js`)
+      const file = join(folder, `bridge-${bridges++}.js`)
       writeFileSync(file, `var bridge = ${script}`)
       return file
     },
     async end() {
       await shell.exit(0)
-      ended.mockRestore()
+      exit.mockRestore()
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
     },
   }
 }
 
 export const bounds = { x: 40, y: 30, width: 900, height: 600 }
+
+export const html = (body: string, headers: Record<string, string> = {}) =>
+  new Response(`<!doctype html><meta charset="utf-8">${body}`, { headers: { 'content-type': 'text/html', ...headers } })

@@ -1,139 +1,151 @@
 import { mkdirSync } from 'node:fs'
 import type { Server } from 'node:net'
 import { join, resolve } from 'node:path'
-import type { Call, DesktopShell, Display, Page, PageOptions, Window } from '../index.ts'
+import type { DesktopShell, Page, PageOptions, View, Window } from '../index.ts'
 import { createBrowsers } from './browser/browsers.ts'
 import type { Browser } from './browser/launch.ts'
+import { createDialogs } from './desktop/dialogs.ts'
+import { createDisplays } from './desktop/displays.ts'
+import { createMenu } from './desktop/menu.ts'
+import { createOpening } from './desktop/opening.ts'
+import { createRehearsal } from './desktop/rehearsal.ts'
+import { createWorkshop } from './desktop/workshop.ts'
 import { type Folders, systemFolders } from './folders.ts'
 import { takeInstance } from './instance.ts'
-import { openPage, type PageServices } from './pages/page.ts'
-import { createPartition, type Partition } from './partitions/partition.ts'
-import { type Addresses, createAddresses, partitionLabel, storedSecret } from './serving/addresses.ts'
-import { type Site, startServer } from './serving/server.ts'
-import type { Socket } from './serving/sockets.ts'
+import type { PageScript } from './page-scripts.ts'
+import { createChannels } from './pages/channels.ts'
+import { openPage } from './pages/page.ts'
+import { createPartitions } from './partitions/registry.ts'
+import { startServer } from './serving/server.ts'
+import { createSocketDesk } from './serving/sockets.ts'
+import { openTestPort } from './test-port.ts'
 import { createTargets } from './windows/targets.ts'
+import { openView, type ViewHandle } from './windows/view.ts'
 import { openWindow, type WindowHandle } from './windows/window.ts'
 
 export type ChromiumShellOptions = {
   program: DesktopShell['program']
   /** In place of the operating system's own. */
   folders?: Partial<Folders>
-  /** Without a display by default when there is none. */
+  /** By default a run is visible where there is a display. */
   headless?: boolean
   /** The displays of a headless run, such as `{1920x1080 workAreaBottom=40}{1280x720}`. */
   screens?: string
-  /** For tests: opens the browser to Playwright, and a socket under this name (see `testing.ts`). */
+  /** For tests: opens the browser to Playwright, and a socket of this name (see `testing.ts`). */
   debug?: { socket: string } | null
 }
+
+/** After the browser's death the program may still save its work, but not for ever. */
+const LAST_WORK_MS = 35_000
 
 /** The desktop shell over the Chromium that the system has installed. */
 export function createChromiumShell(options: ChromiumShellOptions): DesktopShell {
   const headless = options.headless ?? !process.env.DISPLAY
   const folders = { ...systemFolders(), ...options.folders }
-  let userData = join(folders.appData, 'desktop-shell')
-
   const schemes = ['file']
-  const partitions = new Map<string, Partition>()
-  const answers = new Map<string, (call: Call, ...args: never[]) => unknown>()
-  const answersNow = new Map<string, (call: Call) => unknown>()
   const windows = new Map<Page, WindowHandle>()
-  const sockets = new Map<string, Socket>()
+  const views = new Map<View, ViewHandle>()
+  const closers: (() => void)[] = []
 
-  let instance: Server | null = null
+  let userData = join(folders.appData, 'desktop-shell')
+  let about = { name: '', version: '', notice: '' }
   let starting: Promise<void> | null = null
+  let leaving: Promise<never> | null = null
   let quitRule = (): 'go' | 'hold' => 'go'
   let endsWithoutWindows = true
-  let displays: Display[] = []
+  let failed = false
 
-  let secret = ''
-  const server = once(() => startServer({ site, onSocket: (key, socket) => sockets.set(key, socket) }))
+  const sockets = createSocketDesk()
+  const rehearsal = createRehearsal()
   const targets = createTargets()
+  const workshop = createWorkshop({ browser: () => browsers.main(), addresses: () => partitions.ownAddresses() })
+  const partitions = createPartitions({
+    userData: () => userData,
+    schemes,
+    browsers: () => browsers,
+    ownHandler: workshop.handler,
+  })
+  let server: ReturnType<typeof startServer> | null = null
   const browsers = createBrowsers({
     headless,
     userData: () => userData,
-    port: async () => (await server()).port,
+    async port() {
+      server ??= startServer({ site: partitions.site, onSocket: sockets.receive })
+      return (await server).port
+    },
     firstPage: targets.firstPage,
-    screens: options.screens ?? null,
+    screens: options.screens ?? '{1920x1080}',
     debug: !!options.debug,
     onGone(code) {
-      console.error(`Chromium has ended unexpectedly (${code ?? 'killed'}).`)
-      process.exit(1)
+      failed = code !== 0
+      if (failed) console.error('浏览器意外退出，程序即将结束。Chromium has ended unexpectedly.')
+      setTimeout(() => exit(1), LAST_WORK_MS).unref()
+      leave()
+    },
+  })
+  const displays = createDisplays({ headless, browser: browsers.main })
+  const opening = createOpening({ headless, rehearsal })
+  const dialogs = createDialogs({
+    headless,
+    rehearsal,
+    systemId: owner => windows.get(owner.page)?.system?.id ?? null,
+  })
+  const menu = createMenu({
+    quit,
+    about: () => void dialogs.message(null, { title: about.name, message: about.name, detail: about.version }),
+    tell: view => {
+      for (const { page } of windows.values()) page.send('~menu', view)
+    },
+  })
+  const ownerOf = (page: Page) => windows.get(page)?.window ?? null
+  const channels = createChannels({
+    calls: {
+      '~size': (page, width, height) => windows.get(page)?.contentResized(Number(width), Number(height)),
+      '~menu': () => menu.view(),
+      '~menu-click': (page, path) => menu.click(String(path), windows.get(page) ?? null),
+    },
+    questions: {
+      '~alert': (page, message) => dialogs.message(ownerOf(page), { title: about.name, message }),
+      '~confirm': async (page, message) => {
+        const buttons = ['确定', '取消']
+        return (await dialogs.message(ownerOf(page), { title: about.name, message, buttons })) === 0
+      },
     },
   })
 
-  function site(host: string): Site | null {
-    for (const partition of partitions.values()) {
-      const found = partition.addresses.host(host)
-      if (!found) continue
-      return {
-        prefix: found.prefix,
-        handler: partition.handler(found.scheme),
-        headers: partition.headersFor,
-        toBrowser: partition.addresses.toBrowser,
-      }
-    }
-    return null
-  }
+  const shownWindows = () => [...windows.values()].filter(({ isHidden }) => !isHidden)
 
-  function partition(name = ''): Partition {
-    const known = partitions.get(name)
-    if (known) return known
-    const addresses = once((): Addresses => {
-      secret ||= storedSecret(userData)
-      return createAddresses(partitionLabel(secret, name), schemes)
+  /** The windows go first, each after its page's consent; the last one's end ends the program. */
+  function quit() {
+    const open = shownWindows()
+    for (const { window } of open) window.close()
+    if (open.length === 0) leave()
+  }
+  function leave() {
+    if (quitRule() === 'go') exit(0)
+  }
+  function exit(code: number): Promise<never> {
+    leaving ??= browsers.end().then(async () => {
+      if (server) (await server).close()
+      for (const close of closers) close()
+      return process.exit(failed ? 1 : code)
     })
-    const created = createPartition({
-      name,
-      addresses,
-      home: () => browsers.of(name),
-      runningHome: () => browsers.running(name),
+    return leaving
+  }
+
+  async function open(browser: Browser, page: PageOptions, scripts: PageScript[], background?: string) {
+    const partition = partitions.partition(page.partition)
+    const { system, ...target } = await targets.open(browser, partition, background)
+    const handle = openPage(target, partition, page, scripts, {
+      system: { platform: process.platform, arch: process.arch },
+      claimSocket: sockets.claim,
+      call: channels.call,
+      question: channels.question,
     })
-    partitions.set(name, created)
-    return created
+    return { handle, system }
   }
 
-  const services: PageServices = {
-    system: { platform: process.platform, arch: process.arch },
-    claimSocket(key) {
-      const socket = sockets.get(key)
-      sockets.delete(key)
-      return socket ?? null
-    },
-    call(page, caller, channel, args) {
-      if (channel === '~size') return windows.get(page)?.contentResized(Number(args[0]), Number(args[1]))
-      const handler = answers.get(channel)
-      if (!handler) throw new Error(`No handler registered for '${channel}'`)
-      return handler({ page, ...caller }, ...(args as never[]))
-    },
-    async answerNow(page, caller, channel) {
-      return answersNow.get(channel)?.({ page, ...caller })
-    },
-  }
-
-  async function openPageIn(browser: Browser, page: PageOptions, background?: string) {
-    const own = partition(page.partition)
-    const target = await targets.open(browser, own, background)
-    return { target, handle: openPage(target, own, page, [], services) }
-  }
-
-  async function readDisplays() {
-    const browser = await browsers.main()
-    const { screenInfos } = await browser.send('Emulation.getScreenInfos')
-    displays = screenInfos.map(screen => ({
-      id: screen.id,
-      bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
-      workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
-    }))
-  }
-
-  async function exit(code: number): Promise<never> {
-    await browsers.end()
-    ;(await server()).close()
-    instance?.close()
-    process.exit(code)
-  }
-
-  const shell = {
+  return {
     program: options.program,
     get folders() {
       return { ...folders, userData }
@@ -141,58 +153,66 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     setUserData(folder) {
       userData = resolve(folder)
     },
-    describe() {},
+    describe({ name, about: more }) {
+      about = { ...about, ...(name && { name }), ...more }
+    },
     async single(onSecondLaunch) {
       mkdirSync(userData, { recursive: true, mode: 0o700 })
-      instance = await takeInstance(userData, onSecondLaunch)
+      const instance: Server | null = await takeInstance(userData, onSecondLaunch)
+      if (instance) closers.push(() => instance.close())
       return instance !== null
     },
-    declareScheme(scheme) {
-      schemes.push(scheme)
-    },
+    declareScheme: scheme => void schemes.push(scheme),
     ready() {
-      starting ??= readDisplays()
+      if (!starting && options.debug) {
+        const port = openTestPort(options.debug.socket, rehearsal, path => menu.click(path, shownWindows()[0] ?? null))
+        closers.push(() => port.close())
+      }
+      starting ??= displays.read()
       return starting
     },
+
     onQuit(rule) {
       quitRule = rule
     },
-    quit() {
-      if (quitRule() === 'go') exit(0)
-    },
+    quit,
     exit,
     stayWithoutWindows() {
       endsWithoutWindows = false
     },
 
-    partition,
-    async createWindow(window): Promise<Window> {
-      const browser = await (window.hidden ? browsers.offscreen() : browsers.of(window.partition ?? ''))
-      const { target, handle } = await openPageIn(browser, window, window.background)
-      const opened = await openWindow(handle, target.system, window)
+    partition: partitions.partition,
+    async createWindow(wanted): Promise<Window> {
+      const browser = await (wanted.hidden ? browsers.offscreen() : browsers.of(wanted.partition ?? ''))
+      const { handle, system } = await open(browser, wanted, wanted.hidden ? [] : ['window-frame'], wanted.background)
+      const opened = await openWindow(handle, system, { ...wanted, views: view => views.get(view) })
       windows.set(handle.page, opened)
       opened.window.on('closed', () => {
         windows.delete(handle.page)
-        if (!window.hidden && endsWithoutWindows && windows.size === 0) shell.quit()
+        if (!opened.isHidden && endsWithoutWindows && shownWindows().length === 0) leave()
       })
       return opened.window
     },
-    answer(channel, handler) {
-      answers.set(channel, handler)
+    async createView(wanted) {
+      const { handle, system } = await open(await browsers.of(wanted.partition ?? ''), wanted, [])
+      const opened = openView(handle, system)
+      views.set(opened.view, opened)
+      handle.page.on('closed', () => views.delete(opened.view))
+      return opened.view
     },
-    answerNow(channel, handler) {
-      answersNow.set(channel, handler)
-    },
-    displays: () => displays,
-    fetch,
-  } as unknown as DesktopShell
-  return shell
-}
+    answer: channels.answer,
+    answerNow: channels.answerNow,
 
-function once<T>(make: () => T): () => T {
-  let made: { value: T } | null = null
-  return () => {
-    made ??= { value: make() }
-    return made.value
+    displays: displays.displays,
+    cursor: displays.cursor,
+    onDisplays: displays.onDisplays,
+    ...dialogs,
+    ...opening,
+    copy: workshop.copy,
+    recode: workshop.recode,
+    // The browser itself asks where the system wants it.
+    microphone: async () => 'granted',
+    setMenu: menu.set,
+    fetch: globalThis.fetch,
   }
 }

@@ -4,10 +4,7 @@ import type { DialogAnswer, DialogKind, Rehearsal } from './desktop/rehearsal.ts
 import { socketAddress } from './instance.ts'
 
 export type TestRequest =
-  | { answer: { dialog: DialogKind; result: DialogAnswer } }
-  | { hold: boolean }
-  | { click: string }
-  | { log: true }
+  { answer: { dialog: DialogKind; result: DialogAnswer } } | { hold: boolean } | { click: string } | { log: true }
 
 /** Lets a test take the user's part: a line of JSON in, a line of JSON out. */
 export function openTestPort(name: string, rehearsal: Rehearsal, click: (path: string) => void) {

@@ -25,7 +25,7 @@ const project = (mode: CreationMode, draft = {}): CreationProject => ({
 function placeWith({
   workspace,
   ...more
-}: { workspace?: Partial<ModeEntryPlace['workspace']> } & Partial<ModeEntryPlace> = {}) {
+}: { workspace?: Partial<ModeEntryPlace['workspace']> } & Omit<Partial<ModeEntryPlace>, 'workspace'> = {}) {
   return {
     workspace: {
       mode: 'digital' as const,
@@ -58,7 +58,7 @@ it('opens the mode, then its screen, and lets no second switch in meanwhile', as
 
   opened()
   await first
-  expect(place.go.mock.calls).toEqual([['/creative']])
+  expect(vi.mocked(place.go).mock.calls).toEqual([['/creative']])
   expect(modeSwitchStore.read()).toBeNull()
 })
 

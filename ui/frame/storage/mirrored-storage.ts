@@ -1,79 +1,142 @@
+import { serialQueue } from '#common/queues.ts'
 import type { PendingRequest, PendingStore } from '#common/send-once.ts'
 
 /**
  * Browser storage whose writes survive a kill. Chromium loses the last seconds of plain browser storage when it is
- * killed, and a lost idempotency key is a second payment. So every entry is also written to an indexed database,
- * durably and first, and at the start of a page the database's state wins.
+ * killed, and a lost idempotency key is a second payment. So every entry is written to an indexed database, durably and
+ * first, and at the start of a page the database's state wins. Browser storage keeps a copy, from which a database that
+ * the browser has lost begins again.
  */
 export type MirroredStorage = {
-  /** Resolves once browser storage has the database's state. Reads before that may be old. */
-  ready: Promise<void>
+  /** Resolves once the database's state is known. Reads before that may be old. Asking again after a failure tries again. */
+  readonly ready: Promise<void>
   get(key: string): string | null
   /** Resolves once the entry would survive a kill. */
   set(key: string, value: string): Promise<void>
   remove(key: string): Promise<void>
+  /** Makes a new value of the one that all earlier changes have left; null removes the entry. */
+  update(key: string, change: (value: string | null) => string | null): Promise<void>
   keys(): string[]
 }
 
+type Options = { storage?: Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>; databases?: IDBFactory }
+
 const TABLE = 'entries'
 
-/** All keys that begin with `prefix` belong to this storage: `prefix` names its database, too. */
-export function createMirroredStorage(
-  prefix: string,
-  { storage = localStorage, databases = indexedDB }: { storage?: Storage; databases?: IDBFactory } = {},
-): MirroredStorage {
-  const database = new Promise<IDBDatabase>((resolve, reject) => {
-    const request = databases.open(`mirror:${prefix}`, 1)
-    request.onupgradeneeded = () => request.result.createObjectStore(TABLE)
+const answerOf = <Answer>(request: IDBRequest<Answer>): Promise<Answer> =>
+  new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result)
     request.onerror = () => reject(request.error)
   })
 
-  async function change(work: (table: IDBObjectStore) => void): Promise<void> {
-    const transaction = (await database).transaction(TABLE, 'readwrite', { durability: 'strict' })
-    work(transaction.objectStore(TABLE))
+/**
+ * All keys that begin with `prefix` belong to this storage: `prefix` names its database, too. A page needs one for each
+ * prefix, which `pageStorage` keeps.
+ */
+export function createMirroredStorage(
+  prefix: string,
+  { storage = localStorage, databases = indexedDB }: Options = {},
+): MirroredStorage {
+  const inOrder = serialQueue()
+  let entries: Map<string, string> | undefined
+  let connection: Promise<IDBDatabase> | undefined
+  let loading: Promise<void> | undefined
+
+  function copies(): Map<string, string> {
+    const keys = Array.from({ length: storage.length }, (_, at) => storage.key(at) ?? '')
+    return new Map(keys.filter(key => key.startsWith(prefix)).map(key => [key, storage.getItem(key) ?? '']))
+  }
+
+  function copy(key: string, value: string | null) {
+    try {
+      if (value === null) storage.removeItem(key)
+      else if (storage.getItem(key) !== value) storage.setItem(key, value)
+    } catch {
+      // Browser storage is full. The entry is safe in the database, which is asked first.
+    }
+  }
+
+  async function connect(): Promise<IDBDatabase> {
+    const request = databases.open(`mirror:${prefix}`, 1)
+    request.onupgradeneeded = () => {
+      const table = request.result.createObjectStore(TABLE)
+      for (const [key, value] of entries ?? copies()) table.put(value, key)
+    }
+    const database = await answerOf(request)
+    database.onclose = () => {
+      connection = undefined
+    }
+    return database
+  }
+
+  function open(): Promise<IDBDatabase> {
+    connection ??= connect().catch(error => {
+      connection = undefined
+      throw error
+    })
+    return connection
+  }
+
+  async function load(): Promise<void> {
+    const table = (await open()).transaction(TABLE).objectStore(TABLE)
+    const [keys, values] = await Promise.all([answerOf(table.getAllKeys()), answerOf(table.getAll())])
+    entries = new Map(keys.map((key, at) => [String(key), String(values[at])]))
+    for (const key of copies().keys()) if (!entries.has(key)) copy(key, null)
+    for (const [key, value] of entries) copy(key, value)
+  }
+
+  function ready(): Promise<void> {
+    loading ??= load().catch(error => {
+      loading = undefined
+      throw error
+    })
+    return loading
+  }
+
+  async function write(key: string, value: string | null): Promise<void> {
+    const transaction = (await open()).transaction(TABLE, 'readwrite', { durability: 'strict' })
+    const table = transaction.objectStore(TABLE)
+    if (value === null) table.delete(key)
+    else table.put(value, key)
     await new Promise<void>((resolve, reject) => {
       transaction.oncomplete = () => resolve()
       transaction.onerror = transaction.onabort = () => reject(transaction.error)
     })
+    if (value === null) entries?.delete(key)
+    else entries?.set(key, value)
+    copy(key, value)
   }
 
-  const keys = () => {
-    const all = Array.from({ length: storage.length }, (_, at) => storage.key(at) ?? '')
-    return all.filter(key => key.startsWith(prefix))
-  }
+  const get = (key: string) => (entries ? (entries.get(key) ?? null) : storage.getItem(key))
 
-  async function restore(): Promise<void> {
-    const entries = await new Promise<Map<string, string>>((resolve, reject) => {
-      database.then(open => {
-        const found = new Map<string, string>()
-        const cursor = open.transaction(TABLE).objectStore(TABLE).openCursor()
-        cursor.onerror = () => reject(cursor.error)
-        cursor.onsuccess = () => {
-          const at = cursor.result
-          if (!at) return resolve(found)
-          found.set(String(at.key), String(at.value))
-          at.continue()
-        }
-      }, reject)
+  const update: MirroredStorage['update'] = (key, change) =>
+    inOrder(async () => {
+      await ready()
+      const before = get(key)
+      const after = change(before)
+      if (after !== before) await write(key, after)
     })
-    for (const key of keys()) if (!entries.has(key)) storage.removeItem(key)
-    for (const [key, value] of entries) if (storage.getItem(key) !== value) storage.setItem(key, value)
-  }
 
+  ready().catch(() => {}) // Whoever needs it asks again and hears why.
   return {
-    ready: restore(),
-    get: key => storage.getItem(key),
-    async set(key, value) {
-      await change(table => table.put(value, key))
-      storage.setItem(key, value)
+    get ready() {
+      return ready()
     },
-    async remove(key) {
-      await change(table => table.delete(key))
-      storage.removeItem(key)
-    },
-    keys,
+    get,
+    set: (key, value) => update(key, () => value),
+    remove: key => update(key, () => null),
+    update,
+    keys: () => [...(entries ?? copies()).keys()],
   }
+}
+
+const opened = new Map<string, MirroredStorage>()
+
+/** The page's one storage for the keys that begin with `prefix`. */
+export function pageStorage(prefix: string): MirroredStorage {
+  const storage = opened.get(prefix) ?? createMirroredStorage(prefix)
+  opened.set(prefix, storage)
+  return storage
 }
 
 /** Keeps the page's open orders where a kill can't take them. */

@@ -4,13 +4,24 @@ import type { Protocol } from '../../../../node_modules/playwright-core/types/pr
 import type { Off } from '../../index.ts'
 
 export type { Protocol }
+
 type Commands = Protocol.CommandParameters
 type Events = Protocol.Events
-type Message = { id?: number; sessionId?: string; method?: string; params?: unknown; result?: unknown; error?: { message: string } }
+type Message = {
+  id?: number
+  sessionId?: string
+  method?: string
+  params?: unknown
+  result?: unknown
+  error?: { message: string }
+}
 
 /** One target of the browser (a page, a frame of its own process), or the browser itself. */
 export type Session = {
-  send<Name extends keyof Commands>(name: Name, parameters?: Commands[Name]): Promise<Protocol.CommandReturnValues[Name]>
+  send<Name extends keyof Commands>(
+    name: Name,
+    parameters?: Commands[Name],
+  ): Promise<Protocol.CommandReturnValues[Name]>
   /** For commands whose target may be gone by now, which nobody minds. */
   tell<Name extends keyof Commands>(name: Name, parameters?: Commands[Name]): Promise<void>
   on<Name extends keyof Events>(name: Name, listener: (event: Events[Name]) => void): Off

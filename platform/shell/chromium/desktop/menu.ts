@@ -28,18 +28,17 @@ export function createMenu(options: {
       ),
     }))
 
-  function doRole(role: string, { page, session, browser, targetId, window }: WindowHandle) {
+  function doRole(role: string, { session, browser, targetId, window, fillScreen }: WindowHandle) {
     const command = EDITING[role]
     if (command) session.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
     else if (role === 'reload') session.tell('Page.reload')
     else if (role === 'forcereload') session.tell('Page.reload', { ignoreCache: true })
     else if (role === 'toggledevtools') browser.tell('Target.openDevTools', { targetId })
-    else if (role === 'togglefullscreen') window.fillScreen(window.state !== 'fullscreen')
+    else if (role === 'togglefullscreen') fillScreen(window.state !== 'fullscreen')
     else if (role === 'minimize') window.minimise()
     else if (role === 'close') window.close()
     else if (role === 'quit') options.quit()
     else if (role === 'about') options.about()
-    else page.focus()
   }
 
   return {

@@ -33,7 +33,12 @@ export function createOpening(options: {
       if (headless) return
       // The list's separator may stand in a file's name.
       const file = pathToFileURL(path).href.replaceAll(',', '%2C')
-      const manager = ['--session', '--print-reply', '--dest=org.freedesktop.FileManager1', '/org/freedesktop/FileManager1']
+      const manager = [
+        '--session',
+        '--print-reply',
+        '--dest=org.freedesktop.FileManager1',
+        '/org/freedesktop/FileManager1',
+      ]
       const call = ['org.freedesktop.FileManager1.ShowItems', `array:string:${file}`, 'string:']
       await run('dbus-send', [...manager, ...call]).catch(() => run('xdg-open', [dirname(path)]))
     },

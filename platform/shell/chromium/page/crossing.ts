@@ -18,7 +18,11 @@ export type Crossing = ReturnType<typeof createCrossing>
  * call each other by events on it, which arrive at once and whose `detail` the browser copies from world to world.
  * `receives` and `sends` are names that no script of the page can know. Refers to nothing outside itself.
  */
-export default function createCrossing(receives: string, sends: string, onExpose?: (name: string, value: unknown) => void) {
+export default function createCrossing(
+  receives: string,
+  sends: string,
+  onExpose?: (name: string, value: unknown) => void,
+) {
   // Taken now: the page may replace any of these later.
   const { Promise, Error, TypeError, CustomEvent, Map } = globalThis
   const dispatch = document.dispatchEvent.bind(document)
@@ -34,7 +38,8 @@ export default function createCrossing(receives: string, sends: string, onExpose
     error instanceof Error ? { name: error.name, message: error.message } : { name: 'Error', message: String(error) }
   const raise = ({ name, message }: Failure) => (name === 'TypeError' ? new TypeError(message) : new Error(message))
 
-  const isPromise = (value: object): value is PromiseLike<unknown> => 'then' in value && typeof value.then === 'function'
+  const isPromise = (value: object): value is PromiseLike<unknown> =>
+    'then' in value && typeof value.then === 'function'
   /** Buffers, files and the like are copied by the browser, whole. */
   const isRecord = (value: object) => {
     const prototype = Object.getPrototypeOf(value)

@@ -38,7 +38,9 @@ export default function createParcels() {
     for (const { path, size, whole } of places) {
       const copy = new Uint8Array(bytes.subarray(start, start + size))
       start += size
-      const owner = path.slice(0, -1).reduce((value, key) => value[key] as Record<string, unknown>, message as Record<string, unknown>)
+      const owner = path
+        .slice(0, -1)
+        .reduce((value, key) => value[key] as Record<string, unknown>, message as Record<string, unknown>)
       owner[path.at(-1) ?? ''] = whole ? copy.buffer : copy
     }
   }

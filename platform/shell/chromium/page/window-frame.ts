@@ -24,7 +24,18 @@ export default function windowFrame(host: BridgeHost) {
   const itemKey = ({ key = '' }: Item) =>
     key.toLowerCase().replace(/^(cmdorctrl|commandorcontrol|control|command|cmd)\b/, 'ctrl')
   /** They'd lead into the browser's own pages and tabs. */
-  const browserKeys = ['ctrl+d', 'ctrl+h', 'ctrl+j', 'ctrl+n', 'ctrl+o', 'ctrl+s', 'ctrl+t', 'ctrl+u', 'ctrl+shift+n', 'f1']
+  const browserKeys = [
+    'ctrl+d',
+    'ctrl+h',
+    'ctrl+j',
+    'ctrl+n',
+    'ctrl+o',
+    'ctrl+s',
+    'ctrl+t',
+    'ctrl+u',
+    'ctrl+shift+n',
+    'f1',
+  ]
 
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(`

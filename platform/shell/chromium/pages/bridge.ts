@@ -35,7 +35,8 @@ export function createBridge(options: {
     let reply: string | Uint8Array[]
     try {
       const caller = { mainFrame: frames.isMain(link.frame), url: addresses.toProgram(frames.address(link.frame)) }
-      const value = channel === '~file' ? await pathOfFile(link, Number(args[0])) : await options.call(caller, channel, args)
+      const value =
+        channel === '~file' ? await pathOfFile(link, Number(args[0])) : await options.call(caller, channel, args)
       reply = pack({ id, value }, addresses.toBrowser)
     } catch (error) {
       reply = pack({ id, error: error instanceof Error ? error.message : String(error) })

@@ -1,9 +1,9 @@
 import type { Off, Page, PageOptions } from '../../index.ts'
 import type { Browser } from '../browser/launch.ts'
 import type { Protocol, Session } from '../browser/protocol.ts'
+import type { PageScript } from '../page-scripts.ts'
 import type { Partition } from '../partitions/partition.ts'
 import type { Socket } from '../serving/sockets.ts'
-import type { PageScript } from '../page-scripts.ts'
 import { type Caller, createBridge } from './bridge.ts'
 import { watchFrames } from './frames.ts'
 import { permitDocument } from './permissions.ts'
@@ -21,13 +21,14 @@ export type PageHandle = {
   /** Ends the page without asking it. */
   destroy(): void
   allowsNavigation(url: string): boolean
+  toProgram(url: string): string
 }
 
 export type PageServices = {
   claimSocket(key: string): Socket | null
   /** Answers the page's bridge; channels that begin with "~" are the layer's own. */
   call(page: Page, caller: Caller, channel: string, args: unknown[]): unknown
-  answerNow(page: Page, caller: Caller, channel: string): Promise<unknown>
+  question(page: Page, caller: Caller, channel: string): Promise<unknown>
   system: { platform: string; arch: string }
 }
 
@@ -83,7 +84,11 @@ export function openPage(
     },
     async capture(area) {
       const clip = area && { ...area, scale: 1 }
-      const { data } = await session.send('Page.captureScreenshot', { format: 'png', captureBeyondViewport: false, clip })
+      const { data } = await session.send('Page.captureScreenshot', {
+        format: 'png',
+        captureBeyondViewport: false,
+        clip,
+      })
       return data ? Buffer.from(data, 'base64') : null
     },
     mayNavigate(rule) {
@@ -122,7 +127,7 @@ export function openPage(
     },
     permit: (url: string) => permitDocument(browser, partition, page, url),
     answer: (channel: string, mainFrame: boolean) =>
-      services.answerNow(page, { mainFrame, url: page.url }, channel).catch(() => null),
+      services.question(page, { mainFrame, url: page.url }, channel).catch(() => null),
   }
   const loads = watchLoads(session, targetId, () => frames.address() && emit('loaded'))
 
@@ -157,7 +162,15 @@ export function openPage(
   if (own.length || options.bridge) {
     installWorlds(session, options, { names, label: addresses.label, system: services.system, own })
   }
-  return { page, session, browser, targetId, destroy, allowsNavigation: url => mayNavigate(url) }
+  return {
+    page,
+    session,
+    browser,
+    targetId,
+    destroy,
+    allowsNavigation: url => mayNavigate(url),
+    toProgram: addresses.toProgram,
+  }
 }
 
 const withoutFragment = (url: string) => url.replace(/#.*$/, '')
@@ -199,8 +212,9 @@ export async function evaluate<T>(
     ...options,
   })
   if (exceptionDetails) {
-    const text = exceptionDetails.exception?.description ?? String(exceptionDetails.exception?.value ?? exceptionDetails.text)
-    throw new Error(text.replace(/\n\s+at [^]*$/, '').replace(/^(Uncaught )?Error: /, ''))
+    const text =
+      exceptionDetails.exception?.description ?? String(exceptionDetails.exception?.value ?? exceptionDetails.text)
+    throw new Error(text.replace(/\n\s+at [\s\S]*$/, '').replace(/^(Uncaught )?Error: /, ''))
   }
   return result.value as T
 }

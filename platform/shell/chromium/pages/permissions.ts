@@ -15,7 +15,12 @@ const PERMISSIONS: { name: string; ask: Pick<Ask, 'name' | 'media'> }[] = [
  * The browser can't ask this process at the moment when a page wants a permission. So the program's rule is asked for
  * all of them before a document loads. Returns whether the document may fill the screen, which its headers decide.
  */
-export async function permitDocument(browser: Browser, partition: Partition, page: Page, url: string): Promise<boolean> {
+export async function permitDocument(
+  browser: Browser,
+  partition: Partition,
+  page: Page,
+  url: string,
+): Promise<boolean> {
   const allows = (ask: Pick<Ask, 'name' | 'media'>) => partition.rules.allow({ ...ask, page, mainFrame: true, url })
   const { origin } = new URL(partition.addresses.toBrowser(url))
   const browserContextId = await partition.contextIn(browser)

@@ -68,7 +68,11 @@ export function watchRequests(session: Session, rules: RequestRules) {
       own[key] = own[key] === undefined ? value : `${own[key]}, ${value}`
     }
     const isPage = /^(text\/html|application\/xhtml\+xml)/.test(own['content-type'] ?? '')
-    if (!isPage || own['content-disposition']?.startsWith('attachment') || (responseCode >= 300 && responseCode < 400)) {
+    if (
+      !isPage ||
+      own['content-disposition']?.startsWith('attachment') ||
+      (responseCode >= 300 && responseCode < 400)
+    ) {
       return session.tell('Fetch.continueRequest', { requestId })
     }
     const { body, base64Encoded } = await session.send('Fetch.getResponseBody', { requestId })

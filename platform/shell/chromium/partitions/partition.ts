@@ -1,5 +1,5 @@
-import type { Browser } from '../browser/launch.ts'
 import type { Ask, Partition as PublicPartition } from '../../index.ts'
+import type { Browser } from '../browser/launch.ts'
 import type { Addresses } from '../serving/addresses.ts'
 import { serveFile } from '../serving/files.ts'
 import type { Handler } from '../serving/server.ts'

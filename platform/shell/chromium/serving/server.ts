@@ -23,8 +23,7 @@ export const SOCKET_PATH = '/~shell/'
 export const FULLSCREEN_HEADER = 'x-shell-fullscreen'
 
 /** Everything but opening windows: that is the program's to decide. */
-const SANDBOX =
-  'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock'
+const SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock'
 
 /** A media element that pauses would hold its connection, and the browser has only six for a page. */
 const MEDIA_PIECE = 1024 * 1024

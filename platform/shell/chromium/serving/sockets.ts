@@ -31,7 +31,12 @@ export function acceptSocket(request: IncomingMessage, stream: Duplex): Socket {
   const write = (kind: number, parts: Uint8Array[]) => {
     if (!stream.writable) return
     stream.cork()
-    stream.write(frameHead(kind, parts.reduce((size, part) => size + part.length, 0)))
+    stream.write(
+      frameHead(
+        kind,
+        parts.reduce((size, part) => size + part.length, 0),
+      ),
+    )
     for (const part of parts) if (part.length) stream.write(part)
     stream.uncork()
   }
@@ -118,5 +123,25 @@ function unmask(from: Buffer, mask: Buffer, to: Buffer, start: number, size: num
   const key = [a, b, c, d]
   for (let index = 0; index < size; index++) {
     to[start + index] = (from[index] as number) ^ (key[(start + index) & 3] as number)
+  }
+}
+
+/** A socket that no page's bridge has claimed by then was opened by something else. */
+const CLAIM_MS = 10_000
+
+/** Keeps new sockets until the page that opened each has proved itself. */
+export function createSocketDesk() {
+  const waiting = new Map<string, Socket>()
+  const take = (key: string) => {
+    const socket = waiting.get(key)
+    waiting.delete(key)
+    return socket ?? null
+  }
+  return {
+    receive(key: string, socket: Socket) {
+      waiting.set(key, socket)
+      setTimeout(() => take(key)?.close(), CLAIM_MS).unref()
+    },
+    claim: take,
   }
 }

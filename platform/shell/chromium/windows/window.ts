@@ -1,7 +1,8 @@
-import type { Limits, Off, Rect, Window, WindowOptions } from '../../index.ts'
+import type { Limits, Off, Rect, View, Window, WindowOptions } from '../../index.ts'
 import type { Protocol } from '../browser/protocol.ts'
 import type { PageHandle } from '../pages/page.ts'
 import { guardLeaving } from './leaving.ts'
+import type { ViewHandle } from './view.ts'
 import type { SystemWindow } from './x11.ts'
 
 type Event = 'moved' | 'resized' | 'state' | 'closed'
@@ -20,16 +21,18 @@ const clamp = (value: number, low: number, high: number) => Math.min(Math.max(va
 
 export type WindowHandle = PageHandle & {
   window: Window
+  isHidden: boolean
   system: SystemWindow | null
   /** The page reports its size itself, before its own scripts hear of it. */
   contentResized(width: number, height: number): void
+  fillScreen(on: boolean): void
 }
 
 /** The window around a page that has just been opened. */
 export async function openWindow(
   handle: PageHandle,
   system: SystemWindow | null,
-  options: WindowOptions,
+  options: WindowOptions & { views(view: View): ViewHandle | undefined },
 ): Promise<WindowHandle> {
   const { page, session, browser, targetId, destroy } = handle
   const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
@@ -106,7 +109,7 @@ export async function openWindow(
     clearTimeout(timer)
     emit('closed')
   })
-  guardLeaving(handle, () => mayClose())
+  const { close } = guardLeaving(handle, () => mayClose())
 
   const window: Window = {
     page,
@@ -137,7 +140,7 @@ export async function openWindow(
       session.tell('Page.bringToFront')
       system?.focus().catch(() => {})
     },
-    close: () => void session.tell('Page.close'),
+    close,
     destroy,
     mayClose(rule) {
       mayClose = rule
@@ -146,8 +149,8 @@ export async function openWindow(
       listeners[event].add(listener)
       return () => void listeners[event].delete(listener)
     },
-    add() {},
-    remove() {},
+    add: view => options.views(view)?.attach(system),
+    remove: view => options.views(view)?.attach(null),
   }
 
   if (options.hidden) {
@@ -160,9 +163,11 @@ export async function openWindow(
   return {
     ...handle,
     window,
+    isHidden: options.hidden === true,
     system,
     contentResized(width, height) {
       content = { width, height }
     },
+    fillScreen: on => void setState(on ? 'fullscreen' : 'normal'),
   }
 }

@@ -1,0 +1,50 @@
+import type { DesktopShell, Display } from '../../index.ts'
+import type { Browser } from '../browser/launch.ts'
+import { cursorPosition } from '../windows/x11.ts'
+
+/** The browser announces no change of displays: it's asked, as long as somebody wants to know. */
+const WATCH_MS = 1500
+
+export function createDisplays(options: {
+  headless: boolean
+  browser(): Promise<Browser>
+}): Pick<DesktopShell, 'displays' | 'cursor' | 'onDisplays'> & { read(): Promise<void> } {
+  const listeners = new Set<() => void>()
+  let displays: Display[] = []
+  let timer: NodeJS.Timeout | undefined
+
+  async function read() {
+    const browser = await options.browser()
+    const { screenInfos } = await browser.send('Emulation.getScreenInfos')
+    const before = JSON.stringify(displays)
+    displays = screenInfos.map(screen => ({
+      id: screen.id,
+      bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
+      workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
+    }))
+    if (JSON.stringify(displays) !== before) for (const listener of [...listeners]) listener()
+  }
+  function watch() {
+    timer = setTimeout(() => {
+      read().then(
+        () => listeners.size > 0 && watch(),
+        () => {},
+      )
+    }, WATCH_MS)
+    timer.unref()
+  }
+
+  return {
+    read,
+    displays: () => displays,
+    cursor: () => (options.headless ? { x: 0, y: 0 } : cursorPosition()),
+    onDisplays(listener) {
+      if (listeners.size === 0) {
+        clearTimeout(timer)
+        watch()
+      }
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+}

@@ -1,0 +1,109 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Call, Page } from '../../index.ts'
+import { bounds, html, startShell } from '../fixture.ts'
+
+let setting: Awaited<ReturnType<typeof startShell>>
+let page: Page
+const calls: Call[] = []
+
+beforeAll(async () => {
+  setting = await startShell()
+  const { shell, bridge } = setting
+  shell.partition().serve('app', async (_, url) => html(url.endsWith('/frame') ? 'frame' : '<iframe src="/frame">'))
+  shell.answer('echo', (call, value) => {
+    calls.push(call)
+    return value
+  })
+  shell.answer('fail', () => {
+    throw new Error('登录账号已变化')
+  })
+  shell.answerNow('locale', ({ mainFrame }) => ({ locale: 'zh_CN', mainFrame }))
+  const window = await shell.createWindow({
+    bounds,
+    args: { flavour: 'test' },
+    bridge: bridge(host =>
+      host.expose('desk', {
+        echo: (value: unknown) => host.invoke('echo', value),
+        fail: () => host.invoke('fail'),
+        ask: () => host.ask('locale'),
+        path: (file: unknown) => host.pathForFile(file),
+        args: host.args,
+        onNews(listener: (news: unknown) => unknown) {
+          if (typeof listener !== 'function') throw new TypeError('订阅无效')
+          return host.on('news', async (news: never) => host.invoke('echo', await listener(news)))
+        },
+      }),
+    ),
+  })
+  page = window.page
+  await page.load('app://ui/')
+})
+afterAll(() => setting.end())
+
+test('values, byte buffers and failures cross in both directions', async () => {
+  const value = { text: '中文', list: [1, null, { deep: true }], own: 'app://ui/a.png' }
+  expect(await page.run(`desk.echo(${JSON.stringify(value)})`)).toEqual({
+    ...value,
+    own: await page.run("new URL('/a.png', location.href).href"),
+  })
+  const bytes = await page.run(`desk.echo({ list: new Uint8Array(300000).fill(7), whole: new ArrayBuffer(3) })
+    .then(({ list, whole }) => [list.constructor.name, list.length, list[299999], list.buffer.byteLength, whole.byteLength])`)
+  expect(bytes).toEqual(['Uint8Array', 300_000, 7, 300_000, 3])
+  const failure = await page.run('desk.fail().catch(error => error.message)')
+  expect(failure).toBe("Error invoking remote method 'fail': Error: 登录账号已变化")
+})
+
+test('listeners hear events, and what they return comes back', async () => {
+  await page.run('globalThis.heard = []; globalThis.stop = desk.onNews(async news => (heard.push(news), news + 1)); 0')
+  calls.length = 0
+  page.send('news', 1)
+  await expect.poll(() => calls.length).toBe(1)
+  await page.run('stop()')
+  page.send('news', 2)
+  expect(await page.run('desk.echo(0).then(() => heard)')).toEqual([1])
+  expect(await page.run('try { desk.onNews(1) } catch (error) { `${error.name} ${error.message}` }')).toBe(
+    'TypeError 订阅无效',
+  )
+})
+
+test('the page can change nothing of the object, and only its main frame has it', async () => {
+  expect(
+    await page.run(`{ try { desk.echo = 1; desk.args.flavour = 1 } catch {}; try { desk = 1 } catch {}
+      [typeof desk.echo, desk.args.flavour, Object.isFrozen(desk), typeof shellSend, typeof frames[0].desk] }`),
+  ).toEqual(['function', 'test', true, 'undefined', 'undefined'])
+})
+
+test('the caller is who the browser says', async () => {
+  calls.length = 0
+  await page.run("history.pushState(0, '', '#/works')")
+  await expect.poll(() => page.url).toBe('app://ui/#/works')
+  await page.run('desk.echo(1)')
+  expect(calls).toEqual([{ page, mainFrame: true, url: 'app://ui/#/works' }])
+  expect(calls[0]?.page).toBe(page)
+  expect(await page.run('desk.ask()')).toEqual({ locale: 'zh_CN', mainFrame: true })
+})
+
+test('a foreign page has the bridge, too, without a socket of its own', async () => {
+  const server = createServer((_, response) =>
+    response.writeHead(200, { 'content-type': 'text/html', 'content-security-policy': "default-src 'self'" }).end('x'),
+  )
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const { shell, bridge } = setting
+  const view = await shell.createView({
+    partition: 'persist:helper',
+    bridge: bridge(host => {
+      host.expose('desk', { echo: (value: unknown) => host.invoke('echo', value), ask: () => host.ask('locale') })
+    }),
+  })
+  await view.page.load(`${origin}/start`)
+  calls.length = 0
+  expect(await view.page.run('desk.echo(new Uint8Array([1, 2])).then(bytes => [...bytes, desk.ask().locale])')).toEqual(
+    [1, 2, 'zh_CN'],
+  )
+  expect(calls[0]).toMatchObject({ mainFrame: true, url: `${origin}/start` })
+  view.destroy()
+  server.close()
+})

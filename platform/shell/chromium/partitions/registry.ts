@@ -1,0 +1,52 @@
+import type { Browsers } from '../browser/browsers.ts'
+import { type Addresses, createAddresses, partitionLabel, storedSecret } from '../serving/addresses.ts'
+import type { Handler, Site } from '../serving/server.ts'
+import { createPartition, type Partition } from './partition.ts'
+
+/** All partitions by name, and which of them a request's host belongs to. */
+export function createPartitions(options: {
+  userData: () => string
+  schemes: readonly string[]
+  browsers: () => Browsers
+  /** The layer's own page is served under addresses that no partition has. */
+  ownHandler: Handler
+}) {
+  const partitions = new Map<string, Partition>()
+  let secret = ''
+
+  function addressesOf(name: string, schemes = options.schemes) {
+    let addresses: Addresses | null = null
+    return () => {
+      secret ||= storedSecret(options.userData())
+      addresses ??= createAddresses(partitionLabel(secret, name), schemes)
+      return addresses
+    }
+  }
+  const ownAddresses = addressesOf('~own', ['file'])
+
+  return {
+    ownAddresses,
+    partition(name = ''): Partition {
+      const known = partitions.get(name)
+      if (known) return known
+      const created = createPartition({
+        name,
+        addresses: addressesOf(name),
+        home: () => options.browsers().of(name),
+        runningHome: () => options.browsers().running(name),
+      })
+      partitions.set(name, created)
+      return created
+    },
+    site(host: string): Site | null {
+      const own = ownAddresses().host(host)
+      if (own) return { prefix: own.prefix, handler: options.ownHandler, headers: () => ({}), toBrowser: url => url }
+      for (const { addresses, handler, headersFor } of partitions.values()) {
+        const found = addresses.host(host)
+        const { toBrowser } = addresses
+        if (found) return { prefix: found.prefix, handler: handler(found.scheme), headers: headersFor, toBrowser }
+      }
+      return null
+    },
+  }
+}

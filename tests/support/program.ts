@@ -1,0 +1,206 @@
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { test } from 'vitest'
+import type { AccountSnapshot } from '#common/account.ts'
+import type { DovrelDesktop } from '#common/bridge/index.ts'
+import { product } from '#common/product.ts'
+import { createLocalCloud, type LocalCloud } from '#platform/cloud/index.ts'
+import { connectToShell, playwrightAddress } from '#platform/shell/chromium/testing.ts'
+
+declare global {
+  interface Window {
+    readonly dovrelDesktop?: DovrelDesktop
+  }
+}
+
+/** The repository's root: tests run from there, built tools from dist/. */
+const root = process.cwd()
+export const samples = join(root, 'platform/cloud/samples')
+
+export type ProgramOptions = {
+  /** Stands for the user's home and application-data folders; what lies there survives `restart`. */
+  home?: string
+  cloud?: LocalCloud
+  env?: Record<string, string>
+}
+
+export type Dialogs = Awaited<ReturnType<typeof connectToShell>>
+
+/** The built program with a local cloud, as a user has it on the screen. */
+export async function startProgram(options: ProgramOptions = {}) {
+  const home = options.home ?? mkdtempSync(join(tmpdir(), 'morvia-home-'))
+  const codes = new Map<string, string>()
+  const ownFolder = options.cloud ? null : mkdtempSync(join(tmpdir(), 'morvia-cloud-'))
+  const cloud =
+    options.cloud ??
+    (await createLocalCloud({ folder: ownFolder ?? '', samples, onSms: (to, code) => codes.set(to, code) }))
+  const userData = join(home, 'data', product.userDataFolder)
+  const downloads = join(home, 'Downloads')
+  mkdirSync(downloads, { recursive: true })
+  let running = await launch()
+  let phone: string | null = null
+
+  async function launch() {
+    // What an earlier run left would lead to its dead browser.
+    rmSync(join(userData, 'chromium/DevToolsActivePort'), { force: true })
+    const socket = `${process.pid}-${Math.random().toString(36).slice(2)}`
+    const child = spawnProgram({ home, socket, origin: cloud.origin, env: options.env })
+    const ended = new Promise<number | null>(resolve => child.once('exit', code => resolve(code)))
+    const early = ended.then(code => {
+      throw new Error(`The program ended with code ${code}`)
+    })
+    early.catch(() => {})
+    const browser = await Promise.race([connect(userData), early])
+    const dialogs = await Promise.race([connectToShell(socket), early])
+    return { child, ended, browser, dialogs, page: await Promise.race([mainPage(browser), early]) }
+  }
+
+  async function close() {
+    running.dialogs.close()
+    await running.browser.close().catch(() => {})
+  }
+
+  const program = {
+    home,
+    userData,
+    downloads,
+    cloud,
+    get page(): Page {
+      return running.page
+    },
+    get dialogs(): Dialogs {
+      return running.dialogs
+    },
+    get pid() {
+      return running.child.pid
+    },
+    /** Settles with the exit code once the program has ended. */
+    get ended() {
+      return running.ended
+    },
+
+    /** Calls the bridge as the page does. */
+    call<Method extends keyof DovrelDesktop>(
+      method: Method,
+      ...values: Parameters<DovrelDesktop[Method]>
+    ): Promise<Awaited<ReturnType<DovrelDesktop[Method]>>> {
+      return running.page.evaluate(
+        ([name, parameters]) => {
+          const methods = window.dovrelDesktop as unknown as Record<string, (...all: unknown[]) => Promise<never>>
+          return methods[name]?.(...parameters) ?? Promise.reject(new Error(`No ${name}`))
+        },
+        [method, values] as [string, unknown[]],
+      )
+    },
+
+    /** The signed-in user's id. */
+    async owner(): Promise<string> {
+      const { user } = await program.call('getSession')
+      if (!user) throw new Error('Nobody is signed in')
+      return user.id
+    },
+
+    /** Signs in by text message through the bridge. */
+    async signIn(number = '13800000001'): Promise<AccountSnapshot> {
+      phone = number
+      const { challenge_id } = await program.call('sendSms', { phone: number })
+      return program.call('login', { phone: number, challenge_id, code: codes.get(number) ?? '' })
+    },
+
+    /** Ends the program properly, starts it again and signs the same user in. */
+    async restart() {
+      running.child.kill('SIGTERM')
+      const code = await running.ended
+      await close()
+      running = await launch()
+      if (phone) await program.signIn(phone)
+      return code
+    },
+
+    /** A power cut: the main process dies, and with `browser` Chromium at the same moment. */
+    async kill({ browser = false } = {}) {
+      if (browser) for (const pid of childrenOf(running.child)) process.kill(pid, 'SIGKILL')
+      running.child.kill('SIGKILL')
+      await running.ended
+      await close()
+    },
+
+    /** After `kill`: the next start on the same data. */
+    async startAgain() {
+      running = await launch()
+      if (phone) await program.signIn(phone)
+    },
+
+    async stop() {
+      if (running.child.exitCode === null && running.child.signalCode === null) running.child.kill('SIGTERM')
+      const code = await running.ended
+      await close()
+      if (ownFolder) {
+        await cloud.close()
+        rmSync(ownFolder, { recursive: true, force: true })
+      }
+      if (!options.home) rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+      return code
+    },
+  }
+  return program
+}
+
+export type RunningProgram = Awaited<ReturnType<typeof startProgram>>
+
+type Launch = { home: string; socket?: string; origin: string; env?: Record<string, string> | undefined }
+
+/** One start of the program, without waiting for its window. */
+export function spawnProgram({ home, socket, origin, env }: Launch): ChildProcess {
+  return spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/program.js')], {
+    stdio: ['ignore', 'inherit', 'inherit'],
+    env: {
+      ...process.env,
+      MORVIA_HOME: home,
+      MORVIA_HEADLESS: '1',
+      ...(socket && { MORVIA_SHELL_TEST: socket }),
+      DOVREL_DEVELOPMENT: '1',
+      DOVREL_API_ORIGIN: origin,
+      ...env,
+    },
+  })
+}
+
+const connect = async (userData: string): Promise<Browser> =>
+  chromium.connectOverCDP(await playwrightAddress(userData), { isLocal: true })
+
+/** The main window's page once its interface runs. */
+async function mainPage(browser: Browser): Promise<Page> {
+  const context = browser.contexts()[0]
+  if (!context) throw new Error('The browser has no pages')
+  for (;;) {
+    const page = context.pages().find(candidate => candidate.url().includes('/r/builtin/'))
+    if (page) {
+      // Playwright answers before-unload questions when nobody listens; here the program does.
+      page.on('dialog', () => {})
+      await page.waitForFunction(() => window.dovrelDesktop && document.getElementById('root')?.childElementCount)
+      return page
+    }
+    await new Promise(resolve => setTimeout(resolve, 20))
+  }
+}
+
+function childrenOf({ pid }: ChildProcess): number[] {
+  return spawnSync('pgrep', ['-P', String(pid)], { encoding: 'utf8' })
+    .stdout.split('\n')
+    .filter(Boolean)
+    .map(Number)
+}
+
+/** A journey has the program to itself; it is ended with the test. */
+export const journey = test.extend<{ program: RunningProgram }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the parameter's names
+  program: async ({}, use) => {
+    const program = await startProgram()
+    await use(program)
+    await program.stop()
+  },
+})
