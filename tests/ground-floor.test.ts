@@ -2,7 +2,8 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { journey, samples, spawnProgram } from './support/program.ts'
+import { journey } from './support/journey.ts'
+import { samples, spawnProgram } from './support/program.ts'
 
 /** A real clip, made 3 MB long by a box that players pass over: a cut must leave something to go on from. */
 const padding = Buffer.alloc(3_000_000)

@@ -16,6 +16,8 @@ export type MediaAsset = {
 export type MediaLink = {
   asset: MediaAsset
   url: string
+  /** When this address ends. */
+  ticket_expires_at?: number
   /** When the asset itself ends, not this address. */
   expires_at?: number | null
 }

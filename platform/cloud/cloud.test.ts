@@ -1,73 +1,10 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { pictureType } from '#common/pictures.ts'
 import { checkWecomServiceLink } from '#common/support-link.ts'
-import { createLocalCloud, type LocalCloud } from './index.ts'
+import { cloudForEachTest, formOf, sampleBytes } from './fixture.ts'
 
-const sampleBytes = (name: string) => readFileSync(fileURLToPath(new URL(`samples/${name}`, import.meta.url)))
-
-let folder: string
-let cloud: LocalCloud
-let now: number
-let sms: [phone: string, code: string][]
-
-async function start() {
-  const onSms = (...message: [string, string]) => void sms.push(message)
-  cloud = await createLocalCloud({ folder, clock: () => now, onSms, testLoginKey: 'k'.repeat(43) })
-}
-
-beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'cloud-'))
-  now = 1_800_000_000_000
-  sms = []
-  await start()
-})
-afterEach(async () => {
-  await cloud.close()
-  rmSync(folder, { recursive: true })
-})
-
-type Sent = { token?: string; key?: string; body?: unknown; headers?: Record<string, string> }
-
-async function ask(method: string, path: string, { token, key, body, headers }: Sent = {}) {
-  const response = await fetch(cloud.origin + path, {
-    method,
-    headers: {
-      'Content-Type': 'application/json',
-      ...(token && { Authorization: `Bearer ${token}` }),
-      ...(key && { 'Idempotency-Key': key }),
-      ...headers,
-    },
-    body: body instanceof Uint8Array ? Buffer.from(body) : JSON.stringify(body),
-  })
-  const text = await response.text()
-  // biome-ignore lint/suspicious/noExplicitAny: every test reads other members
-  return { status: response.status, value: (text ? JSON.parse(text) : null) as any }
-}
-
-/** The form as the client writes it. */
-function upload(fields: Record<string, string>, files: Record<string, Uint8Array>) {
-  const boundary = `morvia-${'0f'.repeat(16)}`
-  const part = (head: string, content: string | Uint8Array) =>
-    Buffer.concat([
-      Buffer.from(`--${boundary}\r\nContent-Disposition: form-data; ${head}\r\n\r\n`),
-      Buffer.from(content),
-      Buffer.from('\r\n'),
-    ])
-  const body = Buffer.concat([
-    ...Object.entries(fields).map(([name, value]) => part(`name="${name}"`, value)),
-    ...Object.entries(files).map(([name, bytes]) =>
-      part(`name="${name}"; filename="upload.bin"\r\nContent-Type: application/octet-stream`, bytes),
-    ),
-    Buffer.from(`--${boundary}--\r\n`),
-  ])
-  return { body, headers: { 'Content-Type': `multipart/form-data; boundary=${boundary}` } }
-}
-
-const signedIn = () => cloud.signIn('13800138000').access_token
+const local = cloudForEachTest()
+const { ask, order, pass, signIn, sms, upload } = local
 
 describe('accounts', () => {
   test('a code works once, and every refresh token once', async () => {
@@ -81,10 +18,10 @@ describe('accounts', () => {
     const refresh = (refresh_token: string) => ask('POST', '/v1/auth/refresh', { body: { refresh_token } })
     const { value: next } = await refresh(receipt.refresh_token)
     expect(await refresh(receipt.refresh_token)).toEqual({ status: 401, value: { detail: '登录已失效，请重新登录' } })
-    expect(cloud.counts.refreshes).toBe(1)
+    expect(local.cloud.counts.refreshes).toBe(1)
 
     expect(await ask('GET', '/v1/me', { token: next.access_token })).toEqual({ status: 200, value: receipt.user })
-    now += next.expires_in * 1000
+    pass(next.expires_in * 1000)
     expect(await ask('GET', '/v1/me', { token: next.access_token })).toMatchObject({ status: 401 })
     expect(await refresh(next.refresh_token)).toMatchObject({ status: 200 })
   })
@@ -101,7 +38,7 @@ describe('accounts', () => {
     const body = { id: scan.id, polling_token: scan.polling_token }
     expect(new URL(scan.qr_url).search).toBe(`?login=${scan.id}`)
     expect(await ask('POST', '/v1/auth/scan/finish', { body })).toMatchObject({ status: 409 })
-    cloud.order({ do: 'sign-in', status: 'confirmed', phone: '13700000001' })
+    order({ do: 'sign-in', status: 'confirmed', phone: '13700000001' })
     expect(await ask('POST', '/v1/auth/scan/status', { body })).toMatchObject({ value: { status: 'confirmed' } })
     expect((await ask('POST', '/v1/auth/scan/finish', { body })).value.user.phone_masked).toBe('137****0001')
     expect(await ask('POST', '/v1/auth/scan/finish', { body })).toMatchObject({ status: 404 })
@@ -116,7 +53,7 @@ describe('accounts', () => {
       status: 'waiting',
       image: expect.stringMatching(/^data:image\/png;base64,[\w+/]+=*$/),
     })
-    cloud.order({ do: 'sign-in', status: 'needs_phone' })
+    order({ do: 'sign-in', status: 'needs_phone' })
     expect(await wechat('exchange')).toMatchObject({ status: 409 })
 
     const phone = '13912345678'
@@ -132,77 +69,83 @@ describe('accounts', () => {
 })
 
 describe('the request ledger', () => {
-  const body = { kind: 'avatar', reference_id: 'r', expected_version: 1 }
-
   test('a key has one effect, whatever happens to the answer', async () => {
-    const token = signedIn()
+    const token = signIn()
+    const body = { kind: 'avatar', reference_id: await upload(token, 'avatar', 'talk.mp4'), expected_version: 1 }
     const send = (more = {}) => ask('POST', '/v1/jobs', { token, key: 'order-0001', body: { ...body, ...more } })
-    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
+    const find = async () => (await ask('GET', '/v1/jobs/by-key/order-0001', { token })).value
+    order({ do: 'lose', when: 'before', method: 'POST', path: '/v1/jobs' })
     await expect(send()).rejects.toThrow()
-    const { value: found } = await ask('GET', '/v1/jobs/by-key/order-0001', { token })
+    expect(await find()).toEqual({ status: 'unknown' })
+    order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
+    await expect(send()).rejects.toThrow()
+    const found = await find()
     const [again, newer] = await Promise.all([send(), send({ expected_version: 2 })])
     expect([again.value.id, newer.value.id]).toEqual([found.id, found.id])
-    expect(await send({ reference_id: 'other' })).toMatchObject({ status: 409 })
-    expect(cloud.counts).toMatchObject({ jobs: 1, charges: 1 })
+    expect(await send({ trim_pauses: true })).toMatchObject({ status: 409 })
+    expect(local.cloud.counts).toMatchObject({ jobs: 1, charges: 1, chargesByKind: { avatar: 1 } })
   })
 
   test('a refusal leaves the key free, and another user has keys of their own', async () => {
-    const token = signedIn()
-    const send = (kind: string, by = token) => ask('POST', '/v1/jobs', { token: by, key: 'order-0001', body: { kind } })
-    expect(await send('nonsense')).toMatchObject({ status: 422 })
-    const { value: mine } = await send('voice')
-    const { value: theirs } = await send('cover', cloud.signIn('13900000000').access_token)
+    const token = signIn()
+    const send = async (kind: string, by: string, sample = 'voice.wav') => {
+      const body = { kind, reference_id: await upload(by, 'voice', sample) }
+      return ask('POST', '/v1/jobs', { token: by, key: 'order-0001', body })
+    }
+    expect(await send('nonsense', token)).toMatchObject({ status: 422 })
+    const { value: mine } = await send('voice', token)
+    const { value: theirs } = await send('voice', signIn('13900000000'))
     expect(theirs.id).not.toBe(mine.id)
     expect(await ask('GET', `/v1/jobs/${theirs.id}`, { token })).toMatchObject({ status: 404 })
   })
 
   test('of two equal requests at once the second waits for the first', async () => {
-    const token = signedIn()
-    const film = upload({ kind: 'avatar', name: '出镜' }, { file: sampleBytes('talk.mp4') })
+    const token = signIn()
+    const film = formOf({ kind: 'avatar', name: '出镜' }, { file: sampleBytes('talk.mp4') })
     const sent = { token, key: 'upload-0001', ...film }
     const [one, two] = await Promise.all([ask('POST', '/v1/assets', sent), ask('POST', '/v1/assets', sent)])
     expect(two.value).toEqual(one.value)
-    expect(cloud.counts.assets).toBe(1)
+    expect(local.cloud.counts.assets).toBe(1)
   })
 })
 
 describe('assets', () => {
   test('an upload is described by its bytes, found by its key and gone after its end', async () => {
-    const token = signedIn()
+    const token = signIn()
     const bytes = sampleBytes('talk.mp4')
     const key = 'upload-0001'
-    cloud.order({ do: 'answer', when: 'after', status: 502, body: '<h1>Bad gateway</h1>', path: '/v1/assets' })
-    const film = { token, key, ...upload({ kind: 'avatar', name: '出镜' }, { file: bytes }) }
+    order({ do: 'answer', when: 'after', status: 502, body: '<h1>Bad gateway</h1>', path: '/v1/assets' })
+    const film = { token, key, ...formOf({ kind: 'avatar', name: '出镜' }, { file: bytes }) }
     await expect(ask('POST', '/v1/assets', film)).rejects.toThrow(SyntaxError)
     const { value: asset } = await ask('GET', `/v1/assets/by-key/${key}`, { token })
     expect(asset).toMatchObject({ kind: 'avatar', name: '出镜', size: bytes.length, width: 540, height: 960 })
     expect((await ask('GET', '/v1/assets', { token })).value).toEqual([asset])
 
-    const text = upload({ kind: 'avatar', name: '出镜' }, { file: Buffer.from('no film') })
+    const text = formOf({ kind: 'avatar', name: '出镜' }, { file: Buffer.from('no film') })
     expect(await ask('POST', '/v1/assets', { token, ...text })).toMatchObject({ status: 422 })
 
-    cloud.order({ do: 'expire', id: asset.id })
+    order({ do: 'expire', id: asset.id })
     expect((await ask('GET', `/v1/assets/by-key/${key}`, { token })).value).toEqual({ status: 'expired' })
     expect(await ask('GET', `/v1/assets/${asset.id}/media`, { token })).toMatchObject({ status: 410 })
   })
 
   test('two cameras make one asset', async () => {
-    const token = signedIn()
+    const token = signIn()
     const films = { front_video: sampleBytes('talk.mp4'), side_video: sampleBytes('shop.mp4') }
-    const pair = { token, key: 'pair-00001', ...upload({ name: '双机位' }, films) }
+    const pair = { token, key: 'pair-00001', ...formOf({ name: '双机位' }, films) }
     const { value } = await ask('POST', '/v1/avatar/pairs', pair)
     expect(value).toMatchObject({ status: 'succeeded', asset: { kind: 'avatar', camera_mode: 'dual' } })
     expect((await ask('GET', '/v1/avatar/pairs/by-key/pair-00001', { token })).value).toEqual(value)
   })
 
   test('a brand picture is replaced in its place', async () => {
-    const token = signedIn()
+    const token = signIn()
     const send = (fields: Record<string, string>) =>
       ask('POST', '/v1/assets', {
         token,
-        ...upload(
+        ...formOf(
           { kind: 'brand_image', name: '招牌', category: 'store', ...fields },
-          { file: sampleBytes('cover.jpg') },
+          { file: sampleBytes('photo.jpg') },
         ),
       })
     const { value: first } = await send({})
@@ -218,21 +161,21 @@ describe('assets', () => {
   })
 
   test('links serve ranges, and break where they are told to', async () => {
-    const token = signedIn()
-    const bytes = sampleBytes('cover.jpg')
+    const token = signIn()
+    const bytes = sampleBytes('cover.png')
     const { value: asset } = await ask('POST', '/v1/assets', {
       token,
-      ...upload({ kind: 'photo', name: '封面' }, { file: bytes }),
+      ...formOf({ kind: 'photo', name: '封面' }, { file: bytes }),
     })
     const { value: ticket } = await ask('GET', `/v1/assets/${asset.id}/media`, { token })
     expect(ticket.path).toMatch(/^\/media\/[0-9a-f]{32}\?until=\d+&signature=[0-9a-f]{64}$/)
     const read = (range?: string, method = 'GET') =>
-      fetch(cloud.origin + ticket.path, { method, headers: range ? { Range: range } : {} })
+      fetch(local.cloud.origin + ticket.path, { method, headers: range ? { Range: range } : {} })
     const bytesOf = async (response: Response) => Buffer.from(await response.arrayBuffer())
 
     const whole = await read()
     expect(Object.fromEntries(whole.headers)).toMatchObject({
-      'content-type': 'image/jpeg',
+      'content-type': 'image/png',
       'content-length': String(bytes.length),
     })
     expect(await bytesOf(whole)).toEqual(bytes)
@@ -248,9 +191,9 @@ describe('assets', () => {
     }
     expect((await read(`bytes=${bytes.length}-`)).status).toBe(416)
 
-    cloud.order({ do: 'ignore-range', path: '/media/<id>' })
+    order({ do: 'ignore-range', path: '/media/<id>' })
     expect((await read('bytes=100-')).status).toBe(200)
-    cloud.order({ do: 'cut', bytes: 70_000, path: '/media/<id>' })
+    order({ do: 'cut', bytes: 70_000, path: '/media/<id>' })
     let received = 0
     const cut = await read()
     const reading = (async () => {
@@ -259,85 +202,45 @@ describe('assets', () => {
     await expect(reading).rejects.toThrow()
     expect(received).toBe(70_000)
 
-    expect(JSON.stringify(cloud.requests)).not.toMatch(/[0-9a-f]{64}/)
-    expect((await fetch((cloud.origin + ticket.path).replace(/.$/, end => (end === '0' ? '1' : '0')))).status).toBe(403)
-    now += 300_000
+    expect(JSON.stringify(local.cloud.requests)).not.toMatch(/[0-9a-f]{64}/)
+    expect(
+      (await fetch((local.cloud.origin + ticket.path).replace(/.$/, end => (end === '0' ? '1' : '0')))).status,
+    ).toBe(403)
+    pass(300_000)
     expect((await read()).status).toBe(403)
   })
 })
 
-describe('jobs', () => {
-  const job = async (token: string, id: string) => (await ask('GET', `/v1/jobs/${id}`, { token })).value
-
-  test('a job passes its stages and leaves something to play', async () => {
-    const token = signedIn()
-    const body = { kind: 'effects', reference_id: 'r', big_text: true }
-    const { value: order } = await ask('POST', '/v1/jobs', { token, key: 'order-0001', body })
-    expect(order).toMatchObject({ status: 'queued', snapshot: body })
-    const percents = []
-    for (let state = order; state.status !== 'succeeded'; now += 500) {
-      state = await job(token, order.id)
-      percents.push(state.progress.percent)
-    }
-    expect(percents).toEqual([...new Set(percents)].sort((a, b) => a - b))
-    expect(percents.length).toBeLessThan(12)
-
-    const { artifact_id } = await job(token, order.id)
-    const { value: ticket } = await ask('GET', `/v1/assets/${artifact_id}/media`, { token })
-    expect(ticket.asset).toMatchObject({ kind: 'video', duration: 8 })
-    const result = await fetch(cloud.origin + ticket.path)
-    expect(result.headers.get('content-type')).toBe('video/mp4')
-    expect(Buffer.from(await result.arrayBuffer())).toEqual(sampleBytes('shop.mp4'))
-    await ask('POST', '/v1/projects/download-ack', { token, body: { asset_id: artifact_id } })
-    expect(cloud.counts).toEqual({ jobs: 1, assets: 1, charges: 1, refreshes: 0, acknowledgements: 1 })
-  })
-
-  test('a job waits where it is held, goes on from there, and fails when it is told to', async () => {
-    const token = signedIn()
-    const create = async (kind: string) => (await ask('POST', '/v1/jobs', { token, body: { kind } })).value.id
-    cloud.order({ do: 'fail-job', kind: 'cover', code: 'IMAGE_DOWNLOAD_FAILED' })
-    const hold = cloud.order({ do: 'hold-jobs', kind: 'avatar', stage: 'generating' })
-    const [held, doomed, next] = [await create('avatar'), await create('cover'), await create('cover')]
-    now += 60_000
-    expect(await job(token, held)).toMatchObject({ status: 'running', progress: { stage: 'generating' } })
-    expect(await job(token, doomed)).toMatchObject({ status: 'failed', error: 'IMAGE_DOWNLOAD_FAILED' })
-    expect(await job(token, next)).toMatchObject({ status: 'succeeded' })
-    now += 60_000
-    hold.end()
-    expect(await job(token, held)).toMatchObject({ status: 'running', progress: { stage: 'generating' } })
-    now += 60_000
-    expect(await job(token, held)).toMatchObject({ status: 'succeeded' })
-  })
-})
-
 test('everything is still there after a restart', async () => {
-  const receipt = cloud.signIn('13800138000')
+  const receipt = local.cloud.signIn('13800138000')
   const token = receipt.access_token
-  const photo = upload({ kind: 'photo', name: '店主' }, { file: sampleBytes('photo.jpg') })
+  const photo = formOf({ kind: 'voice', name: '店主' }, { file: sampleBytes('voice.wav') })
   const { value: asset } = await ask('POST', '/v1/assets', { token, key: 'upload-0001', ...photo })
   const { value: ticket } = await ask('GET', `/v1/assets/${asset.id}/media`, { token })
-  const { value: order } = await ask('POST', '/v1/jobs', { token, key: 'order-0001', body: { kind: 'voice' } })
-  await cloud.close()
-  await start()
+  const voice = { token, key: 'order-0001', body: { kind: 'voice', reference_id: asset.id } }
+  const { value: job } = await ask('POST', '/v1/jobs', voice)
+  await local.restart()
 
-  expect((await fetch(cloud.origin + ticket.path)).status).toBe(200)
+  expect((await fetch(local.cloud.origin + ticket.path)).status).toBe(200)
   expect((await ask('POST', '/v1/assets', { token, key: 'upload-0001', ...photo })).value).toEqual(asset)
-  expect((await ask('POST', '/v1/jobs', { token, key: 'order-0001', body: { kind: 'voice' } })).value).toEqual(order)
-  now += 60_000
-  expect((await ask('GET', `/v1/jobs/${order.id}`, { token })).value.status).toBe('succeeded')
-  expect(cloud.signIn('13800138000').user).toEqual(receipt.user)
+  expect((await ask('POST', '/v1/jobs', voice)).value).toEqual(job)
+  pass(60_000)
+  expect((await ask('GET', `/v1/jobs/${job.id}`, { token })).value.status).toBe('succeeded')
+  expect(local.cloud.signIn('13800138000').user).toEqual(receipt.user)
 })
 
 test('the model answers as a stream, and a cut one is no whole answer', async () => {
-  const Authorization = `Bearer ${signedIn()}`
+  const Authorization = `Bearer ${signIn()}`
   const body = JSON.stringify({ model: 'm', messages: [{ role: 'user', content: [{ type: 'text', text: '早上好' }] }] })
   const say = async () =>
-    (await fetch(`${cloud.origin}/v1/assistant/messages`, { method: 'POST', headers: { Authorization }, body })).text()
+    (
+      await fetch(`${local.cloud.origin}/v1/assistant/messages`, { method: 'POST', headers: { Authorization }, body })
+    ).text()
   const events = (await say()).trim().split('\n\n')
   const data = events.map(event => JSON.parse(event.split('\ndata: ')[1] ?? ''))
   expect([data[0].type, data.at(-1).type]).toEqual(['message_start', 'message_stop'])
   expect(data.map(({ delta }) => delta?.text ?? '').join('')).toContain('早上好')
-  cloud.order({ do: 'cut', bytes: 400, path: '/v1/assistant/messages' })
+  order({ do: 'cut', bytes: 400, path: '/v1/assistant/messages' })
   await expect(say()).rejects.toThrow()
 })
 
@@ -346,18 +249,18 @@ test('both ways to a person can be opened', async () => {
   expect(items.map(({ role }: { role: string }) => role)).toEqual(['presales', 'aftersales'])
   for (const { role, url } of items) {
     expect(checkWecomServiceLink(url)).toBe(url)
-    const picture = await fetch(`${cloud.origin}/v1/support/qr/${role}.png?source=desktop`)
+    const picture = await fetch(`${local.cloud.origin}/v1/support/qr/${role}.png?source=desktop`)
     expect(pictureType(new Uint8Array(await picture.arrayBuffer()))).toBe('png')
   }
 })
 
 describe('orders', () => {
   test('a request waits until it is let go', async () => {
-    const late = cloud.order({ do: 'delay', method: 'GET', path: '/v1/me' })
-    const token = signedIn()
+    const late = order({ do: 'delay', method: 'GET', path: '/v1/me' })
+    const token = signIn()
     const answer = ask('GET', '/v1/me', { token })
     await late.met
-    cloud.order({ do: 'expire', id: (await ask('GET', '/v1/me', { token })).value.id })
+    order({ do: 'expire', id: (await ask('GET', '/v1/me', { token })).value.id })
     late.end()
     expect(await answer).toMatchObject({ status: 401 })
   })

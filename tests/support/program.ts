@@ -3,7 +3,6 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { test } from 'vitest'
 import type { AccountSnapshot } from '#common/account.ts'
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { product } from '#common/product.ts'
@@ -194,13 +193,3 @@ function childrenOf({ pid }: ChildProcess): number[] {
     .filter(Boolean)
     .map(Number)
 }
-
-/** A journey has the program to itself; it is ended with the test. */
-export const journey = test.extend<{ program: RunningProgram }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the parameter's names
-  program: async ({}, use) => {
-    const program = await startProgram()
-    await use(program)
-    await program.stop()
-  },
-})

@@ -1,1 +1,15 @@
-export {}
+import { savePicture, startDemo, takePictures } from './pictures.ts'
+
+/** npm run shot -- /route [out.png]: a picture of a screen at both window sizes, and what is wrong with its texts. */
+const [route = '/', out = 'shot.png'] = process.argv.slice(2)
+const program = await startDemo()
+try {
+  await takePictures(program, route, (picture, width, faults) => {
+    const path = out.replace(/(\.png)?$/, `-${width}.png`)
+    savePicture(path, picture)
+    console.log([path, ...faults.map(fault => `  ${fault}`)].join('\n'))
+  })
+} finally {
+  await program.stop()
+}
+process.exit(0)

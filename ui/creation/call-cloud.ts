@@ -1,7 +1,8 @@
-import { uploadNamedMedia } from './cloud/named-media.ts'
+import { loadDeferredMedia } from './cloud/local-media.ts'
+import { namedMediaUploader } from './cloud/named-media.ts'
 import { cloudCaller } from './cloud/request.ts'
 
 export { CloudCallError, type CloudMethod, unwrapCloudResult } from './cloud/request.ts'
 
 /** The page's one way to the cloud. Media that are only on this machine are uploaded with the request that uses them. */
-export const callCloud = cloudCaller(uploadNamedMedia)
+export const callCloud = cloudCaller(namedMediaUploader(loadDeferredMedia))

@@ -1,5 +1,8 @@
 import { isCloudError } from '#common/cloud/exchange.ts'
 import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { newHexId } from './hex.ts'
+
+export { newHexId }
 
 const MOST_QUEUED = 100
 const BATCH = 30
@@ -14,12 +17,6 @@ export type TelemetryEvent = {
   duration_ms?: number
 }
 type StampedEvent = TelemetryEvent & { event_id: string; session_id: string; source: string; occurred_at: number }
-
-/** 32 random lower-case hexadecimal digits, the form of the cloud's own ids. */
-export function newHexId(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(16))
-  return Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
-}
 
 /** Queues events of one user at a time and sends them in batches. Failures are silent and bounded. */
 export function createTelemetryBatcher(source: string, send: (events: StampedEvent[]) => Promise<void>) {

@@ -157,7 +157,7 @@ const MyReferralRoute = createRoute({
 const MyVideosRoute = createRoute({
   ...child,
   path: '/my-videos',
-  component: coming('我的作品', '查看、下载和管理生成的作品'),
+  component: lazyRouteComponent(() => import('#ui/creation/works/my-works-page.tsx'), 'MyWorksPage'),
 })
 
 const PrivateConversionRoute = createRoute({

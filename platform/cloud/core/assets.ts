@@ -32,6 +32,9 @@ type Row = {
   asset: Asset
 }
 
+/** A file that can be served. */
+export type OpenFile = { file: string; size: number; format: string }
+
 type Described = { owner: string; kind: string; name: string; listed: boolean; more?: Partial<Asset> }
 
 const LINK_SECONDS = 300
@@ -55,9 +58,23 @@ export async function createAssets(needs: {
     if (facts) known.set(name, facts)
   }
 
+  function sampleFacts(name: string): MediaFacts {
+    const facts = known.get(name)
+    if (!facts) throw new Error(`There is no sample ${name}`)
+    return facts
+  }
+
   const seconds = () => Math.floor(clock() / 1000)
   const isOver = ({ expires_at }: Asset) => expires_at !== undefined && expires_at <= seconds()
   const fileOf = ({ id, sample }: Row) => (sample === undefined ? join(folder, id) : join(samples, sample))
+
+  /** The samples bring a picture of each film. */
+  const stillOf = ({ sample }: Row) => (sample?.endsWith('.mp4') ? sample.replace('.mp4', '.jpg') : undefined)
+
+  function drop(row: Row) {
+    rows.remove(row.id)
+    if (row.sample === undefined) rmSync(fileOf(row), { force: true })
+  }
 
   function add(id: string, { owner, kind, name, listed, more }: Described, facts: MediaFacts, sample?: string): Asset {
     counts.assets++
@@ -87,11 +104,7 @@ export async function createAssets(needs: {
     },
 
     /** A result whose bytes are one of the samples. */
-    fromSample(sample: string, described: Described): Asset {
-      const facts = known.get(sample)
-      if (!facts) throw new Error(`There is no sample ${sample}`)
-      return add(newId(), described, facts, sample)
-    },
+    fromSample: (sample: string, described: Described) => add(newId(), described, sampleFacts(sample), sample),
 
     /** Fails with 404 or 410 when the user has it no more. */
     get: (owner: string, id: string) => alive(ownRow(owner, id)).asset,
@@ -107,28 +120,48 @@ export async function createAssets(needs: {
         .map(({ asset }) => asset)
         .reverse(),
 
-    remove(owner: string, id: string) {
-      const entry = alive(ownRow(owner, id))
-      rows.remove(id)
-      if (entry.sample === undefined) rmSync(fileOf(entry), { force: true })
+    /** An asset that somebody has kept a record of, as it is now; not available once it is gone. */
+    recall(asset: Asset) {
+      const row = rows.get(asset.id)
+      const { expires_at = null, ...now } = row?.asset ?? asset
+      return { ...now, expires_at, available: row !== undefined && !isOver(row.asset) }
     },
 
-    /** Where the bytes can be fetched for a short while. */
-    ticket(owner: string, id: string) {
-      const { asset } = alive(ownRow(owner, id))
-      const until = seconds() + LINK_SECONDS
-      const path = `/media/${id}?until=${until}&signature=${signatureOf(`${id}:${until}`, secret)}`
-      return { asset, path, ticket_expires_at: until, expires_at: asset.expires_at }
+    remove: (owner: string, id: string) => drop(alive(ownRow(owner, id))),
+
+    /** Removes what was made, expired or not, and answers what that was. What the user has in the library stays. */
+    removeResults(owner: string, ids: readonly string[]): string[] {
+      const results = ids.flatMap(id => ownRow(owner, id) ?? []).filter(({ listed }) => !listed)
+      results.forEach(drop)
+      return results.map(({ id }) => id)
     },
+
+    /** Where the bytes can be fetched for a short while; `still` is where a picture out of the film is, if there is one. */
+    ticket(owner: string, id: string) {
+      const row = alive(ownRow(owner, id))
+      const until = seconds() + LINK_SECONDS
+      const query = `until=${until}&signature=${signatureOf(`${id}:${until}`, secret)}`
+      return {
+        asset: row.asset,
+        path: `/media/${id}?${query}`,
+        still: stillOf(row) && `/media/${id}/still?${query}`,
+        ticket_expires_at: until,
+        expires_at: row.asset.expires_at ?? null,
+      }
+    },
+
+    /** One of the samples itself. */
+    sample: (name: string): OpenFile => ({ file: join(samples, name), ...sampleFacts(name) }),
 
     /** The file behind a link, for whoever holds it. */
-    open(id: string, until: string | null, signature: string | null): { file: string; asset: Asset } {
+    open(id: string, until: string | null, signature: string | null): OpenFile & { still?: string } {
       const wanted = Buffer.from(signatureOf(`${id}:${until}`, secret))
       const given = Buffer.from(signature ?? '')
       const genuine = given.length === wanted.length && timingSafeEqual(given, wanted)
       if (!genuine || Number(until) <= seconds()) throw refusal(403, '下载地址已失效')
       const entry = alive(rows.get(id))
-      return { file: fileOf(entry), asset: entry.asset }
+      const { size, format } = entry.asset
+      return { file: fileOf(entry), size, format, still: stillOf(entry) }
     },
 
     expire(id: string): boolean {

@@ -4,12 +4,22 @@ import { createAssets } from './assets.ts'
 import { createJobs } from './jobs.ts'
 import { createLedger } from './ledger.ts'
 import { createOrders } from './orders.ts'
+import { createProjects } from './projects.ts'
 import { refusal } from './route.ts'
 import { createSignIns } from './sign-ins.ts'
 import { createStore } from './store.ts'
 
 /** How often things were really done since the start, however often they were asked for. */
-export type Counts = { jobs: number; assets: number; charges: number; refreshes: number; acknowledgements: number }
+export type Counts = {
+  jobs: number
+  assets: number
+  charges: number
+  refreshes: number
+  acknowledgements: number
+  /** The same jobs and charges by what they were for; what never happened has no entry. */
+  jobsByKind: Record<string, number>
+  chargesByKind: Record<string, number>
+}
 
 /** One request as it is remembered for whoever looks for trouble. Tokens and signatures are never in it. */
 export type Seen = { at: number; method: string; path: string; key: string | null; range: string | null }
@@ -27,13 +37,17 @@ export type CoreOptions = {
 export async function createCore(options: CoreOptions) {
   const { folder, samples, clock, onSms, testLoginKey } = options
   let { tokenSeconds } = options
-  const counts: Counts = { jobs: 0, assets: 0, charges: 0, refreshes: 0, acknowledgements: 0 }
+  const counts: Counts = {
+    ...{ jobs: 0, assets: 0, charges: 0, refreshes: 0, acknowledgements: 0 },
+    ...{ jobsByKind: {}, chargesByKind: {} },
+  }
   const seen: Seen[] = []
   const store = createStore(join(folder, 'records'))
   const accounts = createAccounts({ store, clock, counts, onSms, tokenSeconds: () => tokenSeconds })
   const signIns = createSignIns({ clock })
   const assets = await createAssets({ store, folder: join(folder, 'media'), samples, clock, counts })
   const jobs = createJobs({ store, clock, counts })
+  const projects = createProjects({ store, assets, clock })
   /** Each answers whether the id was one of its own. A family adds a rule for records that can expire. */
   const expiry = [accounts.expire, signIns.expire, assets.expire]
   const orders = createOrders({
@@ -47,7 +61,7 @@ export async function createCore(options: CoreOptions) {
     },
   })
   const ledger = createLedger({ store })
-  return { clock, counts, seen, store, accounts, signIns, assets, jobs, ledger, expiry, orders, testLoginKey }
+  return { clock, counts, seen, store, accounts, signIns, assets, jobs, projects, ledger, expiry, orders, testLoginKey }
 }
 
 export type Core = Awaited<ReturnType<typeof createCore>>

@@ -1,4 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
+import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { Counts } from './core.ts'
 import { refusal } from './route.ts'
 import { newId } from './secrets.ts'
@@ -42,6 +43,17 @@ const usualStages: readonly Stage[] = [
 ]
 const completed: Progress = { stage: 'completed', percent: 100, label: '生成完成' }
 
+/** The picture is finished, but fetching it has failed. */
+const RESULT_LOST = 'IMAGE_DOWNLOAD_FAILED'
+
+/** Whether ordering a failed job anew can't pay twice for one result. */
+export const canRetry = ({ end }: Job) =>
+  end?.status === 'failed' && end.error !== RESULT_LOST && end.error !== 'PROVIDER_SUBMISSION_UNKNOWN'
+
+const count = (counts: Record<string, number>, name: string) => {
+  counts[name] = (counts[name] ?? 0) + 1
+}
+
 const lengthOf = (stages: readonly Stage[]) => stages.reduce((sum, { ms }) => sum + ms, 0)
 
 /** When a stage begins; never, where there is none of this name. */
@@ -67,20 +79,26 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
   /** How long holds have kept a job so far. */
   const held = new Map<string, number>()
 
-  const stagesOf = ({ kind }: Job) => kinds.get(kind)?.stages ?? usualStages
+  const stagesOf = ({ kind = '' }: { kind?: string }) => kinds.get(kind)?.stages ?? usualStages
   const spent = ({ id, at }: Job) => clock() - at - (held.get(id) ?? 0)
+
+  /** An order that no job can ever meet would let its giver wait for good. */
+  function checkAim({ kind, stage }: { kind?: string; stage?: string }) {
+    const stages = stagesOf({ kind }).map(entry => entry.stage)
+    if (kind !== undefined && !kinds.has(kind)) throw refusal(422, `Jobs are called ${[...kinds.keys()].join(', ')}`)
+    if (stage !== undefined && !stages.includes(stage)) throw refusal(422, `Their stages are ${stages.join(', ')}`)
+  }
 
   function settle() {
     for (const job of jobs.all()) {
       if (job.end) continue
       const stages = stagesOf(job)
-      for (const { kind = job.kind, stage } of holds) {
-        const over = spent(job) - startOf(stages, stage)
-        if (kind === job.kind && over > 0) held.set(job.id, (held.get(job.id) ?? 0) + over)
-      }
-      const whole = lengthOf(stages)
-      const last = Math.min(whole, startOf(stages, job.doom?.stage))
-      if (spent(job) < last) continue
+      const last = Math.min(lengthOf(stages), startOf(stages, job.doom?.stage))
+      const meeting = [...holds].filter(({ kind = job.kind }) => kind === job.kind)
+      const stop = Math.min(...meeting.map(({ stage }) => startOf(stages, stage)))
+      const over = spent(job) - stop
+      if (over > 0) held.set(job.id, (held.get(job.id) ?? 0) + over)
+      if (spent(job) < last || (over >= 0 && stop <= last)) continue
       if (job.doom) {
         jobs.put({ ...job, end: { status: 'failed', progress: progressAt(stages, last), error: job.doom.code } })
       } else {
@@ -101,7 +119,11 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       if (doom) dooms.delete(doom)
       taken?.()
       counts.jobs++
-      if (paid) counts.charges++
+      count(counts.jobsByKind, job.kind)
+      if (paid) {
+        counts.charges++
+        count(counts.chargesByKind, job.kind)
+      }
       return jobs.put({ id: newId(), at: clock(), ...job, doom })
     },
 
@@ -113,10 +135,17 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
     },
 
     list: (owner: string) => jobs.all().filter(job => job.owner === owner),
+    byKey: (owner: string, key: string) => jobs.all().find(job => job.owner === owner && job.key === key),
 
     cancel(job: Job): Job {
       if (job.end) return job
       return jobs.put({ ...job, end: { status: 'cancelled', progress: progressAt(stagesOf(job), spent(job)) } })
+    },
+
+    /** Lets a failed job go on where its result was lost on the way: nothing is made or paid for again. */
+    recover(job: Job): Job {
+      const lost = job.end?.error === RESULT_LOST
+      return lost ? jobs.put({ ...job, doom: undefined, end: undefined }) : job
     },
 
     /** The job as the client reads it. */
@@ -124,7 +153,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       const { id, kind, request, end } = job
       const { snapshot, ...result } = (end?.result ?? {}) as ReturnType<JobKind['finish']>
       const progress = end?.progress ?? progressAt(stagesOf(job), spent(job))
-      const status = end?.status ?? (progress.stage === 'queued' ? 'queued' : 'running')
+      const status: GenerationJob['status'] = end?.status ?? (progress.stage === 'queued' ? 'queued' : 'running')
       return { id, kind, status, error: end?.error, progress, snapshot: { ...request, ...snapshot }, ...result }
     },
 
@@ -133,6 +162,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
 
     /** Jobs stop when they reach the stage, until the returned function is called. */
     hold(where: Hold): () => void {
+      checkAim(where)
       settle()
       holds.add(where)
       return () => {
@@ -143,6 +173,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
 
     /** The next job of a kind will fail: at a stage or at its end, with a code or without. `taken` tells when it has come. */
     doom(next: Doom, taken: () => void): () => void {
+      checkAim(next)
       dooms.set(next, taken)
       return () => void dooms.delete(next)
     },

@@ -25,7 +25,7 @@ export type RequestOrder = { method?: string; path: string; times?: number | 'al
  * cut           cuts the connection after so many bytes of the answer
  * ignore-range  answers a range with the whole
  * delay         lets the request wait before the work; without `ms` until the order is taken back
- * hold-jobs     jobs stop at a stage until the order is taken back
+ * hold-jobs     jobs stop at a stage until the order is taken back; texts are jobs, too
  * fail-job      the next job of a kind fails, at a stage or at its end
  * expire        ends an asset, a sign-in, a text-message code, or all access tokens of a user
  * sign-in       what the phone does in a sign-in by code picture: the one with this id, or the newest

@@ -66,3 +66,11 @@ export function json(status: number, value: unknown): Reply {
 
 export const file = (type: string, bytes: Uint8Array) =>
   new Reply(200, { 'Content-Type': type, 'Content-Length': bytes.length }, () => [bytes])
+
+/** Fails when somebody has changed a record since the caller has read it. */
+export function checkVersion(expected: unknown, current: number) {
+  if (expected !== current) throw refusal(409, '内容已在别处更新，请刷新后重试')
+}
+
+/** Where the caller reaches this cloud, for addresses in answers. */
+export const originOf = ({ headers }: Pick<Call, 'headers'>) => `http://${headers.host}`

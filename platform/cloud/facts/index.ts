@@ -14,10 +14,12 @@ export type MediaFacts = {
   duration: number
   width?: number
   height?: number
+  /** Of videos: whether anything can be heard. */
+  has_audio?: boolean
 }
 
 /** What a video or sound file says of itself. Sounds have no width. */
-export type Track = { duration: number; width?: number; height?: number }
+export type Track = { duration: number; width?: number; height?: number; has_audio?: boolean }
 
 const mediaTypes: Record<string, string> = {
   png: 'image/png',
@@ -43,9 +45,10 @@ export async function mediaFacts(path: string): Promise<MediaFacts | null> {
     const { size } = await file.stat()
     const found = await look(createReader(file, size))
     if (!found) return null
-    const { format, duration, ...picture } = found
+    const { format, duration, has_audio, ...picture } = found
     const family = format in pictureFormats ? 'picture' : picture.width ? 'video' : 'sound'
-    return { family, format, size, duration: Math.round(duration * 1000) / 1000, ...picture }
+    const sound = family === 'video' && { has_audio: has_audio === true }
+    return { family, format, size, duration: Math.round(duration * 1000) / 1000, ...picture, ...sound }
   } catch (error) {
     // A file that ends in the middle of a record.
     if (error instanceof RangeError) return null

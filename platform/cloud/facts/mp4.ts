@@ -33,13 +33,15 @@ export async function mp4Facts(reader: Reader): Promise<Track | null> {
       ? Number(head.readBigUInt64BE(24)) / head.readUInt32BE(20)
       : head.readUInt32BE(16) / head.readUInt32BE(12)
 
+  const found: Track = { duration }
   for await (const track of boxes(reader, moov.from, moov.to)) {
     const handler = track.type === 'trak' && (await child(reader, track, 'mdia', 'hdlr'))
-    if (!handler || (await reader.bytes(handler.from, 12)).toString('latin1', 8, 12) !== 'vide') continue
-    const tkhd = await child(reader, track, 'tkhd')
-    if (tkhd) return { duration, ...shownSize(await reader.bytes(tkhd.from, 96)) }
+    const type = handler && (await reader.bytes(handler.from, 12)).toString('latin1', 8, 12)
+    if (type === 'soun') found.has_audio = true
+    const tkhd = type === 'vide' && !found.width && (await child(reader, track, 'tkhd'))
+    if (tkhd) Object.assign(found, shownSize(await reader.bytes(tkhd.from, 96)))
   }
-  return { duration }
+  return found
 }
 
 /** Phones film lying down and note a quarter turn in the track's matrix. */

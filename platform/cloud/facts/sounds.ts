@@ -21,7 +21,8 @@ export async function wavDuration(reader: Reader): Promise<number | null> {
 export async function aviFacts(reader: Reader): Promise<Track> {
   const header = (await reader.bytes(32, 40)).subarray(0, 40)
   const duration = (header.readUInt32LE(0) * header.readUInt32LE(16)) / 1e6
-  return { duration, width: header.readUInt32LE(32), height: header.readUInt32LE(36) }
+  const has_audio = /strh.{4}auds/s.test((await reader.bytes(0, 32_768)).toString('latin1'))
+  return { duration, width: header.readUInt32LE(32), height: header.readUInt32LE(36), has_audio }
 }
 
 export async function flacDuration(reader: Reader): Promise<number | null> {

@@ -7,6 +7,8 @@ const TIME_SCALE = 0x2ad7b1
 const DURATION = 0x4489
 const TRACKS = 0x1654ae6b
 const TRACK = 0xae
+const TRACK_TYPE = 0x83
+const SOUND = 2
 const VIDEO = 0xe0
 const WIDTH = 0xb0
 const HEIGHT = 0xba
@@ -41,6 +43,7 @@ export async function webmFacts(reader: Reader): Promise<Track | null> {
     if (id.value === TIME_SCALE) scale = number()
     else if (id.value === DURATION)
       found.duration = size.value === 4 ? head.readFloatBE(start) : head.readDoubleBE(start)
+    else if (id.value === TRACK_TYPE && number() === SOUND) found.has_audio = true
     else if (id.value === WIDTH) found.width = number()
     else if (id.value === HEIGHT) found.height = number()
     else if (id.value === CLUSTER_TIME) clusterTime = number()

@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs'
-import type { Asset } from '../core/assets.ts'
+import type { OpenFile } from '../core/assets.ts'
 import { type Call, type Family, Reply, refusal, route } from '../core/route.ts'
 import { type MediaFacts, mediaTypeOf } from '../facts/index.ts'
 import { brandUpload } from './brand-assets.ts'
@@ -107,15 +107,24 @@ export const assetRoutes: Family = core => {
       path: '/media/<id>',
       open: true,
       handle({ params, query, headers }) {
-        const { file, asset } = assets.open(params.id, query.get('until'), query.get('signature'))
-        return ranged(file, asset, headers.range)
+        return ranged(assets.open(params.id, query.get('until'), query.get('signature')), headers.range)
+      },
+    }),
+    route({
+      method: 'GET',
+      path: '/media/<id>/still',
+      open: true,
+      handle({ params, query, headers }) {
+        const { still } = assets.open(params.id, query.get('until'), query.get('signature'))
+        if (!still) throw refusal(404, '该素材没有画面截图')
+        return ranged(assets.sample(still), headers.range)
       },
     }),
   ]
 }
 
 /** A file or the one range of it that was asked for. Several ranges at once get the whole, as the standard allows. */
-function ranged(file: string, { size, format }: Asset, range: string | undefined): Reply {
+export function ranged({ file, size, format }: OpenFile, range: string | undefined): Reply {
   const headers = { 'Content-Type': mediaTypeOf(format), 'Accept-Ranges': 'bytes' }
   const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? []
   if (from === '' && to === '')

@@ -4,14 +4,22 @@ import { assetRoutes } from './assets.ts'
 import { assistantRoutes } from './assistant.ts'
 import { brandAssetRoutes } from './brand-assets.ts'
 import { orderRoutes } from './by-hand.ts'
+import { creationProjectRoutes } from './creation-projects.ts'
+import { creationVideoRoutes } from './creation-videos.ts'
+import { defaultSettingsRoutes } from './default-settings.ts'
 import { jobRoutes } from './jobs.ts'
 import { myContextRoutes } from './my-context.ts'
-import { projectRoutes } from './projects.ts'
+import { photoEditRoutes } from './photo-edits.ts'
 import { referralRoutes } from './referrals.ts'
 import { scanLoginRoutes } from './scan-login.ts'
+import { speechRoutes } from './speech.ts'
 import { supportRoutes } from './support.ts'
+import { templateRoutes } from './templates.ts'
+import { textRoutes } from './texts.ts'
 import { usageRoutes } from './usage.ts'
+import { voiceRoutes } from './voice.ts'
 import { wechatLoginRoutes } from './wechat-login.ts'
+import { worksRoutes } from './works.ts'
 
 /** Every path that the cloud knows. A new family is a file here and a line in this list. */
 export const families: readonly Family[] = [
@@ -21,7 +29,15 @@ export const families: readonly Family[] = [
   assetRoutes,
   brandAssetRoutes,
   jobRoutes,
-  projectRoutes,
+  creationProjectRoutes,
+  creationVideoRoutes,
+  photoEditRoutes,
+  templateRoutes,
+  defaultSettingsRoutes,
+  speechRoutes,
+  voiceRoutes,
+  textRoutes,
+  worksRoutes,
   assistantRoutes,
   supportRoutes,
   myContextRoutes,

@@ -19,7 +19,6 @@ import { createPartitions } from './partitions/registry.ts'
 import { startServer } from './serving/server.ts'
 import { createSocketDesk } from './serving/sockets.ts'
 import { openTestPort } from './test-port.ts'
-import { createTargets } from './windows/targets.ts'
 import { openView, type ViewHandle } from './windows/view.ts'
 import { openWindow, type WindowHandle } from './windows/window.ts'
 
@@ -57,7 +56,6 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
 
   const sockets = createSocketDesk()
   const rehearsal = createRehearsal()
-  const targets = createTargets()
   const workshop = createWorkshop({ browser: () => browsers.main(), addresses: () => partitions.ownAddresses() })
   const partitions = createPartitions({
     userData: () => userData,
@@ -73,7 +71,8 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       server ??= startServer({ site: partitions.site, onSocket: sockets.receive })
       return (await server).port
     },
-    firstPage: targets.firstPage,
+    name: () => about.name || 'Chromium',
+    scheme: () => schemes.at(-1) ?? 'file',
     screens: options.screens ?? '{1920x1080}',
     debug: !!options.debug,
     onGone(code) {
@@ -133,10 +132,10 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     return leaving
   }
 
-  async function open(browser: Browser, page: PageOptions, scripts: PageScript[], background?: string) {
+  async function open(browser: Browser, page: PageOptions, scripts: PageScript[]) {
     const partition = partitions.partition(page.partition)
-    const { system, ...target } = await targets.open(browser, partition, background)
-    const handle = openPage(target, partition, page, scripts, {
+    const { system, ...target } = await browsers.openWindow(browser, await partition.contextIn(browser))
+    const handle = await openPage({ browser, ...target }, partition, page, scripts, {
       system: { platform: process.platform, arch: process.arch },
       claimSocket: sockets.claim,
       call: channels.call,
@@ -184,7 +183,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     partition: partitions.partition,
     async createWindow(wanted): Promise<Window> {
       const browser = await (wanted.hidden ? browsers.offscreen() : browsers.of(wanted.partition ?? ''))
-      const { handle, system } = await open(browser, wanted, wanted.hidden ? [] : ['window-frame'], wanted.background)
+      const { handle, system } = await open(browser, wanted, wanted.hidden ? [] : ['window-frame'])
       const opened = await openWindow(handle, system, { ...wanted, views: view => views.get(view) })
       windows.set(handle.page, opened)
       opened.window.on('closed', () => {

@@ -11,10 +11,10 @@ export type SignedIn = {
   check(sentence?: string): Promise<void>
 }
 
-/** The account that a piece of work belongs to, taken when the work starts; `expected` is whom the caller means. */
-export async function signedIn(session: ReadSession, expected?: SessionScope): Promise<SignedIn> {
+/** The account that a piece of work belongs to, taken when the work starts; null when nobody is signed in. */
+export async function accountIfAny(session: ReadSession, expected?: SessionScope): Promise<SignedIn | null> {
   const now = await session()
-  if (!now.user) throw new Failure('请先登录', { status: 401 })
+  if (!now.user) return null
   const { ownerId, generation } = accountScope(() => now, CHANGED, expected)
   const scope = { ownerId, generation }
   return {
@@ -24,4 +24,11 @@ export async function signedIn(session: ReadSession, expected?: SessionScope): P
       accountScope(() => later, sentence, scope)
     },
   }
+}
+
+/** The same for work that needs an account; `expected` is whom the caller means. */
+export async function signedIn(session: ReadSession, expected?: SessionScope): Promise<SignedIn> {
+  const account = await accountIfAny(session, expected)
+  if (!account) throw new Failure('请先登录', { status: 401 })
+  return account
 }

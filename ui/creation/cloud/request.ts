@@ -40,7 +40,12 @@ export const cloudCaller =
     const start = performance.now()
     try {
       const sent = body === undefined ? undefined : await prepare(method, path, body)
-      const request = { method, path, ...(sent !== undefined && { body: sent }), ...(idempotencyKey && { idempotencyKey }) }
+      const request = {
+        method,
+        path,
+        ...(sent !== undefined && { body: sent }),
+        ...(idempotencyKey && { idempotencyKey }),
+      }
       const answer = unwrapCloudResult(await getDesktopBridge().cloudRequest(request)) as Answer
       trackApiRequest(path, start, 'success')
       return answer

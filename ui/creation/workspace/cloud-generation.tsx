@@ -1,4 +1,73 @@
-import type { ReactNode } from 'react'
+import { useRouter } from '@tanstack/react-router'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useSession } from '#ui/frame/session/session-context.ts'
+import { pageStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import { callCloud } from '../call-cloud.ts'
+import { assetsChanged } from '../cloud/asset-events.ts'
+import { cloudApi } from '../cloud/cloud-api.ts'
+import { ownerScope, storageKeys } from '../model/projects/storage.ts'
+import { createGeneration } from '../orders/generation.ts'
+import { GenerationContext } from '../orders/generation-context.ts'
+import { OrderProgress } from '../orders/order-progress.tsx'
+import { QuickVideoProvider } from '../runs/quick-video-provider.tsx'
+import { useCreationWorkspace } from './creation-workspace.tsx'
+import { useSpeechCapabilities } from './speech-capabilities.tsx'
+import { useWorkflow } from './workflow.tsx'
 
-/** The place of running generations and their progress; no screen starts one yet. */
-export const CloudGenerationProvider = ({ children }: { children: ReactNode }) => children
+/** What all keys like this one begin with. */
+const prefixOf = (key: string) => key.slice(0, key.indexOf(':v1:') + 4)
+
+const storage = {
+  steps: () => pageStorage(prefixOf(storageKeys.generation('', ''))),
+  titles: () => pageStorage(prefixOf(storageKeys.titleRequest(''))),
+  previews: () => pageStorage(prefixOf(storageKeys.voicePreview(''))),
+}
+
+/** What the orders need of the page around them, as it is when they ask. */
+function useSurroundings() {
+  const session = useSession()
+  const workflow = useWorkflow()
+  const workspace = useCreationWorkspace()
+  const speech = useSpeechCapabilities().state
+  const router = useRouter()
+  const now = { session, workflow, workspace, speech, router }
+  const latest = useRef(now)
+  useLayoutEffect(() => {
+    latest.current = now
+  })
+  return latest
+}
+
+/** Orders the steps of the open project and follows them; shows how far they are, over everything else. */
+export function CloudGenerationProvider({ children }: { children: ReactNode }) {
+  const around = useSurroundings()
+  const [orders] = useState(() =>
+    createGeneration({
+      ...cloudApi,
+      call: callCloud,
+      generate: (copy, provider, key) => cloudApi.generateText('title', copy, '', provider, key, false),
+      lookup: cloudApi.textRequest,
+      storage,
+      snapshot: () => ({ ...around.current.session, reason: 'login' }),
+      workflow: () => around.current.workflow,
+      workspace: () => around.current.workspace,
+      speech: () => around.current.speech,
+      show: path => void around.current.router.navigate({ to: path, replace: true }),
+      assetsChanged,
+    }),
+  )
+  const { user } = useSession()
+  const { state, hydrated } = useWorkflow()
+  const owner = user && hydrated ? ownerScope(user.id, state.projectId) : ''
+  useEffect(() => (owner ? orders.open(owner) : undefined), [orders, owner])
+  useEffect(() => {
+    if (owner) orders.watch(state)
+  }, [orders, owner, state])
+
+  return (
+    <GenerationContext value={orders.generation}>
+      <QuickVideoProvider>{children}</QuickVideoProvider>
+      <OrderProgress generation={orders.generation} />
+    </GenerationContext>
+  )
+}

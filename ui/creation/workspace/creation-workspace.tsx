@@ -1,24 +1,19 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from 'react'
-import type { CreationMode } from '#common/creation/modes.ts'
-import type { CreationProject } from '#common/creation/projects.ts'
+import { useLocation, useRouter } from '@tanstack/react-router'
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { dismissToast, toast } from '#ui/frame/notices/toasts.ts'
+import { useSession } from '#ui/frame/session/session-context.ts'
+import { useStore } from '#ui/frame/session/store.ts'
+import { registerBeforeUpdateSave } from '#ui/frame/update/before-update-saves.ts'
+import { cloudApi } from '../cloud/cloud-api.ts'
+import { creationApi } from '../cloud/creation-api.ts'
+import { newHexId } from '../hex.ts'
+import { bindWorkspace } from './actions.ts'
+import { draftStorage } from './drafts/draft-storage.ts'
+import { createWorkspace, type WorkspaceOperations, type WorkspaceState } from './projects.ts'
 import { WorkflowProvider } from './workflow.tsx'
 
-export type CreationWorkspace = {
-  mode: CreationMode
-  /** The most recently selected one comes first. */
-  projects: readonly CreationProject[]
-  active: CreationProject | null
-  loading: boolean
-  busy: boolean
-  error: string
-  syncError: string
-  /** Opens the known project of the mode, or a new one when there is none or `fresh` asks for it. */
-  selectMode(mode: CreationMode, fresh?: boolean): Promise<void>
-  /** Mounts everything below anew. */
-  reload(): Promise<void>
-  /** Held by the generation screens: no other project can be opened meanwhile. */
-  setBusy(busy: boolean): void
-}
+export type CreationWorkspace = WorkspaceState & WorkspaceOperations
 
 const WorkspaceContext = createContext<CreationWorkspace | null>(null)
 
@@ -28,29 +23,58 @@ export function useCreationWorkspace(): CreationWorkspace {
   return workspace
 }
 
-/** Knows which way of creating the user is in. It holds no projects: their store isn't part of the program yet. */
+const unsavedNotice = 'project-draft-unsaved'
+
+function sayUnsaved(sentence: string | null) {
+  if (sentence === null) dismissToast(unsavedNotice)
+  else toast.error(sentence, { id: unsavedNotice, duration: Number.POSITIVE_INFINITY })
+}
+
+/** Holds the signed-in user's projects. Another active project mounts everything below anew. */
 export function CreationWorkspaceProvider({ children }: { children: ReactNode }) {
-  const [mode, setMode] = useState<CreationMode>('digital')
-  const [busy, setBusy] = useState(false)
-  const [reloads, setReloads] = useState(0)
-  const workspace = useMemo<CreationWorkspace>(
-    () => ({
-      mode,
-      projects: [],
-      active: null,
-      loading: false,
-      busy,
-      error: '',
-      syncError: '',
-      selectMode: async next => setMode(next),
-      reload: async () => setReloads(count => count + 1),
-      setBusy,
+  const { user } = useSession()
+  const router = useRouter()
+  const [workspace] = useState(() =>
+    createWorkspace({
+      userId: user?.id,
+      storage: draftStorage(),
+      api: { ...creationApi, job: cloudApi.job },
+      bridge: getDesktopBridge,
+      route: () => router.state.location.pathname,
+      now: () => new Date(),
+      newId: newHexId,
+      recoverHeartfelt: project => project,
+      sayUnsaved,
+      onCoverChange: () => window.dispatchEvent(new Event('morvia-project-cover-changed')),
     }),
-    [mode, busy],
   )
+  useEffect(() => {
+    const unbind = bindWorkspace(workspace.operations)
+    const unregister = registerBeforeUpdateSave(workspace.saveBeforeUpdate, 20)
+    void workspace.open()
+    return () => {
+      workspace.close()
+      unregister()
+      unbind()
+    }
+  }, [workspace])
+
+  const state = useStore(workspace.store)
+  const { active, loading, busy, reloads } = state
+  const path = useLocation({ select: ({ pathname }) => pathname })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what holds the workspace may hold the change of project, too.
+  useEffect(() => void workspace.followRoute(path), [workspace, path, loading, busy])
+
+  const value = useMemo(() => ({ ...state, ...workspace.operations }), [state, workspace])
   return (
-    <WorkspaceContext value={workspace}>
-      <WorkflowProvider key={`${workspace.active?.id ?? 'legacy'}:${reloads}`}>{children}</WorkflowProvider>
+    <WorkspaceContext value={value}>
+      <WorkflowProvider
+        key={`${active?.id ?? 'legacy'}:${reloads}`}
+        project={active}
+        onDraft={workspace.operations.patchDraft}
+      >
+        {children}
+      </WorkflowProvider>
     </WorkspaceContext>
   )
 }

@@ -1,9 +1,19 @@
-import { createContext, type ReactNode, useContext } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import type { PlainRecord } from '#common/checks.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { getDesktopBridge, isDesktopShell } from '#ui/frame/desktop/bridge.ts'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import { useSession } from '#ui/frame/session/session-context.ts'
+import { createStore, useStore } from '#ui/frame/session/store.ts'
+import { registerBeforeUpdateSave } from '#ui/frame/update/before-update-saves.ts'
+import { cloudApi } from '../cloud/cloud-api.ts'
+import { voiceApi } from '../cloud/voice-api.ts'
+import { bindWorkflow } from './actions.ts'
+import { CopyReplacementDialog } from './copy-replacement-dialog.tsx'
+import { draftStorage } from './drafts/draft-storage.ts'
+import { createWorkflowStore, type Workflow } from './workflow-store.ts'
 
-export type Workflow = {
-  /** A copy or a title is being written. */
-  textBusy: boolean
-}
+export type { Workflow } from './workflow-store.ts'
 
 const WorkflowContext = createContext<Workflow | null>(null)
 
@@ -13,9 +23,56 @@ export function useWorkflow(): Workflow {
   return workflow
 }
 
-const idle: Workflow = { textBusy: false }
+/** Only the workflow without a project shares its voice settings with the account's other devices. */
+const noSync = { store: createStore({ message: '' }), read: async () => {}, keep: async () => {} }
 
-/** The state that the steps of one project share; no step writes any yet. */
-export const WorkflowProvider = ({ children }: { children: ReactNode }) => (
-  <WorkflowContext value={idle}>{children}</WorkflowContext>
-)
+type Props = {
+  project: CreationProject | null
+  onDraft(patch: PlainRecord, projectId?: string): void
+  children: ReactNode
+}
+
+/** Holds the state that the steps of one project share; it is mounted anew for every project. */
+export function WorkflowProvider({ project, onDraft, children }: Props) {
+  const { user } = useSession()
+  const [workflow] = useState(() =>
+    createWorkflowStore({
+      userId: user?.id,
+      project,
+      storage: draftStorage(),
+      isDesktop: isDesktopShell(),
+      saveDraft: state => onDraft({ workflow: state }, project?.id),
+      bridge: getDesktopBridge,
+      cloud: cloudApi,
+      voice: voiceApi,
+      sayFailed: (sentence, id) => void toast.error(sentence, id ? { id } : {}),
+    }),
+  )
+  useEffect(() => {
+    const unbind = bindWorkflow(workflow.operations)
+    const unregister = registerBeforeUpdateSave(workflow.saveBeforeUpdate)
+    workflow.open()
+    return () => {
+      workflow.close()
+      unregister()
+      unbind()
+    }
+  }, [workflow])
+  useEffect(() => {
+    if (project) workflow.followProject(project)
+  }, [workflow, project])
+
+  const state = useStore(workflow.store)
+  const { store, read, keep } = workflow.voiceSync ?? noSync
+  const { message } = useStore(store)
+  const value = useMemo<Workflow>(
+    () => ({ ...workflow.operations, ...state, voiceSync: { message, read, keep } }),
+    [workflow, state, message, read, keep],
+  )
+  return (
+    <WorkflowContext value={value}>
+      {children}
+      <CopyReplacementDialog text={state.newCopy} onAnswer={workflow.answerCopyQuestion} />
+    </WorkflowContext>
+  )
+}

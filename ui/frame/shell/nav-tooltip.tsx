@@ -14,6 +14,8 @@ function reportTooltip(tooltip: { label: string; x: number; y: number } | null) 
 export function NavTooltip({ label, enabled, children }: { label: string; enabled: boolean; children: ReactElement }) {
   const control = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState(false)
+  // One that may not open never reports that it closed.
+  if (open && !enabled) setOpen(false)
   const underHelper = useLocation({ select: ({ pathname }) => pathname === '/business-helper' }) && enabled
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another label takes the copy of the old one away, too.
@@ -27,7 +29,7 @@ export function NavTooltip({ label, enabled, children }: { label: string; enable
   }
 
   return (
-    <Tooltip open={open && enabled} onOpenChange={change} disableHoverableContent>
+    <Tooltip open={open} onOpenChange={change} disableHoverableContent>
       <TooltipTrigger asChild ref={control}>
         {children}
       </TooltipTrigger>

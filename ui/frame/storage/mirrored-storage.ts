@@ -19,7 +19,10 @@ export type MirroredStorage = {
   keys(): string[]
 }
 
-type Options = { storage?: Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>; databases?: IDBFactory }
+type Options = {
+  storage?: Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
+  databases?: IDBFactory
+}
 
 const TABLE = 'entries'
 

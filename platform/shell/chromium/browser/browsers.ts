@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
+import { type BlankWindow, blankAddress, findBlankWindow } from '../windows/blank.ts'
 import { type Browser, launchBrowser } from './launch.ts'
 
 export type Browsers = ReturnType<typeof createBrowsers>
@@ -10,10 +11,12 @@ export type Browsers = ReturnType<typeof createBrowsers>
  */
 export function createBrowsers(options: {
   headless: boolean
+  /** The program's name, by which desktops group its windows. */
+  name: () => string
   userData: () => string
   port: () => Promise<number>
-  /** The first window's address. */
-  firstPage: string
+  /** The scheme of the program's pages. */
+  scheme: () => string
   screens: string | null
   debug: boolean
   /** The main browser has ended by itself. */
@@ -21,46 +24,80 @@ export function createBrowsers(options: {
 }) {
   const { headless } = options
   const running = new Map<string, Promise<Browser>>()
+  /** The window that each browser starts with, until somebody needs it. */
+  const firstWindows = new Map<Browser, Promise<BlankWindow>>()
   let ending = false
 
-  function start(key: string, launch: { partition: string; headless: boolean; profile: string; url: string | null }) {
+  type Launch = { partition: string; headless: boolean; profile: string; withWindow: boolean }
+  function start(key: string, { withWindow, ...launch }: Launch) {
     const started = running.get(key)
     if (started) return started
     const flags = [
       ...(options.debug ? ['--remote-debugging-port=0'] : []),
       ...(launch.headless && options.screens ? [`--screen-info=${options.screens}`] : []),
-      // The first window is shown when the program says so; until then it must not flash up.
-      ...(launch.headless ? [] : ['--window-position=-9000,-9000']),
+      ...(launch.headless ? [] : [`--class=${options.name()}`, '--window-position=-9000,-9000']),
     ]
     const starting = options.port().then(async port => {
-      const browser = launchBrowser({ ...launch, profile: join(options.userData(), launch.profile), port, flags })
+      const { token, url } = blankAddress(options.scheme())
+      const profile = join(options.userData(), launch.profile)
+      const browser = launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null })
       browser.ended.then(code => {
         running.delete(key)
         if (key === 'main' && !ending) options.onGone(code)
       })
       await browser.send('Target.setDiscoverTargets', { discover: true })
+      if (withWindow) {
+        const first = findBlankWindow(browser, token)
+        first.catch(() => {})
+        firstWindows.set(browser, first)
+      }
       return browser
     })
     running.set(key, starting)
     return starting
   }
 
-  const main = () => start('main', { partition: '', headless, profile: 'chromium', url: options.firstPage })
+  const main = () => start('main', { partition: '', headless, profile: 'chromium', withWindow: true })
   const own = (partition: string) => {
-    const profile = createHash('sha256').update(partition).digest('hex').slice(0, 16)
-    return start(`own ${partition}`, { partition, headless, profile: join('chromium-partitions', profile), url: null })
+    const profile = join('chromium-partitions', createHash('sha256').update(partition).digest('hex').slice(0, 16))
+    return start(`own ${partition}`, { partition, headless, profile, withWindow: true })
   }
   return {
     main,
     /** For pages that are never shown. */
     offscreen: () =>
-      headless ? main() : start('hidden', { partition: '', headless: true, profile: 'chromium-hidden', url: null }),
+      headless
+        ? main()
+        : start('hidden', { partition: '', headless: true, profile: 'chromium-hidden', withWindow: false }),
     /** For the pages of a partition that are shown. */
     of: (partition: string) => (headless || partition === '' ? main() : own(partition)),
     running: (partition: string) => running.get(headless || partition === '' ? 'main' : `own ${partition}`) ?? null,
+    /** A window for one more page. */
+    async openWindow(browser: Browser, browserContextId: string | undefined): Promise<BlankWindow> {
+      const first = browserContextId === undefined && firstWindows.get(browser)
+      if (first) {
+        firstWindows.delete(browser)
+        return first
+      }
+      if (browser.headless) {
+        const target = { url: 'about:blank', browserContextId, newWindow: true }
+        const { targetId } = await browser.send('Target.createTarget', target)
+        return { targetId, session: await browser.attach(targetId), system: null }
+      }
+      const { token, url } = blankAddress(options.scheme())
+      browser.openWindow(url)
+      return findBlankWindow(browser, token)
+    },
     async end() {
       ending = true
-      await Promise.all([...running.values()].map(starting => starting.then(browser => browser.end())))
+      await Promise.all(
+        [...running.values()].map(starting =>
+          starting.then(
+            browser => browser.end(),
+            () => {},
+          ),
+        ),
+      )
     },
   }
 }

@@ -28,8 +28,14 @@ const FLAGS = [
   '--autoplay-policy=no-user-gesture-required',
   // Permissions are granted beforehand by the program's rule; the browser never asks the user.
   '--deny-permission-prompts',
-  // Else a page may not open a socket to this machine.
-  '--disable-features=LocalNetworkAccessChecks,Translate',
+  `--disable-features=${[
+    // Else a page may not open a socket to this machine.
+    'LocalNetworkAccessChecks',
+    'Translate',
+    // Pages of the browser's own address field, for each window that has none to show.
+    'WebUIOmniboxPopup',
+    'WebUIOmniboxAimPopup',
+  ]}`,
 ]
 
 /** Users have the browser's own sandbox. It refuses to run as root, and warns about its absence in a bar. */

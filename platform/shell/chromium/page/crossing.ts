@@ -24,16 +24,17 @@ export default function createCrossing(
   onExpose?: (name: string, value: unknown) => void,
 ) {
   // Taken now: the page may replace any of these later.
-  const { Promise, Error, TypeError, CustomEvent, Map } = globalThis
+  const Later = Promise
+  const Envelope = CustomEvent
   const dispatch = document.dispatchEvent.bind(document)
-  const detailOf = Object.getOwnPropertyDescriptor(CustomEvent.prototype, 'detail')?.get
+  const detailOf = Object.getOwnPropertyDescriptor(Envelope.prototype, 'detail')?.get
 
   const functions = new Map<number, (...values: unknown[]) => unknown>()
   const promises = new Map<number, { resolve(value: unknown): void; reject(error: unknown): void }>()
   let last = 0
   let answer: Message | null = null
 
-  const post = (message: Message) => void dispatch(new CustomEvent(sends, { detail: message }))
+  const post = (message: Message) => void dispatch(new Envelope(sends, { detail: message }))
   const failure = (error: unknown): Failure =>
     error instanceof Error ? { name: error.name, message: error.message } : { name: 'Error', message: String(error) }
   const raise = ({ name, message }: Failure) => (name === 'TypeError' ? new TypeError(message) : new Error(message))
@@ -62,7 +63,7 @@ export default function createCrossing(
         return null
       }
       if (isPromise(member as object)) {
-        Promise.resolve(member).then(
+        Later.resolve(member).then(
           result => post({ type: 'resolve', id, ...pack(result) }),
           error => post({ type: 'reject', id, ...failure(error) }),
         )
@@ -83,7 +84,7 @@ export default function createCrossing(
       owner[steps.at(-1) ?? ''] =
         kind === 'function'
           ? (...values: unknown[]) => call(id, values)
-          : new Promise((resolve, reject) => promises.set(id, { resolve, reject }))
+          : new Later((resolve, reject) => promises.set(id, { resolve, reject }))
     }
     return root.value
   }

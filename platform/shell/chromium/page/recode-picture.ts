@@ -13,7 +13,7 @@ export default async function recodePicture(source: string, options: Options) {
   const width = Math.max(1, Math.round(across ?? picture.width * scale))
   const height = Math.max(1, Math.round(down ?? picture.height * scale))
 
-  const canvas = new OffscreenCanvas(width, height)
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const context = canvas.getContext('2d')
   if (!context) throw new Error('No canvas for the picture')
   if (type === 'jpeg') {
@@ -24,7 +24,8 @@ export default async function recodePicture(source: string, options: Options) {
   context.imageSmoothingQuality = 'high'
   context.drawImage(picture, 0, 0, width, height)
   picture.close()
-  const body = await canvas.convertToBlob({ type: `image/${type}`, quality })
-  await fetch(source, { method: 'POST', body })
+  // Asked for a blob, the canvas would wait for an idle moment, which takes a second in a page that nobody sees.
+  const encoded = await fetch(canvas.toDataURL(`image/${type}`, quality))
+  await fetch(source, { method: 'POST', body: await encoded.blob() })
   return { width, height }
 }

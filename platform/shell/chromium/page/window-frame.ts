@@ -119,7 +119,7 @@ export default function windowFrame(host: BridgeHost) {
     }
     const pressed = keyOf(event)
     for (const menu of menus) {
-      const item = items(menu).find(each => itemKey(each) === pressed)
+      const item = items(menu).find(each => each.key && itemKey(each) === pressed)
       if (!item) continue
       event.preventDefault()
       if (!item.disabled) click(menu, item)

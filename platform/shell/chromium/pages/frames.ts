@@ -1,11 +1,16 @@
 import type { Session } from '../browser/protocol.ts'
+import { isBlankHost } from '../windows/blank.ts'
 
 /** The frames of a page and their worlds of scripts, as the browser itself reports them: nothing a page says is used. */
 export function watchFrames(session: Session, mainFrame: string) {
   const addresses = new Map<string, string>([[mainFrame, '']])
   const worlds = new Map<number, { frame: string; name: string }>()
 
-  session.on('Page.frameNavigated', ({ frame }) => addresses.set(frame.id, frame.url + (frame.urlFragment ?? '')))
+  session.on('Page.frameNavigated', ({ frame }) => {
+    // The page that a window starts with is none of the program's.
+    const isBlank = isBlankHost(URL.parse(frame.url)?.hostname ?? '')
+    addresses.set(frame.id, isBlank ? '' : frame.url + (frame.urlFragment ?? ''))
+  })
   session.on('Page.navigatedWithinDocument', ({ frameId, url }) => addresses.set(frameId, url))
   session.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && addresses.delete(frameId))
   session.on('Runtime.executionContextCreated', ({ context }) => {

@@ -33,14 +33,14 @@ export type PageServices = {
 }
 
 /** Makes a blank target of the browser into one of the program's pages. */
-export function openPage(
+export async function openPage(
   target: { browser: Browser; session: Session; targetId: string },
   partition: Partition,
   options: PageOptions,
   /** The layer's own scripts beside the page. */
   own: PageScript[],
   services: PageServices,
-): PageHandle {
+): Promise<PageHandle> {
   const { browser, session, targetId } = target
   const { addresses } = partition
   const listeners: Record<Event, Set<() => void>> = { loaded: new Set(), crashed: new Set(), closed: new Set() }
@@ -52,9 +52,10 @@ export function openPage(
   let closed = false
   let mayNavigate = (_: string) => true
   let onNewWindow = (_: string) => {}
-  /** The program's own load, until its request has been seen. */
-  let expected: string | null = null
-  /** The last address that the rules let the page have. */
+  /** The program's own load, until the page is there. */
+  let loading: string | null = null
+  /** Where the page may go by now, and where it was last. */
+  let approved = ''
   let settled = ''
 
   const page: Page = {
@@ -66,8 +67,8 @@ export function openPage(
     },
     async load(url) {
       const address = addresses.toBrowser(url)
-      expected = url
-      settled = url
+      loading = url
+      approved = url
       const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
       if (errorText) throw new Error(`${errorText} (${url})`)
       // Within the same document nothing is loaded.
@@ -121,9 +122,9 @@ export function openPage(
     partition,
     mainFrame: targetId,
     mayNavigate(url: string, redirected: boolean) {
-      const own = !redirected && expected !== null && withoutFragment(expected) === withoutFragment(url)
-      if (own) expected = null
-      return own || mayNavigate(url)
+      const isAllowed = (!redirected && loading !== null && isSameDocument(loading, url)) || mayNavigate(url)
+      if (isAllowed) approved = url
+      return isAllowed
     },
     permit: (url: string) => permitDocument(browser, partition, page, url),
     answer: (channel: string, mainFrame: boolean) =>
@@ -134,17 +135,18 @@ export function openPage(
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== targetId) return
     const { url } = page
-    expected = null
-    // Blank pages and blobs are never held by the request rules: the page is taken back from there.
-    if (!/^(about|blob):/.test(url)) settled = frame.unreachableUrl ? settled : url
-    else if (settled && url !== settled && !mayNavigate(url)) page.load(settled).catch(() => {})
+    loading = null
+    if (!url || frame.unreachableUrl) return
+    // Some addresses, such as blank pages and blobs, are never held by the request rules: the page is taken back.
+    if (isSameDocument(url, approved) || mayNavigate(url)) settled = url
+    else if (settled) page.load(settled).catch(() => {})
   })
   session.on('Page.windowOpen', ({ url }) => onNewWindow(addresses.toProgram(url)))
   session.on('Inspector.targetCrashed', () => emit('crashed'))
   session.on('Target.attachedToTarget', ({ sessionId }) => {
     // A frame in a process of its own waits until it's under the same rules.
     const inner = browser.session(sessionId)
-    watchRequests(inner, rules)
+    watchRequests(inner, rules).catch(() => {})
     inner.tell('Runtime.runIfWaitingForDebugger')
   })
   session.gone.then(() => {
@@ -152,16 +154,19 @@ export function openPage(
     emit('closed')
   })
 
-  watchRequests(session, rules)
-  session.tell('Page.enable')
-  session.tell('Page.setLifecycleEventsEnabled', { enabled: true })
-  session.tell('Runtime.enable')
   const filter = partition.rules.filter ? undefined : [{ type: 'iframe' }]
-  session.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter })
-  if (options.scripts === false) session.tell('Emulation.setScriptExecutionDisabled', { value: true })
-  if (own.length || options.bridge) {
-    installWorlds(session, options, { names, label: addresses.label, system: services.system, own })
-  }
+  // All of it must be in force before the first navigation: that may start another process for the page, which is told
+  // only what has been answered.
+  await Promise.all([
+    watchRequests(session, rules),
+    session.send('Page.enable'),
+    session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+    session.send('Runtime.enable'),
+    session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter }),
+    options.scripts === false && session.send('Emulation.setScriptExecutionDisabled', { value: true }),
+    (own.length > 0 || options.bridge) &&
+      installWorlds(session, options, { names, label: addresses.label, system: services.system, own }),
+  ])
   return {
     page,
     session,
@@ -173,7 +178,7 @@ export function openPage(
   }
 }
 
-const withoutFragment = (url: string) => url.replace(/#.*$/, '')
+const isSameDocument = (one: string, other: string) => one.replace(/#.*$/, '') === other.replace(/#.*$/, '')
 
 /** Tells when a navigation's document has loaded with everything in it. */
 function watchLoads(session: Session, mainFrame: string, onLoad: () => void) {

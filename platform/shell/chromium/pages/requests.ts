@@ -21,7 +21,7 @@ export type RequestRules = {
  * Holds the requests of one page, or of a frame in a process of its own, until the rules have spoken.
  * Only documents are held, and everything where the partition has a filter: a held upload would fill the memory.
  */
-export function watchRequests(session: Session, rules: RequestRules) {
+export async function watchRequests(session: Session, rules: RequestRules): Promise<void> {
   const { partition, mainFrame } = rules
 
   async function decide(event: Paused): Promise<void> {
@@ -95,5 +95,5 @@ export function watchRequests(session: Session, rules: RequestRules) {
   const patterns = partition.rules.filter
     ? [{ urlPattern: '*' }]
     : [{ urlPattern: '*', resourceType: 'Document' as const }, { urlPattern: `*${ASK_PATH}*` }]
-  session.tell('Fetch.enable', { patterns })
+  await session.send('Fetch.enable', { patterns })
 }

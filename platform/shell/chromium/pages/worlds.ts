@@ -15,27 +15,26 @@ function bridgeFunction(path: string): string {
 }
 
 /** Has every document of a page start with the bridge's two ends: one among its scripts, one in a world beside them. */
-export function installWorlds(
+export async function installWorlds(
   session: Session,
   page: PageOptions,
   options: Pick<IsolatedOptions, 'names' | 'label' | 'system'> & { own: PageScript[] },
-) {
+): Promise<void> {
   const { names, label, system, own } = options
   const isolated: IsolatedOptions = { names, label, system, binding: BINDING, args: page.args ?? {} }
   const scripts = [...own.map(scriptOf), ...(page.bridge ? [bridgeFunction(page.bridge)] : [])]
-  session.tell('Runtime.addBinding', { name: BINDING, executionContextName: WORLD })
-  session.tell('Page.addScriptToEvaluateOnNewDocument', {
-    source: callOf('page-world', scriptOf('crossing'), JSON.stringify(names)),
-  })
-  session.tell('Page.addScriptToEvaluateOnNewDocument', {
-    worldName: WORLD,
-    source: callOf(
-      'isolated-world',
-      scriptOf('crossing'),
-      scriptOf('parcels'),
-      JSON.stringify(isolated),
-      scriptOf('every-frame'),
-      `[${scripts.join(',')}]`,
-    ),
-  })
+  const beside = callOf(
+    'isolated-world',
+    scriptOf('crossing'),
+    scriptOf('parcels'),
+    JSON.stringify(isolated),
+    scriptOf('every-frame'),
+    `[${scripts.join(',')}]`,
+  )
+  const among = callOf('page-world', scriptOf('crossing'), JSON.stringify(names))
+  await Promise.all([
+    session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: among }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: beside, worldName: WORLD }),
+  ])
 }

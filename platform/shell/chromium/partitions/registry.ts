@@ -1,6 +1,7 @@
 import type { Browsers } from '../browser/browsers.ts'
 import { type Addresses, createAddresses, partitionLabel, storedSecret } from '../serving/addresses.ts'
 import type { Handler, Site } from '../serving/server.ts'
+import { isBlankHost, serveBlank } from '../windows/blank.ts'
 import { createPartition, type Partition } from './partition.ts'
 
 /** All partitions by name, and which of them a request's host belongs to. */
@@ -39,6 +40,8 @@ export function createPartitions(options: {
       return created
     },
     site(host: string): Site | null {
+      if (isBlankHost(host))
+        return { prefix: `http://${host}`, handler: serveBlank, headers: () => ({}), toBrowser: url => url }
       const own = ownAddresses().host(host)
       if (own) return { prefix: own.prefix, handler: options.ownHandler, headers: () => ({}), toBrowser: url => url }
       for (const { addresses, handler, headersFor } of partitions.values()) {

@@ -26,6 +26,9 @@ export function guardLeaving(
   session.on('Page.frameStartedNavigating', ({ frameId, navigationType, url }) => {
     if (frameId === targetId) navigation = { url: toProgram(url), isReload: navigationType.startsWith('reload') }
   })
+  session.on('Page.frameStoppedLoading', ({ frameId }) => {
+    if (frameId === targetId) navigation = null
+  })
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== targetId) return
     navigation = null
@@ -48,6 +51,8 @@ export function guardLeaving(
       if (!wanted) destroy()
       else if (wanted.isReload) await session.tell('Page.reload')
       else await page.load(wanted.url)
+    } catch (error) {
+      console.warn('The page could not be left', error)
     } finally {
       asking = false
     }

@@ -39,8 +39,9 @@ export function openView({ page, session, destroy }: PageHandle, system: SystemW
     })
   async function moveSystemWindow(window: SystemWindow, before: Place, next: Place) {
     const visible = next.shown && next.owner !== null
-    if (next.owner && next.owner !== before.owner) await window.moveInto(next.owner)
-    if (next.area !== before.area) await window.place(next.area)
+    const isNew = next.owner !== null && next.owner !== before.owner
+    if (isNew && next.owner) await window.moveInto(next.owner)
+    if (isNew || next.area !== before.area) await window.place(next.area)
     if (visible) await window.show()
     else await window.hide()
   }

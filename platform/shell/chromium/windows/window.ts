@@ -157,7 +157,12 @@ export async function openWindow(
     const { width, height } = bounds
     await session.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
   } else {
+    const { background, title, show = true } = options
+    // Until the page has a title of its own.
+    if (title) session.tell('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` })
+    if (background) await session.send('Emulation.setDefaultBackgroundColorOverride', { color: colour(background) })
     await place(bounds)
+    if (show) await system?.show()
     watch(WATCH_MS.still)
   }
   return {
@@ -170,4 +175,10 @@ export async function openWindow(
     },
     fillScreen: on => void setState(on ? 'fullscreen' : 'normal'),
   }
+}
+
+/** Reads "#RRGGBB". */
+function colour(text: string): Protocol.DOM.RGBA {
+  const value = Number.parseInt(text.slice(1), 16)
+  return { r: value >> 16, g: (value >> 8) & 255, b: value & 255 }
 }

@@ -22,12 +22,11 @@ test('the page stays where the rule lets it', async () => {
   for (const address of ['app://elsewhere/', 'https://example.com/', 'about:blank']) {
     await window.page.run(`location.href = ${JSON.stringify(address)}; 0`)
     await window.page.run('new Promise(resolve => setTimeout(resolve, 50))').catch(() => {})
-    await expect.poll(() => window.page.url).toBe('app://ui/')
+    await expect.poll(() => window.page.run('document.title').catch(() => '')).toBe('x')
+    expect(window.page.url).toBe('app://ui/')
   }
-  const loaded = new Promise<void>(resolve => window.page.on('loaded', resolve))
   await window.page.run("location.href = '/next'; 0")
-  await loaded
-  expect(window.page.url).toBe('app://ui/next')
+  await expect.poll(() => window.page.url).toBe('app://ui/next')
 })
 
 test('a new window is refused, however the page asks, and the program hears its address', async () => {
@@ -70,11 +69,14 @@ test('a page with unsaved work is left only when the program agrees', async () =
   const guarded = await shell.createWindow({ bounds })
   await guarded.page.load('app://ui/draft')
   const guard = "addEventListener('beforeunload', event => event.preventDefault()); globalThis.work = 1"
+  // A navigation that was refused before has nothing to do with closing.
+  guarded.page.mayNavigate(url => url.startsWith('app://'))
+  await guarded.page.run("location.href = 'https://example.com/'; 0")
+  await guarded.page.run('new Promise(resolve => setTimeout(resolve, 50))')
   await guarded.page.run(guard)
   const answers = [false, false, true, true]
   let asked = 0
   guarded.mayClose(async () => answers[asked++] === true)
-  guarded.page.mayNavigate(url => url.startsWith('app://'))
 
   guarded.close()
   await expect.poll(() => asked).toBe(1)

@@ -18,15 +18,16 @@ const WEEK = 7 * 24 * 60 * 60 * 1000
 const AHEAD = 60_000
 
 /** What was stored under the key, if it is recent enough and passes the catalogue's own checks again. */
-function readCache<Data extends object>(
+export function readCache<Data extends object>(
   storage: Reads,
   key: string,
   now: number,
   parse: (stored: Record<string, unknown>) => Data | undefined,
+  longest = LONGEST_TEXT,
 ): Cached<Data> | undefined {
   try {
     const text = storage.getItem(key)
-    const stored: unknown = text && text.length <= LONGEST_TEXT ? JSON.parse(text) : undefined
+    const stored: unknown = text && text.length <= longest ? JSON.parse(text) : undefined
     if (!isRecord(stored) || stored.schema !== 1 || !Number.isFinite(stored.savedAt)) return undefined
     const savedAt = Number(stored.savedAt)
     const data = savedAt <= now + AHEAD && savedAt >= now - WEEK ? parse(stored) : undefined
@@ -37,7 +38,7 @@ function readCache<Data extends object>(
   }
 }
 
-function writeCache(storage: Writes, key: string, record: object, now: number): void {
+export function writeCache(storage: Writes, key: string, record: object, now: number): void {
   try {
     storage.setItem(key, JSON.stringify({ schema: 1, savedAt: now, ...record }))
   } catch {

@@ -1,5 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
+import {
+  checkBrandImageFile,
+  dataUrlToImageFile,
+  readBrandCatalogCache,
+  writeBrandCatalogCache,
+} from './brand-images.ts'
 import { mergeCachedPreviewUrls, readCoverCatalogCache, writeCoverCatalogCache } from './catalog-cache.ts'
 import { collectLocalMediaIds, fileMatchesAccept, isMediaSubmission, replaceMediaIds } from './local-media.ts'
 import { createSignedUrlRefresher, type SignedLink } from './signed-url.ts'
@@ -154,4 +160,32 @@ test('a picture keeps the address that it was loaded from while it is the same a
   expect(urls([], [cover({ preview_url: 'https://m/new', preview_sha256: '7'.repeat(64) })])).toEqual([
     ['https://m/new', undefined],
   ])
+})
+
+test('brand images are checked as files and as they were cached', () => {
+  const file = { name: 'Logo.JPEG', type: '', size: 10_485_760 }
+  const troubles = [{}, { size: 0 }, { size: 10_485_761 }, { name: 'logo.gif' }, { type: 'image/gif' }]
+  expect(troubles.map(more => checkBrandImageFile({ ...file, ...more }))).toEqual([
+    ...[undefined, '图片文件为空，请重新选择', '图片不得超过10MB'],
+    ...['请选择 JPG、PNG 或 WebP 图片', '请选择 JPG、PNG 或 WebP 图片'],
+  ])
+  expect(() => dataUrlToImageFile('a', 'data:image/gif;base64,aGk=')).toThrow('图片格式或大小不支持')
+  expect(dataUrlToImageFile('门头.png', 'data:image/jpeg;base64,aGk=').name).toBe('门头.jpg')
+
+  const stored = new Map<string, string>()
+  const storage = { getItem: (key: string) => stored.get(key) ?? null, setItem: stored.set.bind(stored) }
+  const id = 'a'.repeat(32)
+  const item = {
+    id,
+    asset_id: id,
+    name: 'Logo',
+    category: 'logo',
+    revision: 1,
+    asset: { id, kind: 'brand_image' },
+  } as const
+  writeBrandCatalogCache('u', [item], storage, 0)
+  expect(readBrandCatalogCache('u', storage, 0)).toEqual([item])
+  expect(readBrandCatalogCache('v', storage, 0)).toBeUndefined()
+  writeBrandCatalogCache('u', [{ ...item, asset: { ...item.asset, id: 'b'.repeat(32) } }], storage, 0)
+  expect(readBrandCatalogCache('u', storage, 0)).toBeUndefined()
 })

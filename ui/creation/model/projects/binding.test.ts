@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { artifactId, fullState, idOf, projectOf } from '../workflow/fixture.ts'
-import { mergeProjectIntoWorkflow, projectNeedsMerge, titleSourceText } from './binding.ts'
+import { beginFromSource, mergeProjectIntoWorkflow, projectNeedsMerge, titleSourceText } from './binding.ts'
 
 test('binding to another source keeps the voice and nothing that was made from the old one, and is done once', () => {
   const project = projectOf({ source: { id: idOf('e'), kind: 'avatar', name: '新原片', created_at: 1 } })
@@ -29,6 +29,17 @@ test('only filmed footage is silenced by its project, and not once a remix is co
   expect(muted({ mode: 'live' })).toBe(false)
   expect(muted({ mode: 'creative', draft: { keepSound: false } })).toBe(false)
   expect(muted({ mode: 'live', draft: { keepSound: false, remixConfirmed: { assetId: source?.id } } })).toBe(false)
+})
+
+test('a video that is taken to packaging begins alone, and binding the project again keeps its copy', () => {
+  const written = { titleSourceCopy: { sourceId: artifactId('avatar'), text: '口播' }, form: { prompt: '别的' } }
+  const project = projectOf({ mode: 'creative', source_revision: 3, draft: written })
+  const state = beginFromSource(fullState(), project, { copy: '口播', muted: false, url: 'blob:1' })
+  expect(state).toMatchObject({ sourceRevision: 3, copy: '口播', title: '', pipConfig: undefined })
+  expect(Object.keys(state.artifacts)).toEqual(['source'])
+  expect(state.artifacts.source).toMatchObject({ id: artifactId('avatar'), dataUrl: 'blob:1' })
+  expect(projectNeedsMerge(state, project)).toBe(false)
+  expect(mergeProjectIntoWorkflow(state, project).copy).toBe('口播')
 })
 
 const form = { commerce: { speechEnabled: false, description: '新茶上市' }, intent: '拍一杯茶' }

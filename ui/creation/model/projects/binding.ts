@@ -1,10 +1,9 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { timeText } from '../workflow/artifacts.ts'
 import { invalidateEffects } from '../workflow/effects.ts'
 import { invalidate } from '../workflow/invalidation.ts'
-import type { ArtifactKind, WorkflowArtifact, WorkflowState } from '../workflow/state.ts'
+import type { ArtifactKind, Artifacts, WorkflowArtifact, WorkflowState } from '../workflow/state.ts'
 
 const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
@@ -40,13 +39,20 @@ export function titleSourceText(project: CreationProject): string {
 /** Under which kind the workflow holds the project's source. */
 const boundKind = ({ mode }: CreationProject): ArtifactKind => (mode === 'digital' ? 'avatar' : 'source')
 
-const sourceArtifact = (project: CreationProject, source: MediaAsset): WorkflowArtifact => ({
-  ...{ id: source.id, kind: boundKind(project), label: source.name, demo: false, downloadable: true },
-  createdAt: timeText(source.created_at),
-  ...(source.expires_at && { expiresAt: source.expires_at }),
-  duration: source.duration,
-  snapshot: { reference_id: source.id, project_id: project.id, source_revision: project.source_revision },
-})
+/** The project's source as the workflow holds it, as long as the cloud has it. */
+export function sourceArtifacts(project: CreationProject): Artifacts {
+  const { id, source_revision, source } = project
+  if (!source || source.available === false) return {}
+  const kind = boundKind(project)
+  const artifact: WorkflowArtifact = {
+    ...{ id: source.id, kind, label: source.name, demo: false, downloadable: true },
+    createdAt: timeText(source.created_at),
+    ...(source.expires_at && { expiresAt: source.expires_at }),
+    duration: source.duration,
+    snapshot: { reference_id: source.id, project_id: id, source_revision },
+  }
+  return { [kind]: artifact }
+}
 
 const holdsOtherSource = ({ artifacts, sourceRevision }: WorkflowState, project: CreationProject) =>
   project.source?.available === false ||
@@ -63,17 +69,31 @@ export const projectNeedsMerge = (state: WorkflowState, project: CreationProject
 
 /** Binds the workflow to a project: what was made from another source goes. */
 export function mergeProjectIntoWorkflow(state: WorkflowState, project: CreationProject): WorkflowState {
-  const { id: projectId, mode: creationMode, source_revision: sourceRevision, source } = project
+  const { id: projectId, mode: creationMode, source_revision: sourceRevision } = project
   const isDigital = creationMode === 'digital'
   const changed = holdsOtherSource(state, project)
   const base = changed
     ? invalidate(state, isDigital ? 'digitalProjectSourceChanged' : 'projectSourceChanged')
     : { ...state }
-  const usable = source && source.available !== false ? source : undefined
   return invalidateEffects(state, {
     ...base,
     ...{ projectId, creationMode, sourceRevision, sourceMuted: isMuted(state, project) },
     ...(!isDigital && { copy: titleSourceText(project) }),
-    artifacts: { ...base.artifacts, ...(usable && { [boundKind(project)]: sourceArtifact(project, usable) }) },
+    artifacts: { ...base.artifacts, ...sourceArtifacts(project) },
   })
 }
+
+/** The workflow as it begins with a video that was just made the project's source. */
+export const beginFromSource = (
+  state: WorkflowState,
+  project: CreationProject,
+  { copy, muted, url }: { copy: string; muted: boolean; url?: string },
+): WorkflowState => ({
+  ...state,
+  ...{ projectId: project.id, creationMode: project.mode, sourceRevision: project.source_revision },
+  ...{ copy, title: '', sourceMuted: muted },
+  artifacts: Object.fromEntries(
+    Object.entries(sourceArtifacts(project)).map(([kind, artifact]) => [kind, { ...artifact, dataUrl: url }]),
+  ),
+  ...{ pipConfig: undefined, pipTimelineJobId: undefined, pipTimelineSourceId: undefined },
+})

@@ -27,10 +27,7 @@ export function parseDeleteReceipt(receipt: unknown, projectId: string): string[
   return receipt.asset_ids
 }
 
-/**
- * Forgets a project that was deleted in the cloud. What only it used is noted for removal from this machine first,
- * so that an interruption leaves nothing behind.
- */
+/** Forgets a project that was deleted in the cloud, and notes for removal what only it used on this machine. */
 export function forgetLocalProject(
   storage: KeyValueStore,
   userId: string,
@@ -43,10 +40,11 @@ export function forgetLocalProject(
   const inUse = new Set(others.flatMap(id => [...idsOf(id)]))
   const unused = [...new Set([...assetIds, ...idsOf(projectId)])].filter(id => id !== projectId && !inUse.has(id))
   const ledger = { ...readCleanupLedger(storage, userId), [projectId]: unused }
-  storage.setItem(storageKeys.cleanup(userId), JSON.stringify(ledger))
 
-  storage.setItem(storageKeys.deletedWork(userId, projectId), '1')
+  // Deleting works is how a full storage gets room again, so the draft makes room for the notes.
   storage.removeItem(storageKeys.projectDraft(userId, projectId))
+  storage.setItem(storageKeys.cleanup(userId), JSON.stringify(ledger))
+  storage.setItem(storageKeys.deletedWork(userId, projectId), '1')
   storage.removeItem(storageKeys.unreadDraft(userId, projectId))
   storage.removeItem(workflowBrowserKey(userId, projectId))
   const selected = storageKeys.selectedProject(userId)

@@ -1,5 +1,5 @@
 import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
-import { type KeyValueStore, storageKeys, stripMediaUrls } from './storage.ts'
+import { type KeyValueStore, storageKeys, textWithoutMediaUrls } from './storage.ts'
 
 /** A project's draft on this machine. `unread`: there is one, but this program can't read it. */
 export type StoredDraft = { state: 'none' } | { state: 'read'; draft: PlainRecord } | { state: 'unread' }
@@ -15,7 +15,7 @@ export function parseStoredDraft(text: string | null): StoredDraft {
   }
 }
 
-export const draftText = (draft: PlainRecord) => JSON.stringify({ schema: 2, draft: stripMediaUrls(draft) })
+export const draftText = (draft: PlainRecord) => textWithoutMediaUrls({ schema: 2, draft })
 
 /** The draft for screens that begin or go on with a project; nothing when it has none. */
 export function readProjectDraft(

@@ -94,6 +94,18 @@ test('forgetting a project notes what only it used, and the note survives a fail
   expect(() => parseDeleteReceipt({ deleted: true, project_id: other, asset_ids: [] }, mine)).toThrow()
 })
 
+test('deleting a work makes room in a storage that is full', () => {
+  const { storage, map } = storageWith({ [draftKey(mine)]: draftText({ id: idOf('c') }), [draftKey(other)]: '{}' })
+  const write = storage.setItem
+  storage.setItem = (key, value) => {
+    if (map.has(draftKey(mine))) throw new Error('full')
+    write(key, value)
+  }
+  forgetLocalProject(storage, user, mine, [])
+  expect(readCleanupLedger(storage, user)).toEqual({ [mine]: [idOf('c')] })
+  expect(map.has(draftKey(mine))).toBe(false)
+})
+
 test('the media of a project are kept once each, and what fails is counted', async () => {
   const state = fullState({ artifacts: { cover: artifact('cover', idOf('e1')), audio: artifact('audio', 'sample') } })
   const outfit = artifact('outfit', state.avatarId)

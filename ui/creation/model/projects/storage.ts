@@ -18,6 +18,7 @@ export const storageKeys = {
   voiceSync: (userId: string) => `morvia-voice-sync:v1:${userId}`,
   coverCatalog: (userId: string) => `morvia-cover-catalog:v1:${userId}`,
   packagingCatalog: (userId: string) => `morvia-packaging-catalog:v1:${userId}`,
+  brandCatalog: (userId: string) => `morvia-brand-catalog:v1:${userId}`,
   videoRetry: (userId: string, jobId: string) => `morvia-video-retry:${userId}:${jobId}`,
   /** The ones below belong to an `ownerScope`. */
   generation: (owner: string, kind: string) => `dovrel-single-generation:v1:${owner}:${kind}`,
@@ -31,7 +32,7 @@ export const workflowBrowserKey = (userId = 'preview', projectId?: string) =>
   `dovrel-agent-cloud:v1:${ownerScope(userId, projectId)}`
 
 /** What can be read again from the cloud. */
-const caches = [storageKeys.coverCatalog(''), storageKeys.packagingCatalog('')]
+const caches = [storageKeys.coverCatalog(''), storageKeys.packagingCatalog(''), storageKeys.brandCatalog('')]
 
 /** The page's storage for drafts and open requests: when it is full, the cached catalogues make room. */
 export function roomyStorage(storage: KeyValueStore): KeyValueStore {
@@ -59,15 +60,18 @@ export function roomyStorage(storage: KeyValueStore): KeyValueStore {
   }
 }
 
-const omitting =
+const textOmitting =
   (...names: readonly string[]) =>
-  <Value>(value: Value): Value =>
-    JSON.parse(JSON.stringify(value, (name, member) => (names.includes(name) ? undefined : member)))
+  (value: unknown): string =>
+    JSON.stringify(value, (name, member) => (names.includes(name) ? undefined : member))
 
-/** A draft as it is stored and compared: the addresses of media expire. */
-export const stripMediaUrls = omitting('url', 'dataUrl')
+/** The text of a draft as it is stored and compared: the addresses of media expire. */
+export const textWithoutMediaUrls = textOmitting('url', 'dataUrl')
+export const stripMediaUrls = <Value>(value: Value): Value => JSON.parse(textWithoutMediaUrls(value))
+
+const textWithoutDataUrls = textOmitting('dataUrl')
 /** The workflow as it is stored. */
-export const withoutDataUrls = omitting('dataUrl')
+export const withoutDataUrls = <Value>(value: Value): Value => JSON.parse(textWithoutDataUrls(value))
 
 /** All ids of cloud records anywhere in a value. */
 export function collectHexIds(value: unknown, found = new Set<string>()): Set<string> {

@@ -46,16 +46,18 @@ export function downloadKindsOf({ files }: WorksItem): WorksFileKind[] {
 export const allFilesExpired = ({ files }: WorksItem, now?: number) =>
   files.length > 0 && !files.some(file => isFileUsable(file, now))
 
+/** The ids of the files on this machine. */
+type Saved = Pick<ReadonlySet<string>, 'has'>
+
 /** How much of a work is saved on this machine. */
-export function workDownloadState(work: WorksItem, saved: ReadonlySet<string>): 'none' | 'partial' | 'downloaded' {
+export function workDownloadState(work: WorksItem, saved: Saved): 'none' | 'partial' | 'downloaded' {
   const files = preferredFiles(work)
   const count = files.filter(({ id }) => saved.has(id)).length
   if (count === 0) return 'none'
   return count === files.length ? 'downloaded' : 'partial'
 }
 
-export const isWorkDownloaded = (work: WorksItem, saved: ReadonlySet<string>) =>
-  workDownloadState(work, saved) === 'downloaded'
+export const isWorkDownloaded = (work: WorksItem, saved: Saved) => workDownloadState(work, saved) === 'downloaded'
 
 /** The same for two works that look the same on a card. */
 export const workFingerprint = (work: WorksItem): string =>

@@ -1,25 +1,25 @@
 import { isId, isNumberWithin, isRecord } from '#common/checks.ts'
+import { isMediaTransport } from '#common/cloud/origins.ts'
 import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
 import { parseStoredDraft } from '../projects/drafts.ts'
 import { type KeyValueStore, storageKeys } from '../projects/storage.ts'
 
-function isPictureUrl(value: unknown): boolean {
-  if (typeof value !== 'string' || !URL.canParse(value)) return false
-  const { protocol, username, password } = new URL(value)
-  return protocol === 'https:' && !username && !password
-}
-
-const isCandidate = (candidate: unknown): candidate is ThumbnailCandidate =>
+const isCandidate = (candidate: unknown, developmentOrigin: string | null): candidate is ThumbnailCandidate =>
   isRecord(candidate) &&
   isId(candidate.asset_id) &&
   (candidate.source === 'image' || candidate.source === 'video') &&
-  isPictureUrl(candidate.url) &&
+  typeof candidate.url === 'string' &&
+  URL.canParse(candidate.url) &&
+  isMediaTransport(new URL(candidate.url), developmentOrigin) &&
   isNumberWithin(candidate.ticket_expires_at, 0, Number.POSITIVE_INFINITY)
 
-/** The pictures that can stand for a work, the best first. */
-export function parseThumbnailCandidates(answer: unknown): ThumbnailCandidate[] {
+/** The pictures that can stand for a work, the best first. A development run's own cloud may send them, too. */
+export function parseThumbnailCandidates(answer: unknown, developmentOrigin: string | null): ThumbnailCandidate[] {
   const candidates = isRecord(answer) ? answer.candidates : undefined
-  const fits = Array.isArray(candidates) && candidates.length <= 6 && [...candidates].every(isCandidate)
+  const fits =
+    Array.isArray(candidates) &&
+    candidates.length <= 6 &&
+    [...candidates].every(candidate => isCandidate(candidate, developmentOrigin))
   if (!fits) throw new Error('作品封面响应异常')
   return candidates
 }

@@ -77,13 +77,13 @@ test("a card shows the cover of the draft only when it is this work's and of its
 
 test('pictures of works come from secure addresses only', () => {
   const candidate = { asset_id: idOf('c'), source: 'image', url: 'https://media.example/a', ticket_expires_at: 1 }
-  expect(parseThumbnailCandidates({ candidates: [candidate] })).toEqual([candidate])
+  expect(parseThumbnailCandidates({ candidates: [candidate] }, null)).toEqual([candidate])
   const bad = [
     { ...candidate, url: 'http://media.example/a' },
     { ...candidate, url: 'https://me@media.example/a' },
   ]
   for (const candidates of [[bad[0]], [bad[1]], Array(7).fill(candidate), undefined])
-    expect(() => parseThumbnailCandidates({ candidates })).toThrow('作品封面响应异常')
+    expect(() => parseThumbnailCandidates({ candidates }, null)).toThrow('作品封面响应异常')
 })
 
 test('publishing copies the text, then saves the cover and the video, and asks before the video is saved again', async () => {

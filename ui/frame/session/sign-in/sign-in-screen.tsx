@@ -20,7 +20,6 @@ export function SignInScreen({ session }: { session: Session }) {
     <div className="sign-in">
       <NativeTitleBar login />
       <main>
-        <LoginBackgrounds moving={restore !== 'running'} />
         <section className="sheet sign-in-card">
           <span role="img" aria-label="Morvia AI">
             <ProductLogo size={56} />
@@ -46,6 +45,7 @@ export function SignInScreen({ session }: { session: Session }) {
             联系客服
           </Button>
         </section>
+        <LoginBackgrounds moving={restore !== 'running'} />
       </main>
       {support !== undefined && (
         <Suspense>

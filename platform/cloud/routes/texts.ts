@@ -1,0 +1,113 @@
+import { isFilledText, isRecord, type PlainRecord } from '#common/checks.ts'
+import type { Job } from '../core/jobs.ts'
+import { type Family, refusal, route } from '../core/route.ts'
+import { newId } from '../core/secrets.ts'
+import { describePictures, writePrompt, writeScript, writeTitle } from '../core/writer.ts'
+
+const PICTURES = 'director_visual'
+const SCRIPT = 'director_script'
+
+/** A text that the user has had spoken. */
+type Copy = { id: string; owner: string; title: string; content: string; created_at: number }
+
+/** What the director works on: the request is a text that holds the planned order. */
+function plannedOrder({ text }: PlainRecord): PlainRecord {
+  try {
+    const order: unknown = JSON.parse(String(text))
+    if (isRecord(order)) return order
+  } catch {}
+  throw refusal(422, '策划内容无效')
+}
+
+/** The director's answers come as a model gives them. */
+const asReply = (value: unknown) => JSON.stringify({ raw: `\`\`\`json\n${JSON.stringify(value)}\n\`\`\`` })
+
+/** How long each text is thought about and written, in milliseconds, and what it says. */
+const texts = new Map<string, readonly [reading: number, writing: number, write: (order: PlainRecord) => string]>([
+  ['title', [0, 0, ({ text }) => writeTitle(String(text))]],
+  ['prompt', [0, 0, ({ text }) => writePrompt(String(text))]],
+  [PICTURES, [2500, 1000, order => asReply(describePictures(plannedOrder(order)))]],
+  [SCRIPT, [3000, 3500, order => asReply(writeScript(plannedOrder(order)))]],
+])
+
+const textOf = ({ id, kind, end }: Job) => ({ id, kind, provider: 'qwen', text: String(end?.result?.text) })
+
+/** Texts that a model writes. Each is a job, so that it can be held, fail and be looked up; short ones end at once. */
+export const textRoutes: Family = ({ store, clock, jobs }) => {
+  for (const [kind, [reading, writing, write]] of texts) {
+    const stages = [
+      { stage: 'reading', label: '正在查看素材', ms: reading },
+      { stage: 'writing', label: '正在撰写', ms: writing },
+    ]
+    jobs.kind(kind, { stages, finish: ({ request }) => ({ text: write(request) }) })
+  }
+
+  /** Writes a short text. A request that comes again under its key finds what became of the first. */
+  function answer(owner: string, kind: string, key: string | null, request: PlainRecord) {
+    if (!isFilledText(request.text, 20_000)) throw refusal(422, '请先填写内容')
+    const known = key === null ? undefined : jobs.byKey(owner, key)
+    const { id } = known ?? jobs.create({ owner, kind, key, request, paid: true })
+    jobs.settle()
+    const job = jobs.get(owner, id)
+    if (!job.end) throw refusal(504, '文字仍在生成，请稍后查询')
+    if (job.end.status !== 'succeeded') throw refusal(502, '文字生成失败，请重试')
+    return textOf(job)
+  }
+
+  /** The script is begun as soon as the pictures have been looked at, and not where that has failed. */
+  function hasBegun({ owner, kind, key }: Job): boolean {
+    const pictures = kind === SCRIPT && jobs.byKey(owner, String(key).replace(/script$/, 'visual'))
+    if (!pictures) return true
+    const { status, progress } = jobs.view(pictures)
+    return status === 'succeeded' || (status === 'running' && progress.stage === 'writing')
+  }
+
+  const copies = store.table<Copy>('copies')
+
+  return [
+    route({
+      method: 'POST',
+      path: '/v1/text/generate',
+      create: true,
+      handle({ user, body, key }) {
+        if (body.kind === 'title') return answer(user.id, 'title', key, body)
+        if (body.kind !== 'commerce_director') throw refusal(422, '不支持的文字类型')
+        if (key === null) throw refusal(422, '请求标识无效')
+        plannedOrder(body)
+        const order = { owner: user.id, request: body }
+        const { id } = jobs.create({ ...order, kind: PICTURES, key: `${key}-visual`, paid: true })
+        jobs.create({ ...order, kind: SCRIPT, key: `${key}-script`, paid: false })
+        return { id, kind: 'commerce_director', status: 'pending' }
+      },
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/creation/prompt',
+      create: true,
+      handle: ({ user, body, key }) => answer(user.id, 'prompt', key, body),
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/text/requests/<key>',
+      handle({ user, params: { key } }) {
+        const job = jobs.byKey(user.id, key)
+        if (!job || !texts.has(job.kind) || !hasBegun(job))
+          throw refusal(404, '没有这次文字请求的记录', 'TEXT_REQUEST_NOT_FOUND')
+        const { id, kind, end } = job
+        if (end?.status === 'succeeded') return { id, key, kind, status: 'succeeded', result: textOf(job) }
+        if (end) return { id, key, kind, status: 'failed', error: { message: '文字生成失败，请重试' } }
+        return { id, key, kind, status: 'pending' }
+      },
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/copy/history',
+      handle({ user, body: { content, title } }) {
+        if (!isFilledText(content, 20_000)) throw refusal(422, '文案不能为空')
+        const copy = { id: newId(), title: String(title ?? ''), content, created_at: Math.floor(clock() / 1000) }
+        copies.put({ owner: user.id, ...copy })
+        return copy
+      },
+    }),
+  ]
+}

@@ -1,0 +1,163 @@
+import { isFilledText, type PlainRecord } from '#common/checks.ts'
+import type { Job } from '../core/jobs.ts'
+import { type Call, type Family, refusal, route } from '../core/route.ts'
+import { newId } from '../core/secrets.ts'
+import { createVersioned } from '../core/versioned.ts'
+
+type Candidate = { id: string; owner: string; job_id: string; name: string; prompt: string }
+
+const REFERENCE = 'voice_reference'
+const CANDIDATE = 'voice_candidate'
+
+/** What the sample voice says. */
+const transcript = '大家好，欢迎来到禾田烘焙。今天的面包刚刚出炉。'
+
+/** Characters that are read in several ways. */
+const readings = new Map([
+  ['重', ['zhòng', 'chóng']],
+  ['长', ['cháng', 'zhǎng']],
+  ['行', ['xíng', 'háng']],
+  ['乐', ['lè', 'yuè']],
+  ['好', ['hǎo', 'hào']],
+  ['还', ['hái', 'huán']],
+  ['得', ['dé', 'děi', 'de']],
+])
+
+/** The requests that are looked up by their keys. */
+const CREATE = 'POST /v1/voice/candidates'
+const saves = ['POST /v1/voice/references/<id>/save', 'POST /v1/voice/candidates/<id>/save']
+
+/** How the account's voices speak, and how new ones are made: of a recording, or of a description. */
+export const voiceRoutes: Family = core => {
+  const { store, jobs, assets, ledger } = core
+  const drafts = createVersioned(store, 'voice-drafts')
+  const candidates = store.table<Candidate>('voice-candidates')
+
+  const speak = (name: string, kind: string) => ({
+    finish: ({ owner }: Job) => ({
+      artifact_id: assets.fromSample('voice.wav', { owner, listed: false, kind, name }).id,
+    }),
+  })
+  jobs.kind(REFERENCE, speak('参考片段', 'voice_prepared'))
+  jobs.kind(CANDIDATE, speak('候选声音', 'voice_candidate'))
+
+  /** The part of a recording that was chosen, once it has been cut out. */
+  function referenceOf({ request, end }: Job) {
+    if (!end?.result) return undefined
+    const { source_duration, start = 0, end: until = Math.min(Number(source_duration), 30) } = request
+    const spoken = { transcript, language: 'zh', warnings: [] }
+    return { asset_id: end.result.artifact_id, start, end: until, source_duration, ...spoken }
+  }
+
+  /** Puts a finished voice into the library. */
+  function save({ user, body }: Call, job: Job) {
+    const { name, transcript, language } = body
+    if (job.end?.status !== 'succeeded') throw refusal(409, '声音尚未准备完成')
+    if (!isFilledText(name, 160)) throw refusal(422, '请填写声音名称')
+    const described = { owner: user.id, listed: true, kind: 'voice', name, more: { transcript, language } }
+    return assets.fromSample('voice.wav', described)
+  }
+
+  /** Expressions and pronunciations: the same road for both. */
+  const records = (name: 'expressions' | 'pronunciations') => {
+    const kept = createVersioned(store, `voice-${name}`)
+    return [
+      route({ method: 'GET', path: `/v1/voice/${name}`, handle: ({ user }) => kept.list(user.id) }),
+      route({
+        method: 'PUT',
+        path: `/v1/voice/${name}/<id>`,
+        handle: ({ user, params, body }) => kept.save(user.id, params.id, body),
+      }),
+      route({
+        method: 'DELETE',
+        path: `/v1/voice/${name}/<id>`,
+        handle: ({ user, params }) => kept.remove(user.id, params.id),
+      }),
+    ]
+  }
+
+  return [
+    route({ method: 'GET', path: '/v1/voice/capabilities', handle: () => ({ voice_creation: true }) }),
+    ...records('expressions'),
+    ...records('pronunciations'),
+    route({
+      method: 'POST',
+      path: '/v1/voice/readings',
+      handle: ({ body: { word } }) => ({
+        items: (readings.get(String(word)) ?? []).map(reading => ({ reading, reading_mode: 'pinyin' })),
+      }),
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/voice/draft',
+      handle: ({ user }) => drafts.get(user.id, 'draft') ?? { version: 0 },
+    }),
+    route({
+      method: 'PUT',
+      path: '/v1/voice/draft',
+      handle: ({ user, body }) => ({ version: drafts.save(user.id, 'draft', body).version }),
+    }),
+
+    route({
+      method: 'GET',
+      path: '/v1/voice/assets/<id>',
+      handle: ({ user, params }) => assets.get(user.id, params.id),
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/voice/references',
+      create: true,
+      handle({ user, body, key }) {
+        const { duration: source_duration } = assets.get(user.id, String(body.source_id))
+        const request = { ...body, source_duration }
+        return jobs.view(jobs.create({ owner: user.id, kind: REFERENCE, key, request, paid: false }))
+      },
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/voice/references/<id>',
+      handle({ user, params }) {
+        const job = jobs.get(user.id, params.id)
+        return { job: jobs.view(job), reference: referenceOf(job) }
+      },
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/voice/references/<id>/save',
+      create: true,
+      handle: call => save(call, jobs.get(call.user.id, call.params.id)),
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/voice/candidates',
+      create: true,
+      handle({ user, body, key }): PlainRecord {
+        const { name, prompt } = body
+        if (!isFilledText(name, 160) || !isFilledText(prompt, 1000)) throw refusal(422, '声音名称或描述无效')
+        const job = jobs.create({ owner: user.id, kind: CANDIDATE, key, request: body, paid: true })
+        const { owner: _, ...candidate } = candidates.put({ id: newId(), owner: user.id, job_id: job.id, name, prompt })
+        return { status: 'succeeded', ...candidate, transcript }
+      },
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/voice/candidates/<id>/save',
+      create: true,
+      handle(call) {
+        const candidate = candidates.get(call.params.id)
+        if (candidate?.owner !== call.user.id) throw refusal(404, '候选声音不存在')
+        return save(call, jobs.get(call.user.id, candidate.job_id))
+      },
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/voice/operations/<key>',
+      handle({ user, params: { key } }) {
+        const created = ledger.find(user.id, key, CREATE)
+        if (created.state === 'found') return created.value
+        const saved = saves.map(path => ledger.find(user.id, key, path)).find(({ state }) => state === 'found')
+        return saved?.state === 'found' ? { status: 'succeeded', asset: saved.value } : { status: 'unknown' }
+      },
+    }),
+  ]
+}

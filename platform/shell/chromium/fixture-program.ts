@@ -1,0 +1,37 @@
+import { createChromiumShell } from './index.ts'
+
+/** A small program, built and started by the tests: `node program.js <home> <command> [argument]`. */
+const [, , home = '', command = 'run', argument = ''] = process.argv
+const say = (word: string, value: unknown = null) => console.log(JSON.stringify([word, value]))
+
+const shell = createChromiumShell({
+  program: { packaged: false, executable: process.execPath, entry: null, resources: home },
+  folders: { appData: home },
+  headless: process.env.VISIBLE !== '1',
+  debug: { socket: home },
+})
+shell.setUserData(`${home}/data`)
+shell.declareScheme('app')
+if (!(await shell.single(() => say('second')))) {
+  say('refused')
+  await shell.exit(0)
+}
+shell.onQuit(() => {
+  say('quit')
+  setTimeout(() => shell.exit(0), 50)
+  return 'hold'
+})
+process.on('SIGTERM', () => shell.exit(3))
+await shell.ready()
+shell.partition().serve('app', async () => {
+  return new Response('<meta charset="utf-8"><title>工作台</title><body style="background: #0a0">', {
+    headers: { 'content-type': 'text/html' },
+  })
+})
+const window = await shell.createWindow({ bounds: { x: 100, y: 80, width: 900, height: 600 } })
+await window.page.load('app://ui/')
+say('ready', await window.page.run('localStorage.draft ?? null'))
+if (command === 'write') {
+  await window.page.run(`localStorage.draft = ${JSON.stringify(argument)}`)
+  window.close()
+}

@@ -1,0 +1,77 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { createLocalCloud } from '#platform/cloud/index.ts'
+import { type RunningProgram, samples, startProgram } from '../support/program.ts'
+
+/** The text messages that reached the user's phones. */
+const codes = new Map<string, string>()
+
+const journey = test.extend<{ program: RunningProgram }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the parameter's names
+  program: async ({}, use) => {
+    const folder = mkdtempSync(join(tmpdir(), 'morvia-cloud-'))
+    const cloud = await createLocalCloud({ folder, samples, onSms: (phone, code) => codes.set(phone, code) })
+    const program = await startProgram({ cloud })
+    await use(program)
+    await program.stop()
+    await cloud.close()
+    rmSync(folder, { recursive: true, force: true })
+  },
+})
+
+async function proveNumber(page: Page, phone: string) {
+  await page.getByLabel('手机号').fill(phone)
+  await page.getByRole('button', { name: '获取验证码' }).click()
+  await expect.poll(() => codes.get(phone)).toBeDefined()
+  // The field for the code takes the focus by itself, and its last digit signs in.
+  await page.locator('[aria-label^="短信验证码"]:enabled:focus').waitFor()
+  await page.keyboard.type(codes.get(phone) ?? '')
+}
+
+journey(
+  'a new user signs in by code, opens everything in the sidebar, and comes back by WeChat',
+  async ({ program }) => {
+    const { page, cloud } = program
+    await page.getByText('我已知晓，不再显示').click()
+    await page.getByRole('button', { name: '我已知晓，继续' }).click()
+    await page.getByRole('tab', { name: '验证码登录' }).click()
+    await proveNumber(page, '13800000001')
+    await page.getByText('今天，想创作什么内容？').waitFor()
+
+    // A moment without the cloud while the page starts again is nobody's business.
+    const trouble = cloud.order({ do: 'answer', path: '/v1/me', when: 'before', status: 503 })
+    await page.reload()
+    await trouble.met
+    const sidebar = page.getByRole('navigation', { name: '主导航' })
+    await sidebar.waitFor()
+
+    for (const name of ['爆款复刻', '直播获客', '海报获客', '公号获客', 'AI客服', '生意帮手', '工作台']) {
+      await sidebar.getByLabel(name, { exact: true }).or(sidebar.getByRole('link', { name })).first().click()
+      await sidebar.locator('[aria-current]', { hasText: name }).first().waitFor()
+      await expect.poll(() => page.getByRole('tooltip').count()).toBe(0)
+    }
+
+    const focused = sidebar.locator(':focus')
+    const opened = focused.and(page.locator('[aria-current], [aria-expanded="true"]'))
+    for (let stops = 0; await focused.count(); stops++) {
+      // An opened entry has its steps below it; the keyboard passes them on its way to the next one.
+      if ((await focused.and(page.locator('li *')).count()) === 0) {
+        await page.keyboard.press('Enter')
+        await opened.waitFor()
+      }
+      await page.keyboard.press('Tab')
+    }
+    expect(await page.getByText("This page didn't load").count()).toBe(0)
+
+    await page.getByRole('button', { name: '我的' }).click()
+    await page.getByRole('menuitem', { name: '退出登录' }).click()
+    await page.getByAltText('微信登录二维码').waitFor()
+    cloud.order({ do: 'sign-in', status: 'needs_phone' })
+    await page.getByRole('heading', { name: '绑定手机号' }).waitFor()
+    await proveNumber(page, '13900000002')
+    await page.getByRole('button', { name: '139****0002' }).waitFor()
+  },
+)

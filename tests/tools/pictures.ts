@@ -1,0 +1,47 @@
+import { writeFileSync } from 'node:fs'
+import { type RunningProgram, startProgram } from '../support/program.ts'
+import { audit } from './audit.ts'
+
+export const sizes = [
+  { width: 1680, height: 978 },
+  { width: 1000, height: 700 },
+] as const
+
+/** A program with a demo user signed in, whose start-up notices have been seen. */
+export async function startDemo(): Promise<RunningProgram> {
+  const program = await startProgram()
+  await program.signIn()
+  return program
+}
+
+/** Opens a route and hands over a picture and the faults of its texts for each window size. */
+export async function takePictures(
+  { page }: RunningProgram,
+  route: string,
+  save: (picture: Buffer, width: number, faults: string[]) => void,
+): Promise<void> {
+  await page.evaluate(to => {
+    location.hash = to
+  }, `#${route}`)
+  for (const size of sizes) {
+    await page.setViewportSize(size)
+    await settled(page)
+    save(await page.screenshot(), size.width, await page.evaluate(audit))
+  }
+}
+
+/** Waits until nothing loads and nothing moves any more, at most a few seconds. */
+async function settled(page: RunningProgram['page']) {
+  await page.waitForLoadState('networkidle', { timeout: 5000 }).catch(() => {})
+  await page.evaluate(async () => {
+    await document.fonts.ready
+    const running = () => document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity)
+    await Promise.race([
+      Promise.allSettled(running().map(({ finished }) => finished)),
+      new Promise(resolve => setTimeout(resolve, 2000)),
+    ])
+    await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+  })
+}
+
+export const savePicture = (path: string, picture: Buffer) => writeFileSync(path, picture)

@@ -1,0 +1,18 @@
+import { createRoot } from 'react-dom/client'
+import { ConfirmDialog, type ConfirmDialogProps } from '#ui/frame/parts/index.ts'
+
+type Question = Pick<ConfirmDialogProps, 'title' | 'text' | 'confirmLabel'>
+
+/** Asks over whatever is open, for work that belongs to no component; answers whether the user agrees. */
+export function askFirst(question: Question): Promise<boolean> {
+  const place = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(place)
+  return new Promise(resolve => {
+    const answer = (agrees: boolean) => () => {
+      root.unmount()
+      place.remove()
+      resolve(agrees)
+    }
+    root.render(<ConfirmDialog open {...question} onConfirm={answer(true)} onCancel={answer(false)} />)
+  })
+}

@@ -1,0 +1,47 @@
+import type { DovrelDesktop } from '#common/bridge/index.ts'
+import type { MediaLink } from '#common/creation/media.ts'
+import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { callCloud } from '../call-cloud.ts'
+import { accountIfAny } from './account.ts'
+import { localMedia } from './local-media.ts'
+import type { CloudCall } from './request.ts'
+
+/** `dataUrl` and `cached` come with brand images, which this machine keeps. */
+export type AssetMedia = MediaLink & { cached?: boolean; dataUrl?: string }
+
+type MediaNeeds = {
+  bridge(): Pick<DovrelDesktop, 'getSession'> & Partial<Pick<DovrelDesktop, 'getBrandImage'>>
+  call: CloudCall
+  localMedia(id: string): Promise<MediaLink>
+}
+
+export const isAccountTrouble = (error: unknown) => error instanceof Error && /账号已变化|请先登录/.test(error.message)
+
+/** Finds out where an asset can be loaded from: this machine first, then the cloud. */
+export const createMediaLookup =
+  ({ bridge, call, localMedia }: MediaNeeds) =>
+  async (id: string): Promise<AssetMedia> => {
+    if (id.startsWith('local-')) return localMedia(id)
+    const readLink = () => call<AssetMedia>('GET', `/v1/assets/${id}/media`)
+    const { getBrandImage, getSession } = bridge()
+    const account = getBrandImage ? await accountIfAny(getSession) : null
+    if (!getBrandImage || !account) return readLink()
+
+    /** The picture as this machine keeps it. Trouble with that leaves the cloud's. */
+    const keptImage = async (localOnly: boolean) => {
+      const wanted = { ...account.scope, assetId: id, full: true, ...(localOnly && { localOnly }) }
+      const kept = await getBrandImage(wanted).catch(error => {
+        if (isAccountTrouble(error)) throw error
+        return null
+      })
+      await account.check()
+      return kept as AssetMedia | null
+    }
+    const stored = await keptImage(true)
+    if (stored) return stored
+    const link = await readLink()
+    await account.check()
+    return (link.asset.kind === 'brand_image' && (await keptImage(false))) || link
+  }
+
+export const assetMedia = createMediaLookup({ bridge: getDesktopBridge, call: callCloud, localMedia: localMedia.media })

@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CloudRequest } from '#common/cloud/exchange.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { callCloud } from '../call-cloud.ts'
+import { cloudApi } from './cloud-api.ts'
+import { creationApi } from './creation-api.ts'
+import { namedMediaUploader } from './named-media.ts'
+
+const cloudRequest = vi.fn(async (_: CloudRequest): Promise<unknown> => ({}))
+beforeEach(() => void vi.stubGlobal('window', { dovrelDesktop: { cloudRequest }, dispatchEvent: vi.fn() }))
+afterEach(() => {
+  vi.unstubAllGlobals()
+  cloudRequest.mockReset()
+})
+
+const project = { id: 'p', version: 3, name: '旧名' } as CreationProject
+const requests: [string, () => Promise<unknown>, Partial<CloudRequest>][] = [
+  [
+    'filters that are set',
+    () => cloudApi.libraryItems({ keyword: '', offset: 20 }),
+    { path: '/v1/library/items?offset=20' },
+  ],
+  ['no filters', () => cloudApi.libraryItems({}, true), { path: '/v1/library/favorites' }],
+  [
+    'a title knows nothing of the business',
+    () => cloudApi.generateText('title', '稿', '', 'qwen', 'key-00001'),
+    {
+      ...{ path: '/v1/text/generate', idempotencyKey: 'key-00001' },
+      body: { kind: 'title', text: '稿', context: '', use_my_context: false },
+    },
+  ],
+  [
+    'other texts do',
+    () => cloudApi.generateText('rewrite', '稿'),
+    { body: { kind: 'rewrite', text: '稿', context: '' } },
+  ],
+  [
+    'a new project without a name',
+    () => creationApi.create('digital', 'p', ''),
+    { body: { id: 'p', mode: 'digital' } },
+  ],
+  [
+    'a rename',
+    () => creationApi.rename(project, '新名'),
+    { method: 'PUT', body: { expected_version: 3, name: '新名' } },
+  ],
+  ['a copy from a source', () => cloudApi.generateFromSource({ provider: 'qwen', a: 1 }), { body: { a: 1 } }],
+]
+test.each(requests)('sends %s', async (_, call, request) => {
+  await call()
+  expect(cloudRequest.mock.lastCall?.[0]).toMatchObject(request)
+  if (request.body) expect(cloudRequest.mock.lastCall?.[0].body).toEqual(request.body)
+})
+
+test('an error envelope is thrown with its own sentence, a rejected call as it is', async () => {
+  cloudRequest.mockResolvedValueOnce({ cloudError: { status: 409, message: '版本已变化', code: 7, details: { a: 1 } } })
+  await expect(callCloud('GET', '/v1/x')).rejects.toMatchObject({ status: 409, message: '版本已变化', code: undefined })
+  const refusal = new Error("Error invoking remote method 'dovrel:cloud-request': Error: 不允许的云端请求")
+  cloudRequest.mockRejectedValueOnce(refusal)
+  await expect(callCloud('GET', '/v1/x')).rejects.toBe(refusal)
+})
+
+test('a template is only downloaded under its own name', async () => {
+  const hash = 'a'.repeat(64)
+  await expect(cloudApi.templateDownload('News', hash)).rejects.toThrow('模板身份无效')
+  expect(cloudRequest).not.toHaveBeenCalled()
+  cloudRequest.mockResolvedValue({ template_id: 'news', content_sha256: hash, filename: 'other.zip' })
+  await expect(cloudApi.templateDownload('news', hash)).rejects.toThrow('模板下载回执不匹配')
+})
+
+test('a plan whose script was never begun is told from one that fails to be read', async () => {
+  cloudRequest.mockImplementation(async ({ path }) =>
+    path.endsWith('-visual') ? { status: 'running' } : { cloudError: { status: 404, message: '' } },
+  )
+  expect(await creationApi.directorResult('key')).toMatchObject({ stage: 'visual', status: 'running' })
+  cloudRequest.mockResolvedValue({ cloudError: { status: 500, message: '服务繁忙' } })
+  await expect(creationApi.directorResult('key')).rejects.toThrow('服务繁忙')
+})
+
+test('media of this machine are uploaded for requests that use them, and for no others', async () => {
+  const local = `local-${'1'.repeat(32)}`
+  const resolve = vi.fn(async value => JSON.parse(JSON.stringify(value).replaceAll(local, 'cloud')))
+  const load = vi.fn(async () => ({ resolve }))
+  const prepare = namedMediaUploader(load)
+  const draft = { draft: local }
+  expect(await prepare('PUT', '/v1/voice/draft', draft)).toBe(draft)
+  expect(await prepare('POST', '/v1/jobs', { reference_id: 'x' })).toEqual({ reference_id: 'x' })
+  expect(load).not.toHaveBeenCalled()
+  expect(await prepare('POST', '/v1/jobs', { pip: [local] })).toEqual({ pip: ['cloud'] })
+  const plan = { kind: 'commerce_director', text: JSON.stringify({ images: [local] }), more: 1 }
+  expect(await prepare('POST', '/v1/text/generate', plan)).toEqual({ ...plan, text: '{"images":["cloud"]}' })
+  resolve.mockRejectedValueOnce(new Error('本地素材不可用，请重新选择'))
+  await expect(prepare('POST', '/v1/jobs', { pip: [local] })).rejects.toMatchObject({
+    ...{ status: 422, code: 'LOCAL_MEDIA_NOT_SUBMITTED', message: '本地素材不可用，请重新选择' },
+  })
+})

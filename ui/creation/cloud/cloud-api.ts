@@ -1,0 +1,152 @@
+import type { BrandImageCategory } from '#common/bridge/records.ts'
+import { isHash } from '#common/checks.ts'
+import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
+import type { GenerationJob, JobLookup } from '#common/creation/jobs.ts'
+import type { SpeechCapabilities } from '#common/creation/speech.ts'
+import {
+  fetchStaticCoverCatalog,
+  parseLegacyCoverTemplates,
+  parseStaticCoverCatalog,
+} from '#ui/packaging/model/cover-catalog.ts'
+import { isPackagingTemplateId } from '#ui/packaging/model/input-schema.ts'
+import { callCloud } from '../call-cloud.ts'
+import type { BrandAsset } from '../model/media/brand-images.ts'
+import type { CoverCatalog } from '../model/media/catalog-cache.ts'
+import { parseDefaultSettings } from '../model/settings/parse.ts'
+import type { StorageUsage } from '../storage.ts'
+import { assetsChanged } from './asset-events.ts'
+import { assetMedia } from './asset-media.ts'
+import { createJob, packagingTemplates } from './create-job.ts'
+import { localMedia } from './local-media.ts'
+import type * as Records from './records.ts'
+import { uploads } from './uploads.ts'
+
+type Answer = Records.Answer
+
+/** The filters that are set, as a query string. */
+export function queryOf(filters: Records.Filters): string {
+  const set = Object.entries(filters).filter(([, value]) => value !== undefined && value !== null && value !== '')
+  const query = new URLSearchParams(set.map(([name, value]) => [name, String(value)])).toString()
+  return query && `?${query}`
+}
+
+const coverCatalog = () => fetchStaticCoverCatalog(path => callCloud('GET', path))
+
+/** The cloud as most screens use it, one method an operation. A `key` makes a repeated call the same request. */
+export const cloudApi = {
+  defaultSettings: async () => parseDefaultSettings(await callCloud('GET', '/v1/me/default-settings')),
+  updateDefaultSetting: async (expectedRevision: number, category: DefaultSettingKey, value: unknown) =>
+    parseDefaultSettings(
+      await callCloud('PUT', '/v1/me/default-settings', { expected_revision: expectedRevision, category, value }),
+    ),
+  resetDefaultSettings: async (expectedRevision: number) =>
+    parseDefaultSettings(
+      await callCloud('POST', '/v1/me/default-settings/reset', { expected_revision: expectedRevision }),
+    ),
+  storageUsage: () => callCloud<StorageUsage>('GET', '/v1/storage/usage'),
+
+  async templateDownload(templateId: string, contentSha256: string) {
+    if (!isPackagingTemplateId(templateId) || !isHash(contentSha256)) throw new Error('模板身份无效')
+    const path = `/v1/templates/${templateId}/download-info?sha256=${contentSha256}`
+    const answer = await callCloud<Records.TemplateDownload>('GET', path)
+    const { template_id, content_sha256, filename } = answer
+    if (template_id !== templateId || content_sha256 !== contentSha256 || filename !== `${templateId}.zip`)
+      throw new Error('模板下载回执不匹配')
+    return answer
+  },
+  packagingTemplates,
+  staticCoverTemplates: async () => parseStaticCoverCatalog(await coverCatalog()),
+  async coverCatalog(): Promise<CoverCatalog> {
+    const answer = await coverCatalog()
+    const legacy = parseLegacyCoverTemplates(answer)
+    return { items: parseStaticCoverCatalog(answer), ...(legacy && { legacy }) }
+  },
+  customStyles: () => callCloud<Records.Listed<Records.CustomStyle>>('GET', '/v1/custom-styles'),
+  createCustomStyle: (displayName: string, description: string, key: string) =>
+    callCloud<GenerationJob>('POST', '/v1/custom-styles', { display_name: displayName, description }, key),
+  speechCapabilities: () => callCloud<SpeechCapabilities>('GET', '/v1/speech/capabilities'),
+
+  copyStructures: () => callCloud<Answer>('GET', '/v1/copy/structures'),
+  generateFromSource: ({ provider: _, ...request }: Answer) => callCloud<Answer>('POST', '/v1/copy/generate', request),
+  copyHistory: () => callCloud<Records.Listed<Records.SavedCopy>>('GET', '/v1/copy/history'),
+  saveCopyHistory: (content: string, title = '') =>
+    callCloud<Records.SavedCopy>('POST', '/v1/copy/history', { content, title }),
+  deleteCopyHistory: (id: string) => callCloud<unknown>('DELETE', `/v1/copy/history/${id}`),
+  fissionCopyHistory: (id: string, variant: string, key: string) =>
+    callCloud<Answer>('POST', `/v1/copy/history/${id}/fission`, { variant }, key),
+
+  libraryIndustries: () => callCloud<Answer>('GET', '/v1/library/industries'),
+  libraryItems: (filters: Records.Filters = {}, favorites = false) =>
+    callCloud<Answer>('GET', `/v1/library/${favorites ? 'favorites' : 'items'}${queryOf(filters)}`),
+  libraryDetail: (id: string) => callCloud<Answer>('GET', `/v1/library/items/${id}`),
+  libraryFavorite: (id: string, favorite: boolean) =>
+    callCloud<Answer>('POST', `/v1/library/items/${id}/favorite`, { favorite }),
+
+  mentorProfile: () => callCloud<Answer>('GET', '/v1/mentor/profile'),
+  mentorMemory: () => callCloud<Answer>('GET', '/v1/mentor/memory'),
+  saveMentorMemory: (content: string) => callCloud<Answer>('PUT', '/v1/mentor/memory', { content }),
+  mentorConversations: () => callCloud<Answer>('GET', '/v1/mentor/conversations'),
+  mentorConversation: (id: string) => callCloud<Answer>('GET', `/v1/mentor/conversations/${id}`),
+  createMentorConversation: (personaId: string) =>
+    callCloud<Answer>('POST', '/v1/mentor/conversations', { persona_id: personaId }),
+  askMentor: (conversationId: string, text: string, key: string) =>
+    callCloud<Answer>('POST', `/v1/mentor/conversations/${conversationId}/messages`, { text }, key),
+  mentorRequest: (key: string) => callCloud<Answer>('GET', `/v1/mentor/requests/${key}`),
+
+  /** The cloud chooses who writes; `provider` is what the screen shows until it says so. */
+  generateText(
+    kind: string,
+    text: string,
+    context = '',
+    _provider?: string,
+    key?: string,
+    useMyContext = kind !== 'title',
+  ) {
+    const body = { kind, text, context, ...(!useMyContext && { use_my_context: false }) }
+    return callCloud<Records.TextResult>('POST', '/v1/text/generate', body, key)
+  },
+  /** Fails with 404 and `TEXT_REQUEST_NOT_FOUND` when the cloud never received it. */
+  textRequest: (key: string) => callCloud<Records.TextRequest>('GET', `/v1/text/requests/${key}`),
+
+  /** The user's library; materials that are still on this machine come first. */
+  async assets(): Promise<Records.LibraryAsset[]> {
+    const [local, own] = await Promise.all([
+      localMedia.listMaterials(),
+      callCloud<Records.LibraryAsset[]>('GET', '/v1/assets'),
+    ])
+    return [...local, ...own]
+  },
+  /** Removes a medium of this machine from it, and any other one from the cloud. */
+  deleteAsset: removeAsset,
+  deletePipAsset: removeAsset,
+  selectLocal: localMedia.select,
+  localPreviewBlob: localMedia.previewBlob,
+  uploadLocal: localMedia.resolve,
+  localizeMedia: localMedia.localize,
+
+  brandAssets: () => callCloud<Records.Listed<BrandAsset>>('GET', '/v1/brand-assets'),
+  async updateBrandAsset(id: string, name: string, category: BrandImageCategory) {
+    const item = await callCloud<BrandAsset>('PUT', `/v1/brand-assets/${id}`, { name, category })
+    assetsChanged('dovrel-brand-assets-changed')
+    return item
+  },
+  async deleteBrandAsset(id: string) {
+    await callCloud('DELETE', `/v1/brand-assets/${id}`)
+    assetsChanged('dovrel-brand-assets-changed')
+  },
+  ...uploads,
+
+  /** Orders one step of a video; effects whose template is a package of its own go to that package. */
+  create: createJob,
+  job: (id: string) => callCloud<GenerationJob>('GET', `/v1/jobs/${id}`),
+  cancel: (id: string) => callCloud<unknown>('POST', `/v1/jobs/${id}/cancel`),
+  /** Answers `unknown` for a key that the cloud has never seen. */
+  jobByKey: (key: string) => callCloud<JobLookup>('GET', `/v1/jobs/by-key/${key}`),
+  /** Where an asset can be loaded from; brand images and media of this machine don't need the cloud for that. */
+  media: assetMedia,
+}
+
+async function removeAsset(id: string): Promise<void> {
+  if (id.startsWith('local-')) await localMedia.remove(id)
+  else await callCloud('DELETE', `/v1/assets/${id}`)
+}

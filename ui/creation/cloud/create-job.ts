@@ -1,0 +1,69 @@
+import type { DovrelDesktop } from '#common/bridge/index.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { PackagingTemplate } from '#common/creation/templates.ts'
+import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { parsePackagingTemplateCatalog } from '#ui/packaging/model/catalog.ts'
+import { buildStandardPackagingApply, checkPackagingSelection } from '#ui/packaging/model/standard-requests.ts'
+import { callCloud } from '../call-cloud.ts'
+import { cleanBridgeError } from '../model/requests/failures.ts'
+import { signedIn } from './account.ts'
+import { type CloudCall, CloudCallError } from './request.ts'
+
+type JobNeeds = {
+  bridge(): Pick<DovrelDesktop, 'getSession' | 'portraitPrepare'>
+  call: CloudCall
+  packagingTemplates(): Promise<readonly PackagingTemplate[]>
+}
+
+/** Orders jobs. The caller keeps the key: a repeated call with it is the same order. */
+export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) {
+  /** Where an order goes, and in which form. */
+  async function addressed(body: PlainRecord): Promise<{ path: string; body: PlainRecord }> {
+    const plain = { path: '/v1/jobs', body }
+    if (body.packaging_template === undefined) return plain
+    const { packaging_template: id, packaging_inputs: inputs } = body
+    const template = checkPackagingSelection(await packagingTemplates(), id, inputs)
+    return template.standard ? buildStandardPackagingApply(template, body) : plain
+  }
+
+  /** The video with the portrait beautified on this machine, as a new asset. */
+  async function preparedPortrait({ reference_id, portrait_config }: PlainRecord): Promise<unknown> {
+    const unfinished = (error?: unknown) => {
+      const message = cleanBridgeError(error, '本地人像美化未完成')
+      return new CloudCallError({ status: 422, code: 'PORTRAIT_PREPARATION_FAILED', message })
+    }
+    const prepared = await bridge()
+      .portraitPrepare({ assetId: String(reference_id), config: portrait_config })
+      .catch(error => {
+        throw unfinished(error)
+      })
+    if (!isRecord(prepared) || !prepared.assetId) throw unfinished()
+    return prepared.assetId
+  }
+
+  return async (
+    request: PlainRecord,
+    key: string,
+    onPortraitPreparing?: (preparing: boolean) => void,
+  ): Promise<GenerationJob> => {
+    const account = await signedIn(() => bridge().getSession())
+    const { path, body } = await addressed(request)
+    await account.check()
+    try {
+      return await call('POST', path, body, key)
+    } catch (error) {
+      const needsPortrait = error instanceof CloudCallError && error.code === 'PORTRAIT_PREP_REQUIRED'
+      if (!needsPortrait || !request.portrait_config || !request.reference_id) throw error
+    }
+    onPortraitPreparing?.(true)
+    const portrait = await preparedPortrait(request).finally(() => onPortraitPreparing?.(false))
+    await account.check()
+    return call('POST', path, { ...body, portrait_asset_id: portrait }, key)
+  }
+}
+
+export const packagingTemplates = async () =>
+  parsePackagingTemplateCatalog(await callCloud('GET', '/v1/packaging-templates'))
+
+export const createJob = createJobSender({ bridge: getDesktopBridge, call: callCloud, packagingTemplates })

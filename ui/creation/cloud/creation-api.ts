@@ -1,0 +1,88 @@
+import type { SessionScope } from '#common/account.ts'
+import type { UploadKind } from '#common/bridge/records.ts'
+import type { PlainRecord } from '#common/checks.ts'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { ModelCatalog } from '#common/creation/models.ts'
+import type { CreationMode } from '#common/creation/modes.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { CloudCallError, callCloud } from '../call-cloud.ts'
+import { parseDirectorResult, type TextRequestRecord } from '../model/form/director.ts'
+import { cloudApi, queryOf } from './cloud-api.ts'
+import type { Answer, Filters, LibraryAsset } from './records.ts'
+
+const { localizeMedia, media } = cloudApi
+
+/** An answer in which media of this machine have their own ids again. */
+const localized = async <Value>(answer: Promise<Value>): Promise<Value> => localizeMedia(await answer)
+
+const withUrl = async (asset: LibraryAsset) => ({ ...asset, url: (await media(asset.id)).url })
+
+async function textRecord(key: string): Promise<TextRequestRecord> {
+  try {
+    return await callCloud('GET', `/v1/text/requests/${key}`)
+  } catch (error) {
+    if (error instanceof CloudCallError && error.status === 404) return { status: 'not_found' }
+    throw error
+  }
+}
+
+const putProject = (project: CreationProject, body: PlainRecord) =>
+  callCloud<CreationProject>('PUT', `/v1/creation/projects/${project.id}`, {
+    expected_version: project.version,
+    ...body,
+  })
+
+/** Projects, video models, planned scripts and the people who appear, one method an operation of the cloud. */
+export const creationApi = {
+  importReferenceLink: async (url: string) =>
+    withUrl(await callCloud<LibraryAsset>('POST', '/v1/reference-video/from-link', { url })),
+
+  director: (request: PlainRecord, key: string) =>
+    localized(
+      callCloud<TextRequestRecord>(
+        'POST',
+        '/v1/text/generate',
+        { kind: 'commerce_director', text: JSON.stringify(request) },
+        key,
+      ),
+    ),
+  /** How far the plan of that key has come. */
+  async directorResult(key: string) {
+    const [visual, script] = await Promise.all([textRecord(`${key}-visual`), textRecord(`${key}-script`)])
+    return localizeMedia(parseDirectorResult(key, visual, script))
+  },
+
+  portraitCatalog: () => localized(callCloud<Answer>('GET', '/v1/commerce/portraits')),
+  platformPortraits: (filters: Filters) =>
+    callCloud<Answer>('GET', `/v1/commerce/platform-portraits${queryOf(filters)}`),
+  platformPortrait: (id: string) => callCloud<Answer>('GET', `/v1/commerce/platform-portraits/${id}`),
+  createPortraitGroup: (id: string, name: string) =>
+    callCloud<Answer>('POST', '/v1/commerce/portrait-groups', { id, name }),
+  portraitGroup: (id: string) => callCloud<Answer>('GET', `/v1/commerce/portrait-groups/${id}`),
+  createPortrait: (body: PlainRecord) => localized(callCloud<Answer>('POST', '/v1/commerce/portraits', body)),
+  portrait: (id: string) => localized(callCloud<Answer>('GET', `/v1/commerce/portraits/${id}`)),
+
+  catalog: () => callCloud<ModelCatalog>('GET', '/v1/creation/models'),
+
+  projects: () => callCloud<CreationProject[]>('GET', '/v1/creation/projects'),
+  project: (id: string) => callCloud<CreationProject>('GET', `/v1/creation/projects/${id}`),
+  complete: (id: string) => callCloud<unknown>('POST', `/v1/creation/projects/${id}/complete`),
+  create: (mode: CreationMode, id: string, name?: string) =>
+    callCloud<CreationProject>('POST', '/v1/creation/projects', { id, mode, ...(name && { name }) }),
+  save: (project: CreationProject, draft: PlainRecord, name = project.name) => putProject(project, { draft, name }),
+  rename: (project: CreationProject, name: string) => putProject(project, { name }),
+  /** Makes an asset the video that the project's effects, cover and publishing work on. */
+  confirm: (project: CreationProject, assetId: string) =>
+    callCloud<CreationProject>('POST', `/v1/creation/projects/${project.id}/source`, {
+      expected_version: project.version,
+      asset_id: assetId,
+    }),
+
+  quote: (body: PlainRecord) => callCloud<Answer & { catalog_version?: number }>('POST', '/v1/creation/quote', body),
+  generate: (body: PlainRecord, key: string) => callCloud<GenerationJob>('POST', '/v1/creation/jobs', body, key),
+  prompt: (body: PlainRecord, key: string) => callCloud<Answer>('POST', '/v1/creation/prompt', body, key),
+
+  /** Keeps a file on this machine; it is uploaded with the first request that uses it. */
+  upload: async (kind: UploadKind, file: File, expectedSession?: SessionScope) =>
+    withUrl(await cloudApi.selectLocal(kind, file.name, file, expectedSession)),
+}

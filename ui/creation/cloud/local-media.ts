@@ -1,0 +1,58 @@
+import type { UploadKind } from '#common/bridge/records.ts'
+import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import type { DeferredMedia } from '../deferred/store.ts'
+import type { LibraryAsset } from './records.ts'
+import { uploads } from './uploads.ts'
+
+let loading: Promise<DeferredMedia> | undefined
+
+/** The media that are only on this machine. Their code is fetched when the first of them is needed; all share it. */
+export function loadDeferredMedia(): Promise<DeferredMedia> {
+  loading ??= import('../deferred/index.ts').then(
+    ({ createBrowserDeferredMedia }) =>
+      createBrowserDeferredMedia({
+        session: () => getDesktopBridge().getSession(),
+        upload: ({ asset, file, uploadKey }, scope) =>
+          uploads.upload(
+            asset.kind as UploadKind,
+            asset.name,
+            new File([file], asset.name, { type: file.type }),
+            scope,
+            uploadKey,
+          ),
+      }),
+    error => {
+      loading = undefined
+      throw error
+    },
+  )
+  return loading
+}
+
+const hasDatabase = () => 'indexedDB' in globalThis
+
+/** What a video can be made with besides what the cloud holds. */
+const materials = ['pip_image', 'pip_video', 'outfit_material', 'background_material']
+
+type Arguments<Name extends keyof DeferredMedia> = Parameters<DeferredMedia[Name]>
+
+export const localMedia = {
+  select: async (...picked: Arguments<'select'>) => (await loadDeferredMedia()).select(...picked),
+  previewBlob: async (url: string) => (await loadDeferredMedia()).previewBlob(url),
+  media: async (id: string) => (await loadDeferredMedia()).media(id),
+  remove: async (id: string) => (await loadDeferredMedia()).remove(id),
+  /** The value with the cloud's ids; what wasn't uploaded yet is uploaded now. */
+  resolve: async <Value>(value: Value): Promise<Value> => (await loadDeferredMedia()).resolve(value),
+  /** The value with this machine's ids again. */
+  localize: async <Value>(value: Value): Promise<Value> =>
+    hasDatabase() ? (await loadDeferredMedia()).localize(value) : value,
+
+  /** Without them the rest of the library can still be used. */
+  async listMaterials(): Promise<LibraryAsset[]> {
+    if (!hasDatabase()) return []
+    const all = await loadDeferredMedia()
+      .then(media => media.list())
+      .catch(() => [])
+    return all.filter(({ kind }) => materials.includes(kind))
+  },
+}

@@ -1,0 +1,26 @@
+import { isRecord } from '#common/checks.ts'
+import type { DeferredMedia } from '../deferred/store.ts'
+import { isMediaSubmission, mentionsLocalMedia } from '../model/media/local-media.ts'
+import { cleanBridgeError } from '../model/requests/failures.ts'
+import { CloudCallError } from './request.ts'
+
+/**
+ * Puts the cloud's ids in the place of this machine's into the bodies of requests that use media; what the cloud doesn't
+ * have yet is uploaded. `load` is asked only when a body names such media.
+ */
+export const namedMediaUploader =
+  (load: () => Promise<Pick<DeferredMedia, 'resolve'>>) =>
+  async (method: string, path: string, body: unknown): Promise<unknown> => {
+    // The pictures of a product or store that is to be filmed stand in a text.
+    const isPlan =
+      method === 'POST' && path === '/v1/text/generate' && isRecord(body) && body.kind === 'commerce_director'
+    if (!(isPlan || isMediaSubmission(method, path)) || !mentionsLocalMedia(body)) return body
+    const media = await load()
+    try {
+      if (!isPlan) return await media.resolve(body)
+      return { ...body, text: JSON.stringify(await media.resolve(JSON.parse(String(body.text)))) }
+    } catch (error) {
+      const message = cleanBridgeError(error, '素材上传失败，请重试')
+      throw new CloudCallError({ status: 422, code: 'LOCAL_MEDIA_NOT_SUBMITTED', message })
+    }
+  }

@@ -1,0 +1,51 @@
+import { withoutTransportPrefix } from '#common/failure.ts'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import { autoCleanupNotice, type StorageUsage, storageUsageText } from '../storage.ts'
+import { CloudCallError, requestCloud } from './request.ts'
+
+/** What a read answers, or null where the cloud or this program's core doesn't know the path yet. */
+export async function optionalCloudRead<Answer>(read: () => Promise<Answer>): Promise<Answer | null> {
+  try {
+    return await read()
+  } catch (error) {
+    const isUnknown = error instanceof CloudCallError && error.status === 404
+    const isRefused = error instanceof Error && withoutTransportPrefix(error.message) === '不允许的云端请求'
+    if (isUnknown || isRefused) return null
+    throw error
+  }
+}
+
+const readUsage = () => requestCloud<StorageUsage>('GET', '/v1/storage/usage')
+
+async function askInDialog(text: string): Promise<boolean> {
+  const { askFirst } = await import('./ask-first.tsx')
+  return askFirst({ title: '继续上传？', text, confirmLabel: '继续上传' })
+}
+
+/** Nobody who uploads a large film should lose older material without knowing. */
+export function createStorageChecks({ usage = readUsage, ask = askInDialog, notice = toast.warning } = {}) {
+  return {
+    /** The space in use, or null where the cloud doesn't tell it. Fails when the user would rather not upload. */
+    async checkStorageBeforeUpload(): Promise<StorageUsage | null> {
+      const now = await optionalCloudRead(usage)
+      if (now?.warning && !(await ask(storageUsageText(now)))) throw new Error('已取消上传')
+      return now
+    },
+
+    /** Tells what the upload has changed; `isCurrent` fails when the account isn't the uploader's any more. */
+    async reportStorageAfterUpload(before: StorageUsage, isCurrent: () => Promise<void>): Promise<void> {
+      // The upload itself is done: there is nothing to say about a report that fails.
+      const now = await usage().catch(() => null)
+      const isSame = await isCurrent().then(
+        () => true,
+        () => false,
+      )
+      if (!now || !isSame) return
+      const wasCleaned = (now.auto_cleanup_count_7d ?? 0) > (before.auto_cleanup_count_7d ?? 0)
+      const text = wasCleaned ? autoCleanupNotice : now.warning && !before.warning ? storageUsageText(now) : ''
+      if (text) notice(text, { id: 'storage', duration: Number.POSITIVE_INFINITY })
+    },
+  }
+}
+
+export type StorageChecks = ReturnType<typeof createStorageChecks>

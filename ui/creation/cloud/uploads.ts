@@ -1,0 +1,147 @@
+import type { SessionScope } from '#common/account.ts'
+import type { BrandImageCategory, DovrelDesktop, UploadKind, UploadRequest } from '#common/bridge/index.ts'
+import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { type BrandAsset, checkBrandImageFile } from '../model/media/brand-images.ts'
+import { type SignedIn, signedIn } from './account.ts'
+import { assetsChanged } from './asset-events.ts'
+import type { LibraryAsset } from './records.ts'
+import { CloudCallError, requestCloud, unwrapCloudResult } from './request.ts'
+import { createStorageChecks, type StorageChecks } from './storage-checks.ts'
+import { assetUploadKey, createUploadKeys, type UploadKeys } from './upload-keys.ts'
+
+const MEBIBYTE = 1024 * 1024
+const MAX_FILE = 256 * MEBIBYTE
+const MAX_PAIR_FILE = 1024 * MEBIBYTE
+
+/** Large enough to push older material out of the cloud. */
+const films: readonly UploadKind[] = ['avatar', 'pip_video', 'reference_video', 'live_video']
+
+type PairAnswer = { status?: string; asset?: LibraryAsset }
+
+type UploadNeeds = {
+  bridge(): Pick<DovrelDesktop, 'getSession' | 'cloudUpload' | 'prepareAvatarPairFiles' | 'releaseAvatarPairFiles'>
+  findPair(key: string): Promise<PairAnswer>
+  assetKeys: UploadKeys
+  pairKeys: UploadKeys
+  storage: StorageChecks
+  changed: typeof assetsChanged
+}
+
+const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer())
+
+/** Uploads to the user's library, each under a key that outlives its answer. */
+export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, changed }: UploadNeeds) {
+  const account = (expected?: SessionScope) => signedIn(() => bridge().getSession(), expected)
+
+  /** Sends the bytes; `ownKey` takes the place of the stored key. */
+  async function send<Asset>(
+    { scope }: SignedIn,
+    { kind, name, category, brandId }: Omit<UploadRequest, 'bytes'>,
+    file: Blob,
+    ownKey?: string,
+  ): Promise<Asset> {
+    const bytes = await bytesOf(file)
+    const described = { kind, name, ...(category && { category }), ...(brandId && { brandId }) }
+    const { key, forget } = await assetUploadKey(assetKeys, scope.ownerId, described, bytes)
+    const request = { ...described, bytes, idempotencyKey: ownKey ?? key, expectedSession: scope }
+    try {
+      const asset = unwrapCloudResult(await bridge().cloudUpload(request)) as Asset
+      await forget()
+      return asset
+    } catch (error) {
+      // The cloud has cleared the record of that key away.
+      if (error instanceof CloudCallError && error.status === 410) await forget()
+      throw error
+    }
+  }
+
+  /** The asset of an earlier attempt to upload the same two films, if it arrived after all. */
+  async function earlierPair(place: string, uploader: SignedIn): Promise<LibraryAsset | undefined> {
+    const key = await pairKeys.find(place)
+    if (key === null) return undefined
+    const found = await findPair(key).catch((error: unknown): PairAnswer => {
+      if (error instanceof CloudCallError && error.status === 404) return {}
+      throw error
+    })
+    await uploader.check('账号已切换，请重新上传')
+    const { status, asset } = found
+    if (status === 'failed' || (status === 'succeeded' && asset)) await pairKeys.forget(place, key)
+    if (status === 'failed') throw new Error('上传已失败，请点击保存重新尝试')
+    return status === 'succeeded' ? asset : undefined
+  }
+
+  return {
+    async upload(
+      kind: UploadKind,
+      name: string,
+      file: Blob,
+      expectedSession?: SessionScope,
+      uploadKey?: string,
+    ): Promise<LibraryAsset> {
+      if (file.size > MAX_FILE) throw new Error('素材不得超过 256MB')
+      const uploader = await account(expectedSession)
+      const before = films.includes(kind) ? await storage.checkStorageBeforeUpload() : null
+      await uploader.check()
+      const asset = await send<LibraryAsset>(uploader, { kind, name }, file, uploadKey)
+      changed()
+      if (before) void storage.reportStorageAfterUpload(before, uploader.check)
+      return asset
+    },
+
+    /** Adds a picture to the brand images, or puts it in the place of another one's. */
+    async uploadBrandAsset(
+      name: string,
+      category: BrandImageCategory,
+      file: File,
+      brandId?: string,
+    ): Promise<BrandAsset> {
+      const trouble = checkBrandImageFile(file)
+      if (trouble) throw new Error(trouble)
+      const item = await send<BrandAsset>(await account(), { kind: 'brand_image', name, category, brandId }, file)
+      changed('dovrel-brand-assets-changed')
+      return item
+    },
+
+    /** A person filmed from the front and from the side. The films go from disk to the cloud, not through the page. */
+    async uploadAvatarPair(name: string, front: File, side: File): Promise<LibraryAsset> {
+      if ([front, side].some(({ size }) => size === 0 || size >= MAX_PAIR_FILE))
+        throw new Error('每份视频须非空且小于1GB')
+      const uploader = await account()
+      const before = await storage.checkStorageBeforeUpload()
+      await uploader.check()
+      const { scope } = uploader
+      const { ticket, hashes } = await bridge().prepareAvatarPairFiles(front, side, scope)
+      try {
+        const place = [scope.ownerId, encodeURIComponent(name.trim()), ...hashes].join(':')
+        const earlier = await earlierPair(place, uploader)
+        if (earlier) {
+          changed()
+          return earlier
+        }
+        const idempotencyKey = await pairKeys.claim(place)
+        const request = { kind: 'avatar', name: name.trim(), pairTicket: ticket, idempotencyKey } as const
+        const answer = await bridge().cloudUpload({ ...request, expectedSession: scope })
+        const { status, asset } = unwrapCloudResult(answer) as PairAnswer
+        if (status !== 'succeeded' || !asset) throw new Error('上传结果尚未确认，请再次点击保存查询原请求')
+        await pairKeys.forget(place, idempotencyKey)
+        changed()
+        if (before) void storage.reportStorageAfterUpload(before, uploader.check)
+        return asset
+      } finally {
+        // A ticket that isn't given back ends by itself.
+        await bridge()
+          .releaseAvatarPairFiles(ticket)
+          .catch(() => {})
+      }
+    },
+  }
+}
+
+export const uploads = createUploads({
+  bridge: getDesktopBridge,
+  findPair: key => requestCloud('GET', `/v1/avatar/pairs/by-key/${key}`),
+  assetKeys: createUploadKeys('morvia-asset-upload:'),
+  pairKeys: createUploadKeys('morvia-avatar-pair:'),
+  storage: createStorageChecks(),
+  changed: assetsChanged,
+})

@@ -1,0 +1,34 @@
+import { useEffect, useState } from 'react'
+import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { accountKey, useSession } from '#ui/frame/session/session-context.ts'
+import { cloudApi } from '../cloud/cloud-api.ts'
+import type { WorkflowArtifact } from '../model/workflow/state.ts'
+import { followAssetAddress } from './asset-address.ts'
+import { isPageVisible, onPageReturn } from './page-visibility.ts'
+import { resolveAssetMedia } from './resolve-media.ts'
+
+/** Where to show a result or an asset from now; another `refreshToken` asks anew. */
+export function useAssetMediaUrl(artifact: WorkflowArtifact | null | undefined, refreshToken = 0): string | undefined {
+  const session = useSession()
+  const userId = session.user?.id
+  const { id, kind, demo, dataUrl, expiresAt } = artifact ?? {}
+  const identity = [accountKey(session), id, kind, demo, expiresAt, refreshToken, dataUrl].join()
+  const [found, setFound] = useState<{ identity: string; url: string | undefined }>()
+
+  useEffect(() => {
+    if (id === undefined || demo) return
+    const address = followAssetAddress({
+      read: () => resolveAssetMedia({ id, expiresAt }, userId, getDesktopBridge(), cloudApi.media),
+      publish: url => setFound({ identity, url }),
+      renews: kind !== 'audio',
+      visible: isPageVisible,
+    })
+    const unsubscribe = onPageReturn(address.renew)
+    return () => {
+      unsubscribe()
+      address.stop()
+    }
+  }, [identity, id, kind, demo, expiresAt, userId])
+
+  return found?.identity === identity ? found.url : dataUrl
+}

@@ -1,0 +1,164 @@
+import type { SnapshotSource } from '#common/account.ts'
+import type { GenerationJob, GenerationRequest, JobLookup } from '#common/creation/jobs.ts'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import { createStore } from '#ui/frame/session/store.ts'
+import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
+import { voicePreviewBody } from '../model/requests/bodies.ts'
+import { coverJobBody } from '../model/requests/cover.ts'
+import { cleanBridgeError } from '../model/requests/failures.ts'
+import { artifactFromMedia } from '../model/workflow/artifacts.ts'
+import type { WorkflowState } from '../model/workflow/state.ts'
+import { createStepOrdering, noticeOf, type StepNeeds } from './generate.ts'
+import type { CloudGeneration } from './generation-context.ts'
+import { createJobResults, type JobResultNeeds } from './job-results.ts'
+import { createPendingGenerationLedger } from './ledger.ts'
+import { initialGenerationState } from './state.ts'
+import { createTitleRequestController, type TitleNeeds } from './titles.ts'
+import { createVoicePreviewController } from './voice-preview.ts'
+
+export type GenerationNeeds = StepNeeds &
+  JobResultNeeds &
+  Pick<TitleNeeds, 'generate' | 'lookup'> & {
+    snapshot: SnapshotSource
+    /** Where open orders wait. */
+    storage: Record<'steps' | 'titles' | 'previews', () => MirroredStorage>
+    create(
+      body: GenerationRequest,
+      key: string,
+      onPortraitPreparing: (preparing: boolean) => void,
+    ): Promise<GenerationJob>
+    jobByKey(key: string): Promise<JobLookup>
+  }
+
+const mustSignIn = '请登录桌面客户端后生成'
+
+/** Everything that is ordered for the open project: single steps, titles and trials of a voice. */
+export function createGeneration(needs: GenerationNeeds) {
+  const store = createStore(initialGenerationState)
+  const { workflow, snapshot, jobByKey, job, media } = needs
+  let opened: ReturnType<typeof openFor> | undefined
+  const ledger = () => opened?.ledger
+
+  const create: CloudGeneration['create'] = (body, key) => {
+    const orderedFor = opened
+    return needs.create(body, key, preparing => {
+      if (opened === orderedFor) store.set({ preparingPortrait: preparing })
+    })
+  }
+  const ledgerChanged = () => store.set({ ledgerChanges: store.read().ledgerChanges + 1 })
+
+  function openFor(owner: string) {
+    const storage = needs.storage.steps()
+    const ledger = createPendingGenerationLedger({ owner, storage, snapshot, submitJob: create, jobByKey, job })
+    const titles = createTitleRequestController({
+      owner,
+      storage: needs.storage.titles(),
+      snapshot,
+      draft: () => workflow().captureTitleDraft(),
+      acquire() {
+        const { quick, ordering } = store.read()
+        const hasToWait = quick.busy || ordering.includes('cover') || workflow().read().pendingJobs.cover
+        return hasToWait ? undefined : workflow().acquireTextTask()
+      },
+      generate: needs.generate,
+      lookup: needs.lookup,
+      apply: (draft, text) => workflow().applyTitle(draft, text),
+      notice: (text, isError) => void (isError ? toast.error : toast.info)(text),
+    })
+    const previews = createVoicePreviewController({
+      owner,
+      storage: needs.storage.previews(),
+      snapshot,
+      ...{ create, jobByKey, job, media },
+      change: (phase, message) => store.set({ preview: { phase, message } }),
+      complete(job, link, body) {
+        const preview = artifactFromMedia('audio', link, job.snapshot)
+        workflow().update({
+          voicePreview: { ...preview, label: '配音试听', downloadable: false },
+          voicePreviewFingerprint: body,
+        })
+      },
+    })
+    return { storage, ledger, titles, previews }
+  }
+
+  const generation: CloudGeneration = {
+    store,
+    generate: createStepOrdering(needs, store, ledger),
+    hasPendingOriginal: (kind, state) => ledger()?.hasPending(kind, state) ?? false,
+    isOrdering: () => store.read().ordering.length > 0,
+    create,
+    setQuick: quick => store.set({ quick }),
+    generateTitle() {
+      if (opened) void opened.titles.submit()
+      else toast.error(mustSignIn)
+    },
+    async generatePreview(range) {
+      if (!opened) return void toast.error('请登录后试听')
+      const { previews } = opened
+      const { phase } = store.read().preview
+      try {
+        if (phase === 'uncertain') await previews.query()
+        else if (phase === 'unsubmitted') await previews.retryOriginal()
+        else await previews.submit(voicePreviewBody(workflow().read(), needs.speech(), range))
+      } catch (error) {
+        toast.error(cleanBridgeError(error, '试听未能提交'))
+      }
+    },
+  }
+
+  const results = createJobResults(needs, store, ledger)
+
+  /** Forgets the order of a cover that the workflow shows already, however it came there. */
+  async function settleShownCover(state: WorkflowState): Promise<void> {
+    const { cover } = state.artifacts
+    if (!opened || !cover || cover.demo || !cover.downloadable) return
+    let body: GenerationRequest
+    try {
+      body = coverJobBody(state)
+    } catch {
+      return // The settings make no cover, so the shown one isn't theirs.
+    }
+    if (!sameCoverRequest(cover.snapshot, body)) return
+    try {
+      if (await opened.ledger.settledMatching('cover', body)) ledgerChanged()
+    } catch {
+      toast.error('生成失败', noticeOf('cover'))
+    }
+  }
+
+  return {
+    generation,
+
+    /** Takes up what is open for this user and project, until the answered function is called. */
+    open(owner: string): () => void {
+      const mine = openFor(owner)
+      opened = mine
+      const ifOpen = (work: () => void) => () => {
+        if (opened === mine) work()
+      }
+      mine.storage.ready.then(
+        ifOpen(ledgerChanged),
+        ifOpen(() => toast.error('无法读取待确认生成请求，请检查本地存储')),
+      )
+      void mine.titles.resume()
+      mine.previews.resume().catch(ifOpen(() => toast.error('试听记录未能读取，请检查本地存储')))
+      return () => {
+        opened = undefined
+        results.follow({})
+        for (const { dispose } of [mine.ledger, mine.titles, mine.previews]) dispose()
+        const { ordering, preparingPortrait, preview } = initialGenerationState
+        store.set({ ordering, preparingPortrait, preview })
+      }
+    },
+
+    /** Hears of every change of the workflow while it is open. */
+    watch(state: WorkflowState) {
+      results.follow(state.pendingJobs)
+      void settleShownCover(state)
+    },
+  }
+}
+
+export type Generation = ReturnType<typeof createGeneration>

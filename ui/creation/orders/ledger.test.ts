@@ -1,0 +1,188 @@
+import { expect, test } from 'vitest'
+import type { GenerationJob, GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
+import { memoryStorage } from '#ui/frame/storage/fixture.ts'
+import { storageKeys } from '../model/projects/storage.ts'
+import { avatarJobBody, effectsJobBody } from '../model/requests/bodies.ts'
+import { fullState, idOf } from '../model/workflow/fixture.ts'
+import { createPendingGenerationLedger } from './ledger.ts'
+
+const state = fullState({ avatarMode: 'video', pendingJobs: {} })
+const voice = { kind: 'voice', reference_id: state.voiceId, speed: 1, emotion: state.emotion } as const
+const failure = (status: number, code?: string) => Object.assign(new Error(`${status}`), { status, code })
+
+/** A cloud that remembers what it has made under which key, and a page that can be started again. */
+function setUp() {
+  const storage = memoryStorage()
+  const sent: [key: string, body: GenerationRequest][] = []
+  const jobs = new Map<string, GenerationJob>()
+  let keys = 0
+  const cloud = {
+    sent,
+    jobs,
+    accept(body: GenerationRequest, key: string): Promise<GenerationJob> | GenerationJob {
+      const id = idOf(`e${jobs.size}`)
+      const job = jobs.get(key) ?? { id, kind: body.kind, status: 'queued', snapshot: body }
+      jobs.set(key, job)
+      return job
+    },
+  }
+  const start = (owner = 'ann') =>
+    createPendingGenerationLedger({
+      owner,
+      storage,
+      snapshot: () => ({ generation: 1, user: { id: owner, phone_masked: '' }, reason: 'login' }),
+      newKey: () => `key-${String(++keys).padStart(12, '0')}`,
+      async submitJob(body, key) {
+        sent.push([key, body])
+        return cloud.accept(body, key)
+      },
+      jobByKey: async key => jobs.get(key) ?? { status: 'unknown' },
+      async job(id) {
+        const job = [...jobs.values()].find(job => job.id === id)
+        if (!job) throw failure(404)
+        return job
+      },
+    })
+  const stored = (kind: GenerationKind = 'avatar') =>
+    JSON.parse(storage.get(storageKeys.generation('ann', kind)) ?? '{"entries":[]}').entries
+  return { storage, cloud, sent, jobs, start, stored }
+}
+
+const order = (ledger: ReturnType<ReturnType<typeof setUp>['start']>, retry = false, from = state) =>
+  ledger.submit('avatar', from, false, () => avatarJobBody(from), retry)
+
+test('two clicks are one order, which is stored before it is sent and stays until its job has ended', async () => {
+  const { start, sent, cloud, stored } = setUp()
+  const ledger = start()
+  const accept = cloud.accept
+  cloud.accept = (body, key) => {
+    expect(stored()).toMatchObject([{ key, body }])
+    return accept(body, key)
+  }
+  const [first, second] = await Promise.all([order(ledger), order(ledger)])
+  expect([first?.jobId, second, sent.length]).toEqual([idOf('e0'), undefined, 1])
+  expect(await order(start())).toEqual(first)
+  expect(sent).toHaveLength(1)
+  expect(ledger.hasPending('avatar', state)).toBe(true)
+  expect(ledger.hasPending('avatar', { ...state, copy: '改' })).toBe(false)
+
+  const settling = ledger.settled('avatar', idOf('e0'))
+  expect(ledger.hasPending('avatar', state)).toBe(false)
+  await settling
+  expect(stored()).toEqual([])
+})
+
+test('a lost answer is never a second order, whatever is said of it later', async () => {
+  const { start, sent, cloud, stored } = setUp()
+  const accept = cloud.accept
+  cloud.accept = (body, key) => {
+    accept(body, key)
+    throw failure(503)
+  }
+  await expect(order(start())).rejects.toThrow('503')
+  cloud.accept = () => {
+    throw failure(409)
+  }
+  await expect(order(start())).rejects.toThrow('409')
+  cloud.accept = accept
+  const other = () => avatarJobBody({ ...state, avatarId: idOf('77') })
+  expect(await start().submit('avatar', state, false, other)).toMatchObject({ jobId: idOf('e0') })
+  expect(sent).toEqual(Array(3).fill(sent[0]))
+  expect(stored()).toHaveLength(1)
+})
+
+test.each([
+  ['refused', failure(422), 0],
+  ['timed out by the cloud itself', failure(408), 0],
+  ['answered for another account', failure(409, 'AUTH_STATE_CHANGING'), 1],
+  ['not answered', new Error('Error invoking remote method'), 1],
+])('a first order that is %s leaves %#', async (_, error, left) => {
+  const { start, cloud, stored } = setUp()
+  cloud.accept = () => Promise.reject(error)
+  await expect(order(start())).rejects.toBe(error)
+  expect(stored()).toHaveLength(left)
+})
+
+test.each<[string, Partial<GenerationJob> | null, orders: number]>([
+  ['is still running', { status: 'running' }, 1],
+  ['has a result that nobody has taken over', { status: 'succeeded', artifact_id: idOf('a') }, 1],
+  ['may have made something', { status: 'failed', error: 'PROVIDER_SUBMISSION_UNKNOWN' }, 1],
+  ['has failed', { status: 'failed', error: 'NO_TIMED_SPEECH' }, 2],
+  ['was cancelled', { status: 'cancelled' }, 2],
+  ['is gone', null, 2],
+])('asked for again, an order whose job %s', async (_, change, orders) => {
+  const { start, sent, jobs, stored } = setUp()
+  await order(start())
+  const [key = '', job] = [...jobs][0] ?? []
+  if (job && change) jobs.set(key, { ...job, ...change })
+  else jobs.clear()
+  const again = await order(start(), true)
+  expect(new Set(sent.map(([key]) => key)).size).toBe(orders)
+  expect(stored()).toMatchObject([{ key: sent.at(-1)?.[0], jobId: again?.jobId }])
+})
+
+test('asked for again, an order that never arrived goes out under its own key', async () => {
+  const { start, sent, cloud } = setUp()
+  const accept = cloud.accept
+  cloud.accept = () => Promise.reject(failure(503))
+  await expect(order(start(), true)).rejects.toThrow()
+  cloud.accept = accept
+  await order(start(), true)
+  expect(sent).toEqual([sent[0], sent[0]])
+
+  const [key = '', job] = [...cloud.jobs][0] ?? []
+  if (job) cloud.jobs.set(key, { ...job, kind: 'voice' })
+  await expect(order(start(), true)).rejects.toThrow('上次生成任务回执不匹配，请核对原任务')
+})
+
+test('nothing is sent that could not be stored, and a broken list stops its own kind only', async () => {
+  const { storage, start, sent, stored } = setUp()
+  const sentence = '无法保存或读取待确认生成请求，请检查本地存储后重试'
+  storage.full = true
+  await expect(order(start())).rejects.toThrow(sentence)
+  storage.full = false
+  const from = (index: number) => ({ ...state, avatarId: idOf(`9${index}a`) })
+  for (let index = 0; index < 20; index++) await order(start(), false, from(index))
+  await expect(order(start())).rejects.toThrow(sentence)
+  expect(sent).toHaveLength(20)
+
+  const place = storageKeys.generation('ann', 'avatar')
+  storage.entries.set(place, storage.get(place)?.replace('"serialized":"{', '"serialized":"{ ') ?? '')
+  const ledger = start()
+  await expect(order(ledger, false, from(1))).rejects.toThrow(sentence)
+  expect(ledger.hasPending('avatar', from(1))).toBe(false)
+  await ledger.submit('voice', state, false, () => ({ ...voice, text: state.copy }))
+  expect(stored('voice')).toHaveLength(1)
+})
+
+test('what was ordered for somebody else, or for a page that is gone, is not heard of', async () => {
+  const { start, sent, cloud, stored } = setUp()
+  const ledger = start()
+  const accept = cloud.accept
+  cloud.accept = (body, key) => {
+    ledger.dispose()
+    return accept(body, key)
+  }
+  expect(await order(ledger)).toBeUndefined()
+  expect(stored()).toMatchObject([{ key: sent[0]?.[0] }])
+  expect(start('bob').hasPending('avatar', state)).toBe(false)
+  cloud.accept = accept
+  expect(await order(start())).toMatchObject({ jobId: idOf('e0') })
+  expect(sent).toEqual([sent[0], sent[0]])
+})
+
+test('an order with a template is known again, however the template is filled in by now', async () => {
+  const { start, sent, cloud } = setUp()
+  const packaged = (name: string) => ({
+    ...fullState({ pendingJobs: {}, effectsMode: 'custom', packagingTemplate: 'warm-shop', pip: false }),
+    packagingInputSchema: { schema_version: 1 as const, fields: [] },
+    packagingContentSha256: '1'.repeat(64),
+    packagingInputs: { name },
+  })
+  const submit = (from: ReturnType<typeof packaged>) =>
+    start().submit('effects', from, false, () => effectsJobBody(from), true)
+  cloud.accept = () => Promise.reject(failure(503))
+  await expect(submit(packaged(''))).rejects.toThrow('503')
+  await expect(submit(packaged('小满'))).rejects.toThrow('503')
+  expect(sent).toEqual([sent[0], sent[0]])
+})

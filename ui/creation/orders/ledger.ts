@@ -1,0 +1,264 @@
+import type { SnapshotSource } from '#common/account.ts'
+import { isId, isRecord } from '#common/checks.ts'
+import type { GenerationJob, GenerationKind, GenerationRequest, JobLookup } from '#common/creation/jobs.ts'
+import { codeOf, messageOf } from '#common/failure.ts'
+import { createSendOnce, type PendingStore } from '#common/send-once.ts'
+import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
+import { jobMatchesRequest } from '#ui/packaging/model/standard-requests.ts'
+import { matchesPendingPackaging } from '../model/requests/bodies.ts'
+import { isGenerationRequest } from '../model/requests/checks.ts'
+import { coverJobBody } from '../model/requests/cover.ts'
+import { generationFingerprint } from '../model/requests/fingerprints.ts'
+import { isUnclearJobOutcome, settlementOf } from '../model/requests/settling.ts'
+import { matchCaptionRecipe } from '../model/workflow/effects.ts'
+import type { WorkflowState } from '../model/workflow/state.ts'
+import { createPendingEntries, type PendingGenerationEntry, storageFailure } from './pending-entries.ts'
+
+export type LedgerNeeds = {
+  /** The user, with the project if there is one. */
+  owner: string
+  storage: MirroredStorage
+  snapshot: SnapshotSource
+  submitJob(body: GenerationRequest, key: string): Promise<GenerationJob>
+  jobByKey(key: string): Promise<JobLookup>
+  job(id: string): Promise<GenerationJob>
+  newKey?(): string
+}
+
+export type SubmittedJob = { jobId: string; fingerprint: string }
+export type PendingGenerationLedger = ReturnType<typeof createPendingGenerationLedger>
+
+type Named = Pick<PendingGenerationEntry, 'key' | 'fingerprint'>
+
+function coverBodyOf(state: WorkflowState): GenerationRequest | undefined {
+  try {
+    return state.coverRecipe ? coverJobBody(state) : undefined
+  } catch {
+    return undefined // Something is missing: no stored request can be the same.
+  }
+}
+
+/**
+ * The stored orders that the workflow would make again now. An earlier one may have been made with an earlier caption
+ * recipe, or while its template was filled in differently: only of the latter there can be several.
+ */
+function ordersOf(
+  entries: readonly PendingGenerationEntry[],
+  kind: GenerationKind,
+  state: WorkflowState,
+  remix: boolean,
+): PendingGenerationEntry[] {
+  if (entries.length === 0) return []
+  const cover = kind === 'cover' ? coverBodyOf(state) : undefined
+  const fingerprint = generationFingerprint(state, kind, remix)
+  const same =
+    entries.find(entry => entry.fingerprint === fingerprint) ??
+    entries.find(({ body }) => cover && sameCoverRequest(body, cover)) ??
+    entries.find(
+      entry =>
+        kind === 'effects' &&
+        entry.fingerprint === generationFingerprint(state, kind, remix, matchCaptionRecipe(entry.body) ?? {}),
+    )
+  if (same || kind !== 'effects') return same ? [same] : []
+  return entries.filter(({ jobId, body }) => !jobId && matchesPendingPackaging(state, body, remix))
+}
+
+const statuses: readonly unknown[] = ['queued', 'running', 'succeeded', 'failed', 'cancelled']
+const looksUpFirst: readonly GenerationKind[] = ['avatar', 'effects', 'cover']
+const statusOf = (error: unknown) => (isRecord(error) && typeof error.status === 'number' ? error.status : 0)
+
+/**
+ * Orders each distinct request of the single steps once. It is stored with its key before it goes out, the same body
+ * goes out again under the same key as long as nobody knows what became of it, and only a definite answer ends it.
+ */
+export function createPendingGenerationLedger(needs: LedgerNeeds) {
+  const { owner, storage, submitJob, newKey } = needs
+  if (!owner) throw storageFailure()
+  const listOf = (kind: GenerationKind) => createPendingEntries({ storage, owner, kind })
+  const underWay = new Set<GenerationKind>()
+  /** The keys of entries that are over while the storage still has them. */
+  const leaving = new Set<string>()
+  let disposed = false
+  const snapshot: SnapshotSource = () => (disposed ? null : needs.snapshot())
+
+  const bind = (kind: GenerationKind, { key, fingerprint }: Named, jobId: string) =>
+    listOf(kind).change(entries => {
+      if (!entries.some(entry => entry.key === key && entry.fingerprint === fingerprint)) throw storageFailure()
+      return entries.map(entry => (entry.key === key ? { ...entry, jobId } : entry))
+    })
+
+  /** Sends the order that is stored under `fingerprint`, or stores it first, in the place of the one that is over. */
+  async function order(kind: GenerationKind, fingerprint: string, body: GenerationRequest, over?: string) {
+    const list = listOf(kind)
+    let key = ''
+    let failure: unknown
+    const store: PendingStore = {
+      async read() {
+        const entry = list.read().find(entry => entry.fingerprint === fingerprint && entry.key !== over)
+        return entry ? { key: entry.key, body: entry.serialized, at: 0 } : null
+      },
+      write: (_, { key, body: serialized }) =>
+        list.change(entries => {
+          if (entries.some(entry => entry.key === key)) throw storageFailure()
+          const entry = { key, fingerprint, body: JSON.parse(serialized), serialized }
+          return [...entries.filter(entry => entry.key !== over), entry]
+        }),
+      // One that has a job waits for the job's end.
+      remove: () => list.change(entries => entries.filter(entry => entry.key !== key || entry.jobId)),
+    }
+    const orders = createSendOnce<GenerationJob>({
+      store,
+      snapshot,
+      ...(newKey && { newKey }),
+      async send(sent, sentKey) {
+        key = sentKey
+        try {
+          const job = await submitJob(sent as GenerationRequest, key)
+          if (isId(job?.id) && jobMatchesRequest(job, sent, kind) && statuses.includes(job.status)) return job
+          throw new Error('生成提交结果尚未确认，请重试核对同一请求')
+        } catch (error) {
+          failure = error
+          return { cloudError: { status: statusOf(error), message: messageOf(error), code: codeOf(error) } }
+        }
+      },
+      // What was sent before may have arrived then, whatever is said of it now.
+      settles: (error, resent) =>
+        resent && error.code !== 'PORTRAIT_PREPARATION_FAILED' ? 'unclear' : settlementOf('generation', error),
+      keep: ({ id }) => bind(kind, { key, fingerprint }, id),
+    })
+    const outcome = await orders.send(fingerprint, body)
+    if (outcome.state === 'changed') return undefined
+    if (outcome.state !== 'done') throw failure
+    return outcome.value.id
+  }
+
+  /** What became of an earlier order. Its job is answered while that still brings something. */
+  async function lookUp(kind: GenerationKind, { key, jobId, body }: PendingGenerationEntry) {
+    let job: JobLookup
+    try {
+      job = await (jobId ? needs.job(jobId) : needs.jobByKey(key))
+    } catch (error) {
+      if (jobId && [404, 410].includes(statusOf(error))) return 'over'
+      throw error
+    }
+    if (job.status === 'unknown') return 'never arrived'
+    if (!isId(job.id) || (jobId && job.id !== jobId) || !jobMatchesRequest(job, body, kind))
+      throw new Error('上次生成任务回执不匹配，请核对原任务')
+    if (!statuses.includes(job.status)) throw new Error('上次生成任务状态不明确，请核对原任务')
+    const isUnderWay = job.status === 'queued' || job.status === 'running'
+    // A result that nobody has taken over yet is what the user asks for: a new one would be paid for again.
+    const hasResult = job.status === 'succeeded' && job.artifact_id
+    return isUnderWay || hasResult || isUnclearJobOutcome(kind, job) ? job : 'over'
+  }
+
+  async function findOrOrder(
+    kind: GenerationKind,
+    state: WorkflowState,
+    remix: boolean,
+    buildBody: () => GenerationRequest,
+    retry: boolean,
+  ): Promise<string | undefined> {
+    const build = (): GenerationRequest => {
+      const body: unknown = JSON.parse(JSON.stringify(buildBody()))
+      if (!isGenerationRequest(body, kind)) throw new Error('生成参数不完整，请检查当前素材和配置')
+      return body
+    }
+    const fingerprint = generationFingerprint(state, kind, remix)
+    const entries = listOf(kind).read()
+    const [found, another] = ordersOf(entries, kind, state, remix)
+    if (another) throw new Error('有多个待确认包装请求，请先确认原请求')
+    let entry = found
+    if (!entry) {
+      const body = build()
+      const serialized = JSON.stringify(body)
+      entry = entries.find(entry => entry.serialized === serialized)
+      if (!entry) return order(kind, fingerprint, body)
+    }
+    if (retry && looksUpFirst.includes(kind)) {
+      const earlier = await lookUp(kind, entry)
+      if (disposed) return undefined
+      if (earlier === 'over') return order(kind, fingerprint, build(), entry.key)
+      if (earlier !== 'never arrived') {
+        await bind(kind, entry, earlier.id)
+        return earlier.id
+      }
+    }
+    return entry.jobId ?? order(kind, entry.fingerprint, entry.body)
+  }
+
+  /** Forgets the orders that are over, gone for everybody who asks as soon as this begins. Answers whether there were any. */
+  async function drop(kind: GenerationKind, isOver: (entry: PendingGenerationEntry) => boolean): Promise<boolean> {
+    if (disposed) return false
+    const list = listOf(kind)
+    const over = list.read().flatMap(entry => (isOver(entry) ? [entry.key] : []))
+    if (over.length === 0) return false
+    for (const key of over) leaving.add(key)
+    try {
+      await list.change(entries => entries.filter(({ key }) => !over.includes(key)))
+      return true
+    } finally {
+      for (const key of over) leaving.delete(key)
+    }
+  }
+
+  return {
+    /** Whether an order that the workflow would make now has been made already, with an end that isn't known. */
+    hasPending(kind: GenerationKind, state: WorkflowState, remix = false): boolean {
+      try {
+        const entries = listOf(kind).read()
+        return (
+          ordersOf(
+            entries.filter(({ key }) => !leaving.has(key)),
+            kind,
+            state,
+            remix,
+          ).length > 0
+        )
+      } catch {
+        return false // Ordering says what is wrong with the storage.
+      }
+    },
+
+    /**
+     * Orders a step, or finds the order that was made before. `retry`: the user asks from the step's own screen, so
+     * what became of the earlier order is looked up first. Nothing is answered while another order of the kind is
+     * under way, and after `dispose`.
+     */
+    async submit(
+      kind: GenerationKind,
+      state: WorkflowState,
+      remix: boolean,
+      buildBody: () => GenerationRequest,
+      retry = false,
+    ): Promise<SubmittedJob | undefined> {
+      if (disposed || underWay.has(kind)) return undefined
+      underWay.add(kind)
+      try {
+        await storage.ready.catch(cause => {
+          throw storageFailure(cause)
+        })
+        const jobId = disposed ? undefined : await findOrOrder(kind, state, remix, buildBody, retry)
+        return disposed || !jobId ? undefined : { jobId, fingerprint: generationFingerprint(state, kind, remix) }
+      } catch (error) {
+        if (disposed) return undefined
+        throw error
+      } finally {
+        underWay.delete(kind)
+      }
+    },
+
+    /** A job has ended for certain. */
+    settled: (kind: GenerationKind, jobId: string) => drop(kind, entry => entry.jobId === jobId),
+
+    /** The workflow shows the result of this request, however it came there. */
+    settledMatching(kind: GenerationKind, body: GenerationRequest) {
+      const serialized = JSON.stringify(body)
+      return drop(kind, entry => entry.serialized === serialized)
+    },
+
+    dispose() {
+      disposed = true
+    },
+  }
+}

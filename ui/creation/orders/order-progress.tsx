@@ -1,0 +1,35 @@
+import type { GenerationKind } from '#common/creation/jobs.ts'
+import { Button } from '#ui/frame/parts/index.ts'
+import { useStore } from '#ui/frame/session/store.ts'
+import { useWorkflow } from '../workspace/workflow.tsx'
+import type { CloudGeneration } from './generation-context.ts'
+import { ProgressOverlay } from './overlays.tsx'
+import { shownProgress } from './shown-progress.ts'
+import './orders.css'
+
+const checkable: readonly [kind: GenerationKind, name: string][] = [
+  ['avatar', '口播'],
+  ['effects', '包装'],
+  ['cover', '封面'],
+]
+
+/** Over every screen: how far the present order is, or else which earlier ones have an end that nobody knows yet. */
+export function OrderProgress({ generation }: { generation: CloudGeneration }) {
+  const { state } = useWorkflow()
+  const view = useStore(generation.store)
+  const shown = shownProgress(view, state)
+  if (shown) return <ProgressOverlay shown={shown} />
+
+  const open = view.quick.busy ? [] : checkable.filter(([kind]) => generation.hasPendingOriginal(kind, state))
+  if (open.length === 0) return null
+  return (
+    <div className="toast pending-orders" role="status">
+      生成结果待确认，请先核对原任务。
+      {open.map(([kind, name]) => (
+        <Button key={kind} size="sm" variant="secondary" onClick={() => generation.generate(kind)}>
+          {name} · 查询本次结果
+        </Button>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,132 @@
+import { Dialog } from 'radix-ui'
+import { useEffect, useState } from 'react'
+import { isRecord } from '#common/checks.ts'
+import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { useReturnFocus } from '#ui/frame/parts/over/return-focus.ts'
+import {
+  effectStatusText,
+  effectSteps,
+  effectsHeading,
+  generationHeading,
+  generationStatusText,
+  remainingText,
+  shownPercent,
+} from '../model/requests/progress.ts'
+import type { ShownProgress } from './shown-progress.ts'
+import './orders.css'
+
+type Shown<Kind> = Extract<ShownProgress, { kind: Kind }>
+type EffectsProps = Shown<'effects'>
+type StepProps = Exclude<ShownProgress, EffectsProps>
+
+/** Says over the whole window how far the work is. There is no way out of it before the work has ended. */
+export function ProgressOverlay({ shown }: { shown: ShownProgress }) {
+  const focus = useReturnFocus(undefined, undefined)
+  const isEffects = shown.kind === 'effects'
+  const heading = isEffects ? effectsHeading(shown.parts) : generationHeading(shown.kind, shown.target)
+  return (
+    <Dialog.Root open>
+      <Dialog.Portal>
+        <Dialog.Overlay className="shade">
+          <Dialog.Content {...focus} className="dialog making" aria-describedby={undefined}>
+            <Dialog.Title>{heading}</Dialog.Title>
+            {isEffects ? <EffectsProgress {...shown} /> : <StepProgress {...shown} />}
+          </Dialog.Content>
+        </Dialog.Overlay>
+      </Dialog.Portal>
+    </Dialog.Root>
+  )
+}
+
+type BarProps = { label: string; percent: number | undefined; text: string }
+
+const Bar = ({ label, percent, text }: BarProps) => (
+  <>
+    {percent === undefined ? (
+      <p className="figure">
+        处理中<span className="dots">…</span>
+      </p>
+    ) : (
+      <p className="figure counted">{percent}%</p>
+    )}
+    <progress
+      className="progress"
+      max={100}
+      value={percent}
+      aria-label={label}
+      aria-valuetext={percent === undefined ? text : `${percent}%，${text}`}
+    />
+  </>
+)
+
+function StepProgress({ kind, progress, message, target }: StepProps) {
+  const text = generationStatusText(kind, message, progress, target)
+  return (
+    <>
+      <Bar label="生成阶段进度" percent={shownPercent(progress)} text={text} />
+      <p className="beside small quiet">
+        阶段进度
+        <span className="push" role="status">
+          {text}
+        </span>
+      </p>
+    </>
+  )
+}
+
+/** How many seconds the beautification of a portrait still takes, while it runs on this machine. */
+function usePortraitRemaining(isRunning: boolean): number | undefined {
+  const [remaining, setRemaining] = useState<number>()
+  useEffect(() => {
+    if (!isRunning) return
+    let mounted = true
+    async function ask() {
+      const activity = await getDesktopBridge().portraitActivity()
+      if (!mounted || !isRecord(activity)) return
+      const left = activity.mode === 'render' && isRecord(activity.progress) && activity.progress.remaining
+      setRemaining(typeof left === 'number' ? left : undefined)
+    }
+    // Without an answer the last one stands.
+    const asking = () => void ask().catch(() => {})
+    asking()
+    const timer = setInterval(asking, 1000)
+    return () => {
+      mounted = false
+      clearInterval(timer)
+      setRemaining(undefined)
+    }
+  }, [isRunning])
+  return remaining
+}
+
+const words = { done: '已完成', active: '处理中', waiting: '等待处理' }
+
+function EffectsProgress({ parts, progress, message }: EffectsProps) {
+  const steps = effectSteps(parts, progress?.stage)
+  const current = steps.findLast(({ state }) => state === 'active') ?? steps.at(-1)
+  const text = effectStatusText(message, progress, parts)
+  const isBeautifying = parts.portrait && steps[0]?.state === 'active'
+  const remaining = usePortraitRemaining(isBeautifying)
+  return (
+    <>
+      <p className="quiet">
+        正在执行 <b>{current?.name}</b>
+      </p>
+      <Bar label="剪辑阶段进度" percent={shownPercent(progress)} text={text} />
+      <p className="small quiet" role="status">
+        {text}
+      </p>
+      {isBeautifying && <p className="small quiet remaining">{remaining !== undefined && remainingText(remaining)}</p>}
+      <ol className="steps" aria-label="智能剪辑处理步骤">
+        {steps.map(({ name, state }) => (
+          <li key={name}>
+            <span className="row" data-state={state} aria-current={state === 'active' ? 'step' : undefined}>
+              {name}
+              <span className="push small">{words[state]}</span>
+            </span>
+          </li>
+        ))}
+      </ol>
+    </>
+  )
+}

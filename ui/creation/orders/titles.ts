@@ -1,0 +1,191 @@
+import type { SnapshotSource } from '#common/account.ts'
+import { isId, isKey, isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import { createSendOnce, type Found } from '#common/send-once.ts'
+import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import { storageKeys } from '../model/projects/storage.ts'
+import { cleanBridgeError } from '../model/requests/failures.ts'
+import { settlementOf } from '../model/requests/settling.ts'
+import {
+  isTitleDraft,
+  isTitleRequest,
+  isTitleResult,
+  sameTitleDraft,
+  type TitleDraft,
+  type TitleRequest,
+  type TitleResult,
+} from '../model/workflow/title.ts'
+import { failedAnswer, statusOf } from './answers.ts'
+
+export type TitleNeeds = {
+  /** The user, with the project if there is one. */
+  owner: string
+  storage: MirroredStorage
+  snapshot: SnapshotSource
+  draft(): TitleDraft
+  /** The way to end the task, or nothing while it can't begin. */
+  acquire(): (() => void) | undefined
+  generate(copy: string, provider: TitleDraft['textProvider'], key: string): Promise<unknown>
+  lookup(key: string): Promise<unknown>
+  /** Whether the title was taken over: not when its draft has changed. */
+  apply(draft: TitleDraft, text: string): boolean
+  notice(text: string, isError: boolean): void
+  uuid?(): string
+}
+
+export type TitleController = ReturnType<typeof createTitleRequestController>
+
+/** How a request ended: with a title, or without one. */
+type Ended = TitleResult | 'failed'
+type Notice = { text: string; isError: boolean }
+
+const badStorage = (cause?: unknown) => new Failure('标题请求记录无效，请检查本地存储', { cause })
+
+function checked(result: unknown): TitleResult {
+  if (!isTitleResult(result)) throw new Error('标题结果无法核验，请稍后核对原请求')
+  return result
+}
+
+/** Has titles written, one at a time, and takes them over while what they were written from is unchanged. */
+export function createTitleRequestController(needs: TitleNeeds) {
+  const { owner, storage, draft, notice, uuid } = needs
+  if (!owner) throw new Error('请登录后生成标题')
+  const place = storageKeys.titleRequest(owner)
+  let disposed = false
+  let running = false
+  /** What the last look-up told, if the request hasn't ended. */
+  let standing: Notice | undefined
+
+  function read(): TitleRequest | undefined {
+    const text = storage.get(place)
+    if (text === null) return undefined
+    let record: unknown
+    try {
+      record = JSON.parse(text)
+    } catch (cause) {
+      throw badStorage(cause)
+    }
+    if (!isTitleRequest(record, owner)) throw badStorage()
+    return record
+  }
+  const stored = (work: Promise<void>) =>
+    work.catch(cause => {
+      throw badStorage(cause)
+    })
+  const write = (record: TitleRequest) => stored(storage.set(place, JSON.stringify(record)))
+  const forget = () => stored(storage.remove(place))
+
+  function endOf(request: unknown, key: string): Found<Ended> {
+    if (!isRecord(request) || request.key !== key || request.kind !== 'title' || !isId(request.id))
+      throw new Error('标题请求状态无法核验，请稍后重试')
+    const { id, status, result } = request
+    if (status === 'failed') return { state: 'found', value: 'failed' }
+    if (status === 'succeeded') {
+      if (!isRecord(result) || result.id !== id) throw new Error('标题结果与原请求不符')
+      return { state: 'found', value: checked(result) }
+    }
+    if (status === 'pending') standing = { text: '标题请求仍在处理中，请稍后再次核对', isError: false }
+    else if (status === 'unknown') standing = { text: '标题请求结果尚不明确，请稍后再次核对', isError: false }
+    else throw new Error('标题请求状态无法核验，请稍后重试')
+    return { state: 'unclear' }
+  }
+
+  const orders = createSendOnce<Ended>({
+    store: {
+      async read() {
+        const record = read()
+        return record ? { key: record.key, body: JSON.stringify(record.draft), at: 0 } : null
+      },
+      write(_, { key, body }) {
+        if (!isKey(key)) throw new Error('无法创建标题请求标识')
+        return write({ version: 1, owner, key, draft: JSON.parse(body) })
+      },
+      remove: async () => {}, // The record goes when the user has been told how it ended.
+    },
+    snapshot: () => (disposed ? null : needs.snapshot()),
+    ...(uuid && { newKey: uuid }),
+    settles: error => settlementOf('title', error),
+    async send(body, key) {
+      const { copy, textProvider } = body as TitleDraft
+      try {
+        return checked(await needs.generate(copy, textProvider, key))
+      } catch (error) {
+        return failedAnswer(error)
+      }
+    },
+    async find(key) {
+      try {
+        return endOf(await needs.lookup(key), key)
+      } catch (error) {
+        if (statusOf(error) === 404 && failedAnswer(error).cloudError.code === 'TEXT_REQUEST_NOT_FOUND')
+          return { state: 'none' }
+        standing = { text: cleanBridgeError(error, '标题请求未完成，请稍后核对原请求'), isError: true }
+        return { state: 'unclear' }
+      }
+    },
+    async keep(ended) {
+      const record = read()
+      if (record && ended !== 'failed') await write({ ...record, result: ended })
+    },
+  })
+
+  async function takeOver(from: TitleDraft, { text }: TitleResult) {
+    const applied = needs.apply(from, text)
+    await forget()
+    notice(applied ? '标题已生成' : '原标题请求已完成，当前稿件已修改，未覆盖标题', false)
+  }
+
+  async function ask(submits: boolean): Promise<void> {
+    await stored(storage.ready)
+    const record = read()
+    if (disposed || (!record && !submits)) return
+    if (record?.result) return takeOver(record.draft, record.result)
+    const now = draft()
+    if (!record && !(isTitleDraft(now) && now.copy.trim())) throw new Error('请先填写文案')
+    const from = record?.draft ?? now
+    const maySend = submits && sameTitleDraft(now, from)
+    const outcome = await (maySend ? orders.send('title', from) : orders.resume('title'))
+    if (disposed || outcome?.state === 'changed') return
+    if (outcome?.state === 'done' && outcome.value !== 'failed') return takeOver(from, outcome.value)
+    if (outcome?.state === 'done') {
+      await forget()
+      notice('原标题请求已失败；再次点击可重新生成', true)
+    } else if (outcome) {
+      notice(standing?.text ?? outcome.error.message, standing?.isError ?? true)
+    } else if (submits) {
+      await forget()
+      notice('未发现原标题请求，当前稿件已修改；再次点击可生成新标题', false)
+    }
+  }
+
+  async function run(submits: boolean): Promise<void> {
+    const release = disposed || running ? undefined : needs.acquire()
+    if (!release) return
+    running = true
+    standing = undefined
+    try {
+      await ask(submits)
+    } catch (error) {
+      if (!disposed) notice(cleanBridgeError(error, '标题请求未完成，请稍后核对原请求'), true)
+    } finally {
+      running = false
+      release()
+    }
+  }
+
+  return {
+    /** Has a title written, or finds out what became of the one that was asked for before. */
+    submit: () => run(true),
+    /** Finishes what an earlier run has left. Without that it keeps no other text waiting. */
+    async resume(): Promise<void> {
+      const isOpen = await storage.ready.then(
+        () => storage.get(place) !== null,
+        () => true,
+      )
+      if (isOpen) await run(false)
+    },
+    dispose() {
+      disposed = true
+    },
+  }
+}

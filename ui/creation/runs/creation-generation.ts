@@ -1,0 +1,182 @@
+import type { SessionScope, SnapshotSource } from '#common/account.ts'
+import type { UploadKind } from '#common/bridge/records.ts'
+import type { GenerationJob, GenerationRequest, JobLookup } from '#common/creation/jobs.ts'
+import type { MediaLink } from '#common/creation/media.ts'
+import type { CreationModel, ModelCatalog } from '#common/creation/models.ts'
+import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { createStore, type Store } from '#ui/frame/session/store.ts'
+import type { LibraryAsset, TextRequest } from '../cloud/records.ts'
+import { type CreationForm, creationFormDefaults, initialCreationForm } from '../model/form/form.ts'
+import { patchFormMediaUrl } from '../model/form/intents.ts'
+import type { CreationJobBody } from '../model/form/job-body.ts'
+import { modelsForScene } from '../model/form/models.ts'
+import { rebaseOmniPrompt } from '../model/form/prompts.ts'
+import type { WorkspaceOperations } from '../workspace/projects.ts'
+import { createPromptWriting } from './prompts.ts'
+import { createVideoOrder } from './video-order.ts'
+import { watchMediaUrls } from './watch-media-urls.ts'
+
+export type CreationGenerationNeeds = {
+  snapshot: SnapshotSource
+  /** The open project with its draft as it is now. */
+  project(): CreationProject | null
+  mode(): CreationMode
+  catalog(): ModelCatalog | null
+  workspace: Pick<WorkspaceOperations, 'patchDraft' | 'flush' | 'refresh' | 'setBusy'>
+  cloud: {
+    create(body: GenerationRequest, key: string): Promise<GenerationJob>
+    job(id: string): Promise<GenerationJob>
+    jobByKey(key: string): Promise<JobLookup>
+    media(id: string): Promise<MediaLink>
+    textRequest(key: string): Promise<TextRequest>
+  }
+  api: {
+    quote(body: CreationJobBody): Promise<{ catalog_version?: number }>
+    generate(body: CreationJobBody, key: string): Promise<GenerationJob>
+    prompt(body: { text: string }, key: string): Promise<{ text?: unknown }>
+    upload(kind: UploadKind, file: File, expected: SessionScope): Promise<LibraryAsset>
+  }
+  notices: Record<'error' | 'info' | 'success', (text: string) => void>
+  navigate(path: string): void
+  /** Another video stands in the works. */
+  saved(): void
+  uuid(): string
+  page?: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>
+}
+
+export type CreationState = {
+  form: CreationForm
+  /** A line about the order. */
+  status: string
+  running: boolean
+  optimizing: boolean
+  /** A prompt that was written for the user and isn't accepted yet. */
+  candidate: string
+}
+
+/** What the parts of the controller share. */
+export type CreationDesk = {
+  needs: CreationGenerationNeeds
+  state: Store<CreationState>
+  /** Ends with the screen, the project or the session: whatever has waited asks it. */
+  scope(): AbortSignal
+  /** Keeps other projects from being opened until the answered function is called. */
+  hold(): () => void
+  /** The model that a form has chosen. */
+  model(form?: CreationForm): CreationModel | undefined
+  update(patch: Partial<CreationForm>): CreationForm
+}
+
+const MIB = 1024 ** 2
+
+function checkUpload(kind: UploadKind, { size, type }: File) {
+  const isPicture = kind === 'photo' || kind === 'reference_image'
+  if (isPicture && size > 10 * MIB) throw new Error('参考图片不得超过10MB')
+  if (isPicture && type !== 'image/jpeg' && type !== 'image/png') throw new Error('请选择 JPG 或 PNG 图片')
+  if (size > 256 * MIB) throw new Error('素材不得超过256MB')
+}
+
+/** The models that a mode offers; none before they are known. */
+export const creationChoices = (catalog: ModelCatalog | null, mode: CreationMode): CreationModel[] =>
+  catalog ? modelsForScene(catalog, mode) : []
+
+/** The form of the open project and everything that is ordered with it. One belongs to each mounted screen. */
+export function createCreationGeneration(needs: CreationGenerationNeeds) {
+  const { project, mode, catalog, workspace, cloud, api } = needs
+
+  const choices = () => creationChoices(catalog(), mode())
+  function defaultModel() {
+    const preferred = catalog()?.scenes.find(({ id }) => id === mode())?.default_model
+    return choices().find(({ id }) => id === preferred) ?? choices()[0]
+  }
+
+  const state = createStore<CreationState>({
+    form: initialCreationForm(defaultModel(), mode(), project()?.draft.form),
+    ...{ status: '', running: false, optimizing: false, candidate: String(project()?.draft.candidate ?? '') },
+  })
+  let scope = AbortSignal.abort()
+  let holds = 0
+
+  const desk: CreationDesk = {
+    needs,
+    state,
+    scope: () => scope,
+    hold() {
+      const held = scope
+      let isHeld = true
+      if (++holds === 1) workspace.setBusy(true)
+      return () => {
+        if (!isHeld || held.aborted) return
+        isHeld = false
+        if (--holds === 0) workspace.setBusy(false)
+      }
+    },
+    model: (form = state.read().form) => choices().find(({ id }) => id === form.modelId),
+    update(patch) {
+      const { form } = state.read()
+      const next = { ...form, ...patch }
+      const changes = (...names: (keyof CreationForm)[]) => names.some(name => next[name] !== form[name])
+      if (mode() === 'omni' && changes('refs', 'video')) next.prompt = rebaseOmniPrompt(form, next.refs, next.video)
+      // A voice-over that was made says the old text in the old voice.
+      if (next.voiceMode === 'template' && changes('voiceId', 'speechText', 'voiceMode')) next.audioAsset = null
+      state.set({ form: next })
+      workspace.patchDraft({ form: next }, project()?.id)
+      return next
+    },
+  }
+  const order = createVideoOrder(desk)
+  const prompts = createPromptWriting(desk)
+
+  return {
+    state,
+    update: desk.update,
+    generate: order.generate,
+    queryOriginal: order.queryOriginal,
+    ...prompts,
+
+    /** Fills in what depends on the models, which may become known only after the form. */
+    takeModels() {
+      const { form } = state.read()
+      const model = defaultModel()
+      if (!model || form.modelId) return
+      const { modelId, resolution, duration, ratio, audio } = creationFormDefaults(model)
+      state.set({ form: { ...form, modelId, resolution, duration, ratio, audio } })
+    },
+
+    /** Keeps a picked file on this machine until an order needs it. */
+    async upload(kind: UploadKind, file: File): Promise<LibraryAsset> {
+      const account = needs.snapshot()
+      if (!account?.user) throw new Error('请登录后上传素材')
+      checkUpload(kind, file)
+      const release = desk.hold()
+      try {
+        return await api.upload(kind, file, { ownerId: account.user.id, generation: account.generation })
+      } finally {
+        release()
+      }
+    },
+
+    /** The screen is there: goes on with what is open. Call the answered function when it goes. */
+    open(): () => void {
+      const ending = new AbortController()
+      scope = ending.signal
+      const media = () => {
+        const { refs, video, audioAsset } = state.read().form
+        return [...refs, video, audioAsset].filter(item => item !== null)
+      }
+      const tell = (id: string, url: string) => state.set({ form: patchFormMediaUrl(state.read().form, id, url) })
+      const stopWatching = watchMediaUrls(media, cloud.media, tell, isCommerceMode(mode()), needs.page)
+      void order.open()
+      return () => {
+        ending.abort()
+        stopWatching()
+        if (holds > 0) workspace.setBusy(false)
+        holds = 0
+        state.set({ running: false, optimizing: false })
+      }
+    },
+  }
+}
+
+export type CreationGenerationController = ReturnType<typeof createCreationGeneration>

@@ -1,0 +1,9 @@
+import { Failure } from '#common/failure.ts'
+import type { SendOutcome } from '#common/send-once.ts'
+
+/** What an order has answered. Fails with the sentence for the user, `otherwise` where the cloud has none. */
+export function answerOf<Answer>(outcome: SendOutcome<Answer>, otherwise: string): Answer {
+  if (outcome.state === 'done') return outcome.value
+  if (outcome.state === 'changed') throw new Failure(otherwise, { code: 'AUTH_SESSION_CHANGED' })
+  throw new Error(outcome.error.message || otherwise)
+}

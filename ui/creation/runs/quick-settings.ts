@@ -1,0 +1,84 @@
+import type { DefaultSettings } from '#common/creation/default-settings.ts'
+import { hasExpired, type MediaAsset } from '#common/creation/media.ts'
+import type { PackagingTemplate } from '#common/creation/templates.ts'
+import { effectivePackagingInputSchema } from '#ui/packaging/model/input-schema.ts'
+import { requireUsablePackagingTemplate } from '#ui/packaging/model/standard-requests.ts'
+import { effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
+import { coverJobBody } from '../model/requests/cover.ts'
+import { applyCoverDefaults, applyEffectDefaults } from '../model/settings/apply.ts'
+import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
+import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
+
+export type QuickSettingsNeeds = {
+  speech(): SpeechCapabilityState
+  assets(): Promise<readonly MediaAsset[]>
+  defaultSettings(): Promise<DefaultSettings>
+  packagingTemplates(): Promise<readonly PackagingTemplate[]>
+}
+
+function demand(condition: unknown, sentence: string): asserts condition {
+  if (!condition) throw new Error(sentence)
+}
+
+/** The template as it is today, if it is still the one that the user has chosen. */
+async function packagingFields(state: WorkflowState, needs: QuickSettingsNeeds): Promise<Partial<WorkflowState>> {
+  if (!state.packagingTemplate) return {}
+  const templates = await needs.packagingTemplates()
+  demand(templates.length > 0, '当前服务尚未提供可用的网感包装模板')
+  const template = requireUsablePackagingTemplate(templates, state.packagingTemplate)
+  const hash = template.standard?.content_sha256
+  const chosen = state.packagingContentSha256
+  demand(!chosen || chosen === hash, '所选模板已更新，请重新选择并确认效果')
+  return { packagingContentSha256: hash, packagingInputSchema: effectivePackagingInputSchema(template) }
+}
+
+/** The music, voice and person must still be there. Where any music will do, one is chosen. */
+function checkAssets(state: WorkflowState, assets: readonly MediaAsset[]): Partial<WorkflowState> {
+  const usable = assets.filter(({ available, expires_at }) => available !== false && !hasExpired(expires_at))
+  const has = (kind: string, id?: string) => usable.some(asset => asset.kind === kind && asset.id === id)
+  const { bgm, bgmId, packagingTemplate } = state
+  const tracks = usable.filter(({ kind }) => kind === 'music')
+  const track = bgm && !bgmId && !packagingTemplate ? tracks[Math.floor(Math.random() * tracks.length)] : undefined
+  demand(!bgm || bgmId || packagingTemplate || track, '暂无可用背景音乐，请先上传或选择曲目')
+  demand(has('voice', state.voiceId), '请选择仍可用的音色')
+  demand(has('avatar', state.avatarId), '请选择当前模式下仍可用的数字人形象')
+  demand(!bgm || !bgmId || has('music', bgmId), '请选择仍可用的背景音乐')
+  return track ? { bgmId: track.id, bgmTrack: track.name } : {}
+}
+
+/** Everything that is ordered later must be orderable now: a video that stops halfway is paid for. */
+function checkOrders(state: WorkflowState): void {
+  const avatar: WorkflowArtifact = {
+    ...{ id: 'configuration-only', kind: 'avatar', label: '', demo: false, downloadable: false },
+    ...{ createdAt: '', snapshot: {} },
+  }
+  const made = { ...state, title: '配置验证', artifacts: { avatar } }
+  effectsJobBody(made)
+  coverJobBody(made)
+}
+
+/** The settings that a whole video is made with. Fails with the sentence about what is missing. */
+export async function quickVideoSettings(
+  draft: WorkflowState,
+  mode: WorkflowState['effectsMode'],
+  needs: QuickSettingsNeeds,
+): Promise<WorkflowState> {
+  const defaults = mode === 'auto' ? await needs.defaultSettings() : undefined
+  const state: WorkflowState = {
+    ...draft,
+    ...{ copyHistory: [], artifacts: {}, pendingJobs: {}, title: '', videoStale: false, effectsError: undefined },
+    ...{ pip: false, pipConfig: undefined, pipTimelineJobId: undefined, pipTimelineSourceId: undefined },
+    effectsMode: mode,
+    packagingTemplate: mode === 'custom' ? draft.packagingTemplate : '',
+    // Otherwise the cover screen takes over the account's default cover on the way, and the settings have changed.
+    coverDefaultsApplied: true,
+    ...(defaults && { ...applyEffectDefaults(defaults), ...applyCoverDefaults(defaults) }),
+  }
+  demand(state.copy.trim(), '请先填写文案')
+  demand(state.avatarMode !== 'image', '图片数字人请先完成配音，再到数字人页面生成')
+  voiceJobBody(state, needs.speech())
+  const packaged = { ...state, ...(await packagingFields(state, needs)) }
+  const settings = { ...packaged, ...checkAssets(packaged, await needs.assets()) }
+  checkOrders(settings)
+  return settings
+}

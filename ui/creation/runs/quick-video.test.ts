@@ -1,0 +1,252 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Failure } from '#common/failure.ts'
+import type { QuickVideoRun } from '../model/requests/quick-video.ts'
+import { commitWorkflow } from '../model/workflow/changes.ts'
+import { fullState } from '../model/workflow/fixture.ts'
+import type { WorkflowState } from '../model/workflow/state.ts'
+import { boot, createWorld, music, readyState, type World } from './quick-fixture.ts'
+import type { QuickVideoNeeds } from './quick-video.ts'
+import { layOver } from './quick-video-store.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const everything = ['avatar', 'cover', 'effects', 'title', 'voice']
+const soon = () => vi.advanceTimersByTimeAsync(60_000)
+const fail = (status: number, message = '连接中断', code?: string) => new Failure(message, { status, code })
+
+/** Presses start and waits until nothing moves any more. */
+async function make(world: World, needs: Partial<QuickVideoNeeds> = {}, mode: WorkflowState['effectsMode'] = 'custom') {
+  const program = boot(world, needs)
+  const started = program.runner.start(mode)
+  await soon()
+  return { ...program, started: await started }
+}
+
+test.each([
+  ['with the workflow as it was last', false],
+  ['with the workflow from before the start', true],
+])('killed at any step and started again %s, a video is finished and nothing is ordered twice', async (_, isOld) => {
+  for (let dieAt = 1; ; dieAt += 0.5) {
+    const world = createWorld()
+    const before = world.disk.get('workflow') ?? ''
+    const first = boot(world, { dieAt })
+    void first.runner.start('auto')
+    await soon()
+    if (!first.isDead()) {
+      expect(dieAt).toBeGreaterThan(40)
+      expect(first.seen).toEqual(['/voice', '/avatar', '/effects', '/cover', '/cover', '/publish', 'complete', 'end'])
+      break
+    }
+    if (isOld) world.disk.set('workflow', before)
+    const second = boot(world)
+    void second.runner.resume()
+    await soon()
+    if (!world.run()) {
+      void second.runner.start('auto')
+      await soon()
+    }
+    const { artifacts, title } = second.state()
+    expect([dieAt, world.paid(), world.run().status, second.told]).toEqual([dieAt, everything, 'completed', []])
+    if (!isOld || second.seen.length > 0)
+      expect([Object.keys(artifacts).sort(), title]).toEqual([['audio', 'avatar', 'cover', 'video'], '厨房 #清洁'])
+  }
+})
+
+test.each(['auto', 'custom'] as const)('an order whose answer is lost waits for the next press, %s', async mode => {
+  for (const kind of ['voice', 'avatar', 'effects', 'cover']) {
+    const world = createWorld(readyState({ bgm: true }))
+    const lost: QuickVideoNeeds['create'] = async (body, key) => {
+      const job = world.create(body, key)
+      if (body.kind === kind) throw fail(503)
+      return job
+    }
+    const first = await make(world, { create: lost }, mode)
+    expect(first.told).toEqual(['任务提交结果尚未确认，重新打开一键配置可继续核对同一请求'])
+    expect(world.run()).toMatchObject({ stage: kind, status: 'waiting' })
+
+    expect(await first.runner.start(mode)).toBe(true)
+    await soon()
+    first.runner.dispose()
+    const second = await make(world, {}, mode)
+    expect([second.started, world.paid(), world.run().status]).toEqual([true, everything, 'completed'])
+  }
+})
+
+test('a refusal ends the run, but not one of an order that was sent before', async () => {
+  const world = createWorld()
+  const refuse = async () => Promise.reject(fail(422, '文案有误'))
+  const first = await make(world, { create: refuse })
+  expect([first.told, world.run().status]).toEqual([['文案有误'], 'failed'])
+  const { id } = world.run()
+
+  await make(world, { create: async () => Promise.reject(fail(503)) })
+  const second = await make(world, { create: refuse })
+  expect([second.told.length, world.run().status]).toEqual([1, 'waiting'])
+  expect(world.run().id).not.toBe(id)
+  expect(world.paid()).toEqual([])
+})
+
+test.each([
+  [
+    'a change of account',
+    fail(409, '…', 'AUTH_STATE_CHANGING'),
+    '登录状态已变化，请重新登录原账号后继续核对同一请求',
+    'waiting',
+  ],
+  ['a job that is gone', fail(404, '任务不存在'), '任务不存在', 'failed'],
+  ['no answer at all', new Error('x'), '生成任务查询中断，请继续核对同一任务', 'waiting'],
+])('while a job is followed, %s stops the run', async (_, error, message, status) => {
+  const world = createWorld()
+  const { told } = await make(world, { job: async () => Promise.reject(error) })
+  expect([told, world.run().status, world.paid()]).toEqual([[message], status, ['voice']])
+})
+
+test('a job that may have made something after all is asked about again, not paid for again', async () => {
+  const world = createWorld()
+  const unclear = async (id: string) =>
+    ({ ...world.look(id), status: 'failed', error: 'PROVIDER_SUBMISSION_UNKNOWN' }) as const
+  const { told } = await make(world, { job: unclear })
+  expect([told, world.run().status]).toEqual([['生成回执待核验，请勿重复提交'], 'waiting'])
+  await make(world)
+  expect(world.paid()).toEqual(everything)
+})
+
+test('trouble with the connection is waited out', async () => {
+  const world = createWorld()
+  const troubles = [503, 429, 500, 408]
+  const job = async (id: string) => {
+    const status = troubles.pop()
+    if (status) throw fail(status)
+    return world.look(id)
+  }
+  const { told } = await make(world, { job })
+  expect([told, world.run().status]).toEqual([[], 'completed'])
+})
+
+test('whoever edits the copy meanwhile keeps the edit and pays for nothing more', async () => {
+  const world = createWorld()
+  const { runner, told, type, state } = boot(world)
+  void runner.start('custom')
+  while (!world.paid().includes('avatar')) await vi.advanceTimersByTimeAsync(100)
+  type('换一个话题。')
+  await soon()
+  expect(told).toEqual(['当前文案或配置已变化，旧的一键流程已停止'])
+  expect([world.run().status, world.paid(), state().copy]).toEqual(['failed', ['avatar', 'voice'], '换一个话题。'])
+})
+
+const recipe = 'purchased-cover-67-s02-v1'
+/** A cover whose texts the cloud writes itself: it needs no title. */
+const automaticCover: Partial<WorkflowState> = {
+  ...{ coverRecipe: recipe, coverAutomatic: true },
+  coverInputSchema: {
+    ...{ id: recipe, name: '金字侧排', kind: 'static', source_mode: 'original-pixels', requires_foreground: false },
+    ...{
+      definition_sha256: '5'.repeat(64),
+      text_slots: [{ key: 'headline', label: '主标题', max_length: 10, multiline: false }],
+    },
+  },
+}
+const rejecting =
+  (...failure: Parameters<typeof fail>) =>
+  async () =>
+    Promise.reject(fail(...failure))
+
+test.each<[string, QuickVideoNeeds['title'], QuickVideoNeeds['titleRequest'], string]>([
+  ['refused', rejecting(422, '标题内容有误'), rejecting(404), '标题内容有误'],
+  ['failed', rejecting(503), async () => ({ status: 'failed' }), '标题生成失败'],
+  ['empty', async () => ({ text: ' ' }), async () => ({ status: 'succeeded' }), '标题生成没有返回可用文字'],
+])(
+  'a title that is %s is told and passed over, as long as there is a cover',
+  async (_, title, titleRequest, message) => {
+    const world = createWorld(readyState(automaticCover))
+    const { told, state } = await make(world, { title, titleRequest })
+    expect([told, world.run().status]).toEqual([[message], 'completed'])
+    expect(state()).toMatchObject({ title: '', artifacts: { cover: { kind: 'cover' } } })
+
+    const numbered = createWorld()
+    const second = await make(numbered, { title, titleRequest })
+    expect([second.told, numbered.run().status]).toEqual([[message, '封面标题须为1至120字（不含话题）'], 'failed'])
+  },
+)
+
+test('what is typed while the run is being stored stays', async () => {
+  const world = createWorld()
+  const program = boot(world, {
+    async save(run) {
+      if (run.stage === 'avatar') program.type('换一个话题。')
+      world.disk.set('run', JSON.stringify(run))
+    },
+  })
+  void program.runner.start('custom')
+  await soon()
+  expect([program.state().copy, world.paid()]).toEqual(['换一个话题。', ['voice']])
+})
+
+test('results come back to a workflow that has lost them all', () => {
+  const { artifacts, title } = fullState()
+  const run = { input: readyState(), artifacts, title } as QuickVideoRun
+  let state = readyState()
+  layOver(change => {
+    state = commitWorkflow(state, change(state))
+  }, run)
+  expect(state).toMatchObject({ artifacts, title, videoStale: false })
+})
+
+test('a title that nobody can tell about yet waits with the video that is made', async () => {
+  const world = createWorld()
+  const title: QuickVideoNeeds['title'] = async (_, __, key) => {
+    world.titles.add(key)
+    throw fail(503)
+  }
+  const first = await make(world, { title, titleRequest: rejecting(503) })
+  expect(first.told).toEqual(['标题请求结果尚未确认，重新打开一键配置可继续核对同一请求'])
+  expect(Object.keys(first.state().artifacts).sort()).toEqual(['audio', 'avatar', 'video'])
+  const answers = ['pending', 'pending', 'succeeded']
+  const titleRequest = async () => ({ status: answers.shift() ?? '', result: { text: '厨房' } })
+  const second = await make(world, { title, titleRequest })
+  expect([second.state().title, world.run().status, world.paid()]).toEqual(['厨房', 'completed', everything])
+})
+
+test('the settings are checked before anything is paid for', async () => {
+  const cases: [Partial<WorkflowState>, string][] = [
+    [{ copy: ' ' }, '请先填写文案'],
+    [{ avatarMode: 'image' }, '图片数字人请先完成配音，再到数字人页面生成'],
+    [{ speechProfile: 'klingon' }, '已保存的方言或语种无法识别，请重新选择。'],
+    [{ packagingTemplate: 'morvia-news-1' }, '当前服务尚未提供可用的网感包装模板'],
+    [{ voiceId: 'gone' }, '请选择仍可用的音色'],
+    [{ avatarId: 'gone' }, '请选择当前模式下仍可用的数字人形象'],
+    [{ bgm: true, bgmId: 'gone' }, '请选择仍可用的背景音乐'],
+    [{ effectStyle: '没有的风格' }, '请选择已生成的风格包装'],
+    [{ coverStyle: 1 }, '所选封面尚未接通，请选择已接通的模板'],
+    [{ pendingJobs: { voice: 'x' } }, '请等待当前生成任务完成'],
+  ]
+  for (const [more, message] of cases) {
+    const world = createWorld(readyState(more))
+    const { started, told, state } = await make(world)
+    expect([started, told, world.paid()]).toEqual([false, [message], []])
+    expect(state().copy).toBe(readyState(more).copy)
+  }
+})
+
+test("the user's own effects stay, and the cover page leaves the chosen cover alone", async () => {
+  const world = createWorld(readyState({ bgm: true, coverStyle: 14 }))
+  const { state } = await make(world)
+  expect(state()).toMatchObject({ effectsMode: 'custom', bgmId: music.id, coverStyle: 14, coverDefaultsApplied: true })
+  expect(state().styleEnabled).toBe(true)
+})
+
+test('another kind of effects is another video', async () => {
+  const world = createWorld()
+  await make(world, { create: rejecting(503) })
+  const { id } = world.run()
+  await make(world, {}, 'auto')
+  expect(world.run().id).not.toBe(id)
+  expect(world.run()).toMatchObject({ status: 'completed', input: { effectsMode: 'auto', coverStyle: 12 } })
+})
+
+test("what can't be stored is not ordered", async () => {
+  const world = createWorld()
+  const { started, told } = await make(world, { save: rejecting(0) })
+  expect([started, told, world.paid()]).toEqual([false, ['一键进度无法保存，请检查本地存储后继续核对同一请求'], []])
+})

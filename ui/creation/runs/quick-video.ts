@@ -1,0 +1,195 @@
+import type { JobProgress } from '#common/creation/jobs.ts'
+import { pause } from '#common/waiting.ts'
+import { quickVideoFingerprint } from '../model/requests/fingerprints.ts'
+import {
+  type QuickVideoRun,
+  type QuickVideoStage,
+  quickVideoRoutes,
+  quickVideoStages,
+} from '../model/requests/quick-video.ts'
+import type { WorkflowState } from '../model/workflow/state.ts'
+import { type QuickSettingsNeeds, quickVideoSettings } from './quick-settings.ts'
+import { makeStage, type QuickStageNeeds, type RunHand } from './quick-stages.ts'
+import { QuickVideoConflict, QuickVideoStopped, QuickVideoWaiting } from './quick-stops.ts'
+import { makeTitle, type QuickTitleNeeds } from './quick-title.ts'
+
+export type QuickVideoNeeds = QuickSettingsNeeds &
+  QuickStageNeeds &
+  QuickTitleNeeds & {
+    /** The workflow as it is now. */
+    draft(): WorkflowState
+    /** The stored run, or nothing. Fails when it can't be read. */
+    load(): Promise<QuickVideoRun | undefined>
+    /** Resolves once the run would survive a kill of the program. */
+    save(run: QuickVideoRun): Promise<void>
+    /** Lays the run over the workflow at once, and resolves when that is stored. */
+    apply(run: QuickVideoRun): Promise<void>
+    navigate(path: string): void
+    /** Tells how the run stands. */
+    change(busy: boolean, stage: QuickVideoStage, message: string, progress?: JobProgress): void
+    complete(run: QuickVideoRun): void
+    failure(message: string): void
+    uuid(): string
+  }
+
+/** How long a screen is seen before its stage begins. */
+const pauses: Record<QuickVideoStage, number> = {
+  ...{ voice: 400, avatar: 600, effects: 600, title: 600 },
+  ...{ cover: 0, publish: 0 },
+}
+
+const sentenceOf = (error: unknown, otherwise: string) => (error instanceof Error && error.message) || otherwise
+const isOpen = ({ status }: QuickVideoRun) => status === 'running' || status === 'waiting'
+const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(pendingJobs).some(Boolean)
+
+/**
+ * Makes a whole video of the current copy: voice, digital human, effects, title and cover, one after another. The run is
+ * stored around every order, so that it goes on with the same orders wherever it was interrupted.
+ */
+export function createQuickVideoRunner(needs: QuickVideoNeeds) {
+  const stopping = new AbortController()
+  const { signal } = stopping
+  let busy = false
+
+  function end(stage: QuickVideoStage) {
+    busy = false
+    if (!signal.aborted) needs.change(false, stage, '')
+  }
+
+  const liveFingerprint = () => quickVideoFingerprint(needs.draft())
+
+  function take(started: QuickVideoRun): RunHand {
+    let run = started
+    // A run that was stored and then interrupted may find the settings from before it.
+    let isLaid = false
+
+    function guard() {
+      signal.throwIfAborted()
+      const live = liveFingerprint()
+      if (live === quickVideoFingerprint(run.input)) return
+      if (isLaid || live !== run.originalFingerprint)
+        throw new QuickVideoConflict('当前文案或配置已变化，旧的一键流程已停止')
+    }
+    const stored = (write: Promise<void>) =>
+      write.catch(() => {
+        throw new QuickVideoWaiting('一键进度无法保存，请检查本地存储后继续核对同一请求')
+      })
+
+    return {
+      run: () => run,
+      guard,
+      signal,
+      async keep(change) {
+        guard()
+        run = { ...run, ...change }
+        await stored(needs.save(run))
+        // The user may have typed meanwhile: that isn't written over.
+        guard()
+        await stored(needs.apply(run))
+        isLaid = true
+      },
+      report(message, progress) {
+        guard()
+        needs.change(true, run.stage, message, progress)
+      },
+    }
+  }
+
+  /** A title or a cover that can't be made is told and passed over, as long as there is one of them. */
+  async function finish(stage: 'title' | 'cover', hand: RunHand) {
+    try {
+      await (stage === 'title' ? makeTitle(hand, needs) : makeStage(stage, hand, needs))
+    } catch (error) {
+      if (error instanceof QuickVideoStopped || error instanceof QuickVideoWaiting) throw error
+      hand.guard()
+      const { title, artifacts } = hand.run()
+      if (stage === 'cover' && !title && !artifacts.cover) throw error
+      needs.failure(sentenceOf(error, '标题封面生成失败'))
+    }
+  }
+
+  async function go(hand: RunHand) {
+    try {
+      const left = quickVideoStages.slice(quickVideoStages.indexOf(hand.run().stage))
+      for (const stage of left) {
+        await hand.keep({ stage })
+        hand.report(stage === 'publish' ? '正在打开发布步骤' : '正在准备生成任务')
+        needs.navigate(quickVideoRoutes[stage])
+        await pause(pauses[stage], signal)
+        if (stage === 'title' || stage === 'cover') await finish(stage, hand)
+        else if (stage !== 'publish') await makeStage(stage, hand, needs)
+        if (stage === 'effects') await pause(500, signal)
+      }
+      await hand.keep({ status: 'completed' })
+      needs.complete(hand.run())
+    } catch (error) {
+      if (!signal.aborted) {
+        const message = sentenceOf(error, '一键生成失败')
+        const status = error instanceof QuickVideoWaiting ? 'waiting' : 'failed'
+        // What was stored before says enough to go on.
+        await needs.save({ ...hand.run(), status, error: message }).catch(() => {})
+        needs.failure(message)
+      }
+    }
+    end(hand.run().stage)
+  }
+
+  async function begin(mode: WorkflowState['effectsMode']): Promise<QuickVideoRun> {
+    const draft = needs.draft()
+    return {
+      ...{ version: 1, id: needs.uuid(), originalFingerprint: quickVideoFingerprint(draft) },
+      input: await quickVideoSettings(draft, mode, needs),
+      ...{ stage: 'voice', status: 'running', jobs: {}, requests: {}, artifacts: {}, title: '' },
+    }
+  }
+
+  return {
+    /** True when a video was begun, or the one that was interrupted goes on. */
+    async start(mode: WorkflowState['effectsMode']): Promise<boolean> {
+      if (signal.aborted || busy) return false
+      busy = true
+      needs.change(true, 'voice', '正在检查生成配置')
+      try {
+        if (hasPendingJob(needs.draft())) throw new Error('请等待当前生成任务完成')
+        const stored = await needs.load()
+        const goesOn =
+          stored &&
+          isOpen(stored) &&
+          stored.input.effectsMode === mode &&
+          [quickVideoFingerprint(stored.input), stored.originalFingerprint].includes(liveFingerprint())
+        const hand = take(goesOn ? stored : await begin(mode))
+        await hand.keep({ status: 'running', error: undefined })
+        void go(hand)
+        return true
+      } catch (error) {
+        end('voice')
+        if (!signal.aborted) needs.failure(sentenceOf(error, '生成配置不可用'))
+        return false
+      }
+    },
+
+    /** Goes on with a run that the end of the program has interrupted. Fails when there may be one that can't be read. */
+    async resume(): Promise<void> {
+      if (signal.aborted || busy) return
+      busy = true
+      try {
+        const run = await needs.load()
+        if (signal.aborted || !run || !isOpen(run)) return
+        if (hasPendingJob(needs.draft())) {
+          const error = '请等待当前生成任务完成，再继续一键生成'
+          await needs.save({ ...run, status: 'waiting', error })
+          needs.failure(error)
+          return
+        }
+        needs.change(true, run.stage, '正在恢复生成任务')
+        await go(take({ ...run, status: 'running', error: undefined }))
+      } finally {
+        busy = false
+      }
+    },
+
+    dispose() {
+      stopping.abort(new QuickVideoStopped())
+    },
+  }
+}

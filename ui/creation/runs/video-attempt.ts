@@ -1,0 +1,131 @@
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { createSendOnce, type Found } from '#common/send-once.ts'
+import { follow } from '#common/waiting.ts'
+import type { VideoIntent } from '../model/form/intents.ts'
+import { generationFailureMessage } from '../model/requests/failures.ts'
+import { isAccountChangeError, settlementOf } from '../model/requests/settling.ts'
+import { failedAnswer, isGone, statusOf } from '../orders/answers.ts'
+import type { CreationDesk } from './creation-generation.ts'
+import { answerOf } from './outcome.ts'
+
+const UNCLEAR = '提交结果待确认，请核对原请求'
+
+type Part<Body> = { key: string; body: Body; send(body: Body, key: string): Promise<GenerationJob> }
+
+/**
+ * One attempt at the order of a video, for as long as its screen is there. The order stays in the project's draft until
+ * it has ended for certain: the next attempt goes on with it.
+ */
+export function createVideoAttempt(
+  { needs, state, scope }: CreationDesk,
+  project: CreationProject,
+  begun: VideoIntent,
+  isStored: boolean,
+) {
+  const { cloud, workspace, snapshot } = needs
+  const signal = scope()
+  let intent = begun
+  let isRecorded = isStored
+  const say = (status: string) => state.set({ status })
+  const patch = (fields: CreationProject['draft']) => workspace.patchDraft(fields, project.id)
+
+  /** Resolves once the order would survive a kill of the program. */
+  async function record(change: Partial<VideoIntent> = {}): Promise<void> {
+    intent = { ...intent, ...change }
+    patch({ videoIntent: intent, generationFailure: undefined })
+    await workspace.flush()
+    isRecorded = true
+    signal.throwIfAborted()
+  }
+
+  async function find(key: string): Promise<Found<GenerationJob>> {
+    try {
+      const found = await cloud.jobByKey(key)
+      return 'id' in found && found.id ? { state: 'found', value: found } : { state: 'none' }
+    } catch (error) {
+      return { state: statusOf(error) === 404 ? 'none' : 'unclear' }
+    }
+  }
+
+  /** Ends the order without a video. Fails with the reason, unless the project has the video all the same. */
+  function end(jobId: string, job?: GenerationJob): 'over' {
+    if (job?.error === 'PROVIDER_SUBMISSION_UNKNOWN') {
+      say('任务暂未完成，请到我的作品查看状态；失败后可重试')
+      return 'over'
+    }
+    patch({ videoIntent: undefined, generationFailure: job && { code: job.error, jobId } })
+    if (job?.status === 'cancelled') throw new Error('任务已取消')
+    const isThere = needs.project()?.outputs.some(({ job_id }) => job_id === jobId)
+    if (!isThere) throw new Error(generationFailureMessage(job?.error))
+    say('生成成功，已归档到我的作品')
+    return 'over'
+  }
+
+  /** The finished job; nothing while it is under way or can't be read. Fails when there will be no result. */
+  async function look(jobId: string, waiting?: (job: GenerationJob) => string) {
+    let job: GenerationJob | undefined
+    try {
+      job = await cloud.job(jobId)
+    } catch (error) {
+      const status = statusOf(error)
+      if (isAccountChangeError(error) || (status >= 400 && status < 500 && !isGone(error))) throw error
+      if (!isGone(error)) return undefined
+    }
+    signal.throwIfAborted()
+    if (!job || job.status === 'failed' || job.status === 'cancelled') return end(jobId, job)
+    if (job.status === 'succeeded' && job.artifact_id) return { ...job, artifact_id: job.artifact_id }
+    if (waiting) say(job.progress?.label || waiting(job))
+    return undefined
+  }
+
+  return {
+    intent: () => intent,
+    record,
+    look,
+
+    /**
+     * Orders a part of the video under its own key, or finds the job that an earlier attempt has ordered. Without
+     * `mayOrder` it only looks, and answers nothing when the cloud never received the order.
+     */
+    async place<Body>({ key, body, send }: Part<Body>, mayOrder: boolean): Promise<string | undefined> {
+      const orders = createSendOnce<GenerationJob>({
+        snapshot,
+        newKey: () => crypto.randomUUID(),
+        store: {
+          read: async () => (isRecorded ? { key, body: JSON.stringify(body), at: 0 } : null),
+          write: () => record(),
+          remove: async () => {}, // The order is forgotten when its job has ended.
+        },
+        send: async (sent, sentKey) => {
+          const job = await send(sent as Body, sentKey).catch(failedAnswer)
+          return job && ('cloudError' in job || job.id) ? job : failedAnswer(new Error(UNCLEAR))
+        },
+        find,
+        settles: error => settlementOf('creationVideo', error),
+      })
+      const outcome = await (mayOrder ? orders.send(key, body) : orders.resume(key))
+      signal.throwIfAborted()
+      if (outcome?.state === 'refused') patch({ videoIntent: undefined })
+      return outcome ? answerOf(outcome, UNCLEAR).id : undefined
+    },
+
+    /** Follows a job to its end; nothing when it has no result that could be used. */
+    async follow(jobId: string, waiting: (job: GenerationJob) => string) {
+      const read = () => look(jobId, waiting)
+      const end = await follow({ read, ended: found => found !== undefined, everyMs: 3000, signal })
+      return end === 'over' ? undefined : end
+    },
+
+    /** The project has its video: the order is done. */
+    async archive(artifactId: string): Promise<void> {
+      // First what may fail: until the project shows the video, the order is what leads to it.
+      await workspace.refresh()
+      signal.throwIfAborted()
+      patch({ videoIntent: undefined, selectedOutputId: artifactId })
+      await workspace.flush()
+      signal.throwIfAborted()
+      say('生成成功，已归档到我的作品')
+    },
+  }
+}

@@ -1,0 +1,71 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { WorksItem } from '#common/creation/works.ts'
+import { dismissToast, toastStore } from '#ui/frame/notices/toasts.ts'
+import { storageKeys } from '../model/projects/storage.ts'
+import { idOf } from '../model/workflow/fixture.ts'
+import { deleteWork } from './delete-work.ts'
+import { retryWork } from './retry-work.ts'
+
+const work: WorksItem = {
+  ...{ id: idOf('d0'), title: '茶', created_at: 1, updated_at: 1, files: [] },
+  ...{ status: 'failed', retryable: true, job_id: idOf('b1'), job_kind: 'video_generate' },
+}
+const texts = () => toastStore.read().map(({ text }) => text)
+beforeEach(() => {
+  for (const { id } of toastStore.read()) dismissToast(id)
+})
+
+function deletion() {
+  const receipt = { deleted: true, project_id: work.id, asset_ids: [idOf('a1')] }
+  return {
+    ...{ ask: vi.fn(async () => receipt), forgetProject: vi.fn(async () => {}), gone: vi.fn() },
+    holds: vi.fn(() => true),
+  }
+}
+
+test('a deleted work leaves this machine, too; what is left over is cleaned later', async () => {
+  const needs = deletion()
+  await deleteWork(work.id, needs)
+  expect(needs.forgetProject).toHaveBeenCalledWith(work.id, [idOf('a1')])
+  needs.forgetProject.mockRejectedValueOnce(new Error('文件被占用'))
+  await deleteWork(work.id, needs)
+  expect(needs.gone).toHaveBeenCalledTimes(2)
+  expect(texts()).toEqual(['作品已删除，已下载的文件保留', '作品已删除，本机工程清理未完成，将自动继续清理'])
+})
+
+test('a deletion that the cloud refuses, or that another account would see, forgets nothing', async () => {
+  const needs = deletion()
+  needs.ask.mockRejectedValueOnce(new Error('作品正在生成'))
+  await expect(deleteWork(work.id, needs)).rejects.toThrow('作品正在生成')
+  needs.holds.mockReturnValue(false)
+  await deleteWork(work.id, needs)
+  expect([needs.forgetProject, needs.gone].map(call => call.mock.calls.length)).toEqual([0, 0])
+  expect(texts()).toEqual([])
+})
+
+test('a retry whose answer was lost goes out again under the same key, after a restart as well', async () => {
+  const stored = new Map<string, string>()
+  const storage = {
+    ...{ length: 0, key: () => null, getItem: (key: string) => stored.get(key) ?? null },
+    ...{ setItem: (key: string, value: string) => void stored.set(key, value) },
+    removeItem: (key: string) => void stored.delete(key),
+  }
+  const ask = vi.fn(async (_: string, path: string, _body: undefined, key: string) => {
+    expect(stored.get(storageKeys.videoRetry('u', idOf('b1')))).toBe(key)
+    return { id: path, kind: 'video_generate', status: 'queued' as const, snapshot: {} }
+  })
+  const needs = { userId: 'u', storage, ask, trackRetriedJob: vi.fn(async () => {}) }
+  ask.mockRejectedValueOnce(new Error('云端连接中断'))
+  await expect(retryWork(work, needs)).rejects.toThrow('云端连接中断')
+  await retryWork(work, needs)
+  await retryWork({ ...work, job_kind: 'effects' }, needs)
+  const [lost, again, next] = ask.mock.calls
+  expect(lost?.slice(0, 2)).toEqual(['POST', `/v1/creation/jobs/${idOf('b1')}/retry`])
+  expect(again).toEqual(lost)
+  expect(next?.[1]).toBe(`/v1/jobs/${idOf('b1')}/retry`)
+  expect(next?.[3]).not.toBe(lost?.[3])
+
+  const full = { ...storage, setItem: () => { throw new Error('QuotaExceededError') } } // biome-ignore format: one line
+  await expect(retryWork(work, { ...needs, storage: full })).rejects.toThrow('请检查本地存储后重试')
+  expect(ask).toHaveBeenCalledTimes(3)
+})

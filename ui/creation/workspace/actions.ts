@@ -1,0 +1,49 @@
+import type { WorkspaceOperations } from './projects.ts'
+import type { WorkflowOperations } from './workflow-store.ts'
+
+/** Holds the newest of its kind until whoever has put it there takes it back. */
+function place<Operations>(missing: string) {
+  let current: Operations | undefined
+  return {
+    bind(operations: Operations): () => void {
+      current = operations
+      return () => {
+        if (current === operations) current = undefined
+      }
+    },
+    bound(): Operations {
+      if (!current) throw new Error(missing)
+      return current
+    },
+  }
+}
+
+const workspace = place<WorkspaceOperations>('请先登录')
+const workflow = place<WorkflowOperations>('请登录并选择创作项目')
+
+export const bindWorkspace = workspace.bind
+export const bindWorkflow = workflow.bind
+
+/** The workflow of the project that is open now, for code that outlives its screen. */
+export const currentWorkflow = workflow.bound
+
+const { bound } = workspace
+
+/** The workspace of whoever is signed in now, for code that outlives its screen. */
+export const workspaceActions: WorkspaceOperations = {
+  selectMode: async (...input) => bound().selectMode(...input),
+  selectProject: async (...input) => bound().selectProject(...input),
+  selectDigitalType: async (...input) => bound().selectDigitalType(...input),
+  newDigitalProject: async (...input) => bound().newDigitalProject(...input),
+  saveDigitalProject: async () => bound().saveDigitalProject(),
+  patchDraft: (...input) => bound().patchDraft(...input),
+  flush: async () => bound().flush(),
+  refresh: async () => bound().refresh(),
+  reload: async () => bound().reload(),
+  rename: async (...input) => bound().rename(...input),
+  confirm: async (...input) => bound().confirm(...input),
+  complete: async () => bound().complete(),
+  forgetProject: async (...input) => bound().forgetProject(...input),
+  trackRetriedJob: async (...input) => bound().trackRetriedJob(...input),
+  setBusy: (...input) => bound().setBusy(...input),
+}

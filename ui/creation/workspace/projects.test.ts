@@ -1,0 +1,151 @@
+import { expect, test, vi } from 'vitest'
+import { draftText } from '../model/projects/drafts.ts'
+import { storageKeys } from '../model/projects/storage.ts'
+import { idOf, projectOf } from '../model/workflow/fixture.ts'
+import { CloudFailure, user, workspaceWith } from './fixture.ts'
+
+const [mine, other] = [idOf('a1'), idOf('a2')]
+const draftKey = (id: string) => storageKeys.projectDraft(user, id)
+const digital = projectOf({ id: mine })
+const live = projectOf({ id: other, mode: 'live' })
+const drafted = {
+  [draftKey(mine)]: draftText({ note: '我的文案', workflow: {} }),
+  [draftKey(other)]: draftText({ keepSound: false }),
+  [storageKeys.selectedProject(user)]: mine,
+}
+
+test('a cloud that is down at the start makes no new project; reading again brings the old one back', async () => {
+  const { [draftKey(other)]: _, ...records } = drafted
+  const { workspace, operations, read, cloud, fails } = workspaceWith([digital], { records })
+  fails.project = new CloudFailure(503)
+  await workspace.open()
+  expect(read()).toMatchObject({ active: null, loading: false, error: '云端连接中断，请核对原请求结果' })
+  expect(cloud.size).toBe(1)
+  await expect(operations.reload()).rejects.toThrow('云端连接中断')
+
+  delete fails.project
+  await operations.reload()
+  expect(read()).toMatchObject({ active: { id: mine, draft: { note: '我的文案' } }, error: '' })
+  expect(cloud.size).toBe(1)
+})
+
+test('a start opens no other project in the place of the selected one, and forgets only what is gone', async () => {
+  const { workspace, read, cloud, operations } = workspaceWith([live], { records: drafted })
+  const api = vi.spyOn(cloud, 'get')
+  api.mockImplementationOnce(() => {
+    throw new CloudFailure(500, '稍后再试')
+  })
+  await workspace.open()
+  expect(read()).toMatchObject({ active: null, error: '稍后再试', projects: [{ id: other }] })
+
+  await operations.reload()
+  // The selected one is gone for certain now, and no other fits the workbench's digital-human steps.
+  expect(read()).toMatchObject({ active: { id: idOf('e1'), mode: 'digital' }, error: '' })
+  await operations.selectMode('live')
+  expect(read()).toMatchObject({ active: { id: other, draft: { keepSound: false } }, mode: 'live' })
+})
+
+test('without the list of models projects open all the same', async () => {
+  const { workspace, operations, read, fails } = workspaceWith([digital, live], { records: drafted })
+  fails.catalog = new CloudFailure(503)
+  await workspace.open()
+  expect(read()).toMatchObject({ active: { id: mine }, catalog: null, error: expect.stringContaining('云端') })
+  operations.patchDraft({ note: '新的' })
+  delete fails.catalog
+  await operations.reload()
+  expect(read()).toMatchObject({ active: { id: mine, draft: { note: '新的' } }, catalog: { models: [] }, error: '' })
+})
+
+test('a draft of a newer version is kept aside before it is written over', async () => {
+  const newer = '{"schema":3,"draft":{"note":"新版"}}'
+  const records = { ...drafted, [draftKey(mine)]: newer }
+  const needs = { bridge: () => ({ removeProjectMedia: async () => ({ removed: 0 }) }) }
+  const { workspace, operations, map } = workspaceWith([digital], { records, needs })
+  await workspace.open()
+  operations.patchDraft({ note: '旧版' })
+  expect(map.get(storageKeys.unreadDraft(user, mine))).toBe(newer)
+  expect(map.get(draftKey(mine))).toContain('旧版')
+  await operations.forgetProject(mine, [])
+  expect([...map.keys()].filter(key => key.includes(`:${mine}`))).toEqual([storageKeys.deletedWork(user, mine)])
+})
+
+test('a full storage costs no work: what is typed stays, is stored when there is room, and nothing else opens', async () => {
+  const { workspace, operations, read, notices, map, full } = workspaceWith([digital, live], { records: drafted })
+  await workspace.open()
+  full.room = 0
+  operations.patchDraft({ note: '第一句' })
+  operations.patchDraft({ note: '第一句，第二句' })
+  expect(read().active?.draft.note).toBe('第一句，第二句')
+  expect(notices).toEqual([expect.stringContaining('本机存储空间不足')])
+  for (const work of [operations.flush, workspace.saveBeforeUpdate, () => operations.selectProject(other)])
+    await expect(work()).rejects.toThrow('本机存储空间不足')
+  expect(read()).toMatchObject({ active: { id: mine }, loading: false })
+
+  full.room = 10_000
+  operations.patchDraft({ note: '第一句，第二句。' })
+  expect(notices.at(-1)).toBeNull()
+  expect(map.get(draftKey(mine))).toContain('第一句，第二句。')
+})
+
+test('while a project is being opened nothing else opens, and what is typed meanwhile is kept', async () => {
+  const { workspace, operations, read } = workspaceWith([digital, live], { records: drafted })
+  await workspace.open()
+  const opening = operations.selectProject(other)
+  const refused = [operations.selectProject(mine), operations.selectMode('creative'), workspace.saveBeforeUpdate()]
+  operations.patchDraft({ note: '还在写' })
+  expect(
+    (await Promise.allSettled(refused)).map(outcome => ('value' in outcome ? outcome.value : outcome.reason)),
+  ).toEqual([null, undefined, new Error('请等待当前任务完成')])
+  expect(await opening).toMatchObject({ id: other })
+  operations.patchDraft({ note: '给别的项目' }, mine)
+  expect(read().active?.draft).toEqual({ keepSound: false })
+  expect(await operations.selectProject(mine)).toMatchObject({ draft: { note: '还在写' } })
+})
+
+test('what arrives after the user has left changes nothing', async () => {
+  const { workspace, operations, read, map } = workspaceWith([digital, live], { records: drafted })
+  await workspace.open()
+  const confirming = operations.confirm(idOf('b'))
+  await operations.selectProject(other)
+  await expect(confirming).rejects.toThrow('账号或项目已经切换')
+  const opening = operations.selectProject(mine)
+  workspace.close()
+  expect(await opening).toBeNull()
+  operations.patchDraft({ keepSound: true })
+  expect(read().active?.draft).toEqual({ keepSound: false })
+  expect(map.get(draftKey(other))).toBe(drafted[draftKey(other)])
+})
+
+test('a finished digital-human project stays with its date, a failed copy of its media leaves it open', async () => {
+  const archiveProjectMedia = vi.fn(async (): Promise<{ url: string }> => Promise.reject(new Error('离线')))
+  const workflow = { avatarMode: 'image', avatarId: idOf('f') }
+  const records = { ...drafted, [draftKey(mine)]: draftText({ digitalProject: { lastStep: '/cover' }, workflow }) }
+  const needs = { bridge: () => ({ archiveProjectMedia }) }
+  const { workspace, operations, read } = workspaceWith([digital], { records, needs })
+  await workspace.open()
+  await expect(operations.complete()).rejects.toThrow('1份工程媒体未能保存在本机')
+  expect(read()).toMatchObject({ active: { id: mine }, loading: false })
+
+  archiveProjectMedia.mockImplementation(async () => ({ url: '' }))
+  await operations.complete()
+  expect(read().active).toMatchObject({ name: '图片数字人', draft: { workflow: { avatarMode: 'image' } } })
+  expect(read().projects[1]?.draft.digitalProject).toEqual({
+    ...{ avatarMode: 'image', lastStep: '/cover' },
+    completedAt: new Date(2026, 9, 4, 9, 5).getTime(),
+  })
+})
+
+test('whoever arrives at the voice step is taken to a digital-human project, not who leaves from there', async () => {
+  const { workspace, operations, read, place } = workspaceWith([digital, live], { records: drafted })
+  place.route = '/voice'
+  const opening = workspace.open()
+  await workspace.followRoute('/voice')
+  await opening
+  await workspace.followRoute('/voice')
+  await operations.selectMode('live')
+  await workspace.followRoute('/voice')
+  expect(read().mode).toBe('live')
+  await workspace.followRoute('/live')
+  await workspace.followRoute('/voice')
+  expect(read().active?.id).toBe(mine)
+})

@@ -1,0 +1,329 @@
+import type { DovrelDesktop } from '#common/bridge/index.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { ModelCatalog } from '#common/creation/models.ts'
+import type { CreationMode } from '#common/creation/modes.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { drainProjectCleanup, forgetLocalProject } from '../model/projects/cleanup.ts'
+import {
+  archiveWorkflowMedia,
+  avatarModeLabel,
+  digitalProjectAvatarMode,
+  digitalProjectDraft,
+  digitalProjectName,
+} from '../model/projects/digital.ts'
+import { copyAndVoiceRoutes } from '../model/projects/routes.ts'
+import { cleanBridgeError } from '../model/requests/failures.ts'
+import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
+import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
+import type { CrashSafeStorage } from './drafts/crash-safe-storage.ts'
+import { isGone } from './projects/known-projects.ts'
+import { createLoader } from './projects/loader.ts'
+import { createShelf, type ShelfNeeds } from './projects/shelf.ts'
+
+export type WorkspaceState = {
+  mode: CreationMode
+  /** The most recently selected one comes first. */
+  projects: readonly CreationProject[]
+  /** With its draft as it is now. */
+  active: CreationProject | null
+  /** The video models; null until they were read. */
+  catalog: ModelCatalog | null
+  loading: boolean
+  busy: boolean
+  error: string
+  syncError: string
+}
+
+type AvatarMode = WorkflowState['avatarMode']
+
+/** What can be done with the projects. They stay usable when the screen that holds them has been mounted anew. */
+export type WorkspaceOperations = {
+  /** Opens the known project of the mode, or a new one when there is none or `fresh` asks for it. */
+  selectMode(mode: CreationMode, fresh?: boolean): Promise<void>
+  /** Null: the workspace is busy, or something else was opened meanwhile. */
+  selectProject(id: string, jobId?: string): Promise<CreationProject | null>
+  selectDigitalType(avatarMode: AvatarMode): Promise<void>
+  newDigitalProject(avatarMode: AvatarMode): Promise<void>
+  /** Keeps the media of a digital-human project on this machine. */
+  saveDigitalProject(): Promise<void>
+  /** Merges fields into the active project's draft; with a `projectId`, only while that project is the active one. */
+  patchDraft(patch: PlainRecord, projectId?: string): void
+  /** Resolves once the active project's draft would survive a kill of the program. */
+  flush(): Promise<CreationProject | null>
+  /** Reads the active project again; its draft stays. */
+  refresh(): Promise<CreationProject | null>
+  /** Reads again what couldn't be read, and mounts everything below anew. */
+  reload(): Promise<void>
+  rename(name: string): Promise<void>
+  /** Makes an asset the video that effects, cover and publishing work on. */
+  confirm(assetId: string): Promise<CreationProject>
+  /** Leaves the project finished in the list and begins a new one of its kind. */
+  complete(): Promise<void>
+  /** Forgets a work that was deleted in the cloud. */
+  forgetProject(id: string, assetIds: readonly string[]): Promise<void>
+  trackRetriedJob(projectId: string, job: GenerationJob): Promise<void>
+  /** Held by the generation screens: no other project can be opened meanwhile. */
+  setBusy(busy: boolean): void
+}
+
+export type WorkspaceNeeds = Omit<ShelfNeeds, 'storage'> & {
+  storage: CrashSafeStorage
+  api: {
+    catalog(): Promise<ModelCatalog>
+    project(id: string): Promise<CreationProject>
+    create(mode: CreationMode, id: string, name?: string): Promise<CreationProject>
+    rename(project: CreationProject, name: string): Promise<CreationProject>
+    confirm(project: CreationProject, assetId: string): Promise<CreationProject>
+    job(id: string): Promise<GenerationJob>
+  }
+  /** Older shells lack some of these. */
+  bridge(): Partial<
+    Pick<
+      DovrelDesktop,
+      'archiveProjectMedia' | 'removeProjectMedia' | 'readWorkflowDraft' | 'writeWorkflowDraft' | 'portraitReset'
+    >
+  >
+  /** The route that the user is on. */
+  route(): string
+  now(): Date
+  newId(): string
+  /** Rebuilds the draft of a heartfelt project from its job. */
+  recoverHeartfelt(project: CreationProject, job: GenerationJob): CreationProject
+}
+
+export type Workspace = ReturnType<typeof createWorkspace>
+
+/** The signed-in user's creation projects: which are known, which one is open, and their drafts. */
+export function createWorkspace(needs: WorkspaceNeeds) {
+  const { userId, storage, api, bridge, route, now, newId, recoverHeartfelt } = needs
+  const shelf = createShelf(needs)
+  const { store, drafts, active } = shelf
+  const loader = createLoader({ shelf, storage, api, route, newId })
+  const load = async (opens = true) => void (userId && (await loader.load(userId, opens)))
+
+  /** Opens or creates one project at a time, and none while a generation holds the workspace. */
+  async function exclusively<T>(refused: T, work: (still: () => boolean) => Promise<T>): Promise<T> {
+    if (isHeld()) return refused
+    const still = shelf.scope()
+    store.set({ loading: true })
+    try {
+      shelf.save()
+      return await work(still)
+    } finally {
+      if (still()) store.set({ loading: false })
+    }
+  }
+  function isHeld() {
+    const { busy, loading } = store.read()
+    return busy || loading
+  }
+
+  async function create(mode: CreationMode, still: () => boolean, name?: string, draft?: PlainRecord) {
+    const project = await api.create(mode, newId(), name)
+    if (still()) shelf.open(draft ? { ...project, draft } : project)
+  }
+
+  const archive = ({ draft }: CreationProject, owner: string) =>
+    archiveWorkflowMedia(
+      normalizeWorkflowState(signedInWorkflowState, draft.workflow),
+      owner,
+      bridge().archiveProjectMedia,
+    )
+
+  async function drainCleanup() {
+    if (userId) await drainProjectCleanup(storage, userId, bridge().removeProjectMedia)
+  }
+
+  const operations: WorkspaceOperations = {
+    setBusy(busy) {
+      if (busy !== store.read().busy) store.set({ busy })
+    },
+    patchDraft: shelf.patchDraft,
+
+    async flush() {
+      shelf.save()
+      await storage.settled()
+      return active()
+    },
+
+    async selectMode(mode, fresh = false) {
+      if (isHeld()) return
+      if (!userId) return store.set({ mode })
+      const known = () => (fresh ? undefined : store.read().projects.find(project => project.mode === mode))
+      // One that couldn't be read at the start may be of this mode.
+      if (!fresh && !known() && loader.isIncomplete()) await load(false)
+      const project = known()
+      if (!project) return exclusively(undefined, still => create(mode, still))
+      try {
+        await operations.selectProject(project.id)
+      } catch (error) {
+        if (!isGone(error)) throw error
+        await operations.selectMode(mode)
+      }
+    },
+
+    async selectProject(id, jobId) {
+      const open = active()
+      if (open?.id === id && !jobId) return isHeld() ? null : open
+      return exclusively(null, async still => {
+        const read = await api.project(id).catch(error => {
+          if (isGone(error)) shelf.drop(id)
+          throw error
+        })
+        const job = read.mode === 'heartfelt' && jobId ? await api.job(jobId).catch(() => undefined) : undefined
+        if (!still()) return null
+        const project = shelf.withDraft(read)
+        shelf.open(job ? recoverHeartfelt(project, job) : project)
+        return active()
+      })
+    },
+
+    newDigitalProject: avatarMode =>
+      exclusively(undefined, still =>
+        create('digital', still, digitalProjectName(avatarMode, now()), digitalProjectDraft(avatarMode)),
+      ),
+
+    async selectDigitalType(avatarMode) {
+      const isWanted = (project: CreationProject | null) =>
+        project?.mode === 'digital' && digitalProjectAvatarMode(project) === avatarMode
+      if (isWanted(active())) return
+      const known = store.read().projects.find(isWanted)
+      await (known ? operations.selectProject(known.id) : operations.newDigitalProject(avatarMode))
+    },
+
+    async saveDigitalProject() {
+      const project = await operations.flush()
+      if (!userId || project?.mode !== 'digital') return
+      await archive(project, userId)
+      if (active()?.id === project.id) await operations.flush()
+    },
+
+    async refresh() {
+      const still = shelf.scope()
+      const open = active()
+      if (!open) return null
+      const read = await api.project(open.id)
+      return still() ? shelf.renew(read) : null
+    },
+
+    async reload() {
+      if (store.read().loading) return
+      const open = active()
+      if (open && !loader.isIncomplete()) await operations.refresh()
+      else await load()
+      const { error, reloads } = store.read()
+      if (loader.isIncomplete() && error) throw new Error(error)
+      store.set({ error: '', syncError: '', reloads: open ? reloads + 1 : reloads })
+    },
+
+    async rename(name) {
+      const still = shelf.scope()
+      const open = active()
+      await operations.flush()
+      if (!open || !name.trim() || !still()) return
+      const renamed = await api.rename(await api.project(open.id), name.trim())
+      if (still()) shelf.renew(renamed)
+    },
+
+    async confirm(assetId) {
+      const still = shelf.scope()
+      const open = active()
+      await operations.flush()
+      if (!userId || !open || !still()) throw new Error('请登录并选择创作项目')
+      const current = <Value>(value: Value | null): Value => {
+        if (!value || !still() || active()?.id !== open.id) throw new Error('账号或项目已经切换')
+        return value
+      }
+      const read = current(await api.project(open.id))
+      const confirmed = current(await api.confirm(read, assetId))
+      return current(shelf.renew(confirmed))
+    },
+
+    async complete() {
+      const finished = active()
+      if (isHeld() || !userId || !finished) throw new Error('当前项目尚不能结束')
+      await exclusively(undefined, async still => {
+        const stays = () => still() && active()?.id === finished.id
+        if (finished.mode !== 'digital') {
+          const next = await api.create(finished.mode, newId())
+          // It only frees memory, so its failure matters to nobody.
+          if (stays()) await Promise.allSettled([bridge().portraitReset?.()])
+          if (stays()) shelf.open(next)
+          return
+        }
+        const avatarMode = digitalProjectAvatarMode(finished)
+        await archive(finished, userId)
+        if (!stays()) return
+        const next = await api.create('digital', newId(), avatarModeLabel(avatarMode))
+        if (!stays()) return
+        const { digitalProject } = active()?.draft ?? {}
+        shelf.patchDraft({
+          digitalProject: { ...(isRecord(digitalProject) && digitalProject), avatarMode, completedAt: now().getTime() },
+        })
+        shelf.open({ ...next, draft: digitalProjectDraft(avatarMode) })
+      })
+    },
+
+    async forgetProject(id, assetIds) {
+      if (!userId) throw new Error('请先登录')
+      forgetLocalProject(storage, userId, id, assetIds)
+      shelf.drop(id)
+      const unbound = await bridge().readWorkflowDraft?.(userId)
+      if (unbound?.projectId === id) await bridge().writeWorkflowDraft?.(userId, {})
+      await drainCleanup()
+    },
+
+    async trackRetriedJob(projectId, job) {
+      const still = shelf.scope()
+      const open = active()
+      const project = open?.id === projectId ? open : await api.project(projectId)
+      if (!still()) return
+      const recovered = recoverHeartfelt(shelf.withDraft(project), job)
+      if (active()?.id === projectId) shelf.patchDraft(recovered.draft, projectId)
+      else drafts.save(recovered)
+    },
+  }
+
+  /** The route for which the kind of the open project has still to be looked at. */
+  let arrival = { route: '', due: false }
+
+  return {
+    store,
+    operations,
+
+    /** Reads the projects and goes on with a clean-up that was interrupted, until `close`. */
+    open() {
+      shelf.reopen()
+      storage.ready
+        .then(drainCleanup)
+        .catch(error => store.set({ syncError: cleanBridgeError(error, '本机工程清理未完成，下次登录会继续') }))
+      return load()
+    },
+    close: shelf.close,
+
+    async saveBeforeUpdate(): Promise<void> {
+      if (isHeld()) throw new Error('请等待当前任务完成')
+      shelf.save()
+      // An orderly end writes the page's storage without the journal's help.
+      await storage.settled().catch(() => {})
+    },
+
+    /**
+     * The copy and voice steps work on a digital-human project. Only whoever arrives there is taken to one: a screen
+     * of these steps that opens another project is about to leave.
+     */
+    async followRoute(path: string): Promise<void> {
+      if (path !== arrival.route) arrival = { route: path, due: copyAndVoiceRoutes.includes(path) }
+      if (!arrival.due || isHeld()) return
+      arrival.due = false
+      const open = active()
+      if (!open || open.mode === 'digital') return
+      try {
+        await operations.selectMode('digital')
+      } catch (error) {
+        store.set({ error: cleanBridgeError(error, '数字人项目加载失败') })
+      }
+    },
+  }
+}

@@ -1,0 +1,210 @@
+import { expect, test, vi } from 'vitest'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { storageKeys } from '../model/projects/storage.ts'
+import { effectsJobBody } from '../model/requests/bodies.ts'
+import { editCopy, replaceCopy } from '../model/workflow/changes.ts'
+import { artifact, artifactId, fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
+import type { WorkflowState } from '../model/workflow/state.ts'
+import { storageWith, user } from './fixture.ts'
+import { createWorkflowStore, type WorkflowNeeds } from './workflow-store.ts'
+
+vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+const tick = () => new Promise(resolve => setImmediate(resolve))
+
+function workflowWith(project: CreationProject | null, more: Partial<WorkflowNeeds> = {}, records = {}) {
+  const { storage, map } = storageWith(records)
+  const drafts: WorkflowState[] = []
+  const failures: string[] = []
+  const workflow = createWorkflowStore({
+    ...{ userId: user, project, storage, isDesktop: true },
+    saveDraft: state => void drafts.push(state),
+    bridge: () => ({}),
+    cloud: {
+      job: async () => Promise.reject(new Error('offline')),
+      media: async () => Promise.reject(new Error('offline')),
+      localizeMedia: async value => value,
+    },
+    voice: { draft: async () => ({ version: 0 }), saveDraft: async () => ({ version: 1 }) },
+    sayFailed: sentence => void failures.push(sentence),
+    ...more,
+  })
+  workflow.open()
+  return { workflow, ...workflow.operations, drafts, failures, map }
+}
+
+const projectWith = (state: WorkflowState, more: Partial<CreationProject> = {}) =>
+  projectOf({ ...more, draft: { workflow: state } })
+
+function desktopDraft(stored: object | null) {
+  const written: object[] = []
+  const failing = { read: true, write: false }
+  const bridge = {
+    readWorkflowDraft: vi.fn(async () => {
+      if (failing.read) throw new Error('EIO')
+      return stored as Record<string, unknown> | null
+    }),
+    writeWorkflowDraft: async (_: string, state: object) => {
+      await tick()
+      if (failing.write) throw new Error('ENOSPC')
+      written.push(state)
+    },
+  }
+  return { written, failing, bridge: () => bridge }
+}
+
+test('a draft that can’t be read is not written over until the user changes something', async () => {
+  const { written, bridge } = desktopDraft({ copy: '好稿' })
+  const voice = { draft: async () => ({ version: 3, text: '云端的稿' }), saveDraft: vi.fn() }
+  const mark = { [storageKeys.voiceSync(user)]: '{"version":3,"fingerprint":"x"}' }
+  const { workflow, read, update } = workflowWith(null, { bridge, voice }, mark)
+  await tick()
+  // The account's voice settings are taken, not pushed over; that alone is no change of the user's.
+  expect(read().copy).toBe('云端的稿')
+  await workflow.saveBeforeUpdate()
+  expect(written).toEqual([])
+  update({ speed: 1.2 })
+  await workflow.saveBeforeUpdate()
+  expect(written).toEqual([expect.objectContaining({ speed: 1.2 })])
+  workflow.close()
+})
+
+test('when the failure has passed by then, the change is laid over the draft', async () => {
+  const { written, failing, bridge } = desktopDraft({ copy: '好稿', voiceId: 'v', speed: 0.9 })
+  const { workflow, update } = workflowWith(null, { bridge })
+  await tick()
+  failing.read = false
+  update({ speed: 1.2 })
+  await workflow.saveBeforeUpdate()
+  expect(written).toEqual([expect.objectContaining({ copy: '好稿', voiceId: 'v', speed: 1.2 })])
+  workflow.close()
+})
+
+test('only the newest state is written, and a save that fails refuses the update', async () => {
+  const { written, failing, bridge } = desktopDraft(null)
+  failing.read = false
+  const { workflow, update } = workflowWith(null, { bridge })
+  update({ copy: '先写的' })
+  await tick()
+  for (const copy of ['一', '二', '三']) update({ copy })
+  await workflow.saveBeforeUpdate()
+  expect(written.map(state => (state as WorkflowState).copy)).toEqual(['先写的', '三'])
+
+  failing.write = true
+  update({ copy: '四' })
+  await expect(workflow.saveBeforeUpdate()).rejects.toThrow('ENOSPC')
+  workflow.close()
+})
+
+test('every change of a project reaches its draft without addresses; a text under way refuses the update', async () => {
+  const { workflow, update, setArtifact, acquireTextTask, drafts } = workflowWith(projectWith(fullState()))
+  setArtifact('cover', { ...artifact('cover', idOf('9')), dataUrl: 'https://signed' })
+  update({ coverStyle: 12 })
+  expect(drafts.at(-1)).toMatchObject({
+    coverStyle: 12,
+    coverDefaultsApplied: true,
+    artifacts: { cover: { id: idOf('9') } },
+  })
+  expect(JSON.stringify(drafts)).not.toContain('signed')
+
+  const release = acquireTextTask()
+  expect(acquireTextTask()).toBeUndefined()
+  await expect(workflow.saveBeforeUpdate()).rejects.toThrow('请等待当前文案生成完成')
+  release?.()
+  await workflow.saveBeforeUpdate()
+
+  workflow.close()
+  const count = drafts.length
+  update({ copy: '迟到的结果' })
+  expect(drafts.length).toBe(count)
+})
+
+test('a stored state of a deleted project is left alone', () => {
+  const records = { [storageKeys.deletedWork(user, idOf('d'))]: '1' }
+  const { read } = workflowWith(projectWith(fullState({ projectId: idOf('d') })), {}, records)
+  expect(read()).toMatchObject({ copy: '', projectId: projectOf().id })
+})
+
+const lost = fullState({ pendingJobs: {}, styleEnabled: false })
+const { video: _, cover: __, ...unfinished } = lost.artifacts
+const [asset, job] = [{ id: idOf('e2'), kind: 'video', name: '成片', created_at: 1 }, idOf('e1')]
+const output = { role: 'video', source_revision: 2, job_id: job, asset }
+
+test.each<[string, object, boolean]>([
+  ['with the materials of this machine', {}, true],
+  ['not with other music', { bgm_volume: 0.5 }, false],
+])('a finished video that the workflow lost is taken back: %s', async (_name, other, back) => {
+  const local = `local-${idOf('7')}`
+  const pipConfig = {
+    sourceId: artifactId('avatar'),
+    timelineId: 't',
+    expiresAt: 1,
+    bindings: [{ asset_id: local, segments: [1] }],
+  }
+  const state: WorkflowState = { ...lost, artifacts: unfinished, pip: true, pipConfig }
+  const request = effectsJobBody(state, false, 0)
+  const snapshot = {
+    ...request,
+    ...other,
+    pip: { timeline_id: 't', bindings: [{ asset_id: idOf('8'), segments: [1] }] },
+  }
+  const made: GenerationJob = { id: job, kind: 'effects', status: 'succeeded', artifact_id: asset.id, snapshot }
+  const cloud: WorkflowNeeds['cloud'] = {
+    job: async () => made,
+    media: async () => ({ asset, url: 'https://signed' }),
+    localizeMedia: async value => JSON.parse(JSON.stringify(value ?? null).replaceAll(idOf('8'), local)),
+  }
+  const { read } = workflowWith(projectWith(state, { outputs: [output] }), { cloud })
+  await tick()
+  expect(read().artifacts.video?.id).toBe(back ? asset.id : undefined)
+})
+
+test('a search for a lost video brings nothing once the settings have changed', async () => {
+  const state: WorkflowState = { ...lost, artifacts: unfinished }
+  const snapshot = effectsJobBody(state)
+  const made: GenerationJob = { id: job, kind: 'effects', status: 'succeeded', artifact_id: asset.id, snapshot }
+  const media = vi.fn(async () => ({ asset, url: 'https://signed' }))
+  const cloud: WorkflowNeeds['cloud'] = { job: async () => made, media, localizeMedia: async value => value }
+  const { read, update } = workflowWith(projectWith(state, { outputs: [output] }), { cloud })
+  update({ gradeEnabled: false })
+  await tick()
+  expect(read().artifacts.video).toBeUndefined()
+  expect(media).not.toHaveBeenCalled()
+})
+
+test('a new copy asks before it costs something, and not for a copy that has moved on', async () => {
+  const { workflow, read, update, captureCopyDraft, requestCopyReplacement, failures } = workflowWith(
+    projectWith(fullState()),
+  )
+  const use = (text: string) => requestCopyReplacement(text, state => replaceCopy(state, text))
+  const first = use('新的')
+  const second = use('更新的')
+  expect(await first).toBe(false)
+  expect(workflow.store.read().newCopy).toBe('更新的')
+  workflow.answerCopyQuestion(true)
+  expect(await second).toBe(true)
+  expect(read()).toMatchObject({ copy: '更新的', title: '', pendingJobs: { outfit: expect.any(String) } })
+
+  const baseline = captureCopyDraft()
+  update(state => editCopy(state, '手改'))
+  update(state => editCopy(state, '更新的'))
+  expect(await requestCopyReplacement('迟到的', state => replaceCopy(state, '迟到的'), baseline)).toBe(false)
+  expect(failures).toEqual(['当前文案已变化，生成结果已保留，请重新选择使用'])
+
+  const open = use('没人回答')
+  workflow.close()
+  expect(await open).toBe(false)
+})
+
+test('media are copied to this machine once, however often the state changes', async () => {
+  const archiveProjectMedia = vi.fn(async (): Promise<{ url: string }> => Promise.reject(new Error('离线')))
+  const state = fullState({ artifacts: { audio: artifact('audio', idOf('9')) }, voicePreview: undefined, avatarId: '' })
+  const project = projectWith(state, { source: null })
+  const { update, failures } = workflowWith(project, { bridge: () => ({ archiveProjectMedia }) })
+  update({ speed: 1.1 })
+  update({ speed: 1.2 })
+  await tick()
+  expect(failures).toEqual(['部分工程媒体未能保存在本机，请检查网络后重新打开工程重试'])
+  expect(archiveProjectMedia.mock.calls).toEqual([[{ ownerId: user, assetId: idOf('9'), kind: 'audio' }]])
+})

@@ -1,0 +1,269 @@
+import type { DovrelDesktop } from '#common/bridge/index.ts'
+import { isRecord } from '#common/checks.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { createStore } from '#ui/frame/session/store.ts'
+import { mergeProjectIntoWorkflow, projectNeedsMerge } from '../model/projects/binding.ts'
+import { type KeyValueStore, storageKeys, withoutDataUrls, workflowBrowserKey } from '../model/projects/storage.ts'
+import { clearDownstream, commitWorkflow } from '../model/workflow/changes.ts'
+import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
+import {
+  type ArtifactKind,
+  defaultWorkflowState,
+  signedInWorkflowState,
+  type WorkflowArtifact,
+  type WorkflowState,
+} from '../model/workflow/state.ts'
+import { createTaskLock } from '../model/workflow/task-lock.ts'
+import { sameTitleDraft, type TitleDraft, titleDraftOf, withTitleRevision } from '../model/workflow/title.ts'
+import { createCopyQuestion } from './workflow/copy-question.ts'
+import { createMediaKeeper } from './workflow/keep-media.ts'
+import { createOutputRecovery, type RecoveryNeeds } from './workflow/recover-outputs.ts'
+import { createUnboundDraft } from './workflow/unbound-draft.ts'
+import { createVoiceSync, type VoiceSyncNeeds } from './workflow/voice-sync.ts'
+
+export type WorkflowOperations = {
+  /** The state as it is now, for code that has waited. */
+  read(): WorkflowState
+  update(change: Partial<WorkflowState> | ((state: WorkflowState) => WorkflowState)): void
+  applyDefaults(patch: Partial<WorkflowState>): void
+  setArtifact(kind: ArtifactKind, artifact?: WorkflowArtifact): void
+  /** The user begins again from a step. */
+  clearDownstream(step: string): void
+  captureTitleDraft(): TitleDraft
+  /** Sets a written title, unless what it was written from has changed. */
+  applyTitle(draft: TitleDraft, title: string): boolean
+  /** Stands for the copy as it is now; a text that was written meanwhile may replace this copy only. */
+  captureCopyDraft(): string
+  /** Replaces the copy by `text`, after a question when that costs the user something. Answers whether it did. */
+  requestCopyReplacement(
+    text: string,
+    apply: (state: WorkflowState) => WorkflowState,
+    baseline?: string,
+  ): Promise<boolean>
+  /** The way to end the task, or nothing while another text is being written. */
+  acquireTextTask(): (() => void) | undefined
+  isTextTaskBusy(): boolean
+  /** The videos that the publishing screen has already downloaded. */
+  publishDownloads: Set<string>
+}
+
+export type Workflow = WorkflowOperations & {
+  state: WorkflowState
+  /** False until the stored state has been read. */
+  hydrated: boolean
+  /** A copy or a title is being written. */
+  textBusy: boolean
+  /** The voice settings that the account's devices share. `message` is empty while they agree. */
+  voiceSync: { message: string; read(): Promise<void>; keep(): Promise<void> }
+}
+
+export type WorkflowNeeds = {
+  userId?: string
+  /** The open project; without one the workflow has a draft of its own on this machine. */
+  project: CreationProject | null
+  storage: KeyValueStore
+  /** In an ordinary browser the workflow is kept in the page's storage, too. */
+  isDesktop: boolean
+  saveDraft(workflow: WorkflowState): void
+  bridge(): Partial<Pick<DovrelDesktop, 'archiveProjectMedia' | 'readWorkflowDraft' | 'writeWorkflowDraft'>>
+  cloud: RecoveryNeeds['cloud']
+  voice: VoiceSyncNeeds['api']
+  /** One with the same id takes the place of the earlier one. */
+  sayFailed(sentence: string, id?: string): void
+}
+
+export type WorkflowStore = ReturnType<typeof createWorkflowStore>
+
+/** What of a project the workflow is bound to. */
+const bindingOf = (project: CreationProject | null) =>
+  project && JSON.stringify([project.source_revision, project.source?.id, project.mode, project.draft.keepSound])
+
+/** The one state that the steps of a project share, with everything that follows from a change of it. */
+export function createWorkflowStore(needs: WorkflowNeeds) {
+  const { userId, storage, isDesktop, bridge, sayFailed } = needs
+  let { project } = needs
+  let binding = bindingOf(project)
+  const browserKey = workflowBrowserKey(userId, project?.id)
+  const base = userId ? signedInWorkflowState : defaultWorkflowState
+  /** Without a project a signed-in user's draft has to be fetched first. */
+  const isUnbound = userId !== undefined && !project
+
+  const store = createStore({
+    state: isUnbound ? base : restored(project?.draft.workflow ?? browserCopy()),
+    hydrated: !isUnbound,
+    textBusy: false,
+    /** The text that takes the place of the copy if the user agrees. */
+    newCopy: null as string | null,
+  })
+  const read = () => store.read().state
+  /** The latest state that holds no change of the user's. */
+  let untouched = read()
+  let copyEpoch = 0
+  let closed = false
+
+  function browserCopy(): unknown {
+    if (isDesktop) return undefined
+    try {
+      return JSON.parse(storage.getItem(browserKey) ?? 'null')
+    } catch (error) {
+      console.warn('旧工作草稿读取失败', error)
+      return undefined
+    }
+  }
+
+  function restored(record: unknown): WorkflowState {
+    const owner = isRecord(record) && typeof record.projectId === 'string' ? record.projectId : undefined
+    const isDeleted = userId && owner && storage.getItem(storageKeys.deletedWork(userId, owner)) !== null
+    const state = normalizeWorkflowState(base, isDeleted ? undefined : record)
+    return project ? mergeProjectIntoWorkflow(state, project) : state
+  }
+
+  function persist(): void {
+    const { state, hydrated } = store.read()
+    if (!hydrated) return
+    if (!isDesktop)
+      try {
+        storage.setItem(browserKey, JSON.stringify(withoutDataUrls(state)))
+      } catch (error) {
+        console.warn('浏览器工作草稿保存失败', error)
+      }
+    if (project) needs.saveDraft(withoutDataUrls(state))
+    else unbound?.draft.save()
+  }
+
+  function publish(state: WorkflowState): void {
+    // A late result of a screen that is gone must not reach the draft, which somebody else holds now.
+    if (closed) return
+    if (state.copy !== read().copy) copyEpoch++
+    store.set({ state })
+    persist()
+    followUp()
+  }
+  const change = (next: WorkflowState, defaults = false) => publish(commitWorkflow(read(), next, defaults))
+
+  /** Tells everybody who has something to do after a change. */
+  function followUp() {
+    bound?.recovery.look()
+    bound?.keepMedia?.(read())
+    unbound?.voiceSync.changed()
+  }
+
+  const bound = userId && project ? helpersOf(userId, project) : undefined
+  function helpersOf(user: string, { id, mode }: CreationProject) {
+    const sayIncomplete = (sentence: string) => closed || sayFailed(sentence, `digital-project-media:${id}`)
+    return {
+      recovery: createOutputRecovery({
+        cloud: needs.cloud,
+        read: () => ({ state: read(), project }),
+        found: (kind, artifact) => operations.setArtifact(kind, artifact),
+      }),
+      keepMedia: mode === 'digital' ? createMediaKeeper({ userId: user, bridge, sayIncomplete }) : undefined,
+    }
+  }
+
+  const unbound = isUnbound ? followAccount(userId) : undefined
+  function followAccount(user: string) {
+    const draft = createUnboundDraft({ userId: user, bridge, read, takeLate: takeStored })
+    const take = (patch: Partial<WorkflowState>) => {
+      if (!draft.isUnread()) return change({ ...read(), ...patch })
+      untouched = commitWorkflow(read(), { ...read(), ...patch })
+      store.set({ state: untouched })
+    }
+    return { draft, voiceSync: createVoiceSync({ userId: user, storage, api: needs.voice, read, take }) }
+  }
+
+  /** Puts a stored state under what the user has changed before it arrived; answers whether there was anything. */
+  function takeStored(record: unknown): boolean {
+    const stored = restored(record)
+    const changes = Object.entries(read()).filter(([name, value]) => value !== untouched[name as keyof WorkflowState])
+    untouched = stored
+    const state = changes.length ? commitWorkflow(stored, { ...stored, ...Object.fromEntries(changes) }) : stored
+    store.set({ state, hydrated: true })
+    return changes.length > 0
+  }
+
+  async function hydrate({ draft, voiceSync }: NonNullable<typeof unbound>): Promise<void> {
+    const record = await draft.load()
+    if (closed) return
+    // Without its mark the sync takes the account's settings; with it, it would push the empty ones over them.
+    if (draft.isUnread()) storage.removeItem(storageKeys.voiceSync(userId ?? ''))
+    if (takeStored(record ?? browserCopy())) persist()
+    await voiceSync.start()
+  }
+
+  const captureCopyDraft = () => JSON.stringify([browserKey, copyEpoch, read().copy])
+  const question = createCopyQuestion({
+    read,
+    change: apply => change(apply(read())),
+    captureCopyDraft,
+    show: newCopy => store.set({ newCopy }),
+    sayMovedOn: sayFailed,
+  })
+  const textLock = createTaskLock(textBusy => store.set({ textBusy }))
+
+  const operations: WorkflowOperations = {
+    read,
+    update(patch) {
+      const before = read()
+      const next = typeof patch === 'function' ? patch(before) : { ...before, ...patch }
+      const choosesCover = next.coverStyle !== before.coverStyle || next.coverRecipe !== before.coverRecipe
+      change(choosesCover ? { ...next, coverDefaultsApplied: true } : next)
+    },
+    applyDefaults: patch => change({ ...read(), ...patch }, true),
+    setArtifact: (kind, artifact) => change({ ...read(), artifacts: { ...read().artifacts, [kind]: artifact } }),
+    clearDownstream: step => change(clearDownstream(read(), step)),
+
+    captureTitleDraft: () => titleDraftOf(read()),
+    applyTitle(draft, title) {
+      const before = read()
+      const fits = sameTitleDraft(draft, titleDraftOf(before))
+      if (fits) publish(withTitleRevision(before, { ...before, title }))
+      return fits
+    },
+    captureCopyDraft,
+    requestCopyReplacement: question.request,
+    acquireTextTask: textLock.acquire,
+    isTextTaskBusy: textLock.isBusy,
+    publishDownloads: new Set(),
+  }
+
+  return {
+    store,
+    operations,
+    answerCopyQuestion: question.answer,
+    voiceSync: unbound?.voiceSync,
+
+    /** Goes on from the stored state, until `close`. */
+    open() {
+      closed = false
+      if (unbound) return void hydrate(unbound)
+      persist()
+      followUp()
+    },
+    close() {
+      closed = true
+      question.answer(false)
+      bound?.recovery.stop()
+      unbound?.voiceSync.stop()
+    },
+
+    /** The project has changed in the cloud or in its draft. */
+    followProject(next: CreationProject): void {
+      project = next
+      const before = binding
+      binding = bindingOf(next)
+      if (binding !== before && projectNeedsMerge(read(), next)) {
+        store.set({ state: mergeProjectIntoWorkflow(read(), next) })
+        persist()
+      }
+      followUp()
+    },
+
+    async saveBeforeUpdate(): Promise<void> {
+      if (!userId || !store.read().hydrated) return
+      if (textLock.isBusy()) throw new Error('请等待当前文案生成完成')
+      if (project) persist()
+      else await unbound?.draft.flush()
+    },
+  }
+}

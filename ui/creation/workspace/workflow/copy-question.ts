@@ -1,0 +1,46 @@
+import { copyReplacementNeedsConfirm } from '../../model/workflow/changes.ts'
+import type { WorkflowState } from '../../model/workflow/state.ts'
+
+type Change = (state: WorkflowState) => WorkflowState
+
+export type CopyQuestionNeeds = {
+  read(): WorkflowState
+  change(apply: Change): void
+  /** Stands for the copy as it is now. */
+  captureCopyDraft(): string
+  /** Asks whether this text may take the place of the copy; null: there is nothing to ask. */
+  show(text: string | null): void
+  sayMovedOn(sentence: string): void
+}
+
+/** Lets a written text take the place of the copy, after a question when that costs the user something. */
+export function createCopyQuestion({ read, change, captureCopyDraft, show, sayMovedOn }: CopyQuestionNeeds) {
+  let open: { apply: Change; baseline: string; resolve(replaced: boolean): void } | undefined
+
+  function replace(apply: Change, baseline: string): boolean {
+    const fits = baseline === captureCopyDraft()
+    if (fits) change(apply)
+    else sayMovedOn('当前文案已变化，生成结果已保留，请重新选择使用')
+    return fits
+  }
+
+  function answer(accepted: boolean): void {
+    const asked = open
+    if (!asked) return
+    open = undefined
+    show(null)
+    asked.resolve(accepted && replace(asked.apply, asked.baseline))
+  }
+
+  return {
+    answer,
+    async request(text: string, apply: Change, baseline = captureCopyDraft()): Promise<boolean> {
+      if (baseline !== captureCopyDraft() || !copyReplacementNeedsConfirm(read(), text)) return replace(apply, baseline)
+      answer(false)
+      return new Promise(resolve => {
+        open = { apply, baseline, resolve }
+        show(text)
+      })
+    },
+  }
+}

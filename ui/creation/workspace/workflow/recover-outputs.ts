@@ -1,0 +1,91 @@
+import type { GenerationJob, GenerationRequest } from '#common/creation/jobs.ts'
+import type { MediaLink } from '#common/creation/media.ts'
+import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
+import { canRecoverCoverOutput, canRecoverVideoOutput } from '../../model/projects/recovery.ts'
+import { effectsJobBody } from '../../model/requests/bodies.ts'
+import { coverJobBody } from '../../model/requests/cover.ts'
+import { artifactFromMedia } from '../../model/workflow/artifacts.ts'
+import type { WorkflowArtifact, WorkflowState } from '../../model/workflow/state.ts'
+
+const roles = {
+  video: {
+    pending: 'effects',
+    // An analysis that has expired since was good when the video was ordered.
+    order: (state: WorkflowState) => effectsJobBody(state, false, 0),
+    fits: canRecoverVideoOutput,
+  },
+  cover: { pending: 'cover', order: coverJobBody, fits: canRecoverCoverOutput },
+} as const
+type Role = keyof typeof roles
+
+export type RecoveryNeeds = {
+  cloud: {
+    job(id: string): Promise<GenerationJob>
+    media(id: string): Promise<MediaLink>
+    /** Gives media that came from this machine their ids here. */
+    localizeMedia<Value>(value: Value): Promise<Value>
+  }
+  read(): { state: WorkflowState; project: CreationProject | null }
+  found(role: Role, artifact: WorkflowArtifact): void
+}
+
+/** What the workflow would order now; nothing when it couldn't order at all. */
+function orderOf(role: Role, state: WorkflowState): GenerationRequest | undefined {
+  try {
+    return roles[role].order(state)
+  } catch {
+    return undefined
+  }
+}
+
+/**
+ * Takes back a finished video or cover that the project has and the workflow lost, as long as it is what the workflow
+ * would order now. `look` is called after every change; a search whose question has changed meanwhile brings nothing.
+ */
+export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
+  const questions: Partial<Record<Role, string>> = {}
+
+  async function search(role: Role, outputs: readonly ProjectOutput[], request: GenerationRequest, question: string) {
+    const isAsked = () => questions[role] === question
+    for (const output of outputs) {
+      try {
+        const job = await cloud.job(output.job_id ?? '')
+        const [ordered, made] = await cloud.localizeMedia([request.pip, job.snapshot?.pip])
+        const { state, project } = read()
+        if (!isAsked() || !project) return
+        const named = { ...job, snapshot: { ...job.snapshot, pip: made } }
+        if (!roles[role].fits({ project, state, output, job: named, request: { ...request, pip: ordered } })) continue
+        const media = await cloud.media(output.asset.id)
+        if (isAsked() && media.asset.id === output.asset.id) found(role, artifactFromMedia(role, media, job.snapshot))
+        return
+      } catch {
+        // Nobody waits for it; the next one may be there.
+      }
+    }
+  }
+
+  function lookFor(role: Role): void {
+    const { state, project } = read()
+    const isMissing = !state.artifacts[role] && !state.pendingJobs[roles[role].pending]
+    const outputs = isMissing
+      ? (project?.outputs ?? []).filter(
+          output => output.role === role && output.source_revision === project?.source_revision && output.job_id,
+        )
+      : []
+    const request = outputs.length > 0 ? orderOf(role, state) : undefined
+    const question = request && JSON.stringify([request, outputs.map(({ job_id, asset }) => [job_id, asset.id])])
+    if (question === questions[role]) return
+    questions[role] = question
+    if (request && question) void search(role, outputs, request, question)
+  }
+
+  return {
+    look() {
+      lookFor('video')
+      lookFor('cover')
+    },
+    stop() {
+      questions.video = questions.cover = undefined
+    },
+  }
+}

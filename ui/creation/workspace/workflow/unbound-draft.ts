@@ -1,0 +1,65 @@
+import type { DovrelDesktop } from '#common/bridge/index.ts'
+import { serialQueue } from '#common/queues.ts'
+import { withoutDataUrls } from '../../model/projects/storage.ts'
+import type { WorkflowState } from '../../model/workflow/state.ts'
+
+export type UnboundDraftNeeds = {
+  userId: string
+  bridge(): Partial<Pick<DovrelDesktop, 'readWorkflowDraft' | 'writeWorkflowDraft'>>
+  read(): WorkflowState
+  /** Puts a draft that could be read only now under what the user has changed since. */
+  takeLate(record: unknown): void
+}
+
+/** The draft of work that belongs to no project: a file of the main process. */
+export function createUnboundDraft({ userId, bridge, read, takeLate }: UnboundDraftNeeds) {
+  const inOrder = serialQueue()
+  let unread = false
+  let owed = false
+  let newest = 0
+
+  const stored = async (): Promise<unknown> => bridge().readWorkflowDraft?.(userId)
+
+  async function write(): Promise<void> {
+    if (unread) {
+      // The failure may have passed. What still can't be read is set aside by the main process.
+      const late = await stored().then(
+        record => ({ record }),
+        () => undefined,
+      )
+      unread = false
+      if (late) takeLate(late.record)
+    }
+    owed = false
+    try {
+      await bridge().writeWorkflowDraft?.(userId, withoutDataUrls(read()))
+    } catch (error) {
+      owed = true
+      throw error
+    }
+  }
+
+  return {
+    /** After a failed load nothing is written until the user changes something. */
+    async load(): Promise<unknown> {
+      try {
+        return await stored()
+      } catch (error) {
+        console.warn('工作草稿读取失败', error)
+        unread = true
+        return undefined
+      }
+    },
+    isUnread: () => unread,
+
+    /** A write that a newer one has overtaken is skipped. */
+    save(): void {
+      const mine = ++newest
+      owed = true
+      inOrder(() => (mine === newest ? write() : undefined)).catch(error => console.warn('桌面工作草稿保存失败', error))
+    },
+
+    /** Resolves once everything is on the disk. */
+    flush: () => inOrder(() => (owed ? write() : undefined)),
+  }
+}

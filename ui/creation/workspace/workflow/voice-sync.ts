@@ -1,0 +1,168 @@
+import { isRecord, isWhole } from '#common/checks.ts'
+import type { VoiceDraft } from '#common/creation/voice.ts'
+
+import { createStore } from '#ui/frame/session/store.ts'
+import { type KeyValueStore, storageKeys } from '../../model/projects/storage.ts'
+import { cleanBridgeError } from '../../model/requests/failures.ts'
+import {
+  type VoiceDraftContent,
+  voiceDraftContent,
+  voiceDraftFingerprint,
+  workflowFromVoiceDraft,
+} from '../../model/voice/draft.ts'
+import type { WorkflowState } from '../../model/workflow/state.ts'
+
+export type VoiceSyncNeeds = {
+  userId: string
+  storage: Pick<KeyValueStore, 'getItem' | 'setItem'>
+  api: {
+    draft(): Promise<VoiceDraft>
+    saveDraft(body: VoiceDraftContent & { expected_version: number }): Promise<{ version: number }>
+  }
+  read(): WorkflowState
+  /** Lays what another device has set over the workflow. */
+  take(patch: Partial<WorkflowState>): void
+}
+
+/** How long the settings must rest before they are saved. */
+const REST_MS = 900
+
+const movedOn = '另一端的草稿已更新'
+
+/** What was last known to be the same here and in the cloud. */
+type Mark = { version: number; fingerprint: string }
+
+/** From one start to the next; what an earlier run still waits for brings nothing. */
+type Run = {
+  version: number
+  /** The fingerprint of what the cloud has. */
+  synced: string
+  ready: boolean
+  conflict: boolean
+  saving: boolean
+}
+
+/** Keeps the account's voice settings the same on all its devices; newer ones are never written over unasked. */
+export function createVoiceSync({ userId, storage, api, read, take }: VoiceSyncNeeds) {
+  const store = createStore({ message: '' })
+  const say = (message: string) => store.set({ message })
+  const fingerprint = () => voiceDraftFingerprint(voiceDraftContent(read()))
+  const markKey = storageKeys.voiceSync(userId)
+  let run: Run | undefined
+  let seen = ''
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function readMark(): Mark | undefined {
+    try {
+      const mark: unknown = JSON.parse(storage.getItem(markKey) ?? 'null')
+      return isRecord(mark) && isWhole(mark.version) ? (mark as Mark) : undefined
+    } catch {
+      return undefined
+    }
+  }
+
+  function noteSynced(mine: Run, synced: string) {
+    mine.synced = synced
+    say('')
+    try {
+      storage.setItem(markKey, JSON.stringify({ version: mine.version, fingerprint: synced } satisfies Mark))
+    } catch {
+      say('草稿未能保存在本机')
+    }
+  }
+
+  function adopt(mine: Run, draft: VoiceDraft) {
+    const patch = workflowFromVoiceDraft(draft)
+    if (!patch) return
+    take(patch)
+    noteSynced(mine, fingerprint())
+  }
+
+  function pushLater() {
+    clearTimeout(timer)
+    timer = setTimeout(push, REST_MS)
+  }
+
+  async function push(): Promise<void> {
+    clearTimeout(timer)
+    const mine = run
+    if (!mine?.ready || mine.conflict || mine.saving) return
+    const content = voiceDraftContent(read())
+    const sent = voiceDraftFingerprint(content)
+    if (sent === mine.synced) return
+    mine.saving = true
+    try {
+      const { version } = await api.saveDraft({ ...content, expected_version: mine.version })
+      if (run !== mine) return
+      mine.version = version
+      noteSynced(mine, sent)
+    } catch (error) {
+      if (run !== mine) return
+      mine.conflict = isRecord(error) && error.status === 409
+      say(mine.conflict ? movedOn : cleanBridgeError(error, '草稿暂时未能同步'))
+    }
+    mine.saving = false
+    if (!mine.conflict && fingerprint() !== sent) pushLater()
+  }
+
+  /** Reads the cloud's draft for the user, who has been told that it differs. */
+  async function settle(failed: string, go: (mine: Run, draft: VoiceDraft) => Promise<void> | void): Promise<void> {
+    const mine = run
+    if (!mine) return
+    try {
+      const draft = await api.draft()
+      if (run !== mine) return
+      Object.assign(mine, { version: draft.version, ready: true, conflict: false })
+      say('')
+      await go(mine, draft)
+    } catch (error) {
+      if (run === mine) say(cleanBridgeError(error, failed))
+    }
+  }
+
+  return {
+    store,
+
+    async start(): Promise<void> {
+      const mine: Run = { version: 0, synced: '', ready: false, conflict: false, saving: false }
+      run = mine
+      say('')
+      const mark = readMark()
+      const before = fingerprint()
+      seen = before
+      try {
+        const draft = await api.draft()
+        if (run !== mine) return
+        Object.assign(mine, { version: draft.version, ready: true })
+        const { voiceId, copy } = read()
+        const isSynced = mark ? before === mark.fingerprint : !voiceId && !copy
+        if (draft.version === (mark?.version ?? 0)) mine.synced = mark?.fingerprint ?? ''
+        else if (draft.version !== 0 && isSynced && fingerprint() === before) adopt(mine, draft)
+        else {
+          mine.conflict = true
+          say(movedOn)
+        }
+        pushLater()
+      } catch {
+        if (run === mine) say('草稿暂时未能同步')
+      }
+    },
+    stop() {
+      run = undefined
+      clearTimeout(timer)
+    },
+
+    /** Called after every change of the workflow. */
+    changed() {
+      const now = run && fingerprint()
+      if (now === undefined || now === seen) return
+      seen = now
+      pushLater()
+    },
+
+    /** Takes the cloud's draft. */
+    read: () => settle('草稿未能读取', adopt),
+    /** Keeps the settings of this device and writes them over the cloud's. */
+    keep: () => settle('草稿未能同步', push),
+  }
+}
