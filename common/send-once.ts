@@ -59,7 +59,10 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
   const inOrder = serialQueue()
   type Outcome = SendOutcome<Answer>
 
-  const readFailure = (error: unknown): CloudError => ({ status: 0, message: messageOf(error), code: codeOf(error) })
+  const readFailure = (error: unknown): CloudError => {
+    const { status, details } = error as Partial<CloudError>
+    return { status: status ?? 0, message: messageOf(error), code: codeOf(error), details }
+  }
 
   /** A failure of the sign-in says nothing about the request, whatever its status. */
   const byTable = ({ status, code }: CloudError) =>

@@ -49,14 +49,15 @@ journey(
     await sidebar.waitFor()
 
     for (const name of ['爆款复刻', '直播获客', '海报获客', '公号获客', 'AI客服', '生意帮手', '工作台']) {
-      await sidebar.getByLabel(name, { exact: true }).or(sidebar.getByRole('link', { name })).first().click()
-      await sidebar.locator('[aria-current]', { hasText: name }).first().waitFor()
+      const entry = sidebar.locator('.row', { hasText: name }).first()
+      await entry.click()
+      await entry.and(page.locator('[aria-current]')).waitFor()
       await expect.poll(() => page.getByRole('tooltip').count()).toBe(0)
     }
 
     const focused = sidebar.locator(':focus')
     const opened = focused.and(page.locator('[aria-current], [aria-expanded="true"]'))
-    for (let stops = 0; await focused.count(); stops++) {
+    while (await focused.count()) {
       // An opened entry has its steps below it; the keyboard passes them on its way to the next one.
       if ((await focused.and(page.locator('li *')).count()) === 0) {
         await page.keyboard.press('Enter')
@@ -64,6 +65,7 @@ journey(
       }
       await page.keyboard.press('Tab')
     }
+    await page.locator(':focus', { hasText: '我的作品' }).waitFor()
     expect(await page.getByText("This page didn't load").count()).toBe(0)
 
     await page.getByRole('button', { name: '我的' }).click()
@@ -72,6 +74,7 @@ journey(
     cloud.order({ do: 'sign-in', status: 'needs_phone' })
     await page.getByRole('heading', { name: '绑定手机号' }).waitFor()
     await proveNumber(page, '13900000002')
-    await page.getByRole('button', { name: '139****0002' }).waitFor()
+    await page.getByRole('button', { name: '我的' }).click()
+    await page.getByRole('menu').getByText('139****0002').waitFor()
   },
 )

@@ -4,5 +4,5 @@ import { cloudCaller } from './cloud/request.ts'
 
 export { CloudCallError, type CloudMethod, unwrapCloudResult } from './cloud/request.ts'
 
-/** The page's one way to the cloud. Media that are only on this machine are uploaded with the request that uses them. */
+/** The page's one way to the cloud. Media that are only on this machine go there with the request that uses them. */
 export const callCloud = cloudCaller(namedMediaUploader(loadDeferredMedia))

@@ -64,7 +64,7 @@ test('a portrait that must be beautified first is, and the same order goes out a
   await expect(create({ kind: 'effects', reference_id: video }, 'key')).rejects.toBe(unprepared)
 })
 
-test('a portrait that cannot be beautified says so, and an order that fails twice is not sent a third time', async () => {
+test('a portrait that cannot be beautified says so, and no order is sent a third time', async () => {
   const { call, portraitPrepare, create } = setUp()
   call.mockRejectedValue(unprepared)
   await expect(create(body, 'key')).rejects.toBe(unprepared)

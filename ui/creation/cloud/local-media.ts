@@ -4,6 +4,9 @@ import type { DeferredMedia } from '../deferred/store.ts'
 import type { LibraryAsset } from './records.ts'
 import { uploads } from './uploads.ts'
 
+/** Names of picked files may be longer than the cloud takes. */
+const LONGEST_NAME = 160
+
 let loading: Promise<DeferredMedia> | undefined
 
 /** The media that are only on this machine. Their code is fetched when the first of them is needed; all share it. */
@@ -13,13 +16,7 @@ export function loadDeferredMedia(): Promise<DeferredMedia> {
       createBrowserDeferredMedia({
         session: () => getDesktopBridge().getSession(),
         upload: ({ asset, file, uploadKey }, scope) =>
-          uploads.upload(
-            asset.kind as UploadKind,
-            asset.name,
-            new File([file], asset.name, { type: file.type }),
-            scope,
-            uploadKey,
-          ),
+          uploads.upload(asset.kind as UploadKind, asset.name.slice(0, LONGEST_NAME), file, scope, uploadKey),
       }),
     error => {
       loading = undefined

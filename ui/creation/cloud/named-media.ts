@@ -5,8 +5,8 @@ import { cleanBridgeError } from '../model/requests/failures.ts'
 import { CloudCallError } from './request.ts'
 
 /**
- * Puts the cloud's ids in the place of this machine's into the bodies of requests that use media; what the cloud doesn't
- * have yet is uploaded. `load` is asked only when a body names such media.
+ * Puts the cloud's ids in the place of this machine's into the bodies of requests that use media; what the cloud
+ * doesn't have yet is uploaded. `load` is asked only when a body names such media.
  */
 export const namedMediaUploader =
   (load: () => Promise<Pick<DeferredMedia, 'resolve'>>) =>

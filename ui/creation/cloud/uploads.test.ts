@@ -110,7 +110,7 @@ test('nothing is uploaded for an account that has changed', async () => {
   expect(sent).toEqual([])
 })
 
-test('nothing is sent under a key that could not be kept, and a finished upload is done though its key stays', async () => {
+test('nothing is sent under a key that could not be kept; an upload is done though its key stays', async () => {
   const { sent, storage, cloudUpload, uploads } = setUp()
   storage.full = true
   await expect(uploads().upload('music', '歌', song)).rejects.toThrow('本地素材保存失败，请检查磁盘空间')

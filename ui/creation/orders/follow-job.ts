@@ -1,8 +1,8 @@
-import { isRecord } from '#common/checks.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { MediaLink } from '#common/creation/media.ts'
 import { follow } from '#common/waiting.ts'
 import { cleanBridgeError, jobFailureMessage } from '../model/requests/failures.ts'
+import { isGone } from './answers.ts'
 
 export type JobHandlers = {
   job(id: string): Promise<GenerationJob>
@@ -16,8 +16,6 @@ export type JobHandlers = {
   /** There will be no result. Without `job` the cloud doesn't know the job, or its result, any more. */
   failed(message: string, job?: GenerationJob): void
 }
-
-const isGone = (error: unknown) => isRecord(error) && (error.status === 404 || error.status === 410)
 
 /** Follows a job of the cloud to its end. Call the answered function to stop: nothing is heard of the job after that. */
 export function pollJob(jobId: string, handlers: JobHandlers, interval = 3000): () => void {

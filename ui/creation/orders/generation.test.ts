@@ -9,6 +9,7 @@ import { createTaskLock } from '../model/workflow/task-lock.ts'
 import { titleDraftOf } from '../model/workflow/title.ts'
 import type { Workflow } from '../workspace/workflow-store.ts'
 import { createGeneration } from './generation.ts'
+import { shownProgress } from './shown-progress.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -25,6 +26,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
   const jobs = new Map<string, GenerationJob>()
   const sent: GenerationRequest[] = []
   const cloud = {
+    isDown: false,
     create: async (body: GenerationRequest, key: string): Promise<GenerationJob> => {
       const id = idOf(`e${jobs.size}`)
       const job = jobs.get(key) ?? ({ id, kind: body.kind, status: 'running', snapshot: body } as const)
@@ -64,6 +66,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
       },
       jobByKey: async key => jobs.get(key) ?? { status: 'unknown' },
       async job(id) {
+        if (cloud.isDown) throw failure(503)
         const job = [...jobs.values()].find(job => job.id === id)
         if (!job) throw failure(404)
         return job
@@ -96,7 +99,7 @@ test.each<[GenerationKind, string, string]>([
   ['avatar', 'avatar', '生成完成，可在我的作品中查看和下载'],
   ['effects', 'video', '生成完成，可在我的作品中查看和下载'],
   ['cover', 'cover', '生成成功，封面可在我的作品中下载'],
-])('a %s is ordered once and its result taken over', async (kind, result, sentence) => {
+])('%s: ordered once, and its result taken over', async (kind, result, sentence) => {
   const { sent, start, finish, state } = setUp()
   const page = start()
   const [first, second] = await Promise.all([page.generate(kind), page.generate(kind)])
@@ -127,12 +130,19 @@ test('a result whose settings have changed is kept back, and found again without
   after.end()
 })
 
-test('a page that is started again goes on following what was ordered', async () => {
-  const { sent, start, finish, state } = setUp()
+test('a page that is started again goes on following what was ordered, also while the cloud is away', async () => {
+  const { cloud, sent, start, finish, state } = setUp()
   const before = start()
   await before.generate('avatar')
   before.end()
   const after = start()
+  await finish({ progress: { stage: 'processing', percent: 40, label: '正在生成口型' } })
+  const label = () => shownProgress(after.store.read(), state())?.progress?.label
+  expect(label()).toBe('正在生成口型')
+  cloud.isDown = true
+  await finish()
+  expect(label()).toBe('status 503')
+  cloud.isDown = false
   await finish()
   expect([state().artifacts.avatar?.id, sent.length]).toEqual([idOf('ab'), 1])
   after.end()

@@ -38,8 +38,7 @@ export function createJobResults(
 ) {
   const followed = new Map<GenerationKind, { id: string; stop(): void }>()
 
-  const note = (kind: GenerationKind, job: TrackedJob, remix: boolean) =>
-    store.set({ jobs: { ...store.read().jobs, [kind]: job }, ...(kind === 'effects' && { remix }) })
+  const note = (kind: GenerationKind, job: TrackedJob) => store.set({ jobs: { ...store.read().jobs, [kind]: job } })
 
   /** The order has its definite end. A notice about a cover would only hide the one about its result. */
   async function settle(kind: GenerationKind, id: string, trouble: string) {
@@ -57,9 +56,16 @@ export function createJobResults(
     return pollJob(id, {
       job: needs.job,
       media: needs.media,
-      status: text => store.set({ status: { ...store.read().status, [kind]: text } }),
+      status(text, trouble) {
+        const { status, jobs } = store.read()
+        store.set({ status: { ...status, [kind]: text } })
+        const job = jobs[kind]
+        // What the job said last isn't news any more, and would hide the trouble.
+        if (trouble && job?.progress) note(kind, { ...job, progress: { ...job.progress, label: text } })
+      },
       progress({ status, snapshot, progress }) {
-        note(kind, { id, snapshot, progress: status === 'succeeded' ? reading : progress }, snapshot.remix === true)
+        if (kind === 'effects') store.set({ remix: snapshot.remix === true })
+        note(kind, { id, snapshot, progress: status === 'succeeded' ? reading : progress })
       },
       complete(job, media) {
         if (!isAwaited()) return

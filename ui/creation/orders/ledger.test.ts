@@ -96,7 +96,7 @@ test.each([
   ['timed out by the cloud itself', failure(408), 0],
   ['answered for another account', failure(409, 'AUTH_STATE_CHANGING'), 1],
   ['not answered', new Error('Error invoking remote method'), 1],
-])('a first order that is %s leaves %#', async (_, error, left) => {
+])('a first order that is %s', async (_, error, left) => {
   const { start, cloud, stored } = setUp()
   cloud.accept = () => Promise.reject(error)
   await expect(order(start())).rejects.toBe(error)

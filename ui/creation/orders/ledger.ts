@@ -1,7 +1,6 @@
 import type { SnapshotSource } from '#common/account.ts'
-import { isId, isRecord } from '#common/checks.ts'
+import { isId } from '#common/checks.ts'
 import type { GenerationJob, GenerationKind, GenerationRequest, JobLookup } from '#common/creation/jobs.ts'
-import { codeOf, messageOf } from '#common/failure.ts'
 import { createSendOnce, type PendingStore } from '#common/send-once.ts'
 import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
 import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
@@ -13,6 +12,7 @@ import { generationFingerprint } from '../model/requests/fingerprints.ts'
 import { isUnclearJobOutcome, settlementOf } from '../model/requests/settling.ts'
 import { matchCaptionRecipe } from '../model/workflow/effects.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
+import { failedAnswer, isGone } from './answers.ts'
 import { createPendingEntries, type PendingGenerationEntry, storageFailure } from './pending-entries.ts'
 
 export type LedgerNeeds = {
@@ -66,7 +66,6 @@ function ordersOf(
 
 const statuses: readonly unknown[] = ['queued', 'running', 'succeeded', 'failed', 'cancelled']
 const looksUpFirst: readonly GenerationKind[] = ['avatar', 'effects', 'cover']
-const statusOf = (error: unknown) => (isRecord(error) && typeof error.status === 'number' ? error.status : 0)
 
 /**
  * Orders each distinct request of the single steps once. It is stored with its key before it goes out, the same body
@@ -110,7 +109,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     const orders = createSendOnce<GenerationJob>({
       store,
       snapshot,
-      ...(newKey && { newKey }),
+      newKey,
       async send(sent, sentKey) {
         key = sentKey
         try {
@@ -119,7 +118,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
           throw new Error('生成提交结果尚未确认，请重试核对同一请求')
         } catch (error) {
           failure = error
-          return { cloudError: { status: statusOf(error), message: messageOf(error), code: codeOf(error) } }
+          return failedAnswer(error)
         }
       },
       // What was sent before may have arrived then, whatever is said of it now.
@@ -139,7 +138,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     try {
       job = await (jobId ? needs.job(jobId) : needs.jobByKey(key))
     } catch (error) {
-      if (jobId && [404, 410].includes(statusOf(error))) return 'over'
+      if (jobId && isGone(error)) return 'over'
       throw error
     }
     if (job.status === 'unknown') return 'never arrived'
@@ -187,7 +186,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     return entry.jobId ?? order(kind, entry.fingerprint, entry.body)
   }
 
-  /** Forgets the orders that are over, gone for everybody who asks as soon as this begins. Answers whether there were any. */
+  /** Forgets the orders that are over: at once for everybody who asks. Answers whether there were any. */
   async function drop(kind: GenerationKind, isOver: (entry: PendingGenerationEntry) => boolean): Promise<boolean> {
     if (disposed) return false
     const list = listOf(kind)
@@ -206,15 +205,10 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     /** Whether an order that the workflow would make now has been made already, with an end that isn't known. */
     hasPending(kind: GenerationKind, state: WorkflowState, remix = false): boolean {
       try {
-        const entries = listOf(kind).read()
-        return (
-          ordersOf(
-            entries.filter(({ key }) => !leaving.has(key)),
-            kind,
-            state,
-            remix,
-          ).length > 0
-        )
+        const open = listOf(kind)
+          .read()
+          .filter(({ key }) => !leaving.has(key))
+        return ordersOf(open, kind, state, remix).length > 0
       } catch {
         return false // Ordering says what is wrong with the storage.
       }

@@ -103,7 +103,7 @@ export function createTitleRequestController(needs: TitleNeeds) {
       remove: async () => {}, // The record goes when the user has been told how it ended.
     },
     snapshot: () => (disposed ? null : needs.snapshot()),
-    ...(uuid && { newKey: uuid }),
+    newKey: uuid,
     settles: error => settlementOf('title', error),
     async send(body, key) {
       const { copy, textProvider } = body as TitleDraft

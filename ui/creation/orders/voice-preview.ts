@@ -76,7 +76,7 @@ export function createVoicePreviewController(needs: VoicePreviewNeeds) {
       remove: async () => {}, // The request stays open until its trial has ended.
     },
     snapshot: () => (disposed ? null : needs.snapshot()),
-    ...(newKey && { newKey }),
+    newKey,
     settles: error => settlementOf('voicePreview', error),
     async send(body, key) {
       change('submitting', '正在提交试听')

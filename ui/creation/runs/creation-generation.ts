@@ -12,6 +12,7 @@ import { patchFormMediaUrl } from '../model/form/intents.ts'
 import type { CreationJobBody } from '../model/form/job-body.ts'
 import { modelsForScene } from '../model/form/models.ts'
 import { rebaseOmniPrompt } from '../model/form/prompts.ts'
+import { validateCreation } from '../model/form/validation/index.ts'
 import type { WorkspaceOperations } from '../workspace/projects.ts'
 import { createPromptWriting } from './prompts.ts'
 import { createVideoOrder } from './video-order.ts'
@@ -63,8 +64,8 @@ export type CreationDesk = {
   scope(): AbortSignal
   /** Keeps other projects from being opened until the answered function is called. */
   hold(): () => void
-  /** The model that a form has chosen. */
-  model(form?: CreationForm): CreationModel | undefined
+  /** The form's model once nothing is missing for an order; otherwise the user is told what is. */
+  readyModel(form: CreationForm, checkPrompt?: boolean): CreationModel | undefined
   update(patch: Partial<CreationForm>): CreationForm
 }
 
@@ -83,7 +84,7 @@ export const creationChoices = (catalog: ModelCatalog | null, mode: CreationMode
 
 /** The form of the open project and everything that is ordered with it. One belongs to each mounted screen. */
 export function createCreationGeneration(needs: CreationGenerationNeeds) {
-  const { project, mode, catalog, workspace, cloud, api } = needs
+  const { project, mode, catalog, workspace, cloud, api, notices } = needs
 
   const choices = () => creationChoices(catalog(), mode())
   function defaultModel() {
@@ -112,7 +113,12 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
         if (--holds === 0) workspace.setBusy(false)
       }
     },
-    model: (form = state.read().form) => choices().find(({ id }) => id === form.modelId),
+    readyModel(form, checkPrompt) {
+      const model = choices().find(({ id }) => id === form.modelId)
+      const [problem] = validateCreation(mode(), form, model, checkPrompt)
+      if (problem) notices.error(problem)
+      return problem ? undefined : model
+    },
     update(patch) {
       const { form } = state.read()
       const next = { ...form, ...patch }
@@ -178,5 +184,3 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
     },
   }
 }
-
-export type CreationGenerationController = ReturnType<typeof createCreationGeneration>

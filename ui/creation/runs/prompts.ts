@@ -1,37 +1,26 @@
-import { isKey, isRecord } from '#common/checks.ts'
+import { isRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { codeOf } from '#common/failure.ts'
 import { createSendOnce, type Found } from '#common/send-once.ts'
 import type { TextRequestRecord } from '../model/form/director.ts'
-import type { PromptIntent } from '../model/form/intents.ts'
+import { type PromptIntent, promptIntentOf } from '../model/form/intents.ts'
 import { promptFingerprint, promptOptimizationContext } from '../model/form/prompts.ts'
-import { validateCreation } from '../model/form/validation/index.ts'
 import { cleanBridgeError } from '../model/requests/failures.ts'
 import { settlementOf } from '../model/requests/settling.ts'
 import { failedAnswer, statusOf } from '../orders/answers.ts'
 import type { CreationDesk } from './creation-generation.ts'
 import { answerOf } from './outcome.ts'
 
-/** The prompt that a project waits for. */
-function storedIntent({ draft }: CreationProject): PromptIntent | undefined {
-  const { promptIntent: intent } = draft
-  return isRecord(intent) && isKey(intent.key) && isRecord(intent.body) ? (intent as PromptIntent) : undefined
-}
-
 /** Has a prompt written for what the user wants. It becomes the form's own when the user accepts it. */
-export function createPromptWriting({ needs, state, scope, hold, model, update }: CreationDesk) {
+export function createPromptWriting({ needs, state, scope, hold, readyModel, update }: CreationDesk) {
   const { cloud, api, workspace, notices, snapshot } = needs
 
   /** A new request; nothing when the form isn't ready for one. */
-  function intentFor({ id, mode }: CreationProject): PromptIntent | undefined {
+  function intentFor({ id }: CreationProject): PromptIntent | undefined {
     const { form } = state.read()
-    const chosen = model()
-    const [problem] = validateCreation(mode, form, chosen, false)
-    if (problem || !chosen) {
-      notices.error(problem ?? '')
-      return undefined
-    }
-    const context = promptOptimizationContext(form, chosen.capabilities)
+    const model = readyModel(form, false)
+    if (!model) return undefined
+    const context = promptOptimizationContext(form, model.capabilities)
     const body = { project_id: id, text: form.intent, model_id: form.modelId, context }
     return { key: needs.uuid(), fingerprint: promptFingerprint(form), body }
   }
@@ -79,7 +68,7 @@ export function createPromptWriting({ needs, state, scope, hold, model, update }
       const { running, optimizing } = state.read()
       const project = needs.project()
       if (running || optimizing || !project || !snapshot()?.user) return
-      const stored = storedIntent(project)
+      const stored = promptIntentOf(project)
       const intent = stored ?? intentFor(project)
       if (!intent) return
 

@@ -13,6 +13,7 @@ import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { artifactFromMedia, projectRef, resultKinds } from '../model/workflow/artifacts.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { failedAnswer, statusOf } from '../orders/answers.ts'
+import { isPassing } from './outcome.ts'
 import { accountChanged, isQuickVideoStop, QuickVideoConflict, QuickVideoWaiting } from './quick-stops.ts'
 
 export type JobStage = Exclude<GenerationKind, 'outfit'>
@@ -128,10 +129,8 @@ export async function makeStage(stage: JobStage, hand: RunHand, needs: QuickStag
   function trouble(error: unknown): undefined {
     if (isQuickVideoStop(error)) throw error
     if (isAccountChangeError(error)) throw accountChanged()
-    const status = statusOf(error)
-    const isPassing = status >= 500 || status === 408 || status === 429 || error instanceof TypeError
-    if (isPassing) hand.report('连接暂不可用，正在查询同一任务')
-    else throw status >= 400 ? error : new QuickVideoWaiting('生成任务查询中断，请继续核对同一任务')
+    if (isPassing(error)) hand.report('连接暂不可用，正在查询同一任务')
+    else throw statusOf(error) >= 400 ? error : new QuickVideoWaiting('生成任务查询中断，请继续核对同一任务')
   }
   const read = () => look(stage, id, hand, needs).catch(trouble)
   const result = await follow({ read, ended: made => made !== undefined, everyMs: 3000, signal: hand.signal })

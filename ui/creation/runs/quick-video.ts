@@ -1,5 +1,6 @@
 import type { JobProgress } from '#common/creation/jobs.ts'
 import { pause } from '#common/waiting.ts'
+import { cleanBridgeError } from '../model/requests/failures.ts'
 import { quickVideoFingerprint } from '../model/requests/fingerprints.ts'
 import {
   type QuickVideoRun,
@@ -38,7 +39,6 @@ const pauses: Record<QuickVideoStage, number> = {
   ...{ cover: 0, publish: 0 },
 }
 
-const sentenceOf = (error: unknown, otherwise: string) => (error instanceof Error && error.message) || otherwise
 const isOpen = ({ status }: QuickVideoRun) => status === 'running' || status === 'waiting'
 const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(pendingJobs).some(Boolean)
 
@@ -95,6 +95,12 @@ export function createQuickVideoRunner(needs: QuickVideoNeeds) {
     }
   }
 
+  async function interrupt(run: QuickVideoRun & { error: string }) {
+    // Where that can't be stored, what was stored before says enough to go on.
+    await needs.save(run).catch(() => {})
+    needs.failure(run.error)
+  }
+
   /** A title or a cover that can't be made is told and passed over, as long as there is one of them. */
   async function finish(stage: 'title' | 'cover', hand: RunHand) {
     try {
@@ -104,7 +110,7 @@ export function createQuickVideoRunner(needs: QuickVideoNeeds) {
       hand.guard()
       const { title, artifacts } = hand.run()
       if (stage === 'cover' && !title && !artifacts.cover) throw error
-      needs.failure(sentenceOf(error, '标题封面生成失败'))
+      needs.failure(cleanBridgeError(error, '标题封面生成失败'))
     }
   }
 
@@ -124,11 +130,8 @@ export function createQuickVideoRunner(needs: QuickVideoNeeds) {
       needs.complete(hand.run())
     } catch (error) {
       if (!signal.aborted) {
-        const message = sentenceOf(error, '一键生成失败')
         const status = error instanceof QuickVideoWaiting ? 'waiting' : 'failed'
-        // What was stored before says enough to go on.
-        await needs.save({ ...hand.run(), status, error: message }).catch(() => {})
-        needs.failure(message)
+        await interrupt({ ...hand.run(), status, error: cleanBridgeError(error, '一键生成失败') })
       }
     }
     end(hand.run().stage)
@@ -163,7 +166,7 @@ export function createQuickVideoRunner(needs: QuickVideoNeeds) {
         return true
       } catch (error) {
         end('voice')
-        if (!signal.aborted) needs.failure(sentenceOf(error, '生成配置不可用'))
+        if (!signal.aborted) needs.failure(cleanBridgeError(error, '生成配置不可用'))
         return false
       }
     },
@@ -177,9 +180,7 @@ export function createQuickVideoRunner(needs: QuickVideoNeeds) {
         if (signal.aborted || !run || !isOpen(run)) return
         if (hasPendingJob(needs.draft())) {
           const error = '请等待当前生成任务完成，再继续一键生成'
-          await needs.save({ ...run, status: 'waiting', error })
-          needs.failure(error)
-          return
+          return await interrupt({ ...run, status: 'waiting', error })
         }
         needs.change(true, run.stage, '正在恢复生成任务')
         await go(take({ ...run, status: 'running', error: undefined }))

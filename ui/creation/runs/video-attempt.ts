@@ -7,9 +7,10 @@ import { generationFailureMessage } from '../model/requests/failures.ts'
 import { isAccountChangeError, settlementOf } from '../model/requests/settling.ts'
 import { failedAnswer, isGone, statusOf } from '../orders/answers.ts'
 import type { CreationDesk } from './creation-generation.ts'
-import { answerOf } from './outcome.ts'
+import { answerOf, isPassing } from './outcome.ts'
 
 const UNCLEAR = '提交结果待确认，请核对原请求'
+const ARCHIVED = '生成成功，已归档到我的作品'
 
 type Part<Body> = { key: string; body: Body; send(body: Body, key: string): Promise<GenerationJob> }
 
@@ -58,7 +59,7 @@ export function createVideoAttempt(
     if (job?.status === 'cancelled') throw new Error('任务已取消')
     const isThere = needs.project()?.outputs.some(({ job_id }) => job_id === jobId)
     if (!isThere) throw new Error(generationFailureMessage(job?.error))
-    say('生成成功，已归档到我的作品')
+    say(ARCHIVED)
     return 'over'
   }
 
@@ -68,9 +69,9 @@ export function createVideoAttempt(
     try {
       job = await cloud.job(jobId)
     } catch (error) {
-      const status = statusOf(error)
-      if (isAccountChangeError(error) || (status >= 400 && status < 500 && !isGone(error))) throw error
-      if (!isGone(error)) return undefined
+      const isUnread = statusOf(error) === 0 || isPassing(error)
+      if (isAccountChangeError(error) || !(isUnread || isGone(error))) throw error
+      if (isUnread) return undefined
     }
     signal.throwIfAborted()
     if (!job || job.status === 'failed' || job.status === 'cancelled') return end(jobId, job)
@@ -91,7 +92,7 @@ export function createVideoAttempt(
     async place<Body>({ key, body, send }: Part<Body>, mayOrder: boolean): Promise<string | undefined> {
       const orders = createSendOnce<GenerationJob>({
         snapshot,
-        newKey: () => crypto.randomUUID(),
+        newKey: () => key,
         store: {
           read: async () => (isRecorded ? { key, body: JSON.stringify(body), at: 0 } : null),
           write: () => record(),
@@ -125,7 +126,7 @@ export function createVideoAttempt(
       patch({ videoIntent: undefined, selectedOutputId: artifactId })
       await workspace.flush()
       signal.throwIfAborted()
-      say('生成成功，已归档到我的作品')
+      say(ARCHIVED)
     },
   }
 }

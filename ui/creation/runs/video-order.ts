@@ -1,11 +1,9 @@
-import { isKey, isRecord } from '#common/checks.ts'
 import { isCommerceMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { codeOf } from '#common/failure.ts'
 import type { CreationForm } from '../model/form/form.ts'
-import { type VideoIntent, voiceOverBody } from '../model/form/intents.ts'
+import { type VideoIntent, videoIntentOf, voiceOverBody } from '../model/form/intents.ts'
 import { creationJobBody } from '../model/form/job-body.ts'
-import { validateCreation } from '../model/form/validation/index.ts'
 import { cleanBridgeError } from '../model/requests/failures.ts'
 import { statusOf } from '../orders/answers.ts'
 import type { CreationDesk } from './creation-generation.ts'
@@ -13,30 +11,20 @@ import { createVideoAttempt } from './video-attempt.ts'
 
 type Attempt = ReturnType<typeof createVideoAttempt>
 
-/** The order that a project waits for. */
-function storedIntent({ draft }: CreationProject): VideoIntent | undefined {
-  const { videoIntent: intent } = draft
-  return isRecord(intent) && isKey(intent.key) && isRecord(intent.body) ? (intent as VideoIntent) : undefined
-}
-
 const UNSENT = '提交结果待确认，点击生成按钮可核对原请求'
 const SENT = '任务已提交，可在我的作品查看进度'
 
 /** Orders the video of the form, and finds out what has become of it. */
 export function createVideoOrder(desk: CreationDesk) {
-  const { needs, state, scope, hold, model, update } = desk
+  const { needs, state, scope, hold, readyModel, update } = desk
   const { cloud, api, notices, navigate, snapshot } = needs
   const say = (status: string) => state.set({ status })
 
   /** A new order; nothing when the form isn't ready for one. */
   function intentFor(project: CreationProject, form: CreationForm): VideoIntent | undefined {
-    const chosen = model(form)
-    const [problem] = validateCreation(project.mode, form, chosen)
-    if (problem || !chosen) {
-      notices.error(problem ?? '')
-      return undefined
-    }
-    const body = creationJobBody(project, form, chosen)
+    const model = readyModel(form)
+    if (!model) return undefined
+    const body = creationJobBody(project, form, model)
     return { key: needs.uuid(), body, voiceInput: voiceOverBody(project, form) }
   }
 
@@ -94,7 +82,7 @@ export function createVideoOrder(desk: CreationDesk) {
     if (state.read().running) return
     const project = needs.project()
     if (!project || !snapshot()?.user) return notices.error('请登录并选择创作项目')
-    const stored = storedIntent(project)
+    const stored = videoIntentOf(project)
     if (stored?.terminal) return say('请到我的作品查看任务状态；失败后可重试')
     const intent = stored ?? (resume ? undefined : intentFor(project, form))
     if (!intent) return
@@ -140,7 +128,7 @@ export function createVideoOrder(desk: CreationDesk) {
 
     async queryOriginal(): Promise<void> {
       const project = needs.project()
-      const intent = project && storedIntent(project)
+      const intent = project && videoIntentOf(project)
       if (!intent || state.read().running) return
       await (intent.terminal ? askAgain(project, intent) : generate(true))
     },
@@ -148,7 +136,7 @@ export function createVideoOrder(desk: CreationDesk) {
     /** Goes on with the order that the project waits for, as far as nothing has to be ordered for that. */
     async open(): Promise<void> {
       const project = needs.project()
-      const intent = project && storedIntent(project)
+      const intent = project && videoIntentOf(project)
       if (!intent) return
       if (isCommerceMode(project.mode)) return generate(true)
       if (!intent.jobId) return say(UNSENT)

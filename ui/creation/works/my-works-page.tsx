@@ -39,6 +39,11 @@ function Works(account: SessionScope) {
   const preview = useSyncExternalStore(previewer.subscribe, previewer.read)
   const [asked, setAsked] = useState<{ about: 'download' | 'delete'; work: WorksItem } | null>(null)
   const grid = useRef<HTMLUListElement>(null)
+  const turnTo = async (page: number) => {
+    if (loading) return
+    await list.turnTo(page)
+    grid.current?.parentElement?.scrollIntoView()
+  }
   const closeDialog = () => {
     setAsked(null)
     catchFocus(grid.current)
@@ -95,11 +100,7 @@ function Works(account: SessionScope) {
         {total > 0 && (
           <footer className="beside" aria-disabled={loading}>
             <span className="quiet">共 {total} 个作品</span>
-            <Pager
-              page={offset / WORKS_PER_PAGE + 1}
-              pages={Math.ceil(total / WORKS_PER_PAGE)}
-              onPage={page => !loading && void list.turnTo(page)}
-            />
+            <Pager page={offset / WORKS_PER_PAGE + 1} pages={Math.ceil(total / WORKS_PER_PAGE)} onPage={turnTo} />
           </footer>
         )}
       </div>

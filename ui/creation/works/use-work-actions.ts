@@ -5,14 +5,16 @@ import type { WorksItem } from '#common/creation/works.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'
 import { useShellBusy } from '#ui/frame/shell/mode-entries.ts'
 import { callCloud } from '../call-cloud.ts'
-import { roomyStorage } from '../model/projects/storage.ts'
+import { createUploadKeys } from '../cloud/upload-keys.ts'
 import { cleanBridgeError } from '../model/requests/failures.ts'
 import { workspaceActions } from '../workspace/actions.ts'
 import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
 import { isSignedIn } from './downloads.ts'
 import { authoriseWork, openWork } from './open-work.ts'
-import { retryWork } from './retry-work.ts'
+import { RETRY_KEYS, retryWork } from './retry-work.ts'
 import type { WorksList } from './works-list.ts'
+
+const retryKeys = createUploadKeys(RETRY_KEYS)
 
 /** What can be done with the works one at a time. All of it may outlive the page, which another project mounts anew. */
 export function useWorkActions(account: SessionScope, list: WorksList) {
@@ -52,7 +54,7 @@ export function useWorkActions(account: SessionScope, list: WorksList) {
       try {
         await retryWork(work, {
           userId: account.ownerId,
-          storage: roomyStorage(localStorage),
+          keys: retryKeys,
           ask: callCloud,
           trackRetriedJob: workspaceActions.trackRetriedJob,
         })

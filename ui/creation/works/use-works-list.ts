@@ -4,6 +4,7 @@ import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
 import { callCloud } from '../call-cloud.ts'
 import { localCoverOverride } from '../model/works/thumbnails.ts'
 import { workspaceActions } from '../workspace/actions.ts'
+import { draftStorage } from '../workspace/drafts/draft-storage.ts'
 import { GENERATED_SAVED } from './downloads.ts'
 import { createWorksList, type WorksList } from './works-list.ts'
 
@@ -12,7 +13,7 @@ const listOf = ({ ownerId }: SessionScope): WorksList =>
     ask: path => callCloud('GET', path),
     savedFiles: ids => getDesktopBridge().getSavedArtifacts({ ownerId, ids }),
     saveDraft: workspaceActions.flush,
-    withDraftCover: work => localCoverOverride(work, ownerId, localStorage),
+    withDraftCover: work => localCoverOverride(work, ownerId, draftStorage()),
   })
 
 /** Opening or deleting a project may mount the page anew. The fresh page goes on with the list that is on screen. */

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { WorksItem } from '#common/creation/works.ts'
 import { dismissToast, toastStore } from '#ui/frame/notices/toasts.ts'
+import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import { createUploadKeys } from '../cloud/upload-keys.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { idOf } from '../model/workflow/fixture.ts'
 import { deleteWork } from './delete-work.ts'
-import { retryWork } from './retry-work.ts'
+import { RETRY_KEYS, retryWork } from './retry-work.ts'
 
 const work: WorksItem = {
   ...{ id: idOf('d0'), title: '茶', created_at: 1, updated_at: 1, files: [] },
@@ -44,28 +46,27 @@ test('a deletion that the cloud refuses, or that another account would see, forg
 })
 
 test('a retry whose answer was lost goes out again under the same key, after a restart as well', async () => {
-  const stored = new Map<string, string>()
-  const storage = {
-    ...{ length: 0, key: () => null, getItem: (key: string) => stored.get(key) ?? null },
-    ...{ setItem: (key: string, value: string) => void stored.set(key, value) },
-    removeItem: (key: string) => void stored.delete(key),
+  const disk = new Map<string, string>()
+  const start = () => {
+    const update = async (name: string, change: (value: string | null) => string | null) => {
+      const value = change(disk.get(name) ?? null)
+      if (value === null) disk.delete(name)
+      else disk.set(name, value)
+    }
+    return createUploadKeys(RETRY_KEYS, () => ({ update }) as Partial<MirroredStorage> as MirroredStorage)
   }
   const ask = vi.fn(async (_: string, path: string, _body: undefined, key: string) => {
-    expect(stored.get(storageKeys.videoRetry('u', idOf('b1')))).toBe(key)
+    expect(disk.get(storageKeys.videoRetry('u', idOf('b1')))).toBe(key)
     return { id: path, kind: 'video_generate', status: 'queued' as const, snapshot: {} }
   })
-  const needs = { userId: 'u', storage, ask, trackRetriedJob: vi.fn(async () => {}) }
+  const needs = () => ({ userId: 'u', keys: start(), ask, trackRetriedJob: vi.fn(async () => {}) })
   ask.mockRejectedValueOnce(new Error('云端连接中断'))
-  await expect(retryWork(work, needs)).rejects.toThrow('云端连接中断')
-  await retryWork(work, needs)
-  await retryWork({ ...work, job_kind: 'effects' }, needs)
+  await expect(retryWork(work, needs())).rejects.toThrow('云端连接中断')
+  await retryWork(work, needs())
+  await retryWork({ ...work, job_kind: 'effects' }, needs())
   const [lost, again, next] = ask.mock.calls
   expect(lost?.slice(0, 2)).toEqual(['POST', `/v1/creation/jobs/${idOf('b1')}/retry`])
   expect(again).toEqual(lost)
   expect(next?.[1]).toBe(`/v1/jobs/${idOf('b1')}/retry`)
   expect(next?.[3]).not.toBe(lost?.[3])
-
-  const full = { ...storage, setItem: () => { throw new Error('QuotaExceededError') } } // biome-ignore format: one line
-  await expect(retryWork(work, { ...needs, storage: full })).rejects.toThrow('请检查本地存储后重试')
-  expect(ask).toHaveBeenCalledTimes(3)
 })

@@ -12,12 +12,12 @@ const upright = { width: 9, height: 16 }
 export function WorkPreview({ state, previewer }: { state: PreviewState; previewer: WorkPreviewer }) {
   const { work, file, url, error } = state
   const [dimensions, setDimensions] = useState(upright)
-  const back = useRef<HTMLButtonElement>(null)
+  const place = useRef<HTMLElement>(null)
   const isImage = isImageFile(file)
 
   useEffect(() => {
     const before = document.activeElement
-    back.current?.focus()
+    place.current?.focus()
     const onKey = ({ key, defaultPrevented }: KeyboardEvent) => {
       if (key === 'Escape' && !defaultPrevented && !document.fullscreenElement) previewer.close()
     }
@@ -30,9 +30,9 @@ export function WorkPreview({ state, previewer }: { state: PreviewState; preview
   }, [previewer])
 
   return (
-    <section className="work-preview" aria-label={isImage ? '图片预览' : '视频播放器'}>
+    <section ref={place} className="work-preview" tabIndex={-1} aria-label={isImage ? '图片预览' : '视频播放器'}>
       <header className="page-head">
-        <Tool ref={back} label="返回我的作品" onClick={previewer.close}>
+        <Tool label="返回我的作品" onClick={previewer.close}>
           <ArrowLeft className="icon" />
         </Tool>
         <h1 className="cut" title={work.title}>

@@ -1,5 +1,5 @@
 import { useRouter } from '@tanstack/react-router'
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { useSession } from '#ui/frame/session/session-context.ts'
 import { pageStorage } from '#ui/frame/storage/mirrored-storage.ts'
 import { callCloud } from '../call-cloud.ts'
@@ -9,9 +9,8 @@ import { ownerScope, storageKeys } from '../model/projects/storage.ts'
 import { createGeneration } from '../orders/generation.ts'
 import { GenerationContext } from '../orders/generation-context.ts'
 import { OrderProgress } from '../orders/order-progress.tsx'
+import { useSurroundings } from '../orders/surroundings.ts'
 import { QuickVideoProvider } from '../runs/quick-video-provider.tsx'
-import { useCreationWorkspace } from './creation-workspace.tsx'
-import { useSpeechCapabilities } from './speech-capabilities.tsx'
 import { useWorkflow } from './workflow.tsx'
 
 /** What all keys like this one begin with. */
@@ -23,24 +22,10 @@ const storage = {
   previews: () => pageStorage(prefixOf(storageKeys.voicePreview(''))),
 }
 
-/** What the orders need of the page around them, as it is when they ask. */
-function useSurroundings() {
-  const session = useSession()
-  const workflow = useWorkflow()
-  const workspace = useCreationWorkspace()
-  const speech = useSpeechCapabilities().state
-  const router = useRouter()
-  const now = { session, workflow, workspace, speech, router }
-  const latest = useRef(now)
-  useLayoutEffect(() => {
-    latest.current = now
-  })
-  return latest
-}
-
 /** Orders the steps of the open project and follows them; shows how far they are, over everything else. */
 export function CloudGenerationProvider({ children }: { children: ReactNode }) {
   const around = useSurroundings()
+  const router = useRouter()
   const [orders] = useState(() =>
     createGeneration({
       ...cloudApi,
@@ -52,7 +37,7 @@ export function CloudGenerationProvider({ children }: { children: ReactNode }) {
       workflow: () => around.current.workflow,
       workspace: () => around.current.workspace,
       speech: () => around.current.speech,
-      show: path => void around.current.router.navigate({ to: path, replace: true }),
+      show: path => void router.navigate({ to: path, replace: true }),
       assetsChanged,
     }),
   )

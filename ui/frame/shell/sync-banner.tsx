@@ -10,18 +10,16 @@ const sayFailed = (error: unknown) => toast.error(withoutTransportPrefix(message
 
 /** Says above the screen when the creation projects couldn't be read or stored. */
 export function SyncBanner({ path }: { path: string }) {
-  const { syncError, error, active, reload } = useCreationWorkspace()
+  const { syncError, error, reload } = useCreationWorkspace()
   const text = syncError || error
   if (!text || businessShellPaths.includes(path) || isGrowth(path)) return null
   return (
     <div className="sync-banner" role="alert">
       <CircleAlert className="icon" />
       {text}
-      {active && (
-        <Button variant="link" className="push" onClick={() => reload().catch(sayFailed)}>
-          重新读取
-        </Button>
-      )}
+      <Button variant="link" className="push" onClick={() => reload().catch(sayFailed)}>
+        重新读取
+      </Button>
     </div>
   )
 }

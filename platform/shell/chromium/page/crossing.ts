@@ -24,7 +24,6 @@ export default function createCrossing(
   onExpose?: (name: string, value: unknown) => void,
 ) {
   // Taken now: the page may replace any of these later.
-  const Later = Promise
   const Envelope = CustomEvent
   const dispatch = document.dispatchEvent.bind(document)
   const detailOf = Object.getOwnPropertyDescriptor(Envelope.prototype, 'detail')?.get
@@ -63,7 +62,7 @@ export default function createCrossing(
         return null
       }
       if (isPromise(member as object)) {
-        Later.resolve(member).then(
+        Promise.resolve(member).then(
           result => post({ type: 'resolve', id, ...pack(result) }),
           error => post({ type: 'reject', id, ...failure(error) }),
         )
@@ -84,7 +83,7 @@ export default function createCrossing(
       owner[steps.at(-1) ?? ''] =
         kind === 'function'
           ? (...values: unknown[]) => call(id, values)
-          : new Later((resolve, reject) => promises.set(id, { resolve, reject }))
+          : new Promise((resolve, reject) => promises.set(id, { resolve, reject }))
     }
     return root.value
   }

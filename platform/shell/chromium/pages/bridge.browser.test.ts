@@ -63,7 +63,7 @@ test('listeners hear events, and what they return comes back', async () => {
   await page.run('stop()')
   page.send('news', 2)
   expect(await page.run('desk.echo(0).then(() => heard)')).toEqual([1])
-  expect(await page.run('try { desk.onNews(1) } catch (error) { `${error.name} ${error.message}` }')).toBe(
+  expect(await page.run('try { desk.onNews(1) } catch (error) { [error.name, error.message].join(" ") }')).toBe(
     'TypeError 订阅无效',
   )
 })

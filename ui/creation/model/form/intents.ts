@@ -1,4 +1,4 @@
-import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { isKey, isRecord, type PlainRecord } from '#common/checks.ts'
 import type { GenerationRequest } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { CreationForm, Material } from './form.ts'
@@ -22,6 +22,16 @@ export type PromptIntent = {
   fingerprint: string
   body: { project_id: string; text: string; model_id: string; context: string }
 }
+
+const isRequest = (value: unknown) => isRecord(value) && isKey(value.key) && isRecord(value.body)
+
+/** The video that a project's draft waits for. */
+export const videoIntentOf = ({ draft: { videoIntent: intent } }: Pick<CreationProject, 'draft'>) =>
+  isRequest(intent) ? (intent as VideoIntent) : undefined
+
+/** The prompt that it waits for. */
+export const promptIntentOf = ({ draft: { promptIntent: intent } }: Pick<CreationProject, 'draft'>) =>
+  isRequest(intent) ? (intent as PromptIntent) : undefined
 
 /** The voice-over of a form that speaks its own text. */
 export const voiceOverBody = (

@@ -1,0 +1,76 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, test } from 'vitest'
+import { bounds, html, startShell } from '../fixture.ts'
+
+const screenServer = '/usr/bin/Xvfb'
+
+/** The X server picks a free display and tells its number. */
+async function startScreen() {
+  const child = spawn(screenServer, ['-displayfd', '1', '-screen', '0', '1920x1080x24'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  const number = await new Promise<string>(resolve => child.stdout.once('data', data => resolve(String(data).trim())))
+  process.env.DISPLAY = `:${number}`
+  return child
+}
+
+/** The window under this title as the X server has it, with everything in it. */
+function systemWindow(title: string) {
+  const id = execFileSync('xdotool', ['search', '--name', `^${title}$`], { encoding: 'utf8' }).trim()
+  const text = execFileSync('xwininfo', ['-all', '-id', id], { encoding: 'utf8' })
+  const [, x, y, width, height] =
+    /Absolute upper-left X: +(-?\d+)[\s\S]*Absolute upper-left Y: +(-?\d+)[\s\S]*Width: (\d+)[\s\S]*Height: (\d+)/.exec(
+      text,
+    ) ?? []
+  return { isShown: text.includes('Map State: IsViewable'), area: [x, y, width, height].map(Number) }
+}
+
+test.skipIf(!existsSync(screenServer))(
+  'with a display, windows show themselves when told and hold their views',
+  async () => {
+    const screen = await startScreen()
+    const setting = await startShell({ headless: false })
+    const foreign = createServer((_, response) =>
+      response.setHeader('content-type', 'text/html').end('<title>helper</title>'),
+    )
+    await new Promise<void>(resolve => foreign.listen(0, '127.0.0.1', resolve))
+    const { shell } = setting
+    try {
+      shell.partition().serve('app', async () => html('<title>workbench</title>'))
+      const window = await shell.createWindow({ bounds, show: false })
+      await window.page.load('app://ui/')
+      await expect.poll(() => systemWindow('workbench')).toEqual({ isShown: false, area: [40, 30, 900, 600] })
+      window.show()
+      await expect.poll(() => systemWindow('workbench').isShown).toBe(true)
+
+      const view = await shell.createView({ partition: 'persist:helper' })
+      await view.page.load(`http://127.0.0.1:${(foreign.address() as AddressInfo).port}/`)
+      expect(systemWindow('helper').isShown).toBe(false)
+      view.place({ x: 300, y: 44, width: 500, height: 400 })
+      window.add(view)
+      await expect.poll(() => systemWindow('helper')).toEqual({ isShown: true, area: [340, 74, 500, 400] })
+      view.place({ x: 200, y: 100, width: 300, height: 200 })
+      await expect.poll(() => view.page.run('[innerWidth, innerHeight]')).toEqual([300, 200])
+      window.remove(view)
+      await expect.poll(() => systemWindow('helper').isShown).toBe(false)
+
+      const card = await shell.createWindow({
+        bounds: { ...bounds, width: 1080, height: 1440 },
+        hidden: true,
+        partition: 'card',
+      })
+      await card.page.load('data:text/html,card')
+      expect(await card.page.capture()).toBeTruthy()
+      const closed = new Promise<void>(resolve => window.on('closed', resolve))
+      execFileSync('xdotool', ['search', '--name', '^workbench$', 'windowclose'])
+      await closed
+    } finally {
+      await setting.end()
+      foreign.close()
+      screen.kill()
+    }
+  },
+)

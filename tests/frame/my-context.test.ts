@@ -1,0 +1,36 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { journey } from '../support/journey.ts'
+
+async function openContext(page: Page) {
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByRole('menuitem', { name: '我的资料' }).click()
+}
+
+journey('what the user tells about the business is never left behind unsaved', async ({ program }) => {
+  await program.signIn()
+  await openContext(program.page)
+  await program.page.getByLabel('IP 名称').fill('小满面包房')
+  await program.page.getByRole('link', { name: '直播获客' }).click()
+  await program.page.getByRole('button', { name: '保存后继续' }).click()
+  await program.page.getByRole('heading', { name: '直播获客', exact: true }).waitFor()
+
+  await program.restart()
+  const { page, dialogs } = program
+  await openContext(page)
+  await expect.poll(() => page.getByLabel('IP 名称').inputValue()).toBe('小满面包房')
+  await page.getByRole('button', { name: '新增分类' }).click()
+  await page.getByLabel('分类名称').fill('品牌故事')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: '品牌故事' }).waitFor()
+
+  await page.getByLabel('内容').fill('从街边小店做起')
+  await dialogs.hold()
+  await program.call('close')
+  await expect.poll(async () => (await dialogs.log()).at(-1)).toMatchObject({ dialog: 'message' })
+  await dialogs.answer('message', '留在此页')
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await page.getByText('已保存', { exact: true }).waitFor()
+  await program.call('close')
+  expect(await program.ended).toBe(0)
+})
