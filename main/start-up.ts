@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url'
 import type { AccountSnapshot } from '#common/account.ts'
 import { bridgeEvents } from '#common/bridge/events.ts'
 import { codeOf } from '#common/failure.ts'
-import { product, webSiteOrigins } from '#common/product.ts'
+import { product } from '#common/product.ts'
 import { pause } from '#common/waiting.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import { type AccountSession, createAuth } from './account/session.ts'
@@ -246,9 +246,8 @@ async function start({ shell, files, process }: Program): Promise<void> {
   services.updater.start()
 }
 
-/** The page of a development run talks of another cloud than the one it was built for. */
-const developmentArguments = (origin: string | null) =>
-  origin ? { cloudApiBase: origin, webSite: webSiteOrigins[0] } : undefined
+/** In a development run one local service stands for the cloud and for the web site that the page was built for. */
+const developmentArguments = (origin: string | null) => (origin ? { cloudApiBase: origin, webSite: origin } : undefined)
 
 /** What a change of identity means for everything that belongs to an account. */
 function followSession({

@@ -1,24 +1,36 @@
 import { expect } from 'vitest'
+import { productionApiOrigin } from '#common/product.ts'
 import { address, browserJourney } from './browser.ts'
+
+const url = 'https://work.weixin.qq.com/kfid/kfc-example'
+const items = ['presales', 'aftersales'].map(role => ({ role, available: true, url }))
 
 browserJourney('an ordinary browser opens the interface and says what needs the program', async ({ page }) => {
   const errors: Error[] = []
   page.on('pageerror', error => errors.push(error))
-  await page.route('https://api.morvia.example/v1/support/entries*', route => route.fulfill({ json: { items: [] } }))
+  await page.route(`${productionApiOrigin}/v1/support/**`, route =>
+    route.fulfill(route.request().url().includes('/qr/') ? { path: 'icons/morvia-desktop.png' } : { json: { items } }),
+  )
   await page.goto(`${address}index.html`)
   await page.getByText('今天，想创作什么内容？').waitFor()
-  const me = page.getByRole('button', { name: '我的' })
+  for (const name of ['直播获客', '海报获客', '公号获客', 'AI客服', '生意帮手', '工作台']) {
+    await page.locator('.side .row', { hasText: name }).first().click()
+  }
 
   for (const [entry, sentence] of [
     ['检查更新', '请在桌面客户端检查更新'],
     ['我的资料', '请登录后管理上下文。'],
     ['账号信息', '请在桌面客户端登录后查看账号信息。'],
   ] as const) {
-    await me.click()
+    await page.getByRole('button', { name: '我的' }).click()
     await page.getByRole('menu').getByText('界面预览').waitFor()
     await page.getByRole('menuitem', { name: entry }).click()
     await page.getByText(sentence, { exact: true }).waitFor()
   }
-  expect(await page.title()).toContain('Morvia AI')
+
+  // Customer service is there for everybody: the page asks the cloud itself.
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByRole('menuitem', { name: '联系客服' }).click()
+  await page.locator(`img[src^="${productionApiOrigin}/v1/support/qr/aftersales.png"]`).waitFor()
   expect(errors).toEqual([])
 })

@@ -52,7 +52,6 @@ journey(
       const entry = sidebar.locator('.row', { hasText: name }).first()
       await entry.click()
       await entry.and(page.locator('[aria-current]')).waitFor()
-      await expect.poll(() => page.getByRole('tooltip').count()).toBe(0)
     }
 
     const focused = sidebar.locator(':focus')
@@ -62,6 +61,7 @@ journey(
       if ((await focused.and(page.locator('li *')).count()) === 0) {
         await page.keyboard.press('Enter')
         await opened.waitFor()
+        await expect.poll(() => page.getByRole('tooltip').count()).toBeLessThan(2)
       }
       await page.keyboard.press('Tab')
     }

@@ -23,6 +23,10 @@ export type ProgramOptions = {
   /** Stands for the user's home and application-data folders; what lies there survives `restart`. */
   home?: string
   cloud?: LocalCloud
+  /** The time of the program's own cloud. */
+  clock?: () => number
+  /** Holds the built program in dist/: the repository, or a copy of what was built. */
+  folder?: string
   env?: Record<string, string>
 }
 
@@ -33,9 +37,9 @@ export async function startProgram(options: ProgramOptions = {}) {
   const home = options.home ?? mkdtempSync(join(tmpdir(), 'morvia-home-'))
   const codes = new Map<string, string>()
   const ownFolder = options.cloud ? null : mkdtempSync(join(tmpdir(), 'morvia-cloud-'))
+  const onSms = (to: string, code: string) => void codes.set(to, code)
   const cloud =
-    options.cloud ??
-    (await createLocalCloud({ folder: ownFolder ?? '', samples, onSms: (to, code) => codes.set(to, code) }))
+    options.cloud ?? (await createLocalCloud({ folder: ownFolder ?? '', samples, clock: options.clock, onSms }))
   const userData = join(home, 'data', product.userDataFolder)
   const downloads = join(home, 'Downloads')
   mkdirSync(downloads, { recursive: true })
@@ -46,7 +50,7 @@ export async function startProgram(options: ProgramOptions = {}) {
     // What an earlier run left would lead to its dead browser.
     rmSync(join(userData, 'chromium/DevToolsActivePort'), { force: true })
     const socket = `${process.pid}-${Math.random().toString(36).slice(2)}`
-    const child = spawnProgram({ home, socket, origin: cloud.origin, env: options.env })
+    const child = spawnProgram({ ...options, home, socket, origin: cloud.origin })
     const ended = new Promise<number | null>(resolve => child.once('exit', code => resolve(code)))
     const early = ended.then(code => {
       throw new Error(`The program ended with code ${code}`)
@@ -150,11 +154,11 @@ export async function startProgram(options: ProgramOptions = {}) {
 
 export type RunningProgram = Awaited<ReturnType<typeof startProgram>>
 
-type Launch = { home: string; socket?: string; origin: string; env?: Record<string, string> | undefined }
+type Launch = Pick<ProgramOptions, 'folder' | 'env'> & { home: string; socket?: string; origin: string }
 
 /** One start of the program, without waiting for its window. */
-export function spawnProgram({ home, socket, origin, env }: Launch): ChildProcess {
-  return spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/program.js')], {
+export function spawnProgram({ home, socket, origin, folder = root, env }: Launch): ChildProcess {
+  return spawn(process.execPath, ['--enable-source-maps', join(folder, 'dist/program.js')], {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
       ...process.env,

@@ -44,6 +44,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   const schemes = ['file']
   const windows = new Map<Page, WindowHandle>()
   const views = new Map<View, ViewHandle>()
+  /** What has to end with the program. */
   const closers: (() => void)[] = []
 
   let userData = join(folders.appData, 'desktop-shell')
@@ -52,6 +53,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   let leaving: Promise<never> | null = null
   let quitRule = (): 'go' | 'hold' => 'go'
   let endsWithoutWindows = true
+  let quitting = false
   let failed = false
 
   const sockets = createSocketDesk()
@@ -77,7 +79,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     debug: !!options.debug,
     onGone(code) {
       failed = code !== 0
-      if (failed) console.error('浏览器意外退出，程序即将结束。Chromium has ended unexpectedly.')
+      if (failed) console.error('浏览器意外退出，程序即将结束')
       setTimeout(() => exit(1), LAST_WORK_MS).unref()
       leave()
     },
@@ -89,6 +91,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     rehearsal,
     systemId: owner => windows.get(owner.page)?.system?.id ?? null,
   })
+  closers.push(dialogs.dismissAll)
   const menu = createMenu({
     quit,
     about: () => void dialogs.message(null, { title: about.name, message: about.name, detail: about.version }),
@@ -116,6 +119,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
 
   /** The windows go first, each after its page's consent; the last one's end ends the program. */
   function quit() {
+    quitting = true
     const open = shownWindows()
     for (const { window } of open) window.close()
     if (open.length === 0) leave()
@@ -127,21 +131,20 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     leaving ??= browsers.end().then(async () => {
       if (server) (await server).close()
       for (const close of closers) close()
-      return process.exit(failed ? 1 : code)
+      return process.exit(failed ? code || 1 : code)
     })
     return leaving
   }
 
   async function open(browser: Browser, page: PageOptions, scripts: PageScript[]) {
     const partition = partitions.partition(page.partition)
-    const { system, ...target } = await browsers.openWindow(browser, await partition.contextIn(browser))
-    const handle = await openPage({ browser, ...target }, partition, page, scripts, {
+    const blank = await browsers.blankWindow(browser, await partition.contextIn(browser))
+    return openPage({ browser, ...blank }, partition, page, scripts, {
       system: { platform: process.platform, arch: process.arch },
       claimSocket: sockets.claim,
       call: channels.call,
       question: channels.question,
     })
-    return { handle, system }
   }
 
   return {
@@ -183,18 +186,19 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     partition: partitions.partition,
     async createWindow(wanted): Promise<Window> {
       const browser = await (wanted.hidden ? browsers.offscreen() : browsers.of(wanted.partition ?? ''))
-      const { handle, system } = await open(browser, wanted, wanted.hidden ? [] : ['window-frame'])
-      const opened = await openWindow(handle, system, { ...wanted, views: view => views.get(view) })
+      const handle = await open(browser, wanted, wanted.hidden ? [] : ['window-frame'])
+      const opened = await openWindow(handle, { ...wanted, views: view => views.get(view) })
       windows.set(handle.page, opened)
       opened.window.on('closed', () => {
         windows.delete(handle.page)
-        if (!opened.isHidden && endsWithoutWindows && shownWindows().length === 0) leave()
+        const isLast = !opened.isHidden && shownWindows().length === 0
+        if (isLast && (endsWithoutWindows || quitting)) leave()
       })
       return opened.window
     },
     async createView(wanted) {
-      const { handle, system } = await open(await browsers.of(wanted.partition ?? ''), wanted, [])
-      const opened = openView(handle, system)
+      const handle = await open(await browsers.of(wanted.partition ?? ''), wanted, [])
+      const opened = openView(handle, displays.scale)
       views.set(opened.view, opened)
       handle.page.on('closed', () => views.delete(opened.view))
       return opened.view
@@ -205,7 +209,9 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     displays: displays.displays,
     cursor: displays.cursor,
     onDisplays: displays.onDisplays,
-    ...dialogs,
+    openDialog: dialogs.openDialog,
+    saveDialog: dialogs.saveDialog,
+    message: dialogs.message,
     ...opening,
     copy: workshop.copy,
     recode: workshop.recode,

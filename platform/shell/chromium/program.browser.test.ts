@@ -87,6 +87,17 @@ test('a program that runs for tests is open to Playwright and to its socket', as
   expect(await program.ended).toBe(3)
 })
 
+test('a program that was killed starts again at once', async () => {
+  const killed = run('d')
+  await killed.said('ready')
+  killed.child.kill('SIGKILL')
+  await killed.ended
+  const program = run('d')
+  await program.said('ready')
+  program.child.kill('SIGTERM')
+  expect(await program.ended).toBe(3)
+})
+
 test('when the browser dies the program saves its work and ends with a clear line', async () => {
   const program = run('c')
   await program.said('ready')

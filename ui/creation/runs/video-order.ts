@@ -30,6 +30,7 @@ export function createVideoOrder(desk: CreationDesk) {
 
   /** Makes the voice-over of the form's text first. False when there is none for now. */
   async function addVoiceOver(attempt: Attempt, mayOrder: boolean): Promise<boolean> {
+    const signal = scope()
     const { key, voiceInput, voiceJobId } = attempt.intent()
     const part = { key: `${key}-voice`, body: voiceInput, send: cloud.create }
     const jobId = voiceJobId ?? (await attempt.place(part, mayOrder))
@@ -41,6 +42,7 @@ export function createVideoOrder(desk: CreationDesk) {
     const job = await attempt.follow(jobId, () => '正在生成配音…')
     if (!job) return false
     const { asset, url } = await cloud.media(job.artifact_id)
+    signal.throwIfAborted()
     const { id, duration, expires_at } = asset
     const { voiceId, speechText } = state.read().form
     if (voiceId === voiceInput.reference_id && speechText === voiceInput.text)

@@ -1,24 +1,25 @@
 import { Link } from '@tanstack/react-router'
 import { RefreshCw } from 'lucide-react'
-import { useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { SessionScope } from '#common/account.ts'
 import type { WorksItem } from '#common/creation/works.ts'
 import { Button, EmptyFace, FailedFace, Pager, Tool } from '#ui/frame/parts/index.ts'
 import { useSession } from '#ui/frame/session/session-context.ts'
+import { useStore } from '#ui/frame/session/store.ts'
 import { catchFocus } from '#ui/frame/shell/shell-effects.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
 import { useDownloadQueue } from '../workspace/download-queue.tsx'
-import { AuthorisationNotice } from './authorisation-notice.tsx'
-import { describeWork } from './card.ts'
-import { DeleteDialog } from './delete-dialog.tsx'
-import { DownloadDialog } from './download-dialog.tsx'
-import { DownloadFolderSettings } from './download-folder.tsx'
-import { createWorkPreviewer } from './preview.ts'
-import { useWorkActions } from './use-work-actions.ts'
+import { AuthorisationNotice } from './actions/authorisation-notice.tsx'
+import { DeleteDialog } from './actions/delete-dialog.tsx'
+import { useWorkActions } from './actions/use-work-actions.ts'
+import { describeWork } from './card/card.ts'
+import { WaitingCard, WorkCard } from './card/work-card.tsx'
+import { DownloadDialog } from './downloads/download-dialog.tsx'
+import { DownloadFolderSettings } from './downloads/download-folder.tsx'
+import { createWorkPreviewer } from './preview/preview.ts'
+import { WorkPreview } from './preview/work-preview.tsx'
 import { useWorksList } from './use-works-list.ts'
-import { WaitingCard, WorkCard } from './work-card.tsx'
-import { WorkPreview } from './work-preview.tsx'
 import { WorksFilters } from './works-filters.tsx'
 import { WORKS_PER_PAGE, type WorksListState } from './works-list.ts'
 import './works.css'
@@ -35,8 +36,8 @@ function Works(account: SessionScope) {
   const { projects } = useCreationWorkspace()
   const { tasks } = useDownloadQueue()
   const { locked, retrying, edit, retry } = useWorkActions(account, list)
-  const [previewer] = useState(() => createWorkPreviewer({ shelf: list.read, media: cloudApi.media }))
-  const preview = useSyncExternalStore(previewer.subscribe, previewer.read)
+  const [previewer] = useState(() => createWorkPreviewer({ shelf: list.store.read, media: cloudApi.media }))
+  const { preview } = useStore(previewer.store)
   const [asked, setAsked] = useState<{ about: 'download' | 'delete'; work: WorksItem } | null>(null)
   const grid = useRef<HTMLUListElement>(null)
   const turnTo = async (page: number) => {
@@ -44,14 +45,13 @@ function Works(account: SessionScope) {
     await list.turnTo(page)
     grid.current?.parentElement?.scrollIntoView()
   }
-  const closeDialog = () => {
-    setAsked(null)
-    catchFocus(grid.current)
-  }
+  const closeDialog = () => setAsked(null)
+  // A deleted work takes the button along that had the focus.
+  useEffect(() => (asked ? () => catchFocus(grid.current) : undefined), [asked])
 
   return (
     <>
-      {preview && <WorkPreview state={preview} previewer={previewer} />}
+      {preview && <WorkPreview {...{ preview, previewer }} />}
       <div className="works" hidden={preview !== null}>
         <header className="page-head">
           <h1>我的作品</h1>
@@ -99,7 +99,9 @@ function Works(account: SessionScope) {
         )}
         {total > 0 && (
           <footer className="beside" aria-disabled={loading}>
-            <span className="quiet">共 {total} 个作品</span>
+            <span className="quiet" role="status">
+              共 {total} 个作品
+            </span>
             <Pager page={offset / WORKS_PER_PAGE + 1} pages={Math.ceil(total / WORKS_PER_PAGE)} onPage={turnTo} />
           </footer>
         )}

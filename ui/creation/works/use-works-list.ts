@@ -1,11 +1,12 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState } from 'react'
 import type { SessionScope } from '#common/account.ts'
 import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { useStore } from '#ui/frame/session/store.ts'
 import { callCloud } from '../call-cloud.ts'
 import { localCoverOverride } from '../model/works/thumbnails.ts'
 import { workspaceActions } from '../workspace/actions.ts'
 import { draftStorage } from '../workspace/drafts/draft-storage.ts'
-import { GENERATED_SAVED } from './downloads.ts'
+import { GENERATED_SAVED } from './downloads/downloads.ts'
 import { createWorksList, type WorksList } from './works-list.ts'
 
 const listOf = ({ ownerId }: SessionScope): WorksList =>
@@ -26,7 +27,7 @@ export function useWorksList({ ownerId, generation }: SessionScope) {
   const [list] = useState(() =>
     shown?.ownerId === ownerId && shown.generation === generation ? shown.list : listOf({ ownerId, generation }),
   )
-  const state = useSyncExternalStore(list.subscribe, list.read)
+  const state = useStore(list.store)
   useEffect(() => {
     shown = { ownerId, generation, list }
     const stop = list.start()

@@ -40,13 +40,13 @@ function listOf(cloud: { works: WorksItem[] }, saved = 0) {
 test('what is left to save is found among all works, 130 of them here', async () => {
   const { list, offsets } = listOf({ works: works(130) }, 125)
   await list.filter('completed')
-  expect(list.read()).toMatchObject({ total: 130, works: { length: 20 }, now: START / 1000 + 100 })
+  expect(list.store.read()).toMatchObject({ total: 130, works: { length: 20 }, now: START / 1000 + 100 })
   await list.showUnsaved(true)
   expect(offsets()).toEqual(['0', '0', '50', '100'])
-  expect(list.read().total).toBe(5)
-  expect(list.read().works.map(({ title }) => title)).toEqual([125, 126, 127, 128, 129].map(n => `作品 ${n}`))
+  expect(list.store.read().total).toBe(5)
+  expect(list.store.read().works.map(({ title }) => title)).toEqual([125, 126, 127, 128, 129].map(n => `作品 ${n}`))
   await list.filter('all')
-  expect(list.read()).toMatchObject({ total: 130, unsaved: false })
+  expect(list.store.read()).toMatchObject({ total: 130, unsaved: false })
 })
 
 test('a slow answer to an earlier question changes nothing', async () => {
@@ -58,24 +58,24 @@ test('a slow answer to an earlier question changes nothing', async () => {
   await list.search(' 茶 ')
   answer({ items: [], total: 0, server_time: 1 })
   await first
-  expect(list.read()).toMatchObject({ keyword: '茶', total: 30, loading: false })
+  expect(list.store.read()).toMatchObject({ keyword: '茶', total: 30, loading: false })
 })
 
 test('when the last page runs empty, the one before it is shown', async () => {
   const cloud = { works: works(21) }
   const { list } = listOf(cloud)
   await list.turnTo(2)
-  expect(list.read().works).toHaveLength(1)
+  expect(list.store.read().works).toHaveLength(1)
   cloud.works = works(20)
   await list.remove(work(20).id)
-  expect(list.read()).toMatchObject({ offset: 0, total: 20, works: { length: 20 } })
+  expect(list.store.read()).toMatchObject({ offset: 0, total: 20, works: { length: 20 } })
 
   // The same when somebody else has deleted them.
   cloud.works = works(41)
   await list.turnTo(3)
   cloud.works = works(3)
   await list.refreshQuietly()
-  expect(list.read()).toMatchObject({ offset: 0, total: 3, works: { length: 3 } })
+  expect(list.store.read()).toMatchObject({ offset: 0, total: 3, works: { length: 3 } })
 })
 
 test('a list that is shown keeps itself up to date, and outlives a failed reading', async () => {
@@ -86,9 +86,9 @@ test('a list that is shown keeps itself up to date, and outlives a failed readin
   cloud.works = works(2)
   ask.mockRejectedValueOnce(new Error("Error invoking remote method 'dovrel:x': Error: 云端连接中断"))
   await vi.advanceTimersByTimeAsync(30_000)
-  expect(list.read()).toMatchObject({ works: { length: 1 }, error: '云端连接中断' })
+  expect(list.store.read()).toMatchObject({ works: { length: 1 }, error: '云端连接中断' })
   await vi.advanceTimersByTimeAsync(30_000)
-  expect(list.read()).toMatchObject({ works: { length: 2 }, error: '', now: START / 1000 + 160 })
+  expect(list.store.read()).toMatchObject({ works: { length: 2 }, error: '', now: START / 1000 + 160 })
 
   // A reading that takes longer than the pause between two isn't given up for the next.
   let answer = (_: unknown) => {}
@@ -96,7 +96,7 @@ test('a list that is shown keeps itself up to date, and outlives a failed readin
   await vi.advanceTimersByTimeAsync(90_000)
   answer({ items: works(3), total: 3, server_time: 1 })
   await vi.advanceTimersByTimeAsync(0)
-  expect(list.read().total).toBe(3)
+  expect(list.store.read().total).toBe(3)
   stop()
   const calls = ask.mock.calls.length
   await vi.advanceTimersByTimeAsync(90_000)
@@ -107,5 +107,5 @@ test('a cloud that has no works service yet says so', async () => {
   const { list, ask } = listOf({ works: [] })
   ask.mockRejectedValueOnce(new CloudCallError({ status: 404, message: 'Not Found' }))
   await list.refresh()
-  expect(list.read()).toMatchObject({ error: '作品列表服务尚未更新，请稍后重试。', loading: false })
+  expect(list.store.read()).toMatchObject({ error: '作品列表服务尚未更新，请稍后重试。', loading: false })
 })

@@ -1,5 +1,6 @@
 import type { SavedArtifact } from '#common/bridge/records.ts'
 import type { WorksItem, WorksPage } from '#common/creation/works.ts'
+import { createStore } from '#ui/frame/session/store.ts'
 import { CloudCallError } from '../call-cloud.ts'
 import { cleanBridgeError } from '../model/requests/failures.ts'
 import { isWorkDownloaded } from '../model/works/files.ts'
@@ -34,8 +35,6 @@ export type WorksListState = {
 
 export type WorksList = ReturnType<typeof createWorksList>
 
-const begin = { works: [], total: 0, offset: 0, unsaved: false, saved: new Map(), refreshes: 0, error: '' }
-
 const failure = (error: unknown) =>
   error instanceof CloudCallError && error.status === 404
     ? '作品列表服务尚未更新，请稍后重试。'
@@ -54,22 +53,20 @@ export function createWorksList(needs: {
   clock?(): number
 }) {
   const { ask, savedFiles, saveDraft, withDraftCover, clock = Date.now } = needs
-  let state: WorksListState = { ...begin, keyword: '', status: 'all', loading: true, now: clock() / 1000 }
+  const store = createStore<WorksListState>({
+    ...{ works: [], total: 0, offset: 0, keyword: '', status: 'all', unsaved: false, saved: new Map() },
+    ...{ refreshes: 0, loading: true, error: '', now: clock() / 1000 },
+  })
+  const { set } = store
   /** How far the cloud's clock is ahead of this machine's, in seconds. */
   let ahead = 0
   const now = () => clock() / 1000 + ahead
   /** Only the newest load writes. */
   let newest = 0
   let running = false
-  const listeners = new Set<() => void>()
-
-  function set(change: Partial<WorksListState>) {
-    state = { ...state, ...change }
-    for (const listener of listeners) listener()
-  }
 
   async function readPages(isNewest: () => boolean): Promise<WorksPage> {
-    const { keyword, status, offset, unsaved } = state
+    const { keyword, status, offset, unsaved } = store.read()
     async function page(from: number, size?: number) {
       const answer = parseWorksPage(await ask(worksPageUrl(from, keyword, status, size)))
       ahead = answer.server_time - clock() / 1000
@@ -109,7 +106,7 @@ export function createWorksList(needs: {
       const works = items.map(withDraftCover)
       const saved = await readSaved(works, isNewest)
       if (!isNewest()) return
-      const { offset, unsaved } = state
+      const { offset, unsaved, refreshes } = store.read()
       const left = unsaved ? works.filter(work => !isWorkDownloaded(work, saved)) : works
       const shown = unsaved
         ? { works: left.slice(offset, offset + WORKS_PER_PAGE), total: left.length }
@@ -118,7 +115,7 @@ export function createWorksList(needs: {
       if (shown.works.length === 0 && offset > lastPageOf(shown.total))
         return await load({ offset: lastPageOf(shown.total) }, quietly)
       running = false
-      set({ ...shown, saved, now: now(), refreshes: state.refreshes + 1, loading: false, error: '' })
+      set({ ...shown, saved, now: now(), refreshes: refreshes + 1, loading: false, error: '' })
     } catch (error) {
       if (!isNewest()) return
       running = false
@@ -127,15 +124,11 @@ export function createWorksList(needs: {
   }
 
   return {
-    read: () => state,
-    subscribe(listener: () => void) {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    store,
 
     /** Reads the list and keeps it up to date until the answered function is called. */
     start() {
-      void load({}, state.works.length > 0)
+      void load({}, store.read().works.length > 0)
       const clockTimer = setInterval(() => set({ now: now() }), CLOCK_MS)
       const refreshTimer = setInterval(() => !running && void load({}, true), REFRESH_MS)
       return () => {
@@ -156,9 +149,10 @@ export function createWorksList(needs: {
 
     /** Takes out a work that was deleted. */
     remove(id: string) {
-      const total = Math.max(0, state.total - 1)
-      const offset = Math.min(state.offset, lastPageOf(total))
-      return load({ works: state.works.filter(work => work.id !== id), total, offset }, true)
+      const { works, total, offset } = store.read()
+      const left = Math.max(0, total - 1)
+      const shown = works.filter(work => work.id !== id)
+      return load({ works: shown, total: left, offset: Math.min(offset, lastPageOf(left)) }, true)
     },
   }
 }

@@ -1,8 +1,8 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useSyncExternalStore } from 'react'
 import { useSession } from '#ui/frame/session/session-context.ts'
-import { DownloadList } from '../works/download-list.tsx'
-import { downloads, followAccount } from '../works/downloads.ts'
-import type { DownloadQueue, DownloadTask } from '../works/queue.ts'
+import { DownloadList } from '../works/downloads/download-list.tsx'
+import { downloads, followAccount } from '../works/downloads/downloads.ts'
+import type { DownloadQueue, DownloadTask } from '../works/downloads/queue.ts'
 
 type Downloads = { tasks: readonly DownloadTask[]; enqueue: DownloadQueue['enqueue'] }
 

@@ -1,5 +1,5 @@
 import { ChevronDown, Headset, Image, LayoutGrid, Newspaper, PanelLeftClose, PanelLeftOpen, Radio } from 'lucide-react'
-import { useId, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useId, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { PersonaPortrait } from '../drawings/index.ts'
 import { NavLink } from './nav-link.tsx'
@@ -25,6 +25,11 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
   useLayoutEffect(() => {
     if (nav.current) nav.current.scrollTop = navigationState.navScrollTop
   }, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is current follows from the path
+  useEffect(() => {
+    const current = nav.current?.querySelector('[aria-current="page"], [aria-current="step"]')
+    bringIntoView(current?.closest('ol, ul') ?? current)
+  }, [path])
 
   const entry = { collapsed: rail, disabled: shellBusy }
   const collapse = () => onExpand(false)
@@ -99,6 +104,9 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
   )
 }
 
+/** A list that opens at the sidebar's end would lie below what is seen of it. */
+const bringIntoView = (element: Element | null | undefined) => element?.scrollIntoView({ block: 'nearest' })
+
 function Toggle({ rail, onExpand }: { rail: boolean; onExpand(expanded: boolean): void }) {
   const name = rail ? '展开主菜单' : '收起主菜单'
   const Icon = rail ? PanelLeftOpen : PanelLeftClose
@@ -149,8 +157,12 @@ type MentorGroupProps = { path: string; rail: boolean; disabled: boolean; onExpa
 
 function MentorGroup({ path, rail, disabled, onExpand }: MentorGroupProps) {
   const [opened, setOpened] = useState(false)
-  const list = useId()
+  const id = useId()
+  const list = useRef<HTMLUListElement>(null)
   const open = opened && !rail
+  useEffect(() => {
+    if (open) bringIntoView(list.current)
+  }, [open])
   function press() {
     if (rail) onExpand(true)
     setOpened(rail || !opened)
@@ -163,7 +175,7 @@ function MentorGroup({ path, rail, disabled, onExpand }: MentorGroupProps) {
           className="row"
           aria-label="IP 导师菜单组"
           aria-expanded={open}
-          aria-controls={list}
+          aria-controls={id}
           aria-current={isMentor(path) ? (open ? 'location' : 'page') : undefined}
           disabled={disabled}
           onClick={press}
@@ -173,7 +185,7 @@ function MentorGroup({ path, rail, disabled, onExpand }: MentorGroupProps) {
           {!rail && <ChevronDown className="icon push" />}
         </button>
       </NavTooltip>
-      <ul id={list} className="views" hidden={!open}>
+      <ul ref={list} id={id} className="views" hidden={!open}>
         {mentorNavViews.map(({ route, label }) => (
           <li key={route}>
             <NavLink

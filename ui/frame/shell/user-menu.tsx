@@ -107,9 +107,12 @@ export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open 
   )
 }
 
-/** What the check finds is shown by the update dialog. */
+/** What the check finds is shown by the update dialog; a program that runs from its sources has nothing to find. */
 function checkForUpdate() {
   const desktop = window.dovrelDesktop
   if (!desktop?.checkForUpdate) return void toast.info('请在桌面客户端检查更新')
-  desktop.checkForUpdate().catch(() => toast.error('暂时无法检查更新，请稍后重试'))
+  desktop.checkForUpdate().then(
+    ({ status }) => status === 'idle' && toast.info('当前为开发版本，不检查更新'),
+    () => toast.error('暂时无法检查更新，请稍后重试'),
+  )
 }

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { type BlankWindow, blankAddress, findBlankWindow } from '../windows/blank.ts'
 import { type Browser, launchBrowser } from './launch.ts'
@@ -40,7 +41,9 @@ export function createBrowsers(options: {
     const starting = options.port().then(async port => {
       const { token, url } = blankAddress(options.scheme())
       const profile = join(options.userData(), launch.profile)
-      const browser = launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null })
+      // The port of an earlier run would lead a test to nowhere.
+      if (options.debug) rmSync(join(profile, 'DevToolsActivePort'), { force: true })
+      const browser = await launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null })
       browser.ended.then(code => {
         running.delete(key)
         if (key === 'main' && !ending) options.onGone(code)
@@ -73,7 +76,7 @@ export function createBrowsers(options: {
     of: (partition: string) => (headless || partition === '' ? main() : own(partition)),
     running: (partition: string) => running.get(headless || partition === '' ? 'main' : `own ${partition}`) ?? null,
     /** A window for one more page. */
-    async openWindow(browser: Browser, browserContextId: string | undefined): Promise<BlankWindow> {
+    async blankWindow(browser: Browser, browserContextId: string | undefined): Promise<BlankWindow> {
       const first = browserContextId === undefined && firstWindows.get(browser)
       if (first) {
         firstWindows.delete(browser)
@@ -85,7 +88,7 @@ export function createBrowsers(options: {
         return { targetId, session: await browser.attach(targetId), system: null }
       }
       const { token, url } = blankAddress(options.scheme())
-      browser.openWindow(url)
+      browser.showWindow(url)
       return findBlankWindow(browser, token)
     },
     async end() {

@@ -1,7 +1,9 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { existsSync, readlinkSync, rmSync } from 'node:fs'
+import { readFile, readlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
 import { type Connection, connect } from './protocol.ts'
 
 /** The browser itself comes first: the system's wrapper script adds flags and extensions of its own. */
@@ -35,11 +37,16 @@ const FLAGS = [
     // Pages of the browser's own address field, for each window that has none to show.
     'WebUIOmniboxPopup',
     'WebUIOmniboxAimPopup',
+    // A process in reserve would start beside the first page's and slow it down.
+    'SpareRendererForSitePerProcess',
   ]}`,
 ]
 
 /** Users have the browser's own sandbox. It refuses to run as root, and warns about its absence in a bar. */
 const ROOT = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
+
+/** Ending takes a tenth of a second; a browser that needs so long hangs. */
+const END_MS = 5000
 
 export type Browser = Connection & {
   readonly headless: boolean
@@ -48,8 +55,8 @@ export type Browser = Connection & {
   readonly partition: string
   /** Settles with the exit code when the browser's process has ended. */
   readonly ended: Promise<number | null>
-  /** Opens one more window without browser controls, showing `url`. Only in visible runs. */
-  openWindow(url: string): void
+  /** Opens one more window without browser controls. Only in visible runs. */
+  showWindow(url: string): void
   /** Saves the pages' storage and ends the process. */
   end(): Promise<void>
 }
@@ -61,7 +68,7 @@ export function findChromium(programs: string[] = PROGRAMS): string {
 }
 
 /** Starts a browser with one window on `url`, spoken to over pipes that nobody else can reach. */
-export function launchBrowser(options: {
+export async function launchBrowser(options: {
   profile: string
   partition: string
   headless: boolean
@@ -69,9 +76,10 @@ export function launchBrowser(options: {
   port: number
   url: string | null
   flags?: string[]
-}): Browser {
+}): Promise<Browser> {
   const { profile, partition, headless, port } = options
   const program = findChromium()
+  await profileReleased(profile)
   const own = [`--user-data-dir=${profile}`, ...ROOT, ...(headless ? ['--headless=new'] : ['--ozone-platform=x11'])]
   const window = options.url === null ? '--no-startup-window' : `--app=${options.url}`
   const resolver = `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${port}`
@@ -95,21 +103,31 @@ export function launchBrowser(options: {
       removeInstanceSocket(profile)
       return code
     }),
-    openWindow(url) {
+    showWindow(url) {
       // A second start on the same profile hands its address over to the running browser.
       spawn(program, [...own, `--app=${url}`], { stdio: 'ignore' }).on('error', () => {})
     },
     async end() {
       connection.tell('Browser.close')
-      await endedWithin(child, ended, 5000)
+      const timer = setTimeout(() => child.kill('SIGKILL'), END_MS)
+      await ended
+      clearTimeout(timer)
     },
   }
 }
 
-async function endedWithin(child: ChildProcess, ended: Promise<unknown>, milliseconds: number) {
-  const timer = setTimeout(() => child.kill('SIGKILL'), milliseconds)
-  await ended
-  clearTimeout(timer)
+/**
+ * When the program was killed its browser takes a moment to end, and a second one on the same profile would only hand
+ * its windows over to it.
+ */
+async function profileReleased(profile: string) {
+  const lock = join(profile, 'SingletonLock')
+  const owner = Number(/-(\d+)$/.exec(await readlink(lock).catch(() => ''))?.[1])
+  if (!owner) return
+  const isRunning = async () => (await readFile(`/proc/${owner}/cmdline`, 'utf8').catch(() => '')).includes(profile)
+  for (const latest = Date.now() + END_MS; await isRunning(); await wait(20)) {
+    if (Date.now() > latest) process.kill(owner, 'SIGKILL')
+  }
 }
 
 /** A browser that was killed leaves its instance socket in the temporary folder. */

@@ -1,9 +1,12 @@
-import { execFile } from 'node:child_process'
+import { type ChildProcess, execFile } from 'node:child_process'
 import { statSync } from 'node:fs'
 import type { DesktopShell, Filter, Window } from '../../index.ts'
 import type { DialogKind, Rehearsal } from './rehearsal.ts'
 
-type Dialogs = Pick<DesktopShell, 'openDialog' | 'saveDialog' | 'message'>
+type Dialogs = Pick<DesktopShell, 'openDialog' | 'saveDialog' | 'message'> & {
+  /** The program ends: no dialog may outlive it. */
+  dismissAll(): void
+}
 
 /** Dialogs of the Linux desktop. Without a display they're cancelled, unless a test answers. */
 export function createDialogs(options: {
@@ -13,18 +16,21 @@ export function createDialogs(options: {
   systemId(owner: Window): string | null
 }): Dialogs {
   const { headless, rehearsal } = options
+  const open = new Set<ChildProcess>()
 
   /** The text that zenity prints, and whether its first button was pressed. */
   function zenity(owner: Window | null, args: string[]): Promise<{ accepted: boolean; text: string }> {
     const id = owner && options.systemId(owner)
     const attached = id ? ['--modal', `--attach=${id}`] : []
     return new Promise((resolve, reject) => {
-      execFile('zenity', [...args, ...attached], (error, stdout) => {
+      const dialog = execFile('zenity', [...args, ...attached], (error, stdout) => {
+        open.delete(dialog)
         const code = error?.code
         if (error && typeof code !== 'number') {
           reject(new Error('对话框需要 zenity，请先安装：sudo apt install zenity', { cause: error }))
         } else resolve({ accepted: !error, text: stdout.replace(/\n$/, '') })
       })
+      open.add(dialog)
     })
   }
 
@@ -37,6 +43,9 @@ export function createDialogs(options: {
   }
 
   return {
+    dismissAll() {
+      for (const dialog of open) dialog.kill()
+    },
     openDialog: (owner, asked) =>
       files('open', owner, asked, [
         ...common(asked),

@@ -5,12 +5,17 @@ import { cursorPosition } from '../windows/x11.ts'
 /** The browser announces no change of displays: it's asked, as long as somebody wants to know. */
 const WATCH_MS = 1500
 
-export function createDisplays(options: {
-  headless: boolean
-  browser(): Promise<Browser>
-}): Pick<DesktopShell, 'displays' | 'cursor' | 'onDisplays'> & { read(): Promise<void> } {
+export function createDisplays(options: { headless: boolean; browser(): Promise<Browser> }): Pick<
+  DesktopShell,
+  'displays' | 'cursor' | 'onDisplays'
+> & {
+  read(): Promise<void>
+  /** The pixels of the screen to one of the displays' units. */
+  scale(): number
+} {
   const listeners = new Set<() => void>()
   let displays: Display[] = []
+  let scale = 1
   let timer: NodeJS.Timeout | undefined
 
   async function read() {
@@ -22,6 +27,7 @@ export function createDisplays(options: {
       bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
       workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
     }))
+    scale = screenInfos[0]?.devicePixelRatio ?? 1
     if (JSON.stringify(displays) !== before) for (const listener of [...listeners]) listener()
   }
   function watch() {
@@ -37,7 +43,11 @@ export function createDisplays(options: {
   return {
     read,
     displays: () => displays,
-    cursor: () => (options.headless ? { x: 0, y: 0 } : cursorPosition()),
+    scale: () => scale,
+    cursor() {
+      const { x, y } = options.headless ? { x: 0, y: 0 } : cursorPosition()
+      return { x: Math.round(x / scale), y: Math.round(y / scale) }
+    },
     onDisplays(listener) {
       if (listeners.size === 0) {
         clearTimeout(timer)

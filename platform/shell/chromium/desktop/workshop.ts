@@ -3,7 +3,7 @@ import type { DesktopShell } from '../../index.ts'
 import type { Browser } from '../browser/launch.ts'
 import type { Session } from '../browser/protocol.ts'
 import { callOf } from '../page-scripts.ts'
-import { evaluate } from '../pages/page.ts'
+import { evaluate } from '../pages/evaluate.ts'
 import type { Addresses } from '../serving/addresses.ts'
 import type { Handler } from '../serving/server.ts'
 

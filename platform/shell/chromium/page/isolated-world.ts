@@ -40,30 +40,40 @@ export default function isolatedWorld(
     else call?.reject(new Error(`Error invoking remote method '${call.channel}': Error: ${message.error}`))
   }
 
-  type Send = (data: string | Uint8Array<ArrayBuffer>[]) => void
-  const sendByBinding: Send = async data => {
-    if (typeof data === 'string') return binding(data)
-    const bytes = new Uint8Array(await new Blob(data).arrayBuffer())
-    binding(JSON.stringify({ parcel: btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join('')) }))
-  }
-  /** A socket is several times faster than the binding, but only the program's own addresses have one. */
-  const connected = new Promise<Send>(resolve => {
-    const withoutSocket = () => {
-      binding(JSON.stringify({ socket: null }))
-      resolve(sendByBinding)
-    }
-    if (!location.hostname.includes(`.${options.label}.`)) return withoutSocket()
+  /** Brings answers and events faster than the browser's protocol, but only the program's own addresses have one. */
+  const socket = location.hostname.includes(`.${options.label}.`) ? openSocket() : null
+  function openSocket() {
     const key = crypto.randomUUID()
-    const socket = new WebSocket(`ws://${location.host}/~shell/${key}`)
-    socket.binaryType = 'arraybuffer'
-    socket.onerror = withoutSocket
-    // The binding proves to the main process which frame has opened the socket. It then says a first word itself.
-    socket.onopen = () => binding(JSON.stringify({ socket: key }))
-    socket.onmessage = () => {
-      socket.onmessage = ({ data }) => receive(unpack(typeof data === 'string' ? data : new Uint8Array(data)) as Reply)
-      resolve(data => socket.send(typeof data === 'string' ? data : new Blob(data)))
+    const opening = new WebSocket(`ws://${location.host}/~shell/${key}`)
+    opening.binaryType = 'arraybuffer'
+    // The binding proves to the main process which document has opened the socket.
+    opening.onopen = () => binding?.(`~socket ${key}`)
+    opening.onmessage = ({ data }) => receive(unpack(typeof data === 'string' ? data : new Uint8Array(data)) as Reply)
+    return opening
+  }
+  /** What a page sends through its socket while it's being left gets lost. */
+  let isLeaving = false
+  const leave = () => {
+    isLeaving = true
+    setTimeout(() => {
+      isLeaving = false
+    }, 1000)
+  }
+  addEventListener('beforeunload', leave, true)
+  addEventListener('pagehide', leave, true)
+
+  /** Everything goes through the binding, in order and to the last word; only bytes take the socket where they can. */
+  function send(data: string | Uint8Array<ArrayBuffer>[]) {
+    if (typeof data === 'string') return binding?.(data)
+    if (socket?.readyState === WebSocket.OPEN && !isLeaving) {
+      binding?.('~bytes')
+      return socket.send(new Blob(data))
     }
-  })
+    const letters = data.flatMap(part => Array.from(part, byte => String.fromCharCode(byte)))
+    binding?.(`~base64 ${btoa(letters.join(''))}`)
+  }
+  binding('~open')
+
   /** For the main process's own calls into this world. */
   world[options.names.beside] = {
     receive(data: string, encoded: boolean) {
@@ -81,7 +91,7 @@ export default function isolatedWorld(
       const id = ++last
       const data = pack({ id, channel, args })
       calls.set(id, { channel, resolve, reject })
-      connected.then(send => send(data))
+      send(data)
     })
   const host: BridgeHost = {
     args: options.args,

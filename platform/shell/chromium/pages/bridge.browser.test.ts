@@ -48,9 +48,17 @@ test('values, byte buffers and failures cross in both directions', async () => {
     ...value,
     own: await page.run("new URL('/a.png', location.href).href"),
   })
-  const bytes = await page.run(`desk.echo({ list: new Uint8Array(300000).fill(7), whole: new ArrayBuffer(3) })
-    .then(({ list, whole }) => [list.constructor.name, list.length, list[299999], list.buffer.byteLength, whole.byteLength])`)
-  expect(bytes).toEqual(['Uint8Array', 300_000, 7, 300_000, 3])
+  const kinds = `desk.echo([new Uint8Array(2), new ArrayBuffer(3)])
+    .then(([part, whole]) => [part.constructor.name, part.buffer.byteLength, whole.byteLength])`
+  expect(await page.run(kinds)).toEqual(['Uint8Array', 2, 3])
+  // The socket's frames change their form with their size.
+  const wrong = `Promise.all([0, 60, 125, 126, 65000, 65536, 3e6].map(async size => {
+    const sent = { text: '中'.repeat(size), bytes: new Uint8Array(size).map((_, index) => index) }
+    const { text, bytes } = await desk.echo(sent)
+    const isWhole = (await desk.echo(sent.text)) === text && text === sent.text && bytes.length === size
+    return isWhole && bytes.every((byte, index) => byte === sent.bytes[index]) ? [] : size
+  })).then(sizes => sizes.flat())`
+  expect(await page.run(wrong)).toEqual([])
   const failure = await page.run('desk.fail().catch(error => error.message)')
   expect(failure).toBe("Error invoking remote method 'fail': Error: 登录账号已变化")
 })

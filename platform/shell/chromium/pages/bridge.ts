@@ -2,18 +2,18 @@ import type { Session } from '../browser/protocol.ts'
 import createParcels from '../page/parcels.ts'
 import type { Addresses } from '../serving/addresses.ts'
 import type { Socket } from '../serving/sockets.ts'
-import type { Frames } from './frames.ts'
+import type { Frames, World } from './frames.ts'
 
 export type Caller = { mainFrame: boolean; url: string }
-export type Bridge = ReturnType<typeof createBridge>
 
 /** The isolated world in which bridge scripts run, and the one function that it alone has. */
 export const WORLD = 'shell'
 export const BINDING = 'shellSend'
 
+type Data = string | Uint8Array[]
 type Invocation = { id: number; channel: string; args: unknown[] }
-/** One document's isolated world. */
-type Link = { context: number; frame: string; send(data: string | Uint8Array[]): void }
+/** One document's isolated world, as long as it has something to say. */
+type Link = ReturnType<typeof createLink>
 
 const { pack, unpack } = createParcels()
 
@@ -27,14 +27,20 @@ export function createBridge(options: {
   claimSocket(key: string): Socket | null
   call(caller: Caller, channel: string, args: unknown[]): unknown
 }) {
-  const { session, frames, addresses, entry } = options
+  const { session, frames, addresses } = options
+  const entry = `globalThis[${JSON.stringify(options.entry)}]`
+  const links = new WeakMap<World, Link>()
+  /** The main frame's present document. */
   let live: Link | null = null
+  /** Messages are answered in the order in which the page has sent them. */
+  let arrivals: Promise<unknown> = Promise.resolve()
 
-  async function receive(link: Link, data: string | Uint8Array) {
+  async function answer(link: Link, data: string | Uint8Array) {
     const { id, channel, args } = unpack(data, addresses.toProgram) as Invocation
-    let reply: string | Uint8Array[]
+    const { frame, document } = link.world
+    let reply: Data
     try {
-      const caller = { mainFrame: frames.isMain(link.frame), url: addresses.toProgram(frames.address(link.frame)) }
+      const caller = { mainFrame: frames.isMain(frame), url: addresses.toProgram(document.url) }
       const value =
         channel === '~file' ? await pathOfFile(link, Number(args[0])) : await options.call(caller, channel, args)
       reply = pack({ id, value }, addresses.toBrowser)
@@ -47,43 +53,66 @@ export function createBridge(options: {
   async function pathOfFile({ context }: Link, index: number): Promise<string> {
     const { result } = await session.send('Runtime.callFunctionOn', {
       executionContextId: context,
-      functionDeclaration: `index => globalThis[${JSON.stringify(entry)}].takeFile(index)`,
+      functionDeclaration: `index => ${entry}.takeFile(index)`,
       arguments: [{ value: index }],
     })
     return (await session.send('DOM.getFileInfo', { objectId: result.objectId ?? '' })).path
   }
 
-  /** The way into a world without a socket: slower, but it needs nothing of the page's address. */
-  const sendByProtocol = (context: number) => (data: string | Uint8Array[]) => {
-    const encoded = typeof data !== 'string'
-    session.tell('Runtime.callFunctionOn', {
-      executionContextId: context,
-      functionDeclaration: `(data, encoded) => globalThis[${JSON.stringify(entry)}].receive(data, encoded)`,
-      arguments: [{ value: encoded ? Buffer.concat(data).toString('base64') : data }, { value: encoded }],
-    })
-  }
-
   session.on('Runtime.bindingCalled', ({ name, payload, executionContextId: context }) => {
     const world = frames.world(context)
     if (name !== BINDING || world?.name !== WORLD) return
-    const { frame } = world
-    const message = JSON.parse(payload) as { socket?: string | null; parcel?: string }
-    if (message.socket === undefined) {
-      const link = { context, frame, send: sendByProtocol(context) }
-      receive(link, message.parcel === undefined ? payload : Buffer.from(message.parcel, 'base64'))
-      return
+    const link = links.get(world) ?? createLink(session, entry, context, world)
+    links.set(world, link)
+    const [, word, text = ''] = /^~(\w+) ?(.*)$/.exec(payload) ?? []
+    if (word === 'open') {
+      if (frames.isMain(world.frame)) live = link
+    } else if (word === 'socket') {
+      const socket = options.claimSocket(text)
+      if (socket) link.use(socket)
+    } else {
+      const data = word === 'bytes' ? link.bytes() : word === 'base64' ? Buffer.from(text, 'base64') : payload
+      arrivals = arrivals.then(async () => {
+        const message = await data
+        if (message !== null) void answer(link, message)
+      })
     }
-    const socket = message.socket === null ? null : options.claimSocket(message.socket)
-    const link: Link = { context, frame, send: socket?.send ?? sendByProtocol(context) }
-    socket?.onMessage(data => receive(link, data))
-    socket?.send('')
-    if (frames.isMain(frame)) live = link
   })
 
   return {
     /** Reaches the page only while its document is there: what comes too early or too late is lost. */
     emit(event: string, args: unknown[]) {
-      if (live && frames.world(live.context)) live.send(pack({ event, args }, addresses.toBrowser))
+      if (live && frames.isThere(live.context)) live.send(pack({ event, args }, addresses.toBrowser))
+    },
+  }
+}
+
+/** The way to one document's isolated world. */
+function createLink(session: Session, entry: string, context: number, world: World) {
+  let socket: Socket | null = null
+  let delivered: Promise<void> = Promise.resolve()
+  /** Slower than a socket, but needs nothing of the page's address. */
+  let send = (data: Data) => {
+    const encoded = typeof data !== 'string'
+    delivered = session.tell('Runtime.callFunctionOn', {
+      executionContextId: context,
+      functionDeclaration: `(data, encoded) => ${entry}.receive(data, encoded)`,
+      arguments: [{ value: encoded ? Buffer.concat(data).toString('base64') : data }, { value: encoded }],
+    })
+  }
+  return {
+    context,
+    world,
+    send: (data: Data) => send(data),
+    bytes: () => socket?.receive() ?? null,
+    /** The socket takes over once nothing is under way that it could overtake. */
+    async use(opened: Socket) {
+      socket = opened
+      for (let last: unknown; last !== delivered; ) {
+        last = delivered
+        await last
+      }
+      send = opened.send
     },
   }
 }

@@ -1,11 +1,14 @@
 import type { Off, Page, PageOptions } from '../../index.ts'
 import type { Browser } from '../browser/launch.ts'
-import type { Protocol, Session } from '../browser/protocol.ts'
+import type { Session } from '../browser/protocol.ts'
 import type { PageScript } from '../page-scripts.ts'
 import type { Partition } from '../partitions/partition.ts'
 import type { Socket } from '../serving/sockets.ts'
+import type { BlankWindow } from '../windows/blank.ts'
 import { type Caller, createBridge } from './bridge.ts'
+import { evaluate } from './evaluate.ts'
 import { watchFrames } from './frames.ts'
+import { watchLoads } from './loads.ts'
 import { permitDocument } from './permissions.ts'
 import { watchRequests } from './requests.ts'
 import { installWorlds } from './worlds.ts'
@@ -13,11 +16,9 @@ import { installWorlds } from './worlds.ts'
 type Event = 'loaded' | 'crashed' | 'closed'
 
 /** A page and what the window or view around it needs of it. */
-export type PageHandle = {
+export type PageHandle = BlankWindow & {
   page: Page
-  session: Session
   browser: Browser
-  targetId: string
   /** Ends the page without asking it. */
   destroy(): void
   allowsNavigation(url: string): boolean
@@ -32,16 +33,16 @@ export type PageServices = {
   system: { platform: string; arch: string }
 }
 
-/** Makes a blank target of the browser into one of the program's pages. */
+/** Makes a blank window of the browser into one of the program's pages. */
 export async function openPage(
-  target: { browser: Browser; session: Session; targetId: string },
+  blank: BlankWindow & { browser: Browser },
   partition: Partition,
   options: PageOptions,
   /** The layer's own scripts beside the page. */
   own: PageScript[],
   services: PageServices,
 ): Promise<PageHandle> {
-  const { browser, session, targetId } = target
+  const { browser, session, targetId, system } = blank
   const { addresses } = partition
   const listeners: Record<Event, Set<() => void>> = { loaded: new Set(), crashed: new Set(), closed: new Set() }
   const emit = (event: Event) => {
@@ -58,6 +59,7 @@ export async function openPage(
   let approved = ''
   let settled = ''
 
+  const destroy = () => void browser.tell('Target.closeTarget', { targetId })
   const page: Page = {
     get url() {
       return addresses.toProgram(frames.address())
@@ -66,13 +68,12 @@ export async function openPage(
       return closed
     },
     async load(url) {
-      const address = addresses.toBrowser(url)
       loading = url
       approved = url
-      const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
+      const { errorText, loaderId } = await session.send('Page.navigate', { url: addresses.toBrowser(url) })
       if (errorText) throw new Error(`${errorText} (${url})`)
       // Within the same document nothing is loaded.
-      if (loaderId) await loads.finished(loaderId)
+      if (loaderId) await loaded(loaderId)
     },
     send: (event, ...args) => bridge.emit(event, args),
     run: script => evaluate(session, script),
@@ -85,11 +86,7 @@ export async function openPage(
     },
     async capture(area) {
       const clip = area && { ...area, scale: 1 }
-      const { data } = await session.send('Page.captureScreenshot', {
-        format: 'png',
-        captureBeyondViewport: false,
-        clip,
-      })
+      const { data } = await session.send('Page.captureScreenshot', { format: 'png', clip })
       return data ? Buffer.from(data, 'base64') : null
     },
     mayNavigate(rule) {
@@ -104,10 +101,12 @@ export async function openPage(
     },
     // The browser is started without any throttling.
     setThrottle() {},
-    focus: () => void session.tell('Page.bringToFront'),
-    close: () => destroy(),
+    focus() {
+      if (system) system.takeKeyboard().catch(() => {})
+      else session.tell('Page.bringToFront')
+    },
+    close: destroy,
   }
-  const destroy = () => void browser.tell('Target.closeTarget', { targetId })
 
   const bridge = createBridge({
     session,
@@ -117,12 +116,13 @@ export async function openPage(
     claimSocket: services.claimSocket,
     call: (caller, channel, args) => services.call(page, caller, channel, args),
   })
-
+  const loaded = watchLoads(session, targetId, () => frames.address() && emit('loaded'))
   const rules = {
     partition,
     mainFrame: targetId,
     mayNavigate(url: string, redirected: boolean) {
-      const isAllowed = (!redirected && loading !== null && isSameDocument(loading, url)) || mayNavigate(url)
+      const isOwn = !redirected && loading !== null && isSameDocument(loading, url)
+      const isAllowed = isOwn || mayNavigate(url)
       if (isAllowed) approved = url
       return isAllowed
     },
@@ -130,7 +130,6 @@ export async function openPage(
     answer: (channel: string, mainFrame: boolean) =>
       services.question(page, { mainFrame, url: page.url }, channel).catch(() => null),
   }
-  const loads = watchLoads(session, targetId, () => frames.address() && emit('loaded'))
 
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== targetId) return
@@ -141,85 +140,51 @@ export async function openPage(
     if (isSameDocument(url, approved) || mayNavigate(url)) settled = url
     else if (settled) page.load(settled).catch(() => {})
   })
-  session.on('Page.windowOpen', ({ url }) => onNewWindow(addresses.toProgram(url)))
-  session.on('Inspector.targetCrashed', () => emit('crashed'))
-  session.on('Target.attachedToTarget', ({ sessionId }) => {
-    // A frame in a process of its own waits until it's under the same rules.
-    const inner = browser.session(sessionId)
-    watchRequests(inner, rules).catch(() => {})
-    inner.tell('Runtime.runIfWaitingForDebugger')
+  session.on('Page.javascriptDialogOpening', async ({ type, message }) => {
+    if (type === 'beforeunload' || !browser.headless) return
+    // Nobody sees the browser's own box, and the page stands still until it's answered.
+    const accept = await rules.answer(`~${type === 'alert' ? type : 'confirm'} ${message}`, true)
+    session.tell('Page.handleJavaScriptDialog', { accept: accept === true })
   })
+  session.on('Inspector.targetCrashed', () => emit('crashed'))
   session.gone.then(() => {
     closed = true
     emit('closed')
   })
 
-  const filter = partition.rules.filter ? undefined : [{ type: 'iframe' }]
+  /** Frames of other sites live in processes of their own, which wait until they're under the same rules. */
+  async function supervise(part: Session): Promise<void> {
+    part.on('Page.windowOpen', ({ url }) => onNewWindow(addresses.toProgram(url)))
+    part.on('Target.attachedToTarget', ({ sessionId }) => {
+      const inner = browser.session(sessionId)
+      supervise(inner).catch(() => {})
+      inner.tell('Runtime.runIfWaitingForDebugger')
+    })
+    const filter = partition.rules.filter ? undefined : [{ type: 'iframe' }]
+    await Promise.all([
+      watchRequests(part, rules),
+      part.send('Page.enable'),
+      part.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter }),
+      options.scripts === false && part.send('Emulation.setScriptExecutionDisabled', { value: true }),
+    ])
+  }
   // All of it must be in force before the first navigation: that may start another process for the page, which is told
   // only what has been answered.
   await Promise.all([
-    watchRequests(session, rules),
-    session.send('Page.enable'),
+    supervise(session),
     session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
     session.send('Runtime.enable'),
-    session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter }),
-    options.scripts === false && session.send('Emulation.setScriptExecutionDisabled', { value: true }),
     (own.length > 0 || options.bridge) &&
       installWorlds(session, options, { names, label: addresses.label, system: services.system, own }),
   ])
   return {
+    ...blank,
     page,
-    session,
-    browser,
-    targetId,
     destroy,
     allowsNavigation: url => mayNavigate(url),
     toProgram: addresses.toProgram,
   }
 }
 
-const isSameDocument = (one: string, other: string) => one.replace(/#.*$/, '') === other.replace(/#.*$/, '')
-
-/** Tells when a navigation's document has loaded with everything in it. */
-function watchLoads(session: Session, mainFrame: string, onLoad: () => void) {
-  let last = ''
-  const waiting = new Map<string, { resolve(): void; reject(error: Error): void }>()
-  const fail = (message: string, except = '') => {
-    for (const [loaderId, { reject }] of waiting) if (loaderId !== except) reject(new Error(message))
-  }
-  session.on('Page.frameNavigated', ({ frame }) => frame.id === mainFrame && fail('net::ERR_ABORTED', frame.loaderId))
-  session.gone.then(() => fail('The page has closed'))
-  session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
-    if (frameId !== mainFrame || name !== 'load') return
-    last = loaderId
-    waiting.get(loaderId)?.resolve()
-    onLoad()
-  })
-  return {
-    async finished(loaderId: string) {
-      if (loaderId === last) return
-      const loaded = new Promise<void>((resolve, reject) => waiting.set(loaderId, { resolve, reject }))
-      await loaded.finally(() => waiting.delete(loaderId))
-    },
-  }
-}
-
-/** Runs a script in the page's own world and waits for its value. */
-export async function evaluate<T>(
-  session: Session,
-  expression: string,
-  options: Partial<Protocol.Runtime.evaluateParameters> = {},
-): Promise<T> {
-  const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-    expression,
-    awaitPromise: true,
-    returnByValue: true,
-    ...options,
-  })
-  if (exceptionDetails) {
-    const text =
-      exceptionDetails.exception?.description ?? String(exceptionDetails.exception?.value ?? exceptionDetails.text)
-    throw new Error(text.replace(/\n\s+at [\s\S]*$/, '').replace(/^(Uncaught )?Error: /, ''))
-  }
-  return result.value as T
-}
+const documentOf = (url: string) => (URL.parse(url)?.href ?? url).replace(/#.*$/, '')
+const isSameDocument = (one: string, other: string) => documentOf(one) === documentOf(other)

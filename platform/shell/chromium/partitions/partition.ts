@@ -121,8 +121,11 @@ export function createPartition(options: {
       }
       const browser = await options.runningHome()
       if (browser?.partition !== name) return
-      await browser.send('Storage.clearCookies')
-      await browser.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
+      // Only a page can tell whose data is meant.
+      const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', hidden: true })
+      const page = await browser.attach(targetId)
+      await page.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
+      await browser.tell('Target.closeTarget', { targetId })
     },
   }
 }

@@ -21,17 +21,19 @@ const foreign = createServer((request, response) => {
 })
 let origin = ''
 
+async function servePage(request: Request, url: string) {
+  if (request.method === 'POST') return new Response(request.body, { headers: { 'x-own': 'kept' } })
+  return html(`<title>${url}</title><iframe src="/inner" allow="fullscreen">`, {
+    'content-security-policy': 'default-src *',
+  })
+}
+
 beforeAll(async () => {
   await new Promise<void>(resolve => foreign.listen(0, '127.0.0.1', resolve))
   origin = `http://127.0.0.1:${(foreign.address() as AddressInfo).port}`
   setting = await startShell()
   const own = setting.shell.partition()
-  own.serve('app', async (request, url) => {
-    if (request.method === 'POST') return new Response(request.body, { headers: { 'x-own': 'kept' } })
-    return html(`<title>${url}</title><iframe src="/inner" allow="fullscreen">`, {
-      'content-security-policy': 'default-src *',
-    })
-  })
+  own.serve('app', servePage)
   own.headers((_, answer) => (answer['x-own'] ? {} : pageHeaders))
   own.allow(ask => {
     asked.push(ask)
@@ -52,6 +54,17 @@ test('an own scheme is a secure place with an address of its own, whose answers 
   expect(
     await window.page.run(`${sent}.then(async r => [(await r.arrayBuffer()).byteLength, r.headers.get('x-own')])`),
   ).toEqual([3_000_000, 'kept'])
+})
+
+test('a media element is served piece by piece, so that many of them leave the page its connections', async () => {
+  const ranges: (string | null)[] = []
+  setting.shell.partition().serve('app', async request => {
+    ranges.push(request.headers.get('range'))
+    return new Response(null, { status: 404 })
+  })
+  await window.page.run("new Promise(resolve => (new Audio('/sound.mp3').onerror = resolve)).then(() => 0)")
+  expect(ranges).toEqual(['bytes=0-1048575'])
+  setting.shell.partition().serve('app', servePage)
 })
 
 test("the program's headers replace those of the answer, whatever their case", async () => {
@@ -113,4 +126,14 @@ test("a partition's cookies are shared by its pages and the program's own reques
   await helper.clearCookies()
   expect(await helper.cookies(origin)).toEqual([])
   view.destroy()
+})
+
+test('clearing a partition leaves nothing that its pages have stored', async () => {
+  const store = "localStorage.a = 1; document.cookie = 'a=1'; caches.open('a').then(() => 0)"
+  const stored = 'caches.keys().then(keys => [localStorage.length, document.cookie, keys.length])'
+  await window.page.run(store)
+  expect(await window.page.run(stored)).toEqual([1, 'a=1', 1])
+  await setting.shell.partition().clear()
+  await window.page.load('app://ui/again')
+  expect(await window.page.run(stored)).toEqual([0, '', 0])
 })

@@ -8,11 +8,11 @@ const CLOSE = 8
 const PING = 9
 const PONG = 10
 
-/** One end of a WebSocket: a page and this process exchange texts and bytes over it. */
+/** This process's end of a WebSocket: texts and bytes go out, bytes come in. */
 export type Socket = {
   send(data: string | Uint8Array[]): void
-  onMessage(listener: (data: string | Buffer) => void): void
-  readonly closed: Promise<void>
+  /** The next message, or null when the socket has closed before it came. */
+  receive(): Promise<Buffer | null>
   close(): void
 }
 
@@ -23,11 +23,14 @@ export function acceptSocket(request: IncomingMessage, stream: Duplex): Socket {
   const head = ['HTTP/1.1 101 Switching Protocols', 'Upgrade: websocket', 'Connection: Upgrade']
   stream.write(`${[...head, `Sec-WebSocket-Accept: ${accept}`].join('\r\n')}\r\n\r\n`)
 
-  const closed = new Promise<void>(resolve => stream.once('close', () => resolve()))
+  const arrived: Buffer[] = []
+  const waiting: ((message: Buffer | null) => void)[] = []
   stream.on('error', () => stream.destroy())
   stream.on('end', () => stream.end())
+  stream.once('close', () => {
+    for (const resolve of waiting) resolve(null)
+  })
 
-  let listener: (data: string | Buffer) => void = () => {}
   const write = (kind: number, parts: Uint8Array[]) => {
     if (!stream.writable) return
     stream.cork()
@@ -41,18 +44,19 @@ export function acceptSocket(request: IncomingMessage, stream: Duplex): Socket {
     stream.uncork()
   }
   const read = frameReader((kind, body) => {
-    if (kind === TEXT) listener(body.toString())
-    else if (kind === BINARY) listener(body)
-    else if (kind === PING) write(PONG, [body])
+    if (kind === PING) write(PONG, [body])
     else if (kind === CLOSE) stream.end()
+    else if (waiting.length) waiting.shift()?.(body)
+    else arrived.push(body)
   })
   stream.on('data', read)
 
   return {
-    closed,
     send: data => (typeof data === 'string' ? write(TEXT, [Buffer.from(data)]) : write(BINARY, data)),
-    onMessage(next) {
-      listener = next
+    receive: async () => {
+      const message = arrived.shift()
+      if (message || stream.destroyed) return message ?? null
+      return new Promise(resolve => waiting.push(resolve))
     },
     close: () => stream.end(),
   }

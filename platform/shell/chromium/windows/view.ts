@@ -12,7 +12,16 @@ export type ViewHandle = {
  * A page laid over a rectangle of a window. A visible run nests the page's own window in the other one; without a
  * display the page has the rectangle's size, and nothing lies over anything.
  */
-export function openView({ page, session, destroy }: PageHandle, system: SystemWindow | null): ViewHandle {
+export function openView(
+  { page, session, system, destroy }: PageHandle,
+  /** The pixels of the screen to one of the page. */
+  scale: () => number,
+): ViewHandle {
+  // It belongs to the window, whose page is the one to be asked.
+  session.on('Page.javascriptDialogOpening', ({ type }) => {
+    if (type === 'beforeunload') session.tell('Page.handleJavaScriptDialog', { accept: true })
+  })
+
   type Place = { owner: string | null; area: Rect; shown: boolean }
   let wanted: Place = { owner: null, area: { x: 0, y: 0, width: 0, height: 0 }, shown: true }
   let current: Place = { ...wanted, shown: false }
@@ -41,7 +50,7 @@ export function openView({ page, session, destroy }: PageHandle, system: SystemW
     const visible = next.shown && next.owner !== null
     const isNew = next.owner !== null && next.owner !== before.owner
     if (isNew && next.owner) await window.moveInto(next.owner)
-    if (isNew || next.area !== before.area) await window.place(next.area)
+    if (isNew || next.area !== before.area) await window.place(next.area, scale())
     if (visible) await window.show()
     else await window.hide()
   }

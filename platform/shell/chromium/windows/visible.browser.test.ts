@@ -13,7 +13,8 @@ async function startScreen() {
     stdio: ['ignore', 'pipe', 'ignore'],
   })
   const number = await new Promise<string>(resolve => child.stdout.once('data', data => resolve(String(data).trim())))
-  process.env.DISPLAY = `:${number}`
+  // A fine screen: its pixels are half the size of the page's.
+  Object.assign(process.env, { DISPLAY: `:${number}`, GDK_SCALE: '2' })
   return child
 }
 
@@ -42,7 +43,7 @@ test.skipIf(!existsSync(screenServer))(
       shell.partition().serve('app', async () => html('<title>workbench</title>'))
       const window = await shell.createWindow({ bounds, show: false })
       await window.page.load('app://ui/')
-      await expect.poll(() => systemWindow('workbench')).toEqual({ isShown: false, area: [40, 30, 900, 600] })
+      await expect.poll(() => systemWindow('workbench')).toEqual({ isShown: false, area: [80, 60, 1800, 1200] })
       window.show()
       await expect.poll(() => systemWindow('workbench').isShown).toBe(true)
 
@@ -51,7 +52,7 @@ test.skipIf(!existsSync(screenServer))(
       expect(systemWindow('helper').isShown).toBe(false)
       view.place({ x: 300, y: 44, width: 500, height: 400 })
       window.add(view)
-      await expect.poll(() => systemWindow('helper')).toEqual({ isShown: true, area: [340, 74, 500, 400] })
+      await expect.poll(() => systemWindow('helper')).toEqual({ isShown: true, area: [680, 148, 1000, 800] })
       view.place({ x: 200, y: 100, width: 300, height: 200 })
       await expect.poll(() => view.page.run('[innerWidth, innerHeight]')).toEqual([300, 200])
       window.remove(view)
@@ -65,8 +66,10 @@ test.skipIf(!existsSync(screenServer))(
       await card.page.load('data:text/html,card')
       expect(await card.page.capture()).toBeTruthy()
       const closed = new Promise<void>(resolve => window.on('closed', resolve))
-      execFileSync('xdotool', ['search', '--name', '^workbench$', 'windowclose'])
+      window.add(view)
+      window.close()
       await closed
+      await expect.poll(() => view.page.closed).toBe(true)
     } finally {
       await setting.end()
       foreign.close()

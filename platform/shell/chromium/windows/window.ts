@@ -3,7 +3,6 @@ import type { Protocol } from '../browser/protocol.ts'
 import type { PageHandle } from '../pages/page.ts'
 import { guardLeaving } from './leaving.ts'
 import type { ViewHandle } from './view.ts'
-import type { SystemWindow } from './x11.ts'
 
 type Event = 'moved' | 'resized' | 'state' | 'closed'
 type State = Window['state']
@@ -22,7 +21,6 @@ const clamp = (value: number, low: number, high: number) => Math.min(Math.max(va
 export type WindowHandle = PageHandle & {
   window: Window
   isHidden: boolean
-  system: SystemWindow | null
   /** The page reports its size itself, before its own scripts hear of it. */
   contentResized(width: number, height: number): void
   fillScreen(on: boolean): void
@@ -31,10 +29,9 @@ export type WindowHandle = PageHandle & {
 /** The window around a page that has just been opened. */
 export async function openWindow(
   handle: PageHandle,
-  system: SystemWindow | null,
   options: WindowOptions & { views(view: View): ViewHandle | undefined },
 ): Promise<WindowHandle> {
-  const { page, session, browser, targetId, destroy } = handle
+  const { page, session, browser, targetId, system, destroy } = handle
   const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
   const listeners: Record<Event, Set<() => void>> = {
     moved: new Set(),
@@ -138,7 +135,7 @@ export async function openWindow(
     restore: () => void setState('normal'),
     focus() {
       session.tell('Page.bringToFront')
-      system?.focus().catch(() => {})
+      system?.raise().catch(() => {})
     },
     close,
     destroy,
@@ -169,7 +166,6 @@ export async function openWindow(
     ...handle,
     window,
     isHidden: options.hidden === true,
-    system,
     contentResized(width, height) {
       content = { width, height }
     },

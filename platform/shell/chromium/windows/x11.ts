@@ -26,18 +26,23 @@ export async function findSystemWindow(title: string) {
     id,
     show: () => xdotool('windowmap', id),
     hide: () => xdotool('windowunmap', id),
-    /** Raises it and gives it the keyboard; without a window manager only the latter has an effect. */
-    focus: () => xdotool('windowactivate', id).catch(() => xdotool('windowfocus', id)),
+    /** Without a window manager there's nobody to raise it. */
+    raise: () => xdotool('windowactivate', id).catch(() => xdotool('windowfocus', id)),
+    takeKeyboard: () => xdotool('windowfocus', id),
     /** Lays it into another window. */
     async moveInto(owner: string) {
       await xdotool('windowunmap', '--sync', id)
       await xdotool('windowreparent', id, owner)
     },
-    place: ({ x, y, width, height }: Rect) =>
-      xdotool('windowmove', id, x, y, 'windowsize', id, Math.max(1, width), Math.max(1, height)),
+    place({ x, y, width, height }: Rect, scale: number) {
+      const [left = 0, top = 0] = [x, y].map(length => Math.round(length * scale))
+      const size = [width, height].map(length => Math.max(1, Math.round(length * scale)))
+      return xdotool('windowmove', id, left, top, 'windowsize', id, ...size)
+    },
   }
 }
 
+/** In pixels of the screen. */
 export function cursorPosition(): { x: number; y: number } {
   const text = execFileSync('xdotool', ['getmouselocation'], { encoding: 'utf8' })
   const [, x = 0, y = 0] = /x:(\d+) y:(\d+)/.exec(text) ?? []

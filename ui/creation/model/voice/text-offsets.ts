@@ -11,17 +11,39 @@ export const codePointOffset = (text: string, index: number) => codePoints(text.
 export const codeUnitOffset = (text: string, count: number) => codePoints(text).slice(0, count).join('').length
 
 const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter() : undefined
+const clustersOf = (text: string) =>
+  segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : clustersByRule(text)
+
+/** What a Chinese copy is mostly made of. None of these joins its neighbours, so the slow segmenter needn't see them. */
+const plain = '\\n -~—‘’“”…、-】一-鿿！-～'
+const joining = new RegExp(`(?:[${plain}]?[^${plain}]+)+[${plain}]?`, 'gu')
+
+function divide(text: string): ReadonlySet<number> {
+  const boundaries = new Set([0])
+  let place = 0
+  let end = 0
+  const divideUntil = (index: number) => {
+    for (; place < index; place++) boundaries.add(++end)
+  }
+  for (const { 0: part, index } of text.matchAll(joining)) {
+    divideUntil(index)
+    for (const cluster of clustersOf(part)) {
+      end += codePoints(cluster).length
+      boundaries.add(end)
+    }
+    place += part.length
+  }
+  divideUntil(text.length)
+  return boundaries
+}
+
+/** Every key asks several times about the same copy. */
+let last = { text: '', boundaries: divide('') }
 
 /** Where a character that the reader sees begins, in code points; the beginning and the end of the text are among them. */
 export function graphemeBoundaries(text: string): ReadonlySet<number> {
-  const clusters = segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : clustersByRule(text)
-  const boundaries = new Set([0])
-  let end = 0
-  for (const cluster of clusters) {
-    end += codePoints(cluster).length
-    boundaries.add(end)
-  }
-  return boundaries
+  if (text !== last.text) last = { text, boundaries: divide(text) }
+  return last.boundaries
 }
 
 /** The range widened so that it cuts no character in two. */

@@ -40,6 +40,12 @@ test("offsets count what a reader can't split", () => {
   expect([codePointOffset(text, 5), codeUnitOffset(text, 3)]).toEqual([3, 5])
 })
 
+test('characters that join are found among those that never do', () => {
+  const text = '开1️⃣e\u0301，好👋b\u0308🏽a👩‍👩‍👧\u0301\n\r\n한각\u0600好一\u{e0100}二…'
+  const ends = Array.from(new Intl.Segmenter().segment(text), ({ index, segment }) => index + segment.length)
+  expect([...graphemeBoundaries(text)]).toEqual([0, ...ends.map(end => codePointOffset(text, end))])
+})
+
 test.each(['你好', '🇨🇳🇯🇵🇨', '👩‍👩‍👧e\u0301', 'क्ष', '각각', 'a\r\nb\u200c', '👋🏽🏴󠁧󠁢󠁥󠁮󠁧󠁿'])(
   'without help of the platform "%s" is divided in the same way',
   text => {

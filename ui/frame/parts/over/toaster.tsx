@@ -56,6 +56,12 @@ export function Toaster({ position = 'top-center' }: { position?: ToasterPositio
   )
 }
 
+/** A notice lies above everything and gets the key first, but the user means the dialog or menu below. */
+function handOn(event: KeyboardEvent) {
+  event.stopPropagation()
+  requestAnimationFrame(() => event.target?.dispatchEvent(new KeyboardEvent(event.type, event)))
+}
+
 function Notice({ toast, onClose }: { toast: Toast; onClose(): void }) {
   const { kind, text, description, action, duration } = toast
   const { Icon, look }: { Icon: typeof Info; look?: string } = looks[kind]
@@ -65,6 +71,7 @@ function Notice({ toast, onClose }: { toast: Toast; onClose(): void }) {
       duration={duration}
       type={kind === 'error' ? 'foreground' : 'background'}
       onOpenChange={open => !open && onClose()}
+      onEscapeKeyDown={handOn}
       // Pressing a notice leaves the focus where the user types.
       onMouseDown={event => event.preventDefault()}
     >

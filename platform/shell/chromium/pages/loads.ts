@@ -1,0 +1,27 @@
+import type { Session } from '../browser/protocol.ts'
+
+/** Tells when a navigation's document has loaded with everything in it. */
+export function watchLoads(session: Session, mainFrame: string, onLoad: () => void) {
+  let last = ''
+  const waiting = new Map<string, { resolve(): void; reject(error: Error): void }>()
+  const failOthers = (message: string, loaderId = '') => {
+    for (const [id, { reject }] of waiting) if (id !== loaderId) reject(new Error(message))
+  }
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id === mainFrame) failOthers('net::ERR_ABORTED', frame.loaderId)
+  })
+  session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
+    if (frameId !== mainFrame || name !== 'load') return
+    last = loaderId
+    waiting.get(loaderId)?.resolve()
+    onLoad()
+  })
+  session.gone.then(() => failOthers('The page has closed'))
+
+  /** Rejects when another navigation takes its place. */
+  return async function finished(loaderId: string): Promise<void> {
+    if (loaderId === last) return
+    const loaded = new Promise<void>((resolve, reject) => waiting.set(loaderId, { resolve, reject }))
+    await loaded.finally(() => waiting.delete(loaderId))
+  }
+}

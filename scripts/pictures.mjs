@@ -1,0 +1,10 @@
+// Takes the README's pictures anew: node scripts/pictures.mjs
+import { installChromium, installPackages, root } from './setup.mjs'
+
+installPackages()
+installChromium()
+const [{ buildAll }, { runnerImport }] = await Promise.all([import('./build.mjs'), import('vite')])
+await buildAll()
+process.chdir(root)
+await runnerImport('./tests/tools/readme.ts', { configFile: false, root })
+process.exit(0)

@@ -1,0 +1,76 @@
+import { mkdirSync, readdirSync, renameSync, rmdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { journey } from '../support/journey.ts'
+import type { RunningProgram } from '../support/program.ts'
+import { addSample } from '../support/samples.ts'
+
+/** Makes a work of each name, with a film of its own where the name says "新品". */
+async function makeWorks(program: RunningProgram, names: readonly string[]) {
+  const ask = (path: string, body: object) => program.call('cloudRequest', { method: 'POST', path, body })
+  const film = await addSample(program, 'live_video', 'shop.mp4')
+  await Promise.all(
+    names.map(async (name, place) => {
+      const id = String(place).padStart(32, 'a')
+      const asset_id = name.startsWith('新品') ? await addSample(program, 'live_video', 'shop.mp4') : film
+      await ask('/v1/creation/projects', { id, mode: 'digital', name })
+      await ask(`/v1/creation/projects/${id}/source`, { expected_version: 1, asset_id })
+    }),
+  )
+}
+
+journey('downloads outlive a change of project, and a deleted work stays away', async ({ program }) => {
+  const { cloud, downloads, userData } = program
+  await program.signIn()
+  await makeWorks(
+    program,
+    Array.from({ length: 130 }, (_, place) => `${place % 50 === 7 ? '新品' : '日常'}${place + 1}`),
+  )
+  const { page } = program
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const cards = () => page.getByRole('listitem').getByRole('heading').allTextContents()
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await page.getByText('共 130 个作品').waitFor()
+  await press('已完成')
+  await page.getByRole('searchbox').fill('新品')
+  await page.keyboard.press('Enter')
+  await page.getByText('共 3 个作品').waitFor()
+  const works = await cards()
+  expect(works.sort()).toEqual(['新品108', '新品58', '新品8'])
+
+  const slow = cloud.order({ do: 'delay', path: '/media/*', times: 'all' })
+  for (const name of works) {
+    await press(`下载${name}`)
+    await press('确认下载')
+  }
+  await press('创意视频')
+  await page.getByRole('heading', { name: '创意视频' }).waitFor()
+  await page.getByText('下载中 0/3').waitFor()
+  slow.end()
+  await page.getByText('下载完成').waitFor()
+  expect(readdirSync(downloads)).toHaveLength(3)
+
+  // The project that is open goes with its work, and this machine's copy of the film as soon as that can be removed.
+  const kept = () => readdirSync(join(userData, 'project-media'))
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await press('重新编辑日常130')
+  await page.getByRole('heading', { name: '文案确认' }).waitFor()
+  await expect.poll(kept).toHaveLength(1)
+  const ledger = join(userData, 'project-media.json')
+  renameSync(ledger, `${ledger}.away`)
+  mkdirSync(ledger)
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await press('更多操作日常130')
+  await page.getByRole('menuitem', { name: '删除作品' }).click()
+  await press('确认删除')
+  await page.getByText('作品已删除，本机工程清理未完成，将自动继续清理', { exact: true }).waitFor()
+  expect(kept()).toHaveLength(1)
+  rmdirSync(ledger)
+  renameSync(`${ledger}.away`, ledger)
+
+  await program.restart()
+  await expect.poll(kept).toEqual([])
+  await program.page.getByRole('link', { name: '我的作品' }).click()
+  await program.page.getByText('共 129 个作品').waitFor()
+  await program.page.screenshot({ path: '/tmp/works.png' })
+})

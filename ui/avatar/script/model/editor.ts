@@ -1,0 +1,188 @@
+import { deepEqual } from '#common/creation/deep-equal.ts'
+import type { TextRange, VoiceAnnotation } from '#common/creation/voice.ts'
+import { codePoints, snapToGraphemes } from '#ui/creation/model/voice/text-offsets.ts'
+import { createStore } from '#ui/frame/session/store.ts'
+import { type MarkFields, type MarkType, withMark } from './marking.ts'
+import { coversWords, followField, type Script, type Shown } from './script.ts'
+
+export const MOST_LETTERS = 5000
+const MOST_STEPS = 100
+/** Keys that follow each other this quickly are undone together. */
+const ONE_RUN = 650
+
+/** A selection in the copy; `past` is the number of marks between characters that stand before it. */
+export type Caret = TextRange & { past: number }
+
+export type MenuKind = 'reading' | 'pause' | 'breath' | 'performance' | 'mark'
+export type OpenMenu = {
+  kind: MenuKind
+  range: TextRange
+  /** The mark that it was opened for. */
+  mark?: VoiceAnnotation
+  x: number
+  y: number
+}
+
+export type EditorState = {
+  script: Script
+  canUndo: boolean
+  canRedo: boolean
+  menu: OpenMenu | null
+  /** A new record for every message, so that a repeated one stays for its whole time. */
+  message: { text: string } | null
+  /** A selection that the field has to take on, together with the focus; a new record each time. */
+  place: Caret | null
+}
+
+export type EditorNeeds = {
+  onChange(text: string, annotations: readonly VoiceAnnotation[]): void
+  onSelection(range: TextRange): void
+  now(): number
+  newId(): string
+  windowSize(): { width: number; height: number }
+}
+
+export type ScriptEditor = ReturnType<typeof createScriptEditor>
+
+/** Everything that happens to a script while it is edited; the field and the controls around it draw what this says. */
+export function createScriptEditor(given: Script, needs: EditorNeeds) {
+  type Step = { script: Script; caret: Caret }
+  const steps: Record<'undo' | 'redo', Step[]> = { undo: [], redo: [] }
+  let lastTyping = Number.NEGATIVE_INFINITY
+  /** The last selection in the field. It outlives the focus, so that the toolbar and the menu know what is meant. */
+  let caret: Caret | undefined
+  let told: TextRange | undefined
+  let composing = false
+  /** What the page has given while an input method was at work. */
+  let waiting: Script | undefined
+
+  const store = createStore<EditorState>({
+    ...{ script: given, canUndo: false, canRedo: false, menu: null, message: null, place: null },
+  })
+  const { read, set } = store
+
+  const say = (text: string) => set({ message: { text } })
+  const selection = (): Caret => ({ start: 0, end: 0, past: 0, ...caret })
+  const present = (): Step => ({ script: read().script, caret: selection() })
+  const place = () => ({ place: selection() })
+
+  /** Comes before every edit. */
+  function pushUndoStep(typing = false) {
+    const now = needs.now()
+    if (!typing || now - lastTyping > ONE_RUN) steps.undo = [...steps.undo, present()].slice(-MOST_STEPS)
+    lastTyping = typing ? now : Number.NEGATIVE_INFINITY
+    steps.redo = []
+  }
+
+  function commit(script: Script, more: Partial<EditorState> = {}) {
+    set({ ...more, script, canUndo: steps.undo.length > 0, canRedo: steps.redo.length > 0 })
+    needs.onChange(script.text, script.annotations)
+  }
+
+  const travel = (from: 'undo' | 'redo', to: 'undo' | 'redo') => () => {
+    const step = steps[from].pop()
+    if (!step) return
+    steps[to].push(present())
+    lastTyping = Number.NEGATIVE_INFINITY
+    caret = step.caret
+    commit(step.script, { menu: null, ...place() })
+  }
+
+  /** The user, or a control, has put the selection somewhere. */
+  function remember(next: Caret) {
+    caret = next
+    const { start, end } = next
+    if (start === told?.start && end === told.end) return
+    told = { start, end }
+    needs.onSelection(told)
+  }
+
+  /** The page gives a copy and its marks; mostly what it has just been told. */
+  function take(script: Script) {
+    waiting = composing ? script : undefined
+    const own = read().script
+    if (composing || (script.text === own.text && deepEqual(script.annotations, own.annotations))) return
+    if (caret) caret = { ...caret, ...snapToGraphemes(script.text, caret.start, caret.end) }
+    set({ script, menu: null })
+  }
+
+  return {
+    store,
+    say,
+    take,
+    remember,
+
+    /** While an input method is at work nothing is read or drawn. */
+    compose(on: boolean) {
+      composing = on
+    },
+    isComposing: () => composing,
+
+    /** The field was edited and shows this now. */
+    handleInput(shown: Shown, next?: Caret, typing = true) {
+      const { script } = read()
+      const late = waiting
+      waiting = undefined
+      const length = codePoints(shown.text).length
+      // What is too long already can still be made shorter.
+      if (length > MOST_LETTERS && length > codePoints(script.text).length) {
+        set(place())
+        return say(`文案最多${MOST_LETTERS}字`)
+      }
+      const edited = followField(script, shown)
+      if (edited !== script) {
+        pushUndoStep(typing && edited.text !== script.text)
+        if (next) remember(next)
+        commit(edited)
+      } else if (late) take(late)
+    },
+
+    undo: travel('undo', 'redo'),
+    redo: travel('redo', 'undo'),
+
+    openAnnotationMenu(
+      kind: MenuKind,
+      anchor: { left: number; bottom: number },
+      range: TextRange | undefined = caret,
+      mark?: VoiceAnnotation,
+    ) {
+      if (!range) return say('请先选词或放置光标')
+      if (kind === 'reading' && range.start === range.end) return say('请先选中要修改读音的词')
+      const { width, height } = needs.windowSize()
+      const x = Math.max(12, Math.min(anchor.left, width - 330))
+      const y = Math.max(12, Math.min(anchor.bottom + 7, height - 350))
+      set({ menu: { kind, range, mark, x, y } })
+    },
+
+    /** `back` gives the field its focus and its selection again. */
+    closeMenu(back = false) {
+      if (read().menu) set({ menu: null, ...(back && place()) })
+    },
+
+    /** Marks what the menu was opened for, or else the selection. */
+    applyAnnotation(type: MarkType, fields: MarkFields = {}, everywhere = false) {
+      const { script, menu } = read()
+      const range = menu?.range ?? caret
+      if (!range) return say('请先选词或放置光标')
+      if (coversWords(type) && range.start === range.end) return say('请先选中要标注的词语')
+      pushUndoStep()
+      // Who has set a pause goes on writing behind it.
+      remember({ start: range.start, end: range.end, past: Number.POSITIVE_INFINITY })
+      const annotations = withMark(script, { type, range, fields, edited: menu?.mark, everywhere }, needs.newId)
+      commit({ ...script, annotations }, { menu: null, ...place() })
+    },
+
+    removeAnnotation(mark: VoiceAnnotation) {
+      const { script, menu } = read()
+      pushUndoStep()
+      const annotations = script.annotations.filter(({ id }) => id !== mark.id)
+      commit({ ...script, annotations }, { menu: null, ...(menu && place()) })
+    },
+
+    /** Selects the words of a mark, or its place. */
+    selectAnnotation({ start, end }: VoiceAnnotation) {
+      remember({ start, end, past: Number.POSITIVE_INFINITY })
+      set(place())
+    },
+  }
+}

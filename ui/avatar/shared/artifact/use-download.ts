@@ -1,0 +1,33 @@
+import { useRef, useState } from 'react'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import type { WorkflowArtifact } from '#ui/creation/model/workflow/state.ts'
+import { downloadFileName } from '#ui/creation/model/works/names.ts'
+import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { toast } from '#ui/frame/notices/toasts.ts'
+
+/** Saves a result where the user wants it, under the name of its project; one at a time. */
+export function useDownload() {
+  const { active } = useCreationWorkspace()
+  const running = useRef(false)
+  const [downloading, setDownloading] = useState(false)
+
+  async function download(artifact: WorkflowArtifact) {
+    if (running.current) return
+    running.current = true
+    setDownloading(true)
+    try {
+      const { url } = await cloudApi.media(artifact.id)
+      const suggestedName = downloadFileName(artifact, active?.name ?? '')
+      const wanted = { url, artifactId: artifact.id, suggestedName, useSuggestedName: true }
+      const { canceled } = await getDesktopBridge().downloadArtifact(wanted)
+      toast.info(canceled ? '已取消下载' : '下载已开始')
+    } catch (error) {
+      toast.error(cleanBridgeError(error, '下载失败'))
+    }
+    running.current = false
+    setDownloading(false)
+  }
+  return { downloading, download }
+}

@@ -1,0 +1,100 @@
+import { useEffect, useState } from 'react'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import { Button, Field, Input } from '#ui/frame/parts/index.ts'
+import { useSession } from '#ui/frame/session/session-context.ts'
+import { normalizeAvatarPhoto } from '../pictures/normalize-photo.ts'
+import { PicturePicker } from '../pictures/picture-picker.tsx'
+import { switchAvatar } from './avatar-state.ts'
+import { savePhotoAvatar } from './photo-avatars.ts'
+import { useWorkScope } from './use-work-scope.ts'
+
+/** What is filled in to upload a photo avatar, which becomes the one in use. */
+export function usePhotoAvatarUpload(onSaved: () => unknown) {
+  const { user, generation } = useSession()
+  const { update } = useWorkflow()
+  const { scope, isStill } = useWorkScope()
+  const [name, setName] = useState('')
+  const [file, setFile] = useState<File>()
+  const [saving, setSaving] = useState(false)
+
+  async function save() {
+    const wanted = name.trim()
+    if (!file || !wanted || !user || saving) return
+    const holds = () => isStill(scope)
+    const photo = { name: wanted, file, scope: { ownerId: user.id, generation } }
+    const { assets, upload } = cloudApi
+    setSaving(true)
+    try {
+      const saved = await savePhotoAvatar(photo, { assets, normalize: normalizeAvatarPhoto, upload, holds })
+      if (saved) {
+        update(state => switchAvatar({ ...state, avatarMode: 'image' }, saved.id))
+        setFile(undefined)
+        setName('')
+        void onSaved()
+        toast.success('照片形象已保存')
+      }
+    } catch (failure) {
+      if (holds()) toast.error(cleanBridgeError(failure, '上传失败'))
+    }
+    setSaving(false)
+  }
+  return { name, setName, file, setFile, saving, save }
+}
+
+/** Uploads a clear photo of a person. */
+export function PhotoAvatarForm({
+  name,
+  setName,
+  file,
+  setFile,
+  saving,
+  save,
+}: ReturnType<typeof usePhotoAvatarUpload>) {
+  const address = useFileAddress(file)
+  return (
+    <form
+      className="photo-form"
+      onSubmit={event => {
+        event.preventDefault()
+        void save()
+      }}
+    >
+      <PicturePicker
+        name="上传照片"
+        label={file ? '选择其他照片' : '上传清晰正面照片'}
+        hint={file ? <span className="file-name">{file.name}</span> : 'JPG / PNG / WEBP · 10MB以内'}
+        accept="image/png,image/jpeg,image/webp"
+        wrongKind="请选择JPG、PNG或WEBP照片"
+        picture={address && <img src={address} alt="待上传照片预览" draggable={false} />}
+        disabled={saving}
+        onFiles={([picked]) => setFile(picked)}
+      />
+      <div className="stack">
+        <Field label="形象名称" hint="正面平视、光线均匀、五官无遮挡，避免滤镜和多人合照。">
+          <Input maxLength={160} value={name} disabled={saving} onChange={event => setName(event.target.value)} />
+        </Field>
+        <Button type="submit" busy={saving} disabled={!file || !name.trim()}>
+          {saving ? '正在保存…' : '保存形象'}
+        </Button>
+      </div>
+    </form>
+  )
+}
+
+/** Where the page shows a picked file from. */
+function useFileAddress(file: File | undefined): string | undefined {
+  const [address, setAddress] = useState<string>()
+  useEffect(() => {
+    if (!file) return
+    const own = URL.createObjectURL(file)
+    setAddress(own)
+    return () => {
+      URL.revokeObjectURL(own)
+      setAddress(undefined)
+    }
+  }, [file])
+  return address
+}

@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import { takeTurn } from './turns.ts'
+import { WaveformPlayer } from './waveform-player.tsx'
+
+/** Plays a sound of the user's library. */
+export function VoiceReferencePlayer({ id }: { id: string }) {
+  const [found, setFound] = useState<{ id: string; url: string }>()
+  useEffect(() => {
+    let current = true
+    cloudApi.media(id).then(
+      ({ url }) => current && setFound({ id, url }),
+      () => {},
+    )
+    return () => {
+      current = false
+    }
+  }, [id])
+  return <WaveformPlayer source={found?.id === id ? found.url : undefined} />
+}
+
+const sounds = ['audio', 'music', 'voice', 'voice_source']
+
+/** What a creation takes its sound from: a sound itself, or the sound of a video. */
+export function SourceAudioPreview({ source, kind }: { source: string | undefined; kind: string }) {
+  if (sounds.includes(kind)) return <WaveformPlayer source={source} />
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: nobody has written captions for the user's own sounds
+    <audio
+      controls
+      preload="metadata"
+      src={source}
+      aria-label="声音来源试听"
+      onPlay={({ currentTarget }) => takeTurn(currentTarget)}
+      onError={() => source && toast.error('声音来源暂时无法播放，请重新打开预览')}
+    />
+  )
+}

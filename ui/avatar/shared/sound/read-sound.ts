@@ -1,0 +1,10 @@
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { getDesktopBridge, isDesktopShell } from '#ui/frame/desktop/bridge.ts'
+
+/** A sound as its bytes, or as an address that the page may load by itself: the cloud's it may not. */
+export async function readSound(address: string): Promise<Blob | string> {
+  if (address.startsWith('blob:')) return cloudApi.localPreviewBlob(address)
+  if (!/^https?:/.test(address) || !isDesktopShell()) return address
+  const { bytes, mime } = await getDesktopBridge().readAudio({ url: address })
+  return new Blob([new Uint8Array(bytes)], { type: mime })
+}

@@ -1,0 +1,131 @@
+import { codePointLength } from '#common/checks.ts'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import { memoryPendingStore } from '#common/send-once.ts'
+import { pause } from '#common/waiting.ts'
+import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { VoiceNaming, VoiceOperation } from '#ui/creation/cloud/voice-api.ts'
+import { voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
+import type { Form } from './form.ts'
+import { createVoiceOrders, type Standing } from './orders.ts'
+import { type Candidate, hasEnded, limits, type VoiceDescription } from './records.ts'
+import { canCreate, describedVoice, isDescriptionLocked } from './state.ts'
+
+export type DescriptionNeeds = {
+  create(body: VoiceDescription, key: string): Promise<VoiceOperation>
+  job(id: string): Promise<GenerationJob>
+  saveCandidate(id: string, body: VoiceNaming, key: string): Promise<LibraryAsset>
+  operation(key: string): Promise<VoiceOperation>
+}
+
+const FAILED = '创建未完成'
+const UNSAVED = '声音未能保存'
+
+/** Makes voices of a description. Each is heard first, and costs something; the one that is liked is kept. */
+export function createDescription(form: Form, needs: DescriptionNeeds) {
+  const { read, set, say } = form
+  let following: AbortController | undefined
+
+  const orders = createVoiceOrders<VoiceDescription>({
+    snapshot: form.snapshot,
+    operation: needs.operation,
+    store: form.orderStore<VoiceDescription>({ read: ({ intent }) => intent, put: intent => ({ intent }) }),
+    send: needs.create,
+    /** The candidate takes the place of its order in one write: neither can be lost. */
+    async keep({ status, id, job_id, ...more }) {
+      const { intent, candidates } = read()
+      if (status !== 'succeeded' || !intent || !id || !job_id) return
+      const candidate: Candidate = { ...intent.body, ...more, id, job_id }
+      await form.keep({ intent: null, candidates: [...candidates.filter(each => each.id !== id), candidate] })
+    },
+    sentences: {
+      failed: FAILED,
+      waiting: ({ status, message }) => (status === 'uncertain' ? message || FAILED : '声音正在创建，可以查询本次结果'),
+      unclear: '创建结果待确认，请查询本次结果',
+    },
+  })
+
+  /** A candidate's key follows from its id, so that only its name has to be remembered while the form is open. */
+  const saves = createVoiceOrders<VoiceNaming>({
+    snapshot: form.snapshot,
+    operation: needs.operation,
+    store: memoryPendingStore(),
+    newKey: id => `save-candidate-${id}`,
+    async send(body, key) {
+      return { status: 'succeeded', asset: await needs.saveCandidate(key.replace('save-candidate-', ''), body, key) }
+    },
+    sentences: { failed: UNSAVED, waiting: ({ message }) => message || UNSAVED, unclear: UNSAVED },
+  })
+
+  const unfinished = () => read().candidates.filter(({ job }) => !job || !hasEnded(job))
+
+  /** Reads how the candidates' jobs stand until all have ended. */
+  async function follow() {
+    following?.abort()
+    following = new AbortController()
+    const { signal } = following
+    while (unfinished().length) {
+      await pause(3000, signal).catch(() => {})
+      const jobs = await Promise.all(unfinished().map(({ job_id }) => needs.job(job_id).catch(() => undefined)))
+      if (signal.aborted) return
+      // Others may have joined meanwhile.
+      set({
+        candidates: read().candidates.map(candidate => ({
+          ...candidate,
+          job: jobs.find(job => job?.id === candidate.job_id) ?? candidate.job,
+        })),
+      })
+    }
+  }
+
+  function show(standing: Standing) {
+    if (standing.state === 'over') set({ intent: null })
+    if (standing.state === 'unsent') {
+      const { intent } = read()
+      set({ intent: intent && { ...intent, unknown: true }, message: '本次请求尚未提交，可以重试本次创建' })
+    }
+    if ('message' in standing) say(standing.message)
+    if (standing.state === 'done') void follow()
+  }
+
+  return {
+    /** Goes on with what was restored. */
+    open: () => void follow(),
+    close: () => following?.abort(),
+
+    choose(id: string) {
+      const template = voiceCreationTemplates.find(each => each.id === id)
+      if (!template || isDescriptionLocked(read())) return
+      set({ template: id, name: template.name, prompt: template.prompt, tuning: {} })
+    },
+
+    /** Orders a voice, or finds out what became of the last order. */
+    async create() {
+      if (!canCreate(read())) return
+      await form.act(
+        'create',
+        async () => {
+          const { intent } = read()
+          if (intent && !intent.unknown) return show(await orders.resume('description'))
+          const body = intent?.body ?? describedVoice(read())
+          if (codePointLength(body.prompt) > limits.prompt) return say('声音描述最多500字')
+          show(await orders.send('description', body))
+        },
+        '创建结果待确认，请查询本次结果',
+      )
+    },
+
+    /** Keeps a candidate. */
+    save: ({ id, name, transcript = '' }: Candidate) =>
+      form.act(
+        'save',
+        async () => {
+          const standing = await saves.send(id, { name: read().name.trim() || name, transcript, language: 'zh' })
+          if (standing.state === 'done' && standing.value.asset) return form.finish(standing.value.asset)
+          if ('message' in standing) say(standing.message)
+        },
+        UNSAVED,
+      ),
+  }
+}
+
+export type Description = ReturnType<typeof createDescription>

@@ -1,0 +1,88 @@
+import type { SnapshotSource } from '#common/account.ts'
+import { Failure } from '#common/failure.ts'
+import type { PendingStore } from '#common/send-once.ts'
+import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { createStore } from '#ui/frame/session/store.ts'
+import type { VoiceOrder } from './records.ts'
+import { type CreationState, initialCreationState, isBusy } from './state.ts'
+
+export type Form = ReturnType<typeof createForm>
+
+type Needs = {
+  user: { id: string; phone_masked: string }
+  generation: number
+  /** Keeps what a later opening needs of the form, and settles once it would survive a kill. */
+  keep(state: CreationState): Promise<void>
+  finish(asset: LibraryAsset): Promise<void>
+}
+
+/** The form that both ways to a new voice share. One thing happens at a time, and nothing once it is closed. */
+export function createForm({ user, generation, keep, finish }: Needs) {
+  const store = createStore(initialCreationState)
+  let opening = new AbortController()
+  const snapshot: SnapshotSource = () => (opening.signal.aborted ? null : { user, generation, reason: 'login' })
+
+  function set(change: Partial<CreationState>) {
+    if (opening.signal.aborted) return
+    store.set(change)
+    // What has to be kept for certain waits for `keep` itself.
+    keep(store.read()).catch(() => {})
+  }
+
+  return {
+    store,
+    read: store.read,
+    set,
+    snapshot,
+    finish,
+    say: (message: string) => set({ message }),
+    /** Changes the form, and settles once the change would survive a kill. */
+    async keep(change: Partial<CreationState>) {
+      set(change)
+      await keep(store.read())
+    },
+
+    /** Begins an opening; the signal tells its end. */
+    open(): AbortSignal {
+      opening = new AbortController()
+      return opening.signal
+    },
+    close: () => opening.abort(),
+
+    /** Does what the user has asked for, unless something else is under way; a failure becomes the form's message. */
+    async act(doing: NonNullable<CreationState['doing']>, work: () => Promise<void>, otherwise: string) {
+      if (isBusy(store.read())) return
+      set({ doing, message: '' })
+      try {
+        await work()
+      } catch (error) {
+        set({ message: cleanBridgeError(error, otherwise) })
+      }
+      set({ doing: null })
+    },
+
+    /** Where an order waits in the form, and with it in storage. It stays there until its end is known. */
+    orderStore<Body>(needs: {
+      read(state: CreationState): VoiceOrder<Body> | null
+      put(order: VoiceOrder<Body> | null): Partial<CreationState>
+    }): PendingStore {
+      return {
+        async read() {
+          const order = needs.read(store.read())
+          return order && { key: order.key, body: JSON.stringify(order.body), at: 0 }
+        },
+        async write(_, { key, body }) {
+          store.set(needs.put({ key, body: JSON.parse(body) }))
+          try {
+            await keep(store.read())
+          } catch (cause) {
+            store.set(needs.put(null))
+            throw new Failure('本次请求未能存入本机，尚未提交，请重试', { cause })
+          }
+        },
+        async remove() {},
+      }
+    },
+  }
+}

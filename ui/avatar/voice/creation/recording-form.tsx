@@ -1,0 +1,170 @@
+import { ChevronDown } from 'lucide-react'
+import { Button, Field, Input, NativeSelect, Spinner, Textarea } from '#ui/frame/parts/index.ts'
+import { VoiceReferencePlayer } from '../../shared/index.ts'
+import { RecordingGuideCard } from '../guides/recording-guide-card.tsx'
+import { AudioPicker } from './audio-picker.tsx'
+import { limits, type PreparedClip } from './records.ts'
+import { type CreationState, canUseRange, isBusy, isRecordingLocked } from './state.ts'
+import type { VoiceCreation } from './voice-creation.ts'
+
+const languages = {
+  auto: '自然识别',
+  zh: '中文',
+  en: '英语',
+  fr: '法语',
+  de: '德语',
+  it: '意大利语',
+  ko: '韩语',
+  ru: '俄语',
+  es: '西班牙语',
+  yue: '粤语',
+}
+
+type Props = { state: CreationState; creation: VoiceCreation }
+
+/** A voice that sounds like a recording. */
+export function RecordingForm({ state, creation }: Props) {
+  const { source, name, preparation, preparing, doing } = state
+  const locked = isRecordingLocked(state)
+  const clip = preparation?.reference
+  return (
+    <div className="from-recording">
+      <RecordingGuideCard kind="voice" />
+      <div className="stack">
+        <AudioPicker
+          again={source !== ''}
+          busy={doing === 'choose'}
+          disabled={locked}
+          onFile={file => void creation.recording.choose(file)}
+        />
+        {source && !clip && (
+          <>
+            <VoiceReferencePlayer id={source} />
+            {!preparing && (
+              <Button
+                busy={doing === 'prepare'}
+                disabled={locked && doing !== 'prepare'}
+                onClick={() => void creation.recording.prepare()}
+              >
+                整理参考音频
+              </Button>
+            )}
+          </>
+        )}
+        {preparing && (
+          <p className="beside" role="status">
+            <Spinner />
+            {preparation?.job.progress?.label || '正在准备参考音频'}
+          </p>
+        )}
+        <Field label="声音名称">
+          <Input
+            value={name}
+            maxLength={limits.name}
+            disabled={locked}
+            onChange={({ target }) => creation.set({ name: target.value })}
+          />
+        </Field>
+        {clip && <Clip clip={clip} state={state} creation={creation} />}
+      </div>
+    </div>
+  )
+}
+
+/** The part of the recording that the voice is made of, and what is said there. */
+function Clip({ clip, state, creation }: Props & { clip: PreparedClip }) {
+  const { start, end, transcript, transcriptOpen, language } = state
+  const locked = isRecordingLocked(state)
+  const second = (value: number) => (Number.isFinite(value) ? value : '')
+  return (
+    <>
+      <VoiceReferencePlayer id={clip.asset_id} />
+      {clip.warnings?.map(warning => (
+        <p key={warning} className="small quiet">
+          {warning}
+        </p>
+      ))}
+      <details className="more">
+        <summary>
+          调整片段
+          <ChevronDown className="icon" aria-hidden="true" />
+        </summary>
+        <div className="stack">
+          <p className="small quiet">选择清晰、连续的人声。保存的音色将使用选中的录音片段，调整后会重新识别原稿。</p>
+          <div className="clip-range">
+            <Field label="起点（秒）">
+              <Input
+                type="number"
+                min={0}
+                max={clip.source_duration}
+                step={0.1}
+                value={second(start)}
+                disabled={locked}
+                onChange={({ target }) => creation.set({ start: target.valueAsNumber })}
+              />
+            </Field>
+            <Field label="终点（秒）">
+              <Input
+                type="number"
+                min={0.2}
+                max={clip.source_duration}
+                step={0.1}
+                value={second(end)}
+                disabled={locked}
+                onChange={({ target }) => creation.set({ end: target.valueAsNumber })}
+              />
+            </Field>
+          </div>
+          <div className="beside">
+            <Button
+              variant="outline"
+              size="sm"
+              disabled={!canUseRange(state)}
+              onClick={() => void creation.recording.prepare({ start, end })}
+            >
+              使用此片段
+            </Button>
+            <Button variant="ghost" size="sm" disabled={locked} onClick={() => void creation.recording.prepare()}>
+              重置推荐片段
+            </Button>
+          </div>
+        </div>
+      </details>
+      <details
+        className="more"
+        open={transcriptOpen || transcript === ''}
+        onToggle={({ currentTarget }) => creation.set({ transcriptOpen: currentTarget.open })}
+      >
+        <summary>
+          参考原稿
+          <ChevronDown className="icon" aria-hidden="true" />
+        </summary>
+        <div className="stack">
+          <p className="small quiet">核对这段录音实际说出的文字，用于参考表达复刻；这里不是要生成的配音文案。</p>
+          <Textarea
+            aria-label="参考原稿"
+            placeholder="填写片段中实际说出的内容"
+            rows={3}
+            maxLength={limits.transcript}
+            value={transcript}
+            disabled={locked}
+            onChange={({ target }) => creation.set({ transcript: target.value, transcriptOpen: true })}
+          />
+          <Field label="参考音频语种">
+            <NativeSelect
+              value={language in languages ? language : 'auto'}
+              disabled={isBusy(state) || locked}
+              onChange={({ target }) => creation.set({ language: target.value })}
+            >
+              {Object.entries(languages).map(([value, label]) => (
+                <option key={value} value={value}>
+                  {label}
+                </option>
+              ))}
+            </NativeSelect>
+          </Field>
+        </div>
+      </details>
+    </>
+  )
+}

@@ -1,0 +1,144 @@
+import { pause } from '#common/waiting.ts'
+import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { VoiceNaming, VoiceOperation } from '#ui/creation/cloud/voice-api.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { referenceLanguage } from '#ui/creation/model/voice/creation.ts'
+import type { Form } from './form.ts'
+import { createVoiceOrders } from './orders.ts'
+import { isPrepared, limits, type Preparation } from './records.ts'
+import { canSaveRecording } from './state.ts'
+
+const LARGEST = 64 * 1024 * 1024
+
+export type RecordingNeeds = {
+  selectLocal(kind: 'voice_source', name: string, file: File): Promise<{ id: string }>
+  prepare(body: { source_id: string; start?: number; end?: number }, key: string): Promise<Preparation['job']>
+  preparation(jobId: string): Promise<Preparation>
+  saveReference(jobId: string, body: VoiceNaming, key: string): Promise<LibraryAsset>
+  operation(key: string): Promise<VoiceOperation>
+}
+
+/** Makes a voice of a recording: the cloud cuts a clip out of it and writes down what is said there. */
+export function createRecording(form: Form, needs: RecordingNeeds) {
+  const { read, set, say } = form
+  let following = new AbortController()
+  /** The job whose suggestions stand in the fields: from then on they are the user's. */
+  let taken = ''
+
+  const orders = createVoiceOrders<VoiceNaming>({
+    snapshot: form.snapshot,
+    operation: needs.operation,
+    store: form.orderStore<VoiceNaming>({
+      read: ({ saveIntent }) => saveIntent,
+      put: order => ({ saveIntent: order && { ...order, jobId: read().jobId } }),
+    }),
+    async send(body, key) {
+      return { status: 'succeeded', asset: await needs.saveReference(read().jobId, body, key) }
+    },
+    sentences: {
+      failed: '声音未能保存，请重新保存',
+      waiting: ({ message }) => message || '保存结果待确认，请查询本次结果',
+      unclear: '声音保存结果待确认，请查询本次结果',
+    },
+  })
+
+  function show(preparation: Preparation) {
+    const { job, reference } = preparation
+    set({ preparation, preparing: !isPrepared(preparation) })
+    if (job.status === 'failed' || job.status === 'cancelled') return say('参考片段未能整理，请重新选择片段')
+    if (job.status !== 'succeeded' || !reference) return
+    say('')
+    if (taken === job.id) return
+    taken = job.id
+    const { transcript, language, start, end } = reference
+    set({ transcript, language, start, end })
+  }
+
+  async function follow(jobId: string) {
+    following.abort()
+    following = new AbortController()
+    const { signal } = following
+    while (!signal.aborted) {
+      let wait = 2500
+      try {
+        const preparation = await needs.preparation(jobId)
+        if (signal.aborted) return
+        show(preparation)
+        if (isPrepared(preparation)) return
+      } catch (error) {
+        if (signal.aborted) return
+        set({ preparing: false, message: cleanBridgeError(error, '片段进度未能读取') })
+        wait = 3000
+      }
+      await pause(wait, signal).catch(() => {})
+    }
+  }
+
+  /** What the voice is saved with; without a language the user has to say which one is spoken. */
+  function naming(): VoiceNaming {
+    const { name, transcript, language, preparation } = read()
+    try {
+      const spoken = referenceLanguage(language, preparation?.reference?.language)
+      return { name: name.trim(), transcript: transcript.trim(), language: spoken }
+    } catch (error) {
+      set({ transcriptOpen: true })
+      throw error
+    }
+  }
+
+  return {
+    /** Goes on with what was restored. */
+    open() {
+      const { jobId, preparation } = read()
+      if (!jobId) return
+      taken = preparation?.job.status === 'succeeded' ? jobId : ''
+      set({ preparing: !(preparation && isPrepared(preparation)) })
+      void follow(jobId)
+    },
+    close: () => following.abort(),
+
+    choose: (file: File) =>
+      form.act(
+        'choose',
+        async () => {
+          if (file.size > LARGEST) return say('音频不得超过64MB')
+          const name = file.name.replace(/\.[^.]*$/, '').slice(0, limits.name)
+          if (!read().name) set({ name })
+          const { id: source } = await needs.selectLocal('voice_source', name, file)
+          following.abort()
+          set({ source, jobId: '', preparation: null })
+        },
+        '上传未能完成',
+      ),
+
+    /** Has a clip cut out: the given one, or the best that the cloud finds. */
+    prepare: (range?: { start: number; end: number }) =>
+      form.act(
+        'prepare',
+        async () => {
+          const job = await needs.prepare({ source_id: read().source, ...range }, crypto.randomUUID())
+          taken = ''
+          set({ jobId: job.id, preparation: { job }, preparing: true })
+          void follow(job.id)
+        },
+        '片段未能整理',
+      ),
+
+    /** Keeps the voice, or finds out what became of an earlier try. */
+    async save() {
+      if (!canSaveRecording(read())) return
+      await form.act(
+        'save',
+        async () => {
+          const standing = await orders.send('recording', read().saveIntent?.body ?? naming())
+          if (standing.state === 'done' && standing.value.asset) return form.finish(standing.value.asset)
+          if (standing.state === 'over') set({ saveIntent: null })
+          if ('message' in standing) say(standing.message)
+        },
+        '声音保存结果待确认，请查询本次结果',
+      )
+    },
+  }
+}
+
+export type Recording = ReturnType<typeof createRecording>

@@ -1,0 +1,123 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { PublicUser } from '#common/account.ts'
+import { assetsChanged } from '#ui/creation/cloud/asset-events.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import { voiceApi } from '#ui/creation/cloud/voice-api.ts'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import {
+  Button,
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  Segments,
+} from '#ui/frame/parts/index.ts'
+import { accountKey, useSession } from '#ui/frame/session/session-context.ts'
+import { useStore } from '#ui/frame/session/store.ts'
+import { pageStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import { DescriptionForm } from './description-form.tsx'
+import { RecordingForm } from './recording-form.tsx'
+import { descriptionKey, type Preparation, recordingKey } from './records.ts'
+import { canSaveRecording } from './state.ts'
+import { createVoiceCreation } from './voice-creation.ts'
+import './creation.css'
+
+type Props = {
+  open: boolean
+  onOpenChange(open: boolean): void
+  /** The new voice is in the library. */
+  onSaved(asset: LibraryAsset): void
+}
+
+/** Adds a voice to the user's library: of a recording, or of a description. */
+export function VoiceCreationDialog({ open, onOpenChange, onSaved }: Props) {
+  const session = useSession()
+  return (
+    <Dialog open={open && session.user !== null} onOpenChange={onOpenChange}>
+      <DialogContent className="voice-creation" aria-describedby={undefined}>
+        <DialogTitle>添加声音</DialogTitle>
+        {session.user && (
+          <VoiceCreationForm
+            key={accountKey(session)}
+            user={session.user}
+            generation={session.generation}
+            onSaved={asset => {
+              onSaved(asset)
+              onOpenChange(false)
+            }}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+type FormProps = Pick<Props, 'onSaved'> & { user: PublicUser; generation: number }
+
+/** The dialog's content for one account. */
+function VoiceCreationForm({ user, generation, onSaved }: FormProps) {
+  const saved = useEffectEvent(onSaved)
+  const [creation] = useState(() =>
+    createVoiceCreation({
+      ...{ user, generation },
+      ...{ selectLocal: cloudApi.selectLocal, job: cloudApi.job },
+      ...voiceApi,
+      prepare: async (body, key) => (await voiceApi.prepare(body, key)) as Preparation['job'],
+      preparation: async id => (await voiceApi.preparation(id)) as Preparation,
+      storage: { recordings: pageStorage(recordingKey('')), descriptions: pageStorage(descriptionKey('')) },
+      saved(asset) {
+        assetsChanged()
+        toast.success('声音已保存')
+        saved(asset)
+      },
+    }),
+  )
+  useEffect(() => {
+    creation.open()
+    return creation.close
+  }, [creation])
+
+  const state = useStore(creation.store)
+  const { mode, describes, message, saveIntent, doing } = state
+  const isRecording = mode === 'recording'
+  return (
+    <>
+      <Segments
+        label="添加方式"
+        value={mode}
+        options={[
+          { value: 'recording', label: '上传音色' },
+          ...(describes ? [{ value: 'description' as const, label: '描述创建' }] : []),
+        ]}
+        onChange={creation.show}
+      />
+      {isRecording ? (
+        <RecordingForm state={state} creation={creation} />
+      ) : (
+        <DescriptionForm state={state} creation={creation} />
+      )}
+      <DialogFooter>
+        {message && (
+          <p className="trouble" role="alert">
+            {message}
+          </p>
+        )}
+        <DialogClose asChild>
+          <Button variant="outline">关闭</Button>
+        </DialogClose>
+        {isRecording && (
+          <Button
+            variant={state.preparation?.reference || saveIntent ? 'default' : 'secondary'}
+            busy={doing === 'save'}
+            disabled={doing !== 'save' && !canSaveRecording(state)}
+            onClick={() => void creation.recording.save()}
+          >
+            {saveIntent ? '查询保存结果' : '保存并使用'}
+          </Button>
+        )}
+      </DialogFooter>
+    </>
+  )
+}

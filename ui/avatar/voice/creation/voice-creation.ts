@@ -1,0 +1,107 @@
+import type { PublicUser } from '#common/account.ts'
+import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import { createDescription, type DescriptionNeeds } from './description.ts'
+import { createForm } from './form.ts'
+import { createRecording, type RecordingNeeds } from './recording.ts'
+import { descriptionKey, parseDescription, parseRecording, recordingKey } from './records.ts'
+import { type CreationState, usualName } from './state.ts'
+
+export type VoiceCreationNeeds = RecordingNeeds &
+  DescriptionNeeds & {
+    user: PublicUser
+    generation: number
+    /** Where unfinished voices wait for the next opening. */
+    storage: { recordings: MirroredStorage; descriptions: MirroredStorage }
+    capabilities(): Promise<{ voice_creation: boolean }>
+    /** The voice is in the account's library. */
+    saved(asset: LibraryAsset): void
+  }
+
+function recordingText(state: CreationState): string {
+  const { source, jobId, name, transcript, language, start, end, preparation, saveIntent } = state
+  return JSON.stringify({ source, jobId, name, transcript, language, start, end, preparation, saveIntent })
+}
+
+/** Adds a voice to the account's library. What was begun is found again at the next opening, even after a kill. */
+export function createVoiceCreation(needs: VoiceCreationNeeds) {
+  const { recordings, descriptions } = needs.storage
+  const recordingPlace = recordingKey(needs.user.id)
+  const descriptionPlace = descriptionKey(needs.user.id)
+
+  async function keep(state: CreationState): Promise<void> {
+    // Before they are read, the records say more than the form.
+    if (!state.restored) return
+    const { jobId, intent, candidates } = state
+    await Promise.all([
+      jobId && recordings.set(recordingPlace, recordingText(state)),
+      descriptions.update(descriptionPlace, () =>
+        intent || candidates.length ? JSON.stringify({ intent, candidates }) : null,
+      ),
+    ])
+  }
+
+  async function finish(asset: LibraryAsset): Promise<void> {
+    // A recording whose saving has an unknown end stays until that is known, whatever else was saved.
+    const { saveIntent, mode } = form.read()
+    if (!saveIntent || mode === 'recording') {
+      form.set({ jobId: '', source: '', saveIntent: null })
+      // Where it stays, the next opening finds this voice again.
+      await recordings.remove(recordingPlace).catch(() => {})
+    }
+    needs.saved(asset)
+  }
+
+  const form = createForm({ ...needs, keep, finish })
+  const recording = createRecording(form, needs)
+  const description = createDescription(form, needs)
+
+  async function restore(signal: AbortSignal) {
+    try {
+      await Promise.all([recordings.ready, descriptions.ready])
+    } catch {
+      return form.say('未完成的声音未能读取，请重新打开')
+    }
+    if (signal.aborted) return
+    const record = parseRecording(recordings.get(recordingPlace))
+    const { intent, candidates } = parseDescription(descriptions.get(descriptionPlace))
+    const described = intent?.body ?? candidates[0]
+    form.set({
+      ...record,
+      ...{ intent, candidates, prompt: described?.prompt ?? '', name: described?.name ?? record?.name ?? '' },
+      mode: described ? 'description' : 'recording',
+      restored: true,
+    })
+    recording.open()
+    description.open()
+  }
+
+  return {
+    store: form.store,
+    set: form.set,
+    recording,
+    description,
+
+    open() {
+      const signal = form.open()
+      void restore(signal)
+      needs.capabilities().then(
+        ({ voice_creation }) => signal.aborted || form.set({ describes: voice_creation }),
+        () => {}, // Recordings can be used all the same.
+      )
+    },
+    close() {
+      recording.close()
+      description.close()
+      form.close()
+    },
+
+    show(mode: CreationState['mode']) {
+      const state = form.read()
+      const needsName = mode === 'description' && !state.name
+      form.set({ mode, message: '', ...(needsName && { name: usualName(state) }) })
+    },
+  }
+}
+
+export type VoiceCreation = ReturnType<typeof createVoiceCreation>

@@ -1,0 +1,103 @@
+import { Link } from '@tanstack/react-router'
+import { useEffect, useState } from 'react'
+import type { TextRange } from '#common/creation/voice.ts'
+import { useAssetMediaUrl } from '#ui/creation/media/use-asset-media-url.ts'
+import { useCloudGeneration, useVoicePreview } from '#ui/creation/orders/use-generation.ts'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { Button, Tab, TabList, Tabs } from '#ui/frame/parts/index.ts'
+import { emotionLabel } from '../script/index.ts'
+import { WaveformPlayer } from '../shared/index.ts'
+import { isOutOfDate, previewButton, recipeOf } from './rules.ts'
+
+type Props = {
+  voices: readonly { id: string; name: string }[]
+  /** The copy can't be spoken as things stand. */
+  blocked: boolean
+  /** What is marked in the copy: a trial speaks it. */
+  selection(): TextRange | undefined
+  /** A sample would be heard at the same time. */
+  onSound(): void
+}
+
+/** What has been spoken, and how to have it spoken. */
+export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
+  const { state } = useWorkflow()
+  const { voicePreview } = state
+  const { audio } = state.artifacts
+  const { generate, busy } = useCloudGeneration('voice')
+  const preview = useVoicePreview()
+  const [tab, setTab] = useState<'final' | 'preview'>('final')
+  useEffect(() => {
+    if (voicePreview?.id) setTab('preview')
+  }, [voicePreview?.id])
+  useEffect(() => {
+    if (audio?.id) setTab('final')
+  }, [audio?.id])
+
+  const shown = tab === 'preview' ? (voicePreview ?? audio) : (audio ?? voicePreview)
+  const isPreview = shown !== undefined && shown === voicePreview
+  const source = useAssetMediaUrl(shown)
+  const trial = previewButton(preview.phase, blocked)
+  const isSpoken = audio !== undefined && !isOutOfDate(audio, state)
+  const recipe = audio && recipeOf(audio, voices)
+
+  return (
+    <section className="sheet voice-output" aria-label="配音">
+      {shown && (
+        <header className="beside">
+          <Tabs value={isPreview ? 'preview' : 'final'} onValueChange={value => setTab(value as typeof tab)}>
+            <TabList aria-label="配音结果">
+              {voicePreview && <Tab value="preview">试听</Tab>}
+              {audio && <Tab value="final">完整配音</Tab>}
+            </TabList>
+          </Tabs>
+          {isOutOfDate(shown, state) && <span className="badge">{isPreview ? '上一设置的试听' : '已生成版本'}</span>}
+        </header>
+      )}
+      <WaveformPlayer source={source} onPlay={onSound} />
+      <div className="voice-orders">
+        <div className="beside">
+          <Button
+            variant="secondary"
+            size="lg"
+            busy={trial.busy}
+            disabled={trial.disabled}
+            onClick={() => {
+              onSound()
+              preview.generate(selection())
+            }}
+          >
+            {trial.label}
+          </Button>
+          <Button
+            variant={isSpoken ? 'outline' : 'default'}
+            size="lg"
+            busy={busy}
+            disabled={blocked}
+            onClick={() => {
+              onSound()
+              void generate()
+            }}
+          >
+            {busy ? '正在生成' : '生成配音'}
+          </Button>
+        </div>
+        {preview.message && preview.phase !== 'done' && (
+          <p className="small quiet" role="status">
+            {preview.message}
+          </p>
+        )}
+      </div>
+      {recipe && (
+        <footer className="beside">
+          <span className="small quiet cut">
+            {recipe.voice} · {recipe.emotion === null ? '参考录音表达' : emotionLabel(recipe.emotion)}
+          </span>
+          <Button asChild variant={isSpoken ? 'default' : 'link'} className="push">
+            <Link to="/avatar">前往生成数字人</Link>
+          </Button>
+        </footer>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import type { VoiceAnnotation } from '#common/creation/voice.ts'
+import { voicePreviewBody } from '#ui/creation/model/requests/bodies.ts'
+import { commitWorkflow } from '#ui/creation/model/workflow/changes.ts'
+import { signedInWorkflowState, type WorkflowArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { currentDesign, findVoices, isOutOfDate, previewButton, recipeOf, withDesign, withScript } from './rules.ts'
+
+const state: WorkflowState = { ...signedInWorkflowState, copy: '今天出炉。欢迎来店里。', voiceId: 'v' }
+const mark = { id: 'm', type: 'emphasis', start: 0, end: 2, source: '今天' } as VoiceAnnotation
+const spokenFrom = (from: WorkflowState) =>
+  ({
+    id: 'a',
+    snapshot: JSON.parse(JSON.stringify(voicePreviewBody(from, { ownerId: 'u', phase: 'loading' }))),
+  }) as WorkflowArtifact
+
+test('what was spoken is out of date while one of its settings differs', () => {
+  const spoken = spokenFrom(state)
+  const changes: Partial<WorkflowState>[] = [
+    { copy: '明天' },
+    { voiceId: 'w' },
+    { speechProfile: 'en' },
+    { speed: 1.1 },
+    withDesign({ ...currentDesign(state), delivery: { ...currentDesign(state).delivery, emotion: '高兴.wav' } }),
+    withScript(state, state.copy, [mark]),
+  ]
+  expect(changes.map(change => isOutOfDate(spoken, { ...state, ...change }))).toEqual(changes.map(() => true))
+  expect(isOutOfDate(spoken, { ...state, title: '新' })).toBe(false)
+  expect(isOutOfDate({ ...spoken, snapshot: { text: '旧' } }, state)).toBe(false)
+})
+
+test('an edit of the script brings its own marks and keeps what was made', () => {
+  const audio = spokenFrom(state)
+  for (const voiceDesign of [state.voiceDesign, undefined]) {
+    const before = { ...state, voiceDesign, copyTitle: '旧稿', artifacts: { audio } }
+    const after = commitWorkflow(before, withScript(before, '今天有新品', [mark]))
+    expect(after).toMatchObject({ copy: '今天有新品', copyTitle: undefined, artifacts: { audio } })
+    expect(after.voiceDesign).toMatchObject({ annotations: [mark], text_revision: 1 })
+  }
+})
+
+test('the recipe names the voice and how it spoke', () => {
+  const voices = [{ id: 'v', name: '店主' }]
+  expect(recipeOf(spokenFrom(state), voices)).toEqual({ voice: '店主', emotion: '自然.mp3' })
+  expect(recipeOf(spokenFrom(state), [])).toEqual({ voice: '我的声音', emotion: '自然.mp3' })
+  const design = currentDesign(state)
+  const asRecorded = { ...design, delivery: { ...design.delivery, reference_style: true } }
+  expect(recipeOf(spokenFrom({ ...state, voiceDesign: asRecorded }), voices).emotion).toBeNull()
+  expect(recipeOf({ ...spokenFrom(state), snapshot: {} }, voices).emotion).toBe('natural')
+})
+
+test('a trial with an unknown end can be asked about whatever the settings are', () => {
+  expect(previewButton('idle', true)).toEqual({ label: '试听一句', disabled: true, busy: false })
+  expect(previewButton('uncertain', true)).toEqual({ label: '查询试听', disabled: false, busy: false })
+  expect(previewButton('unsubmitted', true)).toEqual({ label: '重试本次试听', disabled: false, busy: false })
+  expect(previewButton('tracking', false)).toEqual({ label: '正在生成试听', disabled: false, busy: true })
+})
+
+test('voices are found by a part of their name', () => {
+  const voices = [{ name: 'Anna 早安' }, { name: '店主' }]
+  expect(findVoices(voices, ' anna ')).toEqual([voices[0]])
+  expect(findVoices(voices, '')).toEqual(voices)
+})

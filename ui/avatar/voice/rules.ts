@@ -1,0 +1,66 @@
+import { isRecord } from '#common/checks.ts'
+import { deepEqual } from '#common/creation/deep-equal.ts'
+import { DEFAULT_SPEECH_PROFILE } from '#common/creation/speech.ts'
+import type { VoiceAnnotation, VoiceDesign } from '#common/creation/voice.ts'
+import { defaultVoiceDesign, finalVoiceDesign } from '#ui/creation/model/voice/design.ts'
+import { editCopy } from '#ui/creation/model/workflow/changes.ts'
+import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import type { PreviewPhase } from '#ui/creation/orders/state.ts'
+
+/** How the voice speaks, also where an older draft says only the emotion. */
+export const currentDesign = ({ voiceDesign, emotion }: WorkflowState): VoiceDesign =>
+  finalVoiceDesign(voiceDesign ?? defaultVoiceDesign(emotion))
+
+/** The user has changed the copy, its marks or both. */
+export function withScript(state: WorkflowState, copy: string, annotations: readonly VoiceAnnotation[]): WorkflowState {
+  const design = state.voiceDesign ?? currentDesign(state)
+  return {
+    ...editCopy({ ...state, voiceDesign: design }, copy),
+    voiceDesign: { ...design, annotations, text_revision: design.text_revision + 1 },
+  }
+}
+
+/** A change of the delivery: the emotion stands in the workflow, too. */
+export const withDesign = (design: VoiceDesign): Partial<WorkflowState> => ({
+  voiceDesign: finalVoiceDesign(design),
+  emotion: design.delivery.emotion,
+})
+
+export function findVoices<Voice extends { name: string }>(voices: readonly Voice[], search: string): readonly Voice[] {
+  const wanted = search.trim().toLowerCase()
+  return wanted ? voices.filter(({ name }) => name.toLowerCase().includes(wanted)) : voices
+}
+
+/** Whether the settings have changed since this was spoken. */
+export function isOutOfDate({ snapshot }: WorkflowArtifact, state: WorkflowState): boolean {
+  const spoken = snapshot.voice_design
+  if (!isRecord(spoken)) return false
+  const { text, reference_id, speech_profile = DEFAULT_SPEECH_PROFILE, speed } = snapshot
+  const { delivery, annotations } = currentDesign(state)
+  return !deepEqual(
+    [text, reference_id, speech_profile, speed, spoken.delivery, spoken.annotations],
+    [state.copy, state.voiceId, state.speechProfile, state.speed, delivery, annotations],
+  )
+}
+
+/** Which voice has spoken, and how: the emotion, or null where it spoke as its recording does. */
+export function recipeOf({ snapshot }: WorkflowArtifact, voices: readonly { id: string; name: string }[]) {
+  const design = snapshot.voice_design
+  const delivery = isRecord(design) && isRecord(design.delivery) ? design.delivery : { emotion: 'natural' }
+  return {
+    voice: voices.find(({ id }) => id === snapshot.reference_id)?.name ?? '我的声音',
+    emotion: delivery.reference_style === true ? null : String(delivery.emotion),
+  }
+}
+
+/** The button of the short trial; one whose end isn't known can be asked about whatever the settings are. */
+export function previewButton(phase: PreviewPhase, blocked: boolean) {
+  const querying = phase === 'submitting' || phase === 'tracking'
+  const isOpen = phase === 'uncertain' || phase === 'unsubmitted'
+  const labels: Partial<Record<PreviewPhase, string>> = { uncertain: '查询试听', unsubmitted: '重试本次试听' }
+  return {
+    label: querying ? '正在生成试听' : (labels[phase] ?? '试听一句'),
+    disabled: blocked && !isOpen && !querying,
+    busy: querying,
+  }
+}

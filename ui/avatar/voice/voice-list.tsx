@@ -1,0 +1,112 @@
+import { Pause, Play, Plus, Search } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import type { useCloudAssets } from '#ui/creation/media/queries.ts'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { LoadingFace, SearchInput, Spinner } from '#ui/frame/parts/index.ts'
+import { IconButton, type useVoiceSample } from '../shared/index.ts'
+import { findVoices } from './rules.ts'
+import { SpeechProfilePicker } from './speech-profile-picker.tsx'
+
+type Props = {
+  library: ReturnType<typeof useCloudAssets>
+  sample: ReturnType<typeof useVoiceSample>
+  onAdd(): void
+}
+
+/** The account's voices: each can be heard, and one speaks the copy. */
+export function VoiceList({ library, sample, onAdd }: Props) {
+  const { state, update } = useWorkflow()
+  const { voiceId, voiceSearch } = state
+  const [searching, setSearching] = useState(voiceSearch !== '')
+  const found = findVoices(library.assets, voiceSearch)
+  const chosen = useRef<HTMLLIElement>(null)
+  const isLoaded = library.assets.length > 0
+  useEffect(() => {
+    if (isLoaded) chosen.current?.scrollIntoView({ block: 'nearest' })
+  }, [isLoaded])
+
+  function search(text: string) {
+    sample.stop()
+    update({ voiceSearch: text })
+  }
+  function toggleSearch() {
+    if (searching && voiceSearch) search('')
+    setSearching(!searching)
+  }
+  return (
+    <section className="voice-list" aria-labelledby="choose-voice">
+      <header className="beside">
+        <h2 id="choose-voice">选择声音</h2>
+        <SpeechProfilePicker compact />
+        <IconButton label={searching ? '收起声音搜索' : '搜索声音'} aria-pressed={searching} onClick={toggleSearch}>
+          <Search className="icon" />
+        </IconButton>
+      </header>
+      {searching && (
+        <SearchInput
+          aria-label="搜索声音"
+          placeholder="输入声音名称"
+          // biome-ignore lint/a11y/noAutofocus: it appears because the user wants to type here
+          autoFocus
+          value={voiceSearch}
+          onChange={({ target }) => search(target.value)}
+        />
+      )}
+      {found.length > 0 && (
+        <ul className="scrolls">
+          {found.map(({ id, name }) => (
+            <li
+              key={id}
+              ref={id === voiceId ? chosen : undefined}
+              className="row"
+              aria-current={id === voiceId || undefined}
+            >
+              <IconButton
+                className="filled"
+                label={`${sample.playing === id ? '暂停' : '试听'}${name}`}
+                onClick={() => {
+                  update({ voiceId: id })
+                  void sample.toggle(id)
+                }}
+              >
+                {sample.loading === id ? (
+                  <Spinner />
+                ) : sample.playing === id ? (
+                  <Pause className="icon" />
+                ) : (
+                  <Play className="icon" />
+                )}
+              </IconButton>
+              <button
+                type="button"
+                className="cut"
+                title={name}
+                aria-pressed={id === voiceId}
+                onClick={() => {
+                  sample.stop()
+                  update({ voiceId: id })
+                }}
+              >
+                {name}
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+      {found.length === 0 &&
+        (library.loading ? (
+          <LoadingFace label="正在读取声音…" />
+        ) : (
+          <p className="quiet" role={library.error ? 'alert' : 'status'}>
+            {isLoaded ? '没有找到匹配的声音，请换个名称搜索。' : library.error || '添加一个声音后即可配音'}
+          </p>
+        ))}
+      <button type="button" className="row add" onClick={onAdd}>
+        <span className="tool">
+          <Plus className="icon" aria-hidden="true" />
+        </span>
+        添加声音
+      </button>
+    </section>
+  )
+}

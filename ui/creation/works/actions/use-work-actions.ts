@@ -1,0 +1,69 @@
+import { useRouter } from '@tanstack/react-router'
+import { useState } from 'react'
+import type { SessionScope } from '#common/account.ts'
+import type { WorksItem } from '#common/creation/works.ts'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import { useShellBusy } from '#ui/frame/shell/mode-entries.ts'
+import { callCloud } from '../../call-cloud.ts'
+import { createUploadKeys } from '../../cloud/upload-keys.ts'
+import { cleanBridgeError } from '../../model/requests/failures.ts'
+import { workspaceActions } from '../../workspace/actions.ts'
+import { useCreationWorkspace } from '../../workspace/creation-workspace.tsx'
+import { isSignedIn } from '../downloads/downloads.ts'
+import type { WorksList } from '../works-list.ts'
+import { authoriseWork, openWork } from './open-work.ts'
+import { RETRY_KEYS, retryWork } from './retry-work.ts'
+
+const retryKeys = createUploadKeys(RETRY_KEYS)
+
+/** What can be done with the works one at a time. All of it may outlive the page, which another project mounts anew. */
+export function useWorkActions(account: SessionScope, list: WorksList) {
+  const router = useRouter()
+  const { loading } = useCreationWorkspace()
+  const shellBusy = useShellBusy()
+  const [opening, setOpening] = useState(false)
+  /** The job that is being done again. */
+  const [retrying, setRetrying] = useState<string | null>(null)
+  const locked = shellBusy || loading || opening
+
+  const tell = (error: unknown, otherwise: string) => {
+    if (isSignedIn(account)) toast.error(cleanBridgeError(error, otherwise))
+  }
+
+  return {
+    /** Another project can't be opened now. */
+    locked,
+    retrying,
+
+    async edit(work: WorksItem, needsAuthorisation: boolean) {
+      if (locked) return
+      const { selectProject } = workspaceActions
+      setOpening(true)
+      try {
+        if (needsAuthorisation) await authoriseWork(work, { selectProject, account })
+        else await openWork(work, { selectProject, go: route => router.history.push(route) })
+      } catch (error) {
+        tell(error, needsAuthorisation ? '形象授权入口暂无法打开' : '项目打开失败，请重试')
+      }
+      setOpening(false)
+    },
+
+    async retry(work: WorksItem) {
+      if (retrying !== null || !work.job_id) return
+      setRetrying(work.job_id)
+      try {
+        await retryWork(work, {
+          userId: account.ownerId,
+          keys: retryKeys,
+          ask: callCloud,
+          trackRetriedJob: workspaceActions.trackRetriedJob,
+        })
+        if (isSignedIn(account)) toast.success('已重新加入生成队列')
+        void list.refreshQuietly()
+      } catch (error) {
+        tell(error, '重试失败，请稍后再试')
+      }
+      setRetrying(null)
+    },
+  }
+}

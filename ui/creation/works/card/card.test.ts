@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import type { WorksFile, WorksFileKind, WorksItem } from '#common/creation/works.ts'
+import { idOf } from '../../model/workflow/fixture.ts'
+import { downloadChoices } from '../downloads/download-choices.ts'
+import type { DownloadTask } from '../downloads/queue.ts'
+import { describeWork } from './card.ts'
+
+const NOW = 1000
+const file = (kind: WorksFileKind, id: string, expires_at: number | null): WorksFile => ({
+  ...{ id: idOf(id), kind, available: true, created_at: 1, expires_at, duration: 1 },
+})
+const work = (files: WorksFile[], more: Partial<WorksItem> = {}): WorksItem => ({
+  ...{ id: idOf('d0'), title: '茶', created_at: 1, updated_at: 1, files, ...more },
+})
+const shelf = (...ids: string[]) => ({
+  ...{ now: NOW, saved: new Map(ids.map(idOf).map(id => [id, { id, path: `/${id}`, url: `file:///${id}` }])) },
+})
+const task = (id: string, status: DownloadTask['status']): DownloadTask => ({
+  ...{ artifactId: idOf(id), kind: 'video', projectId: idOf('d0'), title: '茶', status },
+})
+
+const expired = work([file('video', 'e1', NOW), file('cover', 'c1', NOW)])
+const fresh = work([file('video', 'e1', null), file('cover', 'c1', NOW)])
+
+test.each([
+  ['已完成', fresh, shelf(), []],
+  ['等待下载', fresh, shelf(), [task('e1', 'queued')]],
+  ['下载中', fresh, shelf(), [task('c1', 'queued'), task('e1', 'downloading')]],
+  ['已完成', fresh, shelf(), [task('e1', 'failed')]],
+  ['部分已下载', expired, shelf('e1'), []],
+  ['已下载', expired, shelf('e1', 'c1'), []],
+  ['已过期', expired, shelf(), []],
+  ['生成中', work([], { status: 'queued' }), shelf(), []],
+  ['素材已过期，请重新上传后创作', work([], { status: 'failed', error: 'INPUT_EXPIRED' }), shelf('e1'), []],
+])('a card says %s', (text, item, kept, tasks) => {
+  expect(describeWork(item, kept, tasks, []).status.text).toBe(text)
+})
+
+test('what the cloud has cleared away can be seen and had only where it was saved', () => {
+  expect(describeWork(expired, shelf(), [], [])).toMatchObject({ preview: undefined, canDownload: false })
+  expect(describeWork(expired, shelf('c1'), [], [])).toMatchObject({
+    ...{ preview: { id: idOf('c1') }, picture: { path: `/${idOf('c1')}` }, canDownload: true },
+  })
+  const notes = downloadChoices(fresh, shelf()).map(({ label, note }) => `${label} ${note}`)
+  expect(notes).toEqual(['全部下载 1 个文件', '视频原片 未生成', '剪辑成片 ', '封面图 已过期'])
+})
+
+test('a person who has to agree first is asked instead of a retry', () => {
+  const failed = work([], { status: 'failed', retryable: true, job_id: idOf('b1') })
+  const able = (more: Partial<WorksItem>) => describeWork({ ...failed, ...more }, shelf(), [], [])
+  expect(able({})).toMatchObject({ canRetry: true, canEdit: false })
+  expect(able({ error: 'PORTRAIT_AUTHORIZATION_REQUIRED', mode: 'creative' })).toMatchObject({
+    ...{ canRetry: false, needsAuthorisation: true, canEdit: true },
+  })
+})

@@ -1,0 +1,65 @@
+import type { CreationProject } from '#common/creation/projects.ts'
+import type { WorksFile, WorksItem } from '#common/creation/works.ts'
+import { reopenRouteFor } from '../../model/projects/routes.ts'
+import { generationFailureMessage, isPortraitAuthorizationRequired } from '../../model/requests/failures.ts'
+import {
+  allFilesExpired,
+  firstPreviewableFile,
+  isFileUsable,
+  preferredFile,
+  preferredFiles,
+  workDownloadState,
+  worksStatusLabel,
+} from '../../model/works/files.ts'
+import type { DownloadTask } from '../downloads/queue.ts'
+import type { WorksListState } from '../works-list.ts'
+
+export type Shelf = Pick<WorksListState, 'saved' | 'now'>
+
+/** Whether a file can be had: from this machine, or still from the cloud. */
+export const isAvailable =
+  ({ saved, now }: Shelf) =>
+  (file: WorksFile): boolean =>
+    saved.has(file.id) || isFileUsable(file, now)
+
+export type CardStatus = {
+  text: string
+  look: 'running' | 'waiting' | 'saved' | 'completed' | 'expired' | 'failed'
+}
+
+function statusOf(work: WorksItem, { saved, now }: Shelf, tasks: readonly DownloadTask[]): CardStatus {
+  const { status = 'completed', error } = work
+  if (status === 'failed') return { text: generationFailureMessage(error), look: 'failed' }
+  const files = preferredFiles(work)
+  const states = tasks.filter(task => files.some(({ id }) => id === task.artifactId)).map(task => task.status)
+  if (states.includes('downloading')) return { text: '下载中', look: 'running' }
+  if (states.includes('queued')) return { text: '等待下载', look: 'waiting' }
+  const kept = workDownloadState(work, saved)
+  if (kept !== 'none') return { text: kept === 'downloaded' ? '已下载' : '部分已下载', look: 'saved' }
+  if (status === 'completed' && allFilesExpired(work, now)) return { text: '已过期', look: 'expired' }
+  return { text: worksStatusLabel(status), look: status === 'completed' ? 'completed' : 'running' }
+}
+
+export type WorkCardView = ReturnType<typeof describeWork>
+
+/** Everything that a work's card shows and allows. */
+export function describeWork(
+  work: WorksItem,
+  shelf: Shelf,
+  tasks: readonly DownloadTask[],
+  projects: readonly CreationProject[],
+) {
+  const needsAuthorisation = isPortraitAuthorizationRequired(work.error)
+  const picture = preferredFile(work, 'image') ?? preferredFile(work, 'cover')
+  return {
+    status: statusOf(work, shelf, tasks),
+    /** What a click shows; nothing when all of it is gone. */
+    preview: firstPreviewableFile(work, isAvailable(shelf)),
+    /** The picture on this machine that can stand for the work. */
+    picture: picture && shelf.saved.get(picture.id),
+    canRetry: work.status === 'failed' && work.retryable === true && Boolean(work.job_id) && !needsAuthorisation,
+    canEdit: reopenRouteFor(work.id, projects, work) !== undefined,
+    needsAuthorisation,
+    canDownload: preferredFiles(work, 'all', isAvailable(shelf)).length > 0,
+  }
+}

@@ -1,0 +1,73 @@
+import { expect, test, vi } from 'vitest'
+import type { WorksItem } from '#common/creation/works.ts'
+import { CloudCallError } from '../../call-cloud.ts'
+import { idOf } from '../../model/workflow/fixture.ts'
+import { createThumbnail } from './thumbnails.ts'
+
+const NOW = 1_000_000
+const work: WorksItem = { id: idOf('d0'), title: '茶', created_at: 1, updated_at: 1, files: [] }
+const turn = () => new Promise(resolve => setTimeout(resolve))
+
+/** A cloud whose answers have new addresses each time, as the real one's have. */
+function thumbnailOf(assets: string[], ticketSeconds: number) {
+  let round = 0
+  const ask = vi.fn(async (_: string): Promise<unknown> => {
+    round++
+    const candidates = assets.map(id => ({
+      ...{ asset_id: idOf(id), source: 'image', url: `https://m/${id}/${round}` },
+      ticket_expires_at: NOW + ticketSeconds,
+    }))
+    return { candidates }
+  })
+  const thumbnail = createThumbnail({ ask, developmentOrigin: null, clock: () => NOW * 1000 })
+  const show = async (local?: string, more: Partial<WorksItem> = {}) => {
+    thumbnail.show({ ...work, ...more }, local)
+    await turn()
+    return thumbnail.store.read().url
+  }
+  const fail = async () => {
+    thumbnail.failed(thumbnail.store.read().url ?? '')
+    await turn()
+    return thumbnail.store.read().url
+  }
+  return { ask, show, fail }
+}
+
+test('the picture on this machine comes first; once its file is gone, the cloud helps out', async () => {
+  const { ask, show, fail } = thumbnailOf(['a'], 60)
+  expect(await show('file:///a.png')).toBe('file:///a.png')
+  expect(ask).not.toHaveBeenCalled()
+  expect(await fail()).toBe('https://m/a/1')
+  expect(await show('file:///a.png')).toBe('https://m/a/1')
+  expect(await show('file:///b.png')).toBe('file:///b.png')
+})
+
+test('a picture that fails gives way to the next one; only an expired address is asked for again, once', async () => {
+  const lasting = thumbnailOf(['a', 'b'], 60)
+  await lasting.show()
+  expect([await lasting.fail(), await lasting.fail()]).toEqual(['https://m/b/1', undefined])
+  expect(lasting.ask).toHaveBeenCalledTimes(1)
+
+  const expired = thumbnailOf(['a', 'b'], 3)
+  await expired.show()
+  expect([await expired.fail(), await expired.fail()]).toEqual(['https://m/a/2', 'https://m/b/2'])
+})
+
+test('reading the list again leaves the picture alone unless there is a better one', async () => {
+  const { ask, show } = thumbnailOf(['a', 'b'], 60)
+  expect([await show(), await show()]).toEqual(['https://m/a/1', 'https://m/a/1'])
+  expect(await show(undefined, { cover_asset_id: idOf('c') })).toBe('https://m/a/3')
+  expect(ask).toHaveBeenLastCalledWith(`/v1/projects/${work.id}/thumbnail?cover_asset_id=${idOf('c')}`)
+})
+
+test('a failed request is repeated once, unless the work has no pictures', async () => {
+  const { ask, show } = thumbnailOf(['a'], 60)
+  ask.mockRejectedValueOnce(new Error('x'))
+  expect(await show()).toBe('https://m/a/1')
+  ask.mockRejectedValue(new Error('x'))
+  expect(await show()).toBe('https://m/a/1')
+  expect(ask).toHaveBeenCalledTimes(4)
+  ask.mockRejectedValue(new CloudCallError({ status: 404, message: '' }))
+  await show()
+  expect(ask).toHaveBeenCalledTimes(5)
+})

@@ -1,0 +1,92 @@
+import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
+import { createStore } from '#ui/frame/session/store.ts'
+import { CloudCallError } from '../../call-cloud.ts'
+import { parseThumbnailCandidates } from '../../model/works/thumbnails.ts'
+
+/** A ticket that ends this soon may have ended on the picture's way. */
+const SHORT_S = 5
+
+/** Finds a picture for one work: the one on this machine, else what the cloud offers, the best first. */
+export function createThumbnail({
+  ask,
+  developmentOrigin,
+  clock = Date.now,
+}: {
+  ask(path: string): Promise<unknown>
+  /** A development run's own cloud. */
+  developmentOrigin: string | null
+  clock?(): number
+}) {
+  const store = createStore<{ url?: string }>({})
+  const show = (url: string | undefined) => store.set({ url })
+  let work: WorksItem | undefined
+  let localUrl: string | undefined
+  /** The file of this address is gone from the machine. */
+  let lostUrl: string | undefined
+  let candidates: readonly ThumbnailCandidate[] = []
+  let askedAgain = { afterFailure: false, afterExpiry: false }
+  let newest = 0
+
+  async function load(): Promise<void> {
+    const mine = ++newest
+    if (!work) return
+    if (localUrl && localUrl !== lostUrl) return show(localUrl)
+    const { id, cover_asset_id: cover } = work
+    try {
+      const [best, ...others] = parseThumbnailCandidates(
+        await ask(`/v1/projects/${id}/thumbnail${cover ? `?cover_asset_id=${cover}` : ''}`),
+        developmentOrigin,
+      )
+      if (mine !== newest) return
+      // Every answer has new addresses. The picture that is shown stays, or it would be fetched anew each time.
+      const shown = candidates.find(candidate => candidate.url === store.read().url)
+      const isShown = best && shown?.asset_id === best.asset_id && shown.source === best.source
+      candidates = best ? [isShown ? shown : best, ...others] : []
+      show(candidates[0]?.url)
+    } catch (error) {
+      if (mine !== newest || askedAgain.afterFailure) return
+      if (error instanceof CloudCallError && (error.status === 404 || error.status === 410)) return
+      askedAgain = { ...askedAgain, afterFailure: true }
+      return load()
+    }
+  }
+
+  return {
+    store,
+
+    /** Called for a work, and again whenever the list was read anew. */
+    show(next: WorksItem, local: string | undefined) {
+      if (work?.cover_asset_id !== next.cover_asset_id) {
+        candidates = []
+        show(undefined)
+      }
+      work = next
+      if (localUrl !== local) lostUrl = undefined
+      localUrl = local
+      askedAgain = { afterFailure: false, afterExpiry: false }
+      void load()
+    },
+
+    /** The picture at this address couldn't be loaded. */
+    failed(address: string) {
+      if (address !== store.read().url) return
+      if (address === localUrl) {
+        lostUrl = address
+        show(undefined)
+        return void load()
+      }
+      const ends = candidates[0]?.ticket_expires_at ?? 0
+      candidates = candidates.slice(1)
+      if (!askedAgain.afterExpiry && ends <= clock() / 1000 + SHORT_S) {
+        askedAgain = { ...askedAgain, afterExpiry: true }
+        show(undefined)
+        return void load()
+      }
+      show(candidates[0]?.url)
+    },
+
+    close() {
+      newest++
+    },
+  }
+}

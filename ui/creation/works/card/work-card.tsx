@@ -1,0 +1,158 @@
+import { Check, Clock, Download, Ellipsis, PencilLine, Play, Trash2 } from 'lucide-react'
+import { type ComponentProps, type ReactNode, useId, useRef, useState } from 'react'
+import type { WorksItem } from '#common/creation/works.ts'
+import {
+  Button,
+  classes,
+  Menu,
+  MenuContent,
+  MenuItem,
+  MenuTrigger,
+  Spinner,
+  Tooltip,
+  TooltipContent,
+  TooltipTrigger,
+} from '#ui/frame/parts/index.ts'
+import { isImageFile } from '../../model/works/files.ts'
+import type { CardStatus, WorkCardView } from './card.ts'
+import { WorkThumbnail } from './work-thumbnail.tsx'
+
+const looks: Record<Exclude<CardStatus['look'], 'failed'>, { look?: string; icon?: ReactNode }> = {
+  running: { look: 'now', icon: <Spinner /> },
+  waiting: { icon: <Clock className="icon" /> },
+  saved: { look: 'done', icon: <Check className="icon" /> },
+  completed: { look: 'done' },
+  expired: {},
+}
+
+const Status = ({ text, look }: CardStatus) =>
+  look === 'failed' ? (
+    <p className="small trouble" title={text}>
+      {text}
+    </p>
+  ) : (
+    <span className={classes('badge', looks[look].look)}>
+      {looks[look].icon}
+      {text}
+    </span>
+  )
+
+/** A button that is only an icon. `name` says which work it is for, which the tip needn't. */
+function CardTool({ name, tip, ...rest }: ComponentProps<typeof Button> & { name: string; tip: string }) {
+  const [shown, setShown] = useState(false)
+  return (
+    <Tooltip open={shown && !rest['aria-expanded']} onOpenChange={setShown}>
+      <TooltipTrigger asChild>
+        <Button {...rest} variant="ghost" size="icon" aria-label={name} />
+      </TooltipTrigger>
+      <TooltipContent>{tip}</TooltipContent>
+    </Tooltip>
+  )
+}
+
+export type WorkCardProps = {
+  work: WorksItem
+  view: WorkCardView
+  refreshes: number
+  /** Something runs that another project would disturb. */
+  locked: boolean
+  /** A failed work is being done again: this one, or another. */
+  retrying: 'this' | 'other' | null
+  onPreview(): void
+  onRetry(): void
+  onEdit(): void
+  onDownload(): void
+  onDelete(): void
+}
+
+export function WorkCard(props: WorkCardProps) {
+  const { work, view, refreshes, locked, retrying } = props
+  const { title } = work
+  const heading = useId()
+  const cantEdit = locked || !view.canEdit
+  return (
+    <li className="sheet work-card" aria-labelledby={heading} title={title}>
+      {/* The button covers the whole card, below the other buttons. */}
+      <button
+        type="button"
+        className="preview"
+        aria-label={`预览${title}`}
+        disabled={!view.preview}
+        onClick={props.onPreview}
+      >
+        <span className="picture">
+          <WorkThumbnail project={work} local={view.picture} refreshToken={refreshes} />
+        </span>
+        {view.preview && !isImageFile(view.preview) && <Play className="icon play" />}
+      </button>
+      <h2 id={heading}>{title}</h2>
+      <Status {...view.status} />
+      {/* These have tips of their own. */}
+      <div className="tools" title="">
+        {view.canRetry && (
+          <Button
+            variant="secondary"
+            size="sm"
+            busy={retrying === 'this'}
+            disabled={retrying === 'other'}
+            onClick={props.onRetry}
+          >
+            {retrying === 'this' ? '重试中…' : '重试'}
+          </Button>
+        )}
+        <CardTool
+          name={`重新编辑${title}`}
+          tip={view.canEdit ? '编辑' : '此历史作品没有可恢复的工程资料'}
+          aria-disabled={cantEdit}
+          onClick={() => !cantEdit && props.onEdit()}
+        >
+          <PencilLine className="icon" />
+        </CardTool>
+        <CardTool name={`下载${title}`} tip="下载" disabled={!view.canDownload} onClick={props.onDownload}>
+          <Download className="icon" />
+        </CardTool>
+        <WorkMenu title={title} onDelete={props.onDelete} />
+      </div>
+    </li>
+  )
+}
+
+function WorkMenu({ title, onDelete }: { title: string; onDelete(): void }) {
+  // The question waits for the menu to be gone; the two would take the focus from each other.
+  const chosen = useRef(false)
+  return (
+    <Menu>
+      <MenuTrigger asChild>
+        <CardTool name={`更多操作${title}`} tip="更多操作">
+          <Ellipsis className="icon" />
+        </CardTool>
+      </MenuTrigger>
+      <MenuContent
+        align="end"
+        onCloseAutoFocus={() => {
+          if (chosen.current) onDelete()
+          chosen.current = false
+        }}
+      >
+        <MenuItem
+          destructive
+          onSelect={() => {
+            chosen.current = true
+          }}
+        >
+          <Trash2 className="icon" />
+          删除作品
+        </MenuItem>
+      </MenuContent>
+    </Menu>
+  )
+}
+
+/** In the place of a card that is on its way. */
+export const WaitingCard = () => (
+  <li className="sheet work-card" aria-hidden="true">
+    <span className="skeleton" />
+    <span className="skeleton" />
+    <span className="skeleton" />
+  </li>
+)

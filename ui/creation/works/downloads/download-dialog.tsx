@@ -1,0 +1,70 @@
+import { useState } from 'react'
+import type { WorksItem } from '#common/creation/works.ts'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import {
+  Button,
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  Radios,
+} from '#ui/frame/parts/index.ts'
+import { cleanBridgeError } from '../../model/requests/failures.ts'
+import { useDownloadQueue } from '../../workspace/download-queue.tsx'
+import type { Shelf } from '../card/card.ts'
+import { type DownloadChoice, downloadChoices } from './download-choices.ts'
+
+/** Asks which files of a work are wanted and hands them to the download queue. */
+export function DownloadDialog({ work, shelf, onClose }: { work: WorksItem; shelf: Shelf; onClose(): void }) {
+  const { enqueue } = useDownloadQueue()
+  const [kind, setKind] = useState<DownloadChoice['value']>('all')
+  const choices = downloadChoices(work, shelf)
+  const files = choices.find(({ value }) => value === kind)?.files ?? []
+
+  function download() {
+    try {
+      const added = enqueue(work, files)
+      onClose()
+      if (added > 0) toast.success(`已加入下载队列，共 ${added} 个文件，可继续下载其他作品`)
+      else toast.info('所选文件已在下载队列中')
+    } catch (error) {
+      toast.error(cleanBridgeError(error, '下载未能开始，请重试'))
+    }
+  }
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>下载作品</DialogTitle>
+          <DialogDescription className="phrases">{work.title}</DialogDescription>
+        </DialogHeader>
+        <Radios
+          label="下载内容"
+          value={kind}
+          onChange={next => setKind(next)}
+          options={choices.map(({ value, label, note, files: available }) => ({
+            value,
+            label: (
+              <>
+                {label}
+                {note && <small className="small quiet">{note}</small>}
+              </>
+            ),
+            disabled: available.length === 0,
+          }))}
+        />
+        <DialogFooter>
+          <DialogClose asChild>
+            <Button variant="outline">取消</Button>
+          </DialogClose>
+          <Button disabled={files.length === 0} onClick={download}>
+            确认下载
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,59 @@
+import type { WorksFile, WorksItem } from '#common/creation/works.ts'
+import { createStore } from '#ui/frame/session/store.ts'
+import { cleanBridgeError } from '../../model/requests/failures.ts'
+import { firstPreviewableFile, isFileUsable, isImageFile } from '../../model/works/files.ts'
+import { isAvailable, type Shelf } from '../card/card.ts'
+
+export type Preview = { work: WorksItem; file: WorksFile; url: string; error: string }
+export type WorkPreviewer = ReturnType<typeof createWorkPreviewer>
+
+/** The one work that is looked at in full. */
+export function createWorkPreviewer({ shelf, media }: { shelf(): Shelf; media(id: string): Promise<{ url: string }> }) {
+  const store = createStore<{ preview: Preview | null }>({ preview: null })
+  const set = (preview: Preview | null) => store.set({ preview })
+  /** Addresses that couldn't be played; a file that is gone from this machine may still be in the cloud. */
+  let lost = new Set<string>()
+  let newest = 0
+
+  async function addressOf(file: WorksFile): Promise<string> {
+    const { saved, now } = shelf()
+    const local = saved.get(file.id)?.url
+    if (local && !lost.has(local)) return local
+    if (!isFileUsable(file, now)) throw new Error('云端文件已清除。已下载的作品可在下载文件夹中查看。')
+    return (await media(file.id)).url
+  }
+  async function load({ work, file }: Pick<Preview, 'work' | 'file'>) {
+    const mine = ++newest
+    const shown = { work, file, url: '', error: '' }
+    set(shown)
+    const result = await addressOf(file).then(
+      url => ({ url }),
+      (error: unknown) => ({ error: cleanBridgeError(error, '预览加载失败') }),
+    )
+    if (mine === newest) set({ ...shown, ...result })
+  }
+
+  return {
+    store,
+    open(work: WorksItem) {
+      const file = firstPreviewableFile(work, isAvailable(shelf()))
+      lost = new Set()
+      if (file) void load({ work, file })
+    },
+    reload() {
+      const { preview } = store.read()
+      if (preview) void load(preview)
+    },
+    /** The picture or video couldn't be loaded from its address. */
+    failed() {
+      const { preview } = store.read()
+      if (!preview) return
+      lost.add(preview.url)
+      set({ ...preview, url: '', error: isImageFile(preview.file) ? '图片读取失败，请重试' : '视频读取失败，请重试' })
+    },
+    close() {
+      newest++
+      set(null)
+    },
+  }
+}
