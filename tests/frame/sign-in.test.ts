@@ -68,13 +68,23 @@ journey(
     await page.locator(':focus', { hasText: '我的作品' }).waitFor()
     expect(await page.getByText("This page didn't load").count()).toBe(0)
 
+    const menu = page.getByRole('menu')
     await page.getByRole('button', { name: '我的' }).click()
-    await page.getByRole('menuitem', { name: '退出登录' }).click()
+    await menu.getByText('联系客服').click()
+    await page.getByRole('button', { name: '绑定账号' }).click()
+    await page.getByRole('button', { name: '复制绑定码' }).click()
+    await page.getByText('绑定码已复制', { exact: true }).waitFor()
+    // The notice is on top, but the key is meant for the dialog.
+    await page.keyboard.press('Escape')
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+
+    await page.getByRole('button', { name: '我的' }).click()
+    await menu.getByText('退出登录').click()
     await page.getByAltText('微信登录二维码').waitFor()
     cloud.order({ do: 'sign-in', status: 'needs_phone' })
     await page.getByRole('heading', { name: '绑定手机号' }).waitFor()
     await proveNumber(page, '13900000002')
     await page.getByRole('button', { name: '我的' }).click()
-    await page.getByRole('menu').getByText('139****0002').waitFor()
+    await menu.getByText('139****0002').waitFor()
   },
 )

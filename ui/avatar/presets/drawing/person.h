@@ -1,4 +1,4 @@
-/* A person from the head to the hips, and how clothes are cut to fit. Materials: 1 skin, 2 hair, 3 lips, 4 eyes. */
+/* A person from the head to the hips, and how clothes are cut to fit.  */
 
 typedef struct {
   V p;
@@ -124,14 +124,14 @@ I V onHead(V p) { return rx(rz(sub(p, v(0, 1.42f, 0)), .04f), -.03f); }
 
 typedef enum { CROP, PART, CAPPED, BOB, BUN, LONG, TAIL } Hair;
 
-I void person(H *out, Body b, Hair style) {
+I void person(H *out, Body b, Hair style, int skin, int hairs) {
   H h = *out;
   V p = b.p, q = onHead(p), e = v(fabsf(q.x), q.y, q.z);
   float head = ell(sub(q, v(0, 1.32f, 0)), v(.82f, 1, .9f));
   head = smin(head, ell(sub(q, v(0, .86f, .16f)), v(.6f, .66f, .62f)), .35f);
   head = smin(head, cap(q, v(0, 1.22f, .88f), v(0, 1.04f, .96f), .07f), .14f);
   head = smin(head, sphere(sub(e, v(.82f, 1.14f, -.02f)), .13f), .06f);
-  U(smin(head, cap(p, v(0, .9f, -.14f), v(0, 2, -.08f), .34f), .18f), 1);
+  U(smin(head, cap(p, v(0, .9f, -.14f), v(0, 2, -.08f), .34f), .18f), skin);
 
   float hair = ell(sub(q, v(0, 1.5f, -.16f)), v(.98f, 1.04f, 1));
   if (style == CROP || style == PART || style == CAPPED) {
@@ -153,29 +153,19 @@ I void person(H *out, Body b, Hair style) {
     hair = smax(hair, -ell(sub(q, v(.06f, .92f, 1.02f)), v(.74f, .98f, .86f)), .1f);
     if (style == LONG) hair = smax(hair, -cap(q, v(0, .4f, .5f), v(0, -2, .5f), .62f), .2f);
   }
-  U(hair, 2);
+  U(hair, hairs);
   V brow = rz(sub(e, v(.31f, 1.46f, .8f)), .14f);
-  U(ell(brow, v(.17f, .03f, .06f)), 2);
-  U(ell(sub(e, v(.3f, 1.24f, .815f)), v(.062f, .085f, .05f)), 4);
+  U(ell(brow, v(.17f, .03f, .06f)), hairs);
+  U(ell(sub(e, v(.3f, 1.24f, .815f)), v(.062f, .085f, .05f)), SHINY(0x1B1513));
   V s = sub(q, v(0, .92f, .76f));
   float bow = fabsf(hypotf(s.x, s.y) - .2f), depth = s.z - .07f + .12f * s.x * s.x;
-  U(mx(hypotf(bow, depth) - .026f, s.y + .1f), 3);
+  U(mx(hypotf(bow, depth) - .026f, s.y + .1f), SATIN(0xB4513F));
 
   /* Hands, with the thumb in front. */
   V g = rz(sub(b.e, add(wrist, v(0, -.12f, .05f))), -.12f);
   float hand = smin(ell(sub(g, v(0, -.2f, 0)), v(.17f, .3f, .13f)), cap(g, v(-.08f, 0, .08f), v(-.16f, -.24f, .16f), .055f), .06f);
-  U(mn(smin(hand, b.arm + .07f, .06f), 9), 1);
+  U(mn(smin(hand, b.arm + .07f, .06f), 9), skin);
   *out = h;
-}
-
-I Mat face(int m, V p, int skin, int hair) {
-  if (m == 2) return (Mat){rgb(hair), .8f, .3f, 0};
-  if (m == 3) return (Mat){rgb(0xB4513F), .3f, .3f, 0};
-  if (m == 4) return shiny(0x1B1513);
-  Mat a = {rgb(skin), .35f, .35f, 0};
-  float blush = hypotf(fabsf(p.x) - .5f, p.y - 2.42f);
-  if (p.z > .3f && blush < .3f) a.c = mulv(a.c, v(1, 1 - .5f * (.3f - blush), 1 - .4f * (.3f - blush)));
-  return a;
 }
 
 I Set portrait(void) {

@@ -79,15 +79,30 @@ I float rightOf(float x, float y, float ax, float ay, float bx, float by) {
 typedef struct { V c; float gloss, rough, emit; } Mat;
 /* The camera, one big lamp, and the light of sky and ground. */
 typedef struct { V eye, at; float fov, lens, focus; V key, keyc; float keyr; V sky, low; float expo; } Set;
-/* The nearest surface. */
+
+/* The nearest surface. Its material is a finish with a colour: SATIN(0xB4513F). */
 typedef struct { float d; int m; } H;
 #define U(distance, material) do { float _d = (distance); if (_d < h.d) { h.d = _d; h.m = (material); } } while (0)
+#define PLAIN(c) (c)
+#define CLOTH(c) (1 << 24 | (c))
+#define SATIN(c) (2 << 24 | (c))
+#define SHINY(c) (3 << 24 | (c))
+#define SKIN(c) (4 << 24 | (c))
+#define HAIR(c) (5 << 24 | (c))
+/* Shines by itself, from faintly to as bright as a lamp. */
+#define SCREEN(c) (6 << 24 | (c))
+#define LAMP(c) (7 << 24 | (c))
+
+static const float finishes[8][3] = {
+  {0, 1, 0}, {.12f, .6f, 0}, {.45f, .25f, 0}, {1, .06f, 0}, {.35f, .35f, 0}, {.6f, .35f, 0}, {0, 0, .9f}, {0, 0, 2.4f},
+};
 
 I float linear(int s) { float c = s / 255.f; return c <= .04045f ? c / 12.92f : powf((c + .055f) / 1.055f, 2.4f); }
-I V rgb(int h) { return v(linear(h >> 16 & 255), linear(h >> 8 & 255), linear(h & 255)); }
-I Mat cloth(int c) { return (Mat){rgb(c), .12f, .6f, 0}; }
-I Mat satin(int c) { return (Mat){rgb(c), .5f, .25f, 0}; }
-I Mat shiny(int c) { return (Mat){rgb(c), 1, .06f, 0}; }
-I Mat plain(int c) { return (Mat){rgb(c), 0, 1, 0}; }
-I Mat lit(int c, float e) { return (Mat){rgb(c), 0, 0, e}; }
-I Mat tinted(Mat m, float s) { m.c = mul(m.c, s); return m; }
+I Mat material(int m, V p) {
+  const float *f = finishes[m >> 24];
+  Mat a = {v(linear(m >> 16 & 255), linear(m >> 8 & 255), linear(m & 255)), f[0], f[1], f[2]};
+  /* Cheeks. */
+  float blush = .3f - hypotf(fabsf(p.x) - .5f, p.y - 2.42f);
+  if (m >> 24 == 4 && blush > 0 && p.z > .3f) a.c = mulv(a.c, v(1, 1 - .5f * blush, 1 - .4f * blush));
+  return a;
+}

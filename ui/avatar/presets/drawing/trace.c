@@ -10,7 +10,6 @@
 #define JOIN_(a, b) a##b
 #define JOIN(a, b) JOIN_(a, b)
 #define MAP JOIN(SCENE, _map)
-#define MATERIAL JOIN(SCENE, _mat)
 #define SETUP JOIN(SCENE, _set)
 
 static __thread uint64_t seed;
@@ -63,7 +62,7 @@ static V trace(const Set *s, V o, V d, First *first) {
       break;
     }
     V p = add(o, mul(d, t)), n = normal(p, .0008f * (1 + t * .2f));
-    Mat M = MATERIAL(m, p, n);
+    Mat M = material(m, p);
     if (!b) { first->c = add(first->c, M.c); first->n = add(first->n, n); first->d += t; }
     if (M.emit > 0) { L = add(L, mulv(T, mul(M.c, M.emit))); if (M.emit >= 1) break; }
     p = add(p, mul(n, .003f));

@@ -1,5 +1,6 @@
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
-import type { MenuKind, ScriptEditor } from '../model/editor.ts'
+import type { ScriptEditor } from '../model/editor.ts'
+import { menuOf } from '../model/menus.ts'
 import { drawScript } from './drawing.ts'
 import { placeCaret, revealCaret } from './placing.ts'
 import { readCaret, readShown } from './reading.ts'
@@ -7,17 +8,21 @@ import { readCaret, readShown } from './reading.ts'
 /** Makes an editable element the field of a script until `signal` ends it: the browser writes, the editor decides. */
 export function attachField(field: HTMLElement, editor: ScriptEditor, signal: AbortSignal): void {
   const { store } = editor
-  const copy = () => store.read().script.text
-  let drawn = store.read().script
-  let { place: placed } = store.read()
+  const script = () => store.read().script
+  const caretNow = () => readCaret(field, script().text)
 
-  /** `dirty`: the browser has changed the field since it was drawn. */
-  function draw(dirty = false) {
+  let drawn = script()
+  let placed = store.read().place
+  /** The browser has changed the field since it was drawn. */
+  let touched = true
+
+  function draw() {
     const { script, place } = store.read()
     if (editor.isComposing()) return
-    if (dirty || script !== drawn) {
+    if (touched || script !== drawn) {
+      touched = false
       drawn = script
-      const caret = document.activeElement === field ? readCaret(field, script.text) : undefined
+      const caret = document.activeElement === field ? caretNow() : undefined
       if (drawScript(field, script) && caret) placeCaret(field, script.text, caret)
     }
     if (!place || place === placed) return
@@ -29,9 +34,98 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
 
   /** Takes over what the field shows, however it came there. */
   function handleInput(typing = true) {
+    touched = true
     const shown = readShown(field)
     editor.handleInput(shown, readCaret(field, shown.text), typing)
-    draw(true)
+    draw()
   }
-  ...
+
+  /** Puts text in the place of the selection, as one step. */
+  function insertText(text: string) {
+    const selection = getSelection()
+    if (!selection || !caretNow()) return
+    const range = selection.getRangeAt(0)
+    range.deleteContents()
+    const written = new Text(text)
+    range.insertNode(written)
+    selection.collapse(written, written.length)
+    handleInput(false)
+    revealCaret(field)
+  }
+
+  function remember() {
+    const caret = editor.isComposing() || document.activeElement !== field ? undefined : caretNow()
+    if (caret) editor.remember(caret)
+  }
+
+  const on = <Type extends keyof HTMLElementEventMap>(type: Type, act: (event: HTMLElementEventMap[Type]) => void) =>
+    field.addEventListener(type, act, { signal })
+
+  const newLine = () => insertText('\n')
+  const commands = new Map<string, () => void>([
+    ['insertParagraph', newLine],
+    ['insertLineBreak', newLine],
+    ['historyUndo', editor.undo],
+    ['historyRedo', editor.redo],
+  ])
+  on('beforeinput', event => {
+    if (event.isComposing) return
+    remember()
+    const command = commands.get(event.inputType)
+    if (!command) return
+    event.preventDefault()
+    command()
+  })
+  on('input', () => {
+    if (!editor.isComposing()) handleInput()
+  })
+  on('compositionstart', () => {
+    remember()
+    editor.compose(true)
+  })
+  on('compositionend', () => {
+    editor.compose(false)
+    handleInput()
+  })
+
+  /** Only text leaves the field, and nothing but text comes in. */
+  function copy(event: ClipboardEvent): boolean {
+    const { start, end } = caretNow() ?? { start: 0, end: 0 }
+    if (start === end) return false
+    event.clipboardData?.setData('text/plain', codePoints(script().text).slice(start, end).join(''))
+    event.preventDefault()
+    return true
+  }
+  on('copy', copy)
+  on('cut', event => {
+    if (copy(event)) insertText('')
+  })
+  on('paste', event => {
+    event.preventDefault()
+    const text = event.clipboardData?.getData('text/plain').replaceAll('\r\n', '\n')
+    if (text) insertText(text)
+  })
+
+  const markAt = ({ target }: Event) => {
+    const element = target instanceof Element ? target.closest<HTMLElement>('[data-mark]') : null
+    const mark = script().annotations.find(({ id }) => id === element?.dataset.mark)
+    return element && mark && { element, mark, isPoint: element instanceof HTMLButtonElement }
+  }
+  on('mousedown', event => {
+    if (markAt(event)?.isPoint) event.preventDefault()
+  })
+  on('click', event => {
+    const hit = markAt(event)
+    if (!hit) return
+    const { element, mark, isPoint } = hit
+    if (isPoint) return editor.openAnnotationMenu(menuOf(mark), element.getBoundingClientRect(), mark, mark)
+    // Words in a mark can be selected like any others.
+    const caret = caretNow()
+    if (caret && caret.start < caret.end) return
+    editor.openAnnotationMenu(mark.type === 'reading' ? 'reading' : 'mark', element.getBoundingClientRect(), mark, mark)
+  })
+
+  document.addEventListener('selectionchange', remember, { signal })
+  signal.addEventListener('abort', store.subscribe(draw))
+  draw()
 }

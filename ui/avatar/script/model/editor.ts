@@ -61,7 +61,7 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
   })
   const { read, set } = store
 
-  const say = (text: string) => set({ message: { text } })
+  const say = (text: string) => set({ message: text ? { text } : null })
   const selection = (): Caret => ({ start: 0, end: 0, past: 0, ...caret })
   const present = (): Step => ({ script: read().script, caret: selection() })
   const place = () => ({ place: selection() })
@@ -172,10 +172,10 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
       commit({ ...script, annotations }, { menu: null, ...place() })
     },
 
-    removeAnnotation(mark: VoiceAnnotation) {
+    removeAnnotation(id: string) {
       const { script, menu } = read()
       pushUndoStep()
-      const annotations = script.annotations.filter(({ id }) => id !== mark.id)
+      const annotations = script.annotations.filter(mark => mark.id !== id)
       commit({ ...script, annotations }, { menu: null, ...(menu && place()) })
     },
 

@@ -1,10 +1,11 @@
+import type { PlainRecord } from '#common/checks.ts'
 import type { TextRange, VoiceAnnotation } from '#common/creation/voice.ts'
 import { codePointOffset, codePoints, graphemeBoundaries } from '#ui/creation/model/voice/text-offsets.ts'
 import { coversWords, type Script } from './script.ts'
 
 export type MarkType = VoiceAnnotation['type']
 /** What a mark says beyond its type: the length of a pause, a reading and whatever else came with it. */
-export type MarkFields = Partial<Pick<VoiceAnnotation, 'pause_ms' | 'reading' | 'reading_mode'>>
+export type MarkFields = Partial<Pick<VoiceAnnotation, 'pause_ms' | 'reading' | 'reading_mode'>> & PlainRecord
 
 export type Marking = {
   type: MarkType

@@ -191,6 +191,7 @@ function Player(props: ArtifactPreviewPlayerProps) {
           aria-label={label}
           playsInline
           preload="metadata"
+          onClick={() => void togglePlaying()}
           onLoadedMetadata={event => begin(event.currentTarget)}
           onCanPlay={works}
           onPlay={event => {

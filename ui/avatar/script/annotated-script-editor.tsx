@@ -1,0 +1,169 @@
+import { ChevronDown, CircleHelp, Redo2, Undo2 } from 'lucide-react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { TextRange, VoiceAnnotation } from '#common/creation/voice.ts'
+import { newHexId } from '#ui/creation/hex.ts'
+import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
+import { Button, Tool, Tooltip, TooltipContent, TooltipTrigger } from '#ui/frame/parts/index.ts'
+import { useStore } from '#ui/frame/session/store.ts'
+import { attachField } from './field/script-field.ts'
+import { MarkList } from './mark-list.tsx'
+import { AnnotationMenu } from './menu/annotation-menu.tsx'
+import { createScriptEditor, MOST_LETTERS, type MenuKind, type ScriptEditor } from './model/editor.ts'
+import './script.css'
+
+export type AnnotatedScriptEditorProps = {
+  text: string
+  annotations: readonly VoiceAnnotation[]
+  speechProfile: string
+  onChange(text: string, annotations: readonly VoiceAnnotation[]): void
+  /** What the user has selected, in code points. */
+  onSelection?(range: TextRange): void
+}
+
+/** The copy that is spoken, with the marks that say how. */
+export function AnnotatedScriptEditor(props: AnnotatedScriptEditorProps) {
+  const { text, annotations, speechProfile } = props
+  const page = useRef(props)
+  const [editor] = useState(() =>
+    createScriptEditor(
+      { text, annotations },
+      {
+        onChange: (text, annotations) => page.current.onChange(text, annotations),
+        onSelection: range => page.current.onSelection?.(range),
+        now: Date.now,
+        newId: newHexId,
+        windowSize: () => ({ width: innerWidth, height: innerHeight }),
+      },
+    ),
+  )
+  useLayoutEffect(() => {
+    page.current = props
+  })
+  useLayoutEffect(() => editor.take({ text, annotations }), [editor, text, annotations])
+
+  const { script, menu, message, canUndo, canRedo } = useStore(editor.store)
+  useEffect(() => {
+    if (!message) return
+    const timer = setTimeout(() => editor.say(''), 2500)
+    return () => clearTimeout(timer)
+  }, [editor, message])
+
+  return (
+    <section className="sheet copy-editor" aria-label="配音文案" onKeyDown={event => travelByKey(event, editor)}>
+      <div className="beside">
+        <h2>配音文案</h2>
+        <Help />
+        <Tool label="撤销" className="push" disabled={!canUndo} onClick={editor.undo}>
+          <Undo2 className="icon" />
+        </Tool>
+        <Tool label="重做" disabled={!canRedo} onClick={editor.redo}>
+          <Redo2 className="icon" />
+        </Tool>
+      </div>
+      <Toolbar editor={editor} open={menu?.mark ? undefined : menu?.kind} />
+      <ScriptField editor={editor} />
+      <div className="stack">
+        <MarkList annotations={script.annotations} editor={editor} />
+        <p className="beside small quiet">
+          <span role="status">{message?.text}</span>
+          <span className="push">
+            {codePoints(script.text).length} / {MOST_LETTERS}
+          </span>
+        </p>
+      </div>
+      {menu && <AnnotationMenu menu={menu} editor={editor} speechProfile={speechProfile} />}
+    </section>
+  )
+}
+
+/** Undo and redo work wherever the focus is among the editor's controls; text fields have their own. */
+function travelByKey(event: KeyboardEvent, { undo, redo, isComposing }: ScriptEditor) {
+  const { key, ctrlKey, metaKey, shiftKey, altKey, target } = event
+  const isOwn = target instanceof HTMLInputElement || target instanceof HTMLSelectElement
+  if (isOwn || isComposing() || altKey || !(ctrlKey || metaKey)) return
+  const letter = key.toLowerCase()
+  if (letter !== 'z' && letter !== 'y') return
+  event.preventDefault()
+  if (letter === 'y' || shiftKey) redo()
+  else undo()
+}
+
+const Help = () => (
+  <Tooltip delayDuration={200}>
+    <TooltipTrigger className="tool" aria-label="配音文案标注帮助">
+      <CircleHelp className="icon" />
+    </TooltipTrigger>
+    <TooltipContent side="bottom" className="stack">
+      <p>
+        <b>选择文字：</b>在文案中按住鼠标拖动，选中要标记的词句。
+      </p>
+      <p>
+        <b>重音与读音：</b>选中文字后，点击上方「重音」或「读音」进行标记。
+      </p>
+      <p>
+        <b>停顿与呼吸：</b>
+        点击文字间隙放置光标，再选择「停顿」时长或「呼吸」方式；若已选中文字，会插在选中内容之后。
+      </p>
+      <p className="dim">点击已添加的标记可调整，也可在下方标记列表中删除。</p>
+    </TooltipContent>
+  </Tooltip>
+)
+
+const openers: readonly [kind: MenuKind, label: string][] = [
+  ['reading', '读音'],
+  ['pause', '停顿'],
+  ['breath', '呼吸'],
+  ['performance', '更多表演'],
+]
+
+function Toolbar({ editor, open }: { editor: ScriptEditor; open: MenuKind | undefined }) {
+  // The selection in the field is what a press means, so the focus stays there.
+  const stay = (event: MouseEvent) => event.preventDefault()
+  return (
+    <div className="toolbar" role="toolbar" aria-label="文案标注" onMouseDown={stay}>
+      <Button variant="ghost" size="sm" onClick={() => editor.applyAnnotation('emphasis')}>
+        重音
+      </Button>
+      {openers.map(([kind, label]) => (
+        <Button
+          key={kind}
+          variant="ghost"
+          size="sm"
+          aria-haspopup="menu"
+          aria-expanded={open === kind}
+          onClick={({ currentTarget }) => {
+            if (open === kind) editor.closeMenu(true)
+            else editor.openAnnotationMenu(kind, currentTarget.getBoundingClientRect())
+          }}
+        >
+          {label}
+          <ChevronDown className="icon" />
+        </Button>
+      ))}
+    </div>
+  )
+}
+
+function ScriptField({ editor }: { editor: ScriptEditor }) {
+  const field = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const life = new AbortController()
+    if (field.current) attachField(field.current, editor, life.signal)
+    return () => life.abort()
+  }, [editor])
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a text area can't show marks
+    <div
+      ref={field}
+      className="copy scrolls"
+      role="textbox"
+      tabIndex={0}
+      aria-multiline="true"
+      aria-label="配音文案"
+      aria-placeholder="输入配音文案"
+      contentEditable="plaintext-only"
+      suppressContentEditableWarning
+      spellCheck={false}
+    />
+  )
+}

@@ -1,0 +1,106 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { classes, Input } from '#ui/frame/parts/index.ts'
+import type { OpenMenu, ScriptEditor } from '../model/editor.ts'
+import { menuEntries, pauseOf } from '../model/menus.ts'
+import { ReadingChoices } from './reading-choices.tsx'
+
+export type MenuProps = { menu: OpenMenu; editor: ScriptEditor; speechProfile: string }
+
+/** What can be set at the selection, or changed about a mark. */
+export function AnnotationMenu(props: MenuProps) {
+  const { menu, editor } = props
+  const { kind, mark, x, y } = menu
+  const element = useRef<HTMLDivElement>(null)
+
+  useEffect(() => {
+    const inside = element.current
+    const first = inside?.querySelector<HTMLElement>(kind === 'reading' ? '.input[aria-label]' : '[role="menuitem"]')
+    first?.focus()
+    const leave = ({ target }: Event) => {
+      // The button that has opened the menu closes it by itself.
+      if (target instanceof Element && !inside?.contains(target) && !target.closest('[aria-expanded="true"]'))
+        editor.closeMenu()
+    }
+    document.addEventListener('pointerdown', leave, true)
+    return () => document.removeEventListener('pointerdown', leave, true)
+  }, [editor, kind])
+
+  return createPortal(
+    <div
+      ref={element}
+      className="menu annotation-menu"
+      role="menu"
+      aria-label="文案标注选项"
+      tabIndex={-1}
+      style={{ left: x, top: y }}
+      onKeyDown={event => moveByKey(event, () => editor.closeMenu(true))}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (relatedTarget && !currentTarget.contains(relatedTarget)) editor.closeMenu()
+      }}
+    >
+      {kind === 'reading' && <ReadingChoices {...props} />}
+      {menuEntries[kind]?.map(({ label, type, fields }) => (
+        <Item key={label} onPress={() => editor.applyAnnotation(type, fields)}>
+          {label}
+        </Item>
+      ))}
+      {kind === 'pause' && <OwnPause {...props} />}
+      {mark && (
+        <Item danger onPress={() => editor.removeAnnotation(mark.id)}>
+          删除标注
+        </Item>
+      )}
+    </div>,
+    document.body,
+  )
+}
+
+type ItemProps = { onPress(): void; danger?: boolean; children: ReactNode }
+
+export const Item = ({ onPress, danger, children }: ItemProps) => (
+  <button type="button" role="menuitem" className={classes('row', danger && 'danger')} onClick={onPress}>
+    {children}
+  </button>
+)
+
+function moveByKey(event: KeyboardEvent<HTMLElement>, close: () => void) {
+  const { key, target, currentTarget } = event
+  const items = [...currentTarget.querySelectorAll<HTMLElement>('[role="menuitem"]')]
+  const now = items.findIndex(item => item === target)
+  const ways = new Map([
+    ['ArrowDown', now + 1],
+    ['ArrowUp', (now < 0 ? items.length : now) - 1],
+    ['Home', 0],
+    ['End', items.length - 1],
+  ])
+  const next = ways.get(key)
+  // Selects and numbers change with these keys, and the caret of a text goes to its ends.
+  const isUsed = target instanceof HTMLSelectElement || (target instanceof HTMLInputElement && (target.type === 'number' || next === 0 || !key.startsWith('Arrow')))
+  if (key === 'Escape') close()
+  else if (next === undefined || isUsed || !items.length) return
+  else items.at(next % items.length)?.focus()
+  event.preventDefault()
+}
+
+/** A pause of another length. */
+function OwnPause({ menu: { mark }, editor }: MenuProps) {
+  const [seconds, setSeconds] = useState(mark?.pause_ms === undefined ? '0.6' : String(mark.pause_ms / 1000))
+  return (
+    <Input
+      type="number"
+      min={0.05}
+      max={10}
+      step={0.05}
+      aria-label="自定义停顿秒数，回车应用"
+      value={seconds}
+      onChange={event => setSeconds(event.target.value)}
+      onKeyDown={({ key }) => {
+        if (key !== 'Enter') return
+        const pause_ms = pauseOf(seconds)
+        if (pause_ms === undefined) editor.say('停顿为0.05至10秒')
+        else editor.applyAnnotation('pause', { pause_ms })
+      }}
+    />
+  )
+}
