@@ -6,7 +6,13 @@ deskJourney('a project that cannot be read at the start is waited for, not repla
   await program.signIn()
   await openDesk(program)
   await change(program, { copy: '写了一下午的文案' })
-  const down = cloud.order({ do: 'answer', when: 'before', path: '/v1/creation/projects/<id>', status: 503, times: 'all' })
+  const down = cloud.order({
+    do: 'answer',
+    when: 'before',
+    path: '/v1/creation/projects/<id>',
+    status: 503,
+    times: 'all',
+  })
   await program.restart()
   const { page } = program
   const again = page.getByRole('button', { name: '重新读取' })
