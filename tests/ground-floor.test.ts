@@ -49,11 +49,11 @@ journey('one program at a time, closed to frames, and quitting waits for the dra
 
 journey('five requests share one refresh, and a revoked session is announced once', async ({ program }) => {
   const { page, cloud } = program
-  cloud.order({ do: 'token-life', seconds: 20 })
   const { user } = await program.signIn()
   const assets = () => program.call('cloudRequest', { method: 'GET', path: '/v1/assets' })
 
   const before = cloud.counts.refreshes
+  cloud.order({ do: 'expire', id: user?.id ?? '' })
   const answers = await Promise.all(Array.from({ length: 5 }, assets))
   expect(answers).toEqual(Array(5).fill([]))
   expect(cloud.counts.refreshes).toBe(before + 1)

@@ -118,9 +118,9 @@ export async function soak(
   await program.page.evaluate(settings => window.desk.workflow.update(settings), { voiceId, avatarId })
 
   /** What a user does who waits for something: looks whether it is there, and presses whatever brings it nearer. */
-  const look = (wish: Wish, presses = true) =>
+  const look = (wish: Wish, before?: { result: string | undefined }) =>
     program.page.evaluate(
-      ([result, name, presses]) => {
+      ([result, name, before]) => {
         const press = (name: string) => {
           const button = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === name)
           const isFree = button && !button.closest('[inert], [aria-hidden=true]')
@@ -131,10 +131,10 @@ export async function soak(
         if (location.hash !== '#/desk') location.hash = '#/desk'
         if (!window.desk?.workspace.active) return undefined
         const found: string | undefined = new Function('desk', `return (${result})(desk)`)(window.desk)
-        if (presses) press(name)
+        if (before && found === before.result) press(name)
         return found
       },
-      [String(wish.result), wish.button, presses] as const,
+      [String(wish.result), wish.button, before] as const,
     )
 
   function stir({ path }: Wish): (() => void)[] {
@@ -150,7 +150,7 @@ export async function soak(
   async function want(wish: Wish, mark: string): Promise<boolean> {
     await openDesk(program)
     if (wish.prepare) await program.page.evaluate(`(${wish.prepare})(window.desk, ${JSON.stringify(mark)})`)
-    const before = await look(wish, false)
+    const before = { result: await look(wish) }
     const calm = stir(wish)
     const start = Date.now()
     let dies = random() < 0.15 ? start + random() * 1500 : Number.POSITIVE_INFINITY
@@ -164,8 +164,8 @@ export async function soak(
           await program.startAgain()
         }
         if (Date.now() > start + PATIENCE_MS / 2) for (const end of calm) end()
-        const now = await look(wish)
-        if (now !== undefined && now !== before) return true
+        const now = await look(wish, before)
+        if (now !== undefined && now !== before.result) return true
         await pause(30)
       }
       return false

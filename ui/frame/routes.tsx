@@ -50,7 +50,7 @@ const AvatarRoute = createRoute({
   ...child,
   ...titled('数字人 — Morvia AI', '选择与管理数字人形象。'),
   path: '/avatar',
-  component: coming('数字人', '选择与管理数字人形象'),
+  component: lazyRouteComponent(() => import('#ui/avatar/person/avatar-page.tsx'), 'AvatarPage'),
 })
 
 const BusinessHelperRoute = createRoute({
@@ -198,7 +198,7 @@ const VoiceRoute = createRoute({
   ...child,
   ...titled('配音合成 — Morvia AI', '选择音色、情感与语速。'),
   path: '/voice',
-  component: coming('配音合成', '选择音色、情感与语速'),
+  component: lazyRouteComponent(() => import('#ui/avatar/voice/voice-page.tsx'), 'VoicePage'),
 })
 
 const IpCompanionViewRoute = createRoute({

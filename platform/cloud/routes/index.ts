@@ -2,6 +2,7 @@ import type { Family } from '../core/route.ts'
 import { accountRoutes } from './accounts.ts'
 import { assetRoutes } from './assets.ts'
 import { assistantRoutes } from './assistant.ts'
+import { avatarImageRoutes } from './avatar-images.ts'
 import { brandAssetRoutes } from './brand-assets.ts'
 import { orderRoutes } from './by-hand.ts'
 import { creationProjectRoutes } from './creation-projects.ts'
@@ -32,6 +33,7 @@ export const families: readonly Family[] = [
   creationProjectRoutes,
   creationVideoRoutes,
   photoEditRoutes,
+  avatarImageRoutes,
   templateRoutes,
   defaultSettingsRoutes,
   speechRoutes,

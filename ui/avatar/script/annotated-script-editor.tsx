@@ -8,7 +8,7 @@ import { useStore } from '#ui/frame/session/store.ts'
 import { attachField } from './field/script-field.ts'
 import { MarkList } from './mark-list.tsx'
 import { AnnotationMenu } from './menu/annotation-menu.tsx'
-import { createScriptEditor, MOST_LETTERS, type MenuKind, type ScriptEditor } from './model/editor.ts'
+import { createScriptEditor, type MenuKind, MOST_LETTERS, type ScriptEditor } from './model/editor.ts'
 import './script.css'
 
 export type AnnotatedScriptEditorProps = {

@@ -1,7 +1,9 @@
 /** What the screens of the creation steps share. */
 export * from './artifact/artifact-preview-player.tsx'
+export { AssetDeleteDialog } from './assets/asset-delete-dialog.tsx'
 export { AvatarCard } from './assets/avatar-card.tsx'
 export { AvatarPreviewDialog } from './assets/avatar-preview-dialog.tsx'
+export { removeAssetReferences, switchAvatar } from './assets/avatar-state.ts'
 export { AvatarThumbnail } from './assets/avatar-thumbnail.tsx'
 export { AvatarVideoPicker } from './assets/avatar-video-picker.tsx'
 export { PhotoAvatarDialog } from './assets/photo-avatar-dialog.tsx'

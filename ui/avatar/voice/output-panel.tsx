@@ -87,17 +87,17 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
             {preview.message}
           </p>
         )}
+        {recipe && (
+          <footer>
+            <p className="small quiet cut">
+              {recipe.voice} · {recipe.emotion === null ? '参考录音表达' : emotionLabel(recipe.emotion)}
+            </p>
+            <Button asChild variant={isSpoken ? 'default' : 'link'} size="lg">
+              <Link to="/avatar">前往生成数字人</Link>
+            </Button>
+          </footer>
+        )}
       </div>
-      {recipe && (
-        <footer className="beside">
-          <span className="small quiet cut">
-            {recipe.voice} · {recipe.emotion === null ? '参考录音表达' : emotionLabel(recipe.emotion)}
-          </span>
-          <Button asChild variant={isSpoken ? 'default' : 'link'} className="push">
-            <Link to="/avatar">前往生成数字人</Link>
-          </Button>
-        </footer>
-      )}
     </section>
   )
 }

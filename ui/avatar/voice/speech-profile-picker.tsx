@@ -48,7 +48,7 @@ export function SpeechProfilePicker({ compact = false }: { compact?: boolean }) 
   if (compact)
     return (
       <div className="speech-profile">
-        <label title={HINT}>
+        <label htmlFor={id} title={HINT}>
           <Languages className="icon" aria-hidden="true" />
           {select}
         </label>

@@ -1,8 +1,8 @@
-import { Pause, Play, Plus, Search } from 'lucide-react'
+import { Pause, Play, Plus, Search, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { LoadingFace, SearchInput, Spinner } from '#ui/frame/parts/index.ts'
+import { Button, LoadingFace, SearchInput, Spinner } from '#ui/frame/parts/index.ts'
 import { IconButton, type useVoiceSample } from '../shared/index.ts'
 import { findVoices } from './rules.ts'
 import { SpeechProfilePicker } from './speech-profile-picker.tsx'
@@ -38,15 +38,14 @@ export function VoiceList({ library, sample, onAdd }: Props) {
       <header className="beside">
         <h2 id="choose-voice">选择声音</h2>
         <SpeechProfilePicker compact />
-        <IconButton label={searching ? '收起声音搜索' : '搜索声音'} aria-pressed={searching} onClick={toggleSearch}>
-          <Search className="icon" />
+        <IconButton label={searching ? '收起声音搜索' : '搜索声音'} aria-expanded={searching} onClick={toggleSearch}>
+          {searching ? <X className="icon" /> : <Search className="icon" />}
         </IconButton>
       </header>
       {searching && (
         <SearchInput
           aria-label="搜索声音"
           placeholder="输入声音名称"
-          // biome-ignore lint/a11y/noAutofocus: it appears because the user wants to type here
           autoFocus
           value={voiceSearch}
           onChange={({ target }) => search(target.value)}
@@ -93,20 +92,42 @@ export function VoiceList({ library, sample, onAdd }: Props) {
           ))}
         </ul>
       )}
-      {found.length === 0 &&
-        (library.loading ? (
-          <LoadingFace label="正在读取声音…" />
-        ) : (
-          <p className="quiet" role={library.error ? 'alert' : 'status'}>
-            {isLoaded ? '没有找到匹配的声音，请换个名称搜索。' : library.error || '添加一个声音后即可配音'}
-          </p>
-        ))}
-      <button type="button" className="row add" onClick={onAdd}>
-        <span className="tool">
-          <Plus className="icon" aria-hidden="true" />
-        </span>
-        添加声音
-      </button>
+      {found.length === 0 && library.loading && <LoadingFace label="正在读取声音…" />}
+      {found.length === 0 && isLoaded && (
+        <p className="quiet" role="status">
+          没有找到匹配的声音，请换个名称搜索。
+        </p>
+      )}
+      {isLoaded || library.loading ? (
+        <button type="button" className="row add" onClick={onAdd}>
+          <span className="tool">
+            <Plus className="icon" aria-hidden="true" />
+          </span>
+          添加声音
+        </button>
+      ) : (
+        <NoVoices error={library.error} onAdd={onAdd} onRetry={() => void library.refresh()} />
+      )}
     </section>
   )
 }
+
+type NoVoicesProps = { error: string; onAdd(): void; onRetry(): void }
+
+/** Without a voice nothing can be spoken, so that one is the next step. */
+const NoVoices = ({ error, onAdd, onRetry }: NoVoicesProps) => (
+  <div className="face" role={error ? 'alert' : 'status'}>
+    <p>{error || '添加一个声音后即可配音'}</p>
+    <div className="beside">
+      {error && (
+        <Button variant="secondary" onClick={onRetry}>
+          重试
+        </Button>
+      )}
+      <Button variant={error ? 'outline' : 'default'} onClick={onAdd}>
+        <Plus className="icon" aria-hidden="true" />
+        添加声音
+      </Button>
+    </div>
+  </div>
+)

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { ConfirmDialog, type ConfirmDialogProps } from '#ui/frame/parts/index.ts'
 
-type Question = Pick<ConfirmDialogProps, 'title' | 'text' | 'confirmLabel'>
+type Question = Pick<ConfirmDialogProps, 'title' | 'text' | 'confirmLabel' | 'destructive'>
 
 /** Asks over whatever is open, for work that belongs to no component; answers whether the user agrees. */
 export function askFirst(question: Question): Promise<boolean> {

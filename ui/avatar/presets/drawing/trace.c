@@ -1,16 +1,41 @@
-/* A small path tracer for scenes that are given as distances.
-   cc -O3 -ffast-math -march=native -fopenmp -DSCENE=suit trace.c -lm -o suit && ./suit out.ppm WIDTH HEIGHT SAMPLES */
+/* A small path tracer for scenes that are given as distances: trace FOLDER WIDTH HEIGHT SAMPLES [SCENE …] */
 #include <stdint.h>
 #include <stdio.h>
 #include <stdlib.h>
+#include <string.h>
 #include "shapes.h"
 #include "outfits.h"
 #include "rooms.h"
 
-#define JOIN_(a, b) a##b
-#define JOIN(a, b) JOIN_(a, b)
-#define MAP JOIN(SCENE, _map)
-#define SETUP JOIN(SCENE, _set)
+typedef struct { const char *name; H (*map)(V); Set (*set)(void); } Scene;
+#define SCENE(file, name) {file, name##_map, name##_set}
+static const Scene scenes[] = {
+  SCENE("suit", suit), SCENE("shirt", shirt), SCENE("sport", sport), SCENE("chinese", chinese), SCENE("chef", chef),
+  SCENE("apron", apron), SCENE("beauty", beauty), SCENE("medical", medical), SCENE("workwear", workwear),
+  SCENE("knit", knit),
+  SCENE("fashion-men-blue-v3", fashion_men_blue), SCENE("fashion-men-cream-v3", fashion_men_cream),
+  SCENE("fashion-men-black-v3", fashion_men_black), SCENE("fashion-men-sport-v3", fashion_men_sport),
+  SCENE("fashion-men-plum-v3", fashion_men_plum), SCENE("fashion-women-red-v3", fashion_women_red),
+  SCENE("fashion-women-denim-v3", fashion_women_denim), SCENE("fashion-women-black-v3", fashion_women_black),
+  SCENE("fashion-women-sage-v3", fashion_women_sage), SCENE("fashion-women-lilac-v3", fashion_women_lilac),
+};
+static const Scene *scene;
+
+/* Distances known beforehand, a cell of space each: a ray asks the scene itself only near its surfaces. */
+enum { CELLS = 100 };
+static const float cell = .2f;
+static const V low = {-10, -6, -11};
+static float known[CELLS][CELLS][CELLS];
+static void learn(void) {
+  #pragma omp parallel for
+  for (int z = 0; z < CELLS; z++) for (int y = 0; y < CELLS; y++) for (int x = 0; x < CELLS; x++)
+    known[z][y][x] = scene->map(add(low, mul(v(x + .5f, y + .5f, z + .5f), cell))).d - .87f * cell;
+}
+static float clear(V p) {
+  V q = mul(sub(p, low), 1 / cell);
+  unsigned x = (int)floorf(q.x), y = (int)floorf(q.y), z = (int)floorf(q.z);
+  return x < CELLS && y < CELLS && z < CELLS ? known[z][y][x] : 0;
+}
 
 static __thread uint64_t seed;
 I float rnd(void) {
@@ -21,13 +46,16 @@ I float rnd(void) {
 
 static V normal(V p, float e) {
   V k[4] = {{1, -1, -1}, {-1, -1, 1}, {-1, 1, -1}, {1, 1, 1}}, n = {0, 0, 0};
-  for (int i = 0; i < 4; i++) n = add(n, mul(k[i], MAP(add(p, mul(k[i], e))).d));
+  for (int i = 0; i < 4; i++) n = add(n, mul(k[i], scene->map(add(p, mul(k[i], e))).d));
   return norm(n);
 }
 static float march(V o, V d, float most, int *m) {
   float t = .004f;
   for (int i = 0; i < 150 && t < most; i++) {
-    H h = MAP(add(o, mul(d, t)));
+    V p = add(o, mul(d, t));
+    float free = clear(p);
+    if (free > .12f) { t += free; continue; }
+    H h = scene->map(p);
     if (h.d < .0006f * (1 + t * .3f)) { *m = h.m; return t; }
     t += h.d * .92f;
   }
@@ -93,11 +121,10 @@ static V trace(const Set *s, V o, V d, First *first) {
   return most == most ? (most > 6 ? mul(L, 6 / most) : L) : v(0, 0, 0);
 }
 
-int main(int count, char **given) {
-  if (count < 5) return 1;
-  int W = atoi(given[2]), Y = atoi(given[3]), samples = atoi(given[4]);
+static int draw(const char *file, int W, int Y, int samples) {
   size_t N = (size_t)W * Y;
-  Set s = SETUP();
+  Set s = scene->set();
+  learn();
   V *light = calloc(N, sizeof(V)), *other = calloc(N, sizeof(V));
   First *seen = calloc(N, sizeof(First));
   V f = norm(sub(s.at, s.eye)), r = norm(cross(f, v(0, 1, 0))), u = cross(r, f);
@@ -151,18 +178,42 @@ int main(int count, char **given) {
     V *swap = light; light = other; other = swap;
   }
 
-  FILE *out = fopen(given[1], "wb");
+  /* A bitmap: rows from the bottom, blue first. */
+  FILE *out = fopen(file, "wb");
   if (!out) return 1;
-  fprintf(out, "P6 %d %d 255\n", W, Y);
-  for (size_t i = 0; i < N; i++) {
-    V c = mul(mulv(light[i], add(seen[i].c, v(.12f, .12f, .12f))), s.expo);
-    float channels[3] = {c.x, c.y, c.z};
-    for (int j = 0; j < 3; j++) {
-      float x = mx(channels[j], 0);
-      if (x > .6f) x = .6f + (1 - expf(-(x - .6f) / .4f)) * .4f;
-      x = x <= .0031308f ? 12.92f * x : 1.055f * powf(x, 1 / 2.4f) - .055f;
-      fputc((int)(cl(x, 0, 1) * 255 + .5f), out);
+  int row = (W * 3 + 3) & ~3;
+  uint32_t head[] = {54 + row * Y, 0, 54, 40, W, Y, 24 << 16 | 1, 0, row * Y, 2835, 2835, 0, 0};
+  fputs("BM", out);
+  fwrite(head, 4, 13, out);
+  for (int y = Y - 1; y >= 0; y--) {
+    uint8_t line[row];
+    for (int x = 0; x < W; x++) {
+      size_t i = (size_t)y * W + x;
+      V c = mul(mulv(light[i], add(seen[i].c, v(.12f, .12f, .12f))), s.expo);
+      float channels[3] = {c.z, c.y, c.x};
+      for (int j = 0; j < 3; j++) {
+        float e = mx(channels[j], 0);
+        if (e > .6f) e = .6f + (1 - expf(-(e - .6f) / .4f)) * .4f;
+        e = e <= .0031308f ? 12.92f * e : 1.055f * powf(e, 1 / 2.4f) - .055f;
+        line[x * 3 + j] = cl(e, 0, 1) * 255 + .5f;
+      }
     }
+    fwrite(line, 1, row, out);
   }
+  free(light); free(other); free(seen);
   return fclose(out);
+}
+
+int main(int count, char **given) {
+  if (count < 5) return 1;
+  int failed = 0;
+  for (size_t i = 0; i < sizeof scenes / sizeof *scenes; i++) {
+    scene = &scenes[i];
+    int wanted = count == 5;
+    for (int k = 5; k < count; k++) wanted |= !strcmp(given[k], scene->name);
+    char file[1024];
+    snprintf(file, sizeof file, "%s/%s.bmp", given[1], scene->name);
+    if (wanted) failed |= draw(file, atoi(given[2]), atoi(given[3]), atoi(given[4]));
+  }
+  return failed;
 }

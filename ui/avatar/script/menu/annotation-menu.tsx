@@ -15,7 +15,7 @@ export function AnnotationMenu(props: MenuProps) {
 
   useEffect(() => {
     const inside = element.current
-    const first = inside?.querySelector<HTMLElement>(kind === 'reading' ? '.input[aria-label]' : '[role="menuitem"]')
+    const first = inside?.querySelector<HTMLElement>('[role="menuitem"]') ?? inside?.querySelector('input')
     first?.focus()
     const leave = ({ target }: Event) => {
       // The button that has opened the menu closes it by itself.
@@ -24,7 +24,7 @@ export function AnnotationMenu(props: MenuProps) {
     }
     document.addEventListener('pointerdown', leave, true)
     return () => document.removeEventListener('pointerdown', leave, true)
-  }, [editor, kind])
+  }, [editor])
 
   return createPortal(
     <div
@@ -67,7 +67,7 @@ export const Item = ({ onPress, danger, children }: ItemProps) => (
 function moveByKey(event: KeyboardEvent<HTMLElement>, close: () => void) {
   const { key, target, currentTarget } = event
   const items = [...currentTarget.querySelectorAll<HTMLElement>('[role="menuitem"]')]
-  const now = items.findIndex(item => item === target)
+  const now = target instanceof HTMLElement ? items.indexOf(target) : -1
   const ways = new Map([
     ['ArrowDown', now + 1],
     ['ArrowUp', (now < 0 ? items.length : now) - 1],
@@ -76,7 +76,9 @@ function moveByKey(event: KeyboardEvent<HTMLElement>, close: () => void) {
   ])
   const next = ways.get(key)
   // Selects and numbers change with these keys, and the caret of a text goes to its ends.
-  const isUsed = target instanceof HTMLSelectElement || (target instanceof HTMLInputElement && (target.type === 'number' || next === 0 || !key.startsWith('Arrow')))
+  const isUsed =
+    target instanceof HTMLSelectElement ||
+    (target instanceof HTMLInputElement && (target.type === 'number' || next === 0 || !key.startsWith('Arrow')))
   if (key === 'Escape') close()
   else if (next === undefined || isUsed || !items.length) return
   else items.at(next % items.length)?.focus()

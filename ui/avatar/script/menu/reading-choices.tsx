@@ -33,7 +33,8 @@ export function ReadingChoices({ menu: { range, mark }, editor, speechProfile }:
     const reading_mode = chosen?.mode ?? 'replacement'
     const fields = { reading_mode, ...more, reading }
     editor.applyAnnotation('reading', fields, everywhere)
-    if (remember) void rememberReading({ word, reading, reading_mode: fields.reading_mode, speech_profile: speechProfile })
+    if (remember)
+      void rememberReading({ word, reading, reading_mode: fields.reading_mode, speech_profile: speechProfile })
   }
   function applyOwn({ key, nativeEvent }: KeyboardEvent) {
     if (key === 'Enter' && !nativeEvent.isComposing && own.trim()) apply(own.trim())
@@ -44,7 +45,7 @@ export function ReadingChoices({ menu: { range, mark }, editor, speechProfile }:
       <h2 className="cut">{word}</h2>
       {suggestions.map(
         ({ reading, ...more }, i) =>
-          isFilledText(reading) && (
+          isFilledText(reading, 200) && (
             // biome-ignore lint/suspicious/noArrayIndexKey: a list that comes once
             <Item key={i} onPress={() => apply(reading, more)}>
               {reading}

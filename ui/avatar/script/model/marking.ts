@@ -20,7 +20,12 @@ export type Marking = {
 const overlaps = (a: TextRange, b: TextRange) => a.start < b.end && b.start < a.end
 
 /** The same word at the places in the copy that no reading covers yet. */
-function sameWords({ text }: Script, reading: VoiceAnnotation, readings: readonly VoiceAnnotation[], newId: () => string) {
+function sameWords(
+  { text }: Script,
+  reading: VoiceAnnotation,
+  readings: readonly VoiceAnnotation[],
+  newId: () => string,
+) {
   const { source } = reading
   const length = codePoints(source).length
   const boundaries = graphemeBoundaries(text)

@@ -27,7 +27,8 @@ export function followField(before: Script, { text, points }: Shown): Script {
     if (place === undefined || !boundaries.has(place)) return []
     return place === mark.start ? mark : { ...mark, start: place, end: place }
   })
-  const isSame = annotations.length === before.annotations.length && annotations.every((mark, i) => mark === before.annotations[i])
+  const isSame =
+    annotations.length === before.annotations.length && annotations.every((mark, i) => mark === before.annotations[i])
   return text === before.text && isSame ? before : { text, annotations }
 }
 

@@ -65,7 +65,8 @@ function Player(props: ArtifactPreviewPlayerProps) {
     size?.source === source && size ? size : horizontal ? { width: 16, height: 9 } : { width: 9, height: 16 }
 
   function follow({ currentTarget: video }: { currentTarget: HTMLVideoElement }) {
-    if (!memory.follows(link)) return
+    // One that was replaced still reports that it stopped.
+    if (player.current !== video || !memory.follows(link)) return
     memory.remember(link, video)
     setPlayback({ playing: !video.paused && !video.ended, time: video.currentTime, duration: video.duration })
   }

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { ConfirmDialog } from '#ui/frame/parts/index.ts'
+import { useLastShown } from './use-last-shown.ts'
 
 type AssetDeleteDialogProps = {
   /** The dialog is open while there is one. */
@@ -21,14 +22,9 @@ const linkedNotes = {
 export function AssetDeleteDialog({ asset, linked, onClose, onDelete }: AssetDeleteDialogProps) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
-  /** While the dialog fades, it still tells of what it was about. */
-  const [last, setLast] = useState(asset)
-  if (asset && asset !== last) {
-    setLast(asset)
-    setError('')
-  }
-  if (!last) return null
-  const isPhoto = last.kind === 'photo'
+  const shown = useLastShown(asset)
+  if (!shown) return null
+  const isPhoto = shown.kind === 'photo'
 
   async function remove(chosen: LibraryAsset) {
     setBusy(true)
@@ -45,13 +41,16 @@ export function AssetDeleteDialog({ asset, linked, onClose, onDelete }: AssetDel
     <ConfirmDialog
       open={Boolean(asset)}
       title={`删除${isPhoto ? '照片形象' : '素材'}？`}
-      text={`确定删除“${last.name}”吗？${linked ? linkedNotes[isPhoto ? 'photo' : 'other'] : ''}已生成的作品文件会保留。`}
+      text={`确定删除“${shown.name}”吗？${linked ? linkedNotes[isPhoto ? 'photo' : 'other'] : ''}已生成的作品文件会保留。`}
       confirmLabel={busy ? '正在删除…' : '确认删除'}
       destructive
       busy={busy}
       error={error}
-      onConfirm={() => void remove(last)}
-      onCancel={onClose}
+      onConfirm={() => void remove(shown)}
+      onCancel={() => {
+        setError('')
+        onClose()
+      }}
     />
   )
 }

@@ -2,6 +2,7 @@ import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
 import { Dialog, DialogContent, DialogTitle, LoadingFace } from '#ui/frame/parts/index.ts'
 import { shownAsset } from './shown-asset.ts'
+import { useLastShown } from './use-last-shown.ts'
 import './assets.css'
 
 type AvatarPreviewDialogProps = {
@@ -11,14 +12,17 @@ type AvatarPreviewDialogProps = {
 }
 
 /** One avatar, as large as the window allows. */
-export const AvatarPreviewDialog = ({ asset, onClose }: AvatarPreviewDialogProps) => (
-  <Dialog open={Boolean(asset)} onOpenChange={open => !open && onClose()}>
-    <DialogContent className="avatar-preview" aria-describedby={undefined}>
-      <DialogTitle className="only-spoken">数字人形象预览</DialogTitle>
-      {asset && <LargeAvatar key={asset.id} asset={asset} />}
-    </DialogContent>
-  </Dialog>
-)
+export function AvatarPreviewDialog({ asset, onClose }: AvatarPreviewDialogProps) {
+  const shown = useLastShown(asset)
+  return (
+    <Dialog open={Boolean(asset)} onOpenChange={open => !open && onClose()}>
+      <DialogContent className="avatar-preview" aria-describedby={undefined}>
+        <DialogTitle className="only-spoken">数字人形象预览</DialogTitle>
+        {shown && <LargeAvatar key={shown.id} asset={shown} />}
+      </DialogContent>
+    </Dialog>
+  )
+}
 
 function LargeAvatar({ asset }: { asset: LibraryAsset }) {
   const { source, revision, recover } = useSignedMediaUrl(shownAsset(asset))

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
 import { shownAsset } from './shown-asset.ts'
@@ -14,13 +14,21 @@ export type AvatarThumbnailProps = {
 
 const PATIENCE = 15_000
 
-type Load = { retry: 0 | 1; status: 'loading' | 'loaded' | 'failed' }
-const firstLoad: Load = { retry: 0, status: 'loading' }
+/** How the loading of a cover ended. One that doesn't come is asked for once more, under a new address. */
+function useLoading(source: string | undefined, retry: number, tryAgain: () => void) {
+  const attempt = `${retry}:${source}`
+  const [ended, setEnded] = useState<{ attempt: string; status: 'loaded' | 'failed' }>()
+  const status = ended?.attempt === attempt ? ended.status : 'loading'
+  const fail = () => (retry === 0 ? tryAgain() : setEnded({ attempt, status: 'failed' }))
 
-/** A cover that doesn't come is asked for once more, under a new address. */
-function afterFailure(load: Load): Load {
-  if (load.status !== 'loading') return load
-  return load.retry === 0 ? { ...load, retry: 1 } : { ...load, status: 'failed' }
+  const giveUp = useEffectEvent(fail)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every attempt gets the whole time
+  useEffect(() => {
+    if (status !== 'loading') return
+    const timer = setTimeout(giveUp, PATIENCE)
+    return () => clearTimeout(timer)
+  }, [attempt, status])
+  return { attempt, status, fail, loaded: () => setEnded({ attempt, status: 'loaded' }) }
 }
 
 /** The cover of one of the user's avatars: the photo, or the first picture of the video. */
@@ -28,29 +36,19 @@ export const AvatarThumbnail = (props: AvatarThumbnailProps) => <Cover key={prop
 
 function Cover({ asset, compact, portrait }: AvatarThumbnailProps) {
   const { name, kind, duration = 0 } = asset
-  const [{ retry, status }, setLoad] = useState(firstLoad)
+  const [retry, setRetry] = useState(0)
   const { source } = useSignedMediaUrl(shownAsset(asset), retry)
+  const { attempt, status, fail, loaded } = useLoading(source, retry, () => setRetry(1))
   const isPhoto = kind === 'photo'
-  const fail = () => setLoad(afterFailure)
-  const loaded = () => setLoad(load => ({ ...load, status: 'loaded' }))
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every address gets the whole time
-  useEffect(() => {
-    if (status !== 'loading') return
-    const timer = setTimeout(() => setLoad(afterFailure), PATIENCE)
-    return () => clearTimeout(timer)
-  }, [status, retry, source])
-
-  const key = `${retry}:${source}`
   return (
     <span className="avatar-cover" data-form={(compact && 'strip') || (portrait && 'portrait') || undefined}>
       {source && isPhoto && status !== 'failed' && (
-        <img key={key} src={source} alt={`${name}形象封面`} draggable={false} onLoad={loaded} onError={fail} />
+        <img key={attempt} src={source} alt={`${name}形象封面`} draggable={false} onLoad={loaded} onError={fail} />
       )}
       {source && !isPhoto && status !== 'failed' && (
         <span className="film" role="img" aria-label={`${name}形象封面`}>
           <video
-            key={key}
+            key={attempt}
             src={source}
             aria-label={`${name}首帧封面`}
             muted

@@ -20,6 +20,7 @@ export function PhotoAvatarList({ assets, error, loading, refresh, onChosen }: P
   const [search, setSearch] = useState('')
   const [leaving, setLeaving] = useState<{ asset: LibraryAsset; scope: string }>()
   const current = effectiveAvatarId(state)
+  const shown = assets.filter(({ name }) => name.includes(search))
 
   function choose({ id }: LibraryAsset) {
     const photos: readonly PhotoAsset[] = assets
@@ -46,28 +47,26 @@ export function PhotoAvatarList({ assets, error, loading, refresh, onChosen }: P
       </div>
       {loading && <LoadingFace />}
       <ul className="photo-grid">
-        {assets
-          .filter(({ name }) => name.includes(search))
-          .map(asset => (
-            <li key={asset.id}>
-              <button type="button" aria-pressed={asset.id === current} onClick={() => choose(asset)}>
-                <PhotoAvatarImage id={asset.id} name={asset.name} />
-                <span className="cut">{asset.name}</span>
-              </button>
-              <Button
-                variant="link"
-                size="sm"
-                aria-label={`删除照片形象${asset.name}`}
-                onClick={() => setLeaving({ asset, scope })}
-              >
-                删除
-              </Button>
-            </li>
-          ))}
+        {shown.map(asset => (
+          <li key={asset.id}>
+            <button type="button" aria-pressed={asset.id === current} onClick={() => choose(asset)}>
+              <PhotoAvatarImage id={asset.id} name={asset.name} />
+              <span className="cut">{asset.name}</span>
+            </button>
+            <Button
+              variant="link"
+              size="sm"
+              aria-label={`删除照片形象${asset.name}`}
+              onClick={() => setLeaving({ asset, scope })}
+            >
+              删除
+            </Button>
+          </li>
+        ))}
       </ul>
-      {!loading && assets.length === 0 && (
+      {!loading && shown.length === 0 && (
         <p className="quiet" role="status">
-          {error || '暂无照片形象'}
+          {assets.length > 0 ? '没有找到匹配的照片形象' : error || '暂无照片形象'}
         </p>
       )}
       <AssetDeleteDialog

@@ -1,12 +1,13 @@
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/frame/notices/toasts.ts'
-import { ConfirmDialog, LoadingFace, SearchInput } from '#ui/frame/parts/index.ts'
+import { LoadingFace, SearchInput } from '#ui/frame/parts/index.ts'
 import { IconButton } from '../layout/controls.tsx'
 import { AvatarCard } from './avatar-card.tsx'
 
@@ -16,11 +17,11 @@ export function VideoAvatarList() {
   const { update } = useWorkflow()
   const [search, setSearch] = useState('')
   const [round, setRound] = useState(0)
-  const [chosen, setChosen] = useState<LibraryAsset>()
   const [deleting, setDeleting] = useState(false)
   const shown = assets.filter(({ name }) => name.includes(search))
 
-  async function remove({ id }: LibraryAsset) {
+  async function remove({ id, name }: LibraryAsset) {
+    if (!(await askFirst({ title: `确定删除“${name}”吗？`, confirmLabel: '删除', destructive: true }))) return
     setDeleting(true)
     try {
       await cloudApi.deletePipAsset(id)
@@ -31,7 +32,6 @@ export function VideoAvatarList() {
       toast.error(cleanBridgeError(failure, '删除失败'))
     }
     setDeleting(false)
-    setChosen(undefined)
   }
   return (
     <div className="stack">
@@ -59,7 +59,7 @@ export function VideoAvatarList() {
             key={`${asset.id}:${round}`}
             asset={asset}
             deleting={deleting}
-            onDelete={() => setChosen(asset)}
+            onDelete={() => void remove(asset)}
           />
         ))}
       </div>
@@ -68,15 +68,6 @@ export function VideoAvatarList() {
           {error || (assets.length > 0 ? '没有找到匹配的视频形象' : '暂无视频形象')}
         </p>
       )}
-      <ConfirmDialog
-        open={chosen !== undefined}
-        title={`确定删除“${chosen?.name}”吗？`}
-        confirmLabel="删除"
-        destructive
-        busy={deleting}
-        onConfirm={() => chosen && void remove(chosen)}
-        onCancel={() => setChosen(undefined)}
-      />
     </div>
   )
 }

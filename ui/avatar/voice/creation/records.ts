@@ -89,8 +89,9 @@ export function parseRecording(text: string | null): RecordingRecord | undefined
   const record = parse(text)
   if (!record) return undefined
   const { jobId, source } = record
-  if (!isId(jobId) || !(isId(source) || isLocalMediaId(source)) || !isNaming(record)) return undefined
-  const { name, transcript, language } = record
+  const naming: unknown = record
+  if (!isId(jobId) || !(isId(source) || isLocalMediaId(source)) || !isNaming(naming)) return undefined
+  const { name, transcript, language } = naming
   const stored = record.preparation as Preparation | null
   const preparation = stored?.job?.id === jobId ? stored : null
   const { start, end } = [record, preparation?.reference].find(isRange) ?? { start: 0, end: 0 }

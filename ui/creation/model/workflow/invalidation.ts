@@ -60,6 +60,11 @@ export const consequences = {
   clearedFromCopy: { artifacts: { only: [] } },
   clearedFromLaterStep: { artifacts: { without: spoken } },
 
+  avatarChosen: {
+    artifacts: { without: [...spoken, 'outfit'] },
+    jobs: { without: ['avatar', 'effects', 'cover', 'outfit'] },
+    reset: { ...timeline, photoEditPrevious: undefined },
+  },
   photoEdited: {
     artifacts: { without: spoken },
     jobs: { without: ['avatar', 'effects', 'cover'] },

@@ -4,7 +4,8 @@ export type ChoiceProps<Value extends string> = {
   /** What is chosen here. */
   label: string
   value: Value | undefined
-  options: readonly { value: Value; label: ReactNode; disabled?: boolean }[]
+  /** `title` can say why one is disabled. */
+  options: readonly { value: Value; label: ReactNode; disabled?: boolean; title?: string }[]
   onChange(value: Value): void
 }
 
@@ -20,6 +21,7 @@ const buttons =
           className={option}
           aria-pressed={each.value === value}
           disabled={each.disabled}
+          title={each.title}
           onClick={() => onChange(each.value)}
         >
           {each.label}
