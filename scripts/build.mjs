@@ -46,13 +46,15 @@ const entries = {
   develop: 'start/develop.ts',
   shot: 'tests/tools/shot.ts',
   bench: 'tests/tools/bench.ts',
+  soak: 'tests/tools/soak.ts',
+  pictures: 'tests/tools/readme.ts',
 }
 
 const programs = () =>
   build({
     ...shared,
     root,
-    ssr: { noExternal: true, external: ['playwright-core'] },
+    ssr: { noExternal: true, external: ['playwright-core', 'vite'] },
     build: {
       ssr: true,
       outDir: dist,

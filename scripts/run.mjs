@@ -1,4 +1,4 @@
-// npm run shot, npm run bench: a built tool with the arguments that follow its name.
+// npm run shot, bench, soak, pictures: a built tool with the arguments that follow its name.
 import { installChromium, installPackages } from './setup.mjs'
 
 installPackages()

@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
-import { change, deskJourney, openDesk, workflow } from '../desk/index.ts'
+import { change, openDesk, workflow } from '../desk/index.ts'
+import { deskJourney } from '../desk/journey.ts'
 
 deskJourney('a project that cannot be read at the start is waited for, not replaced', async ({ program }) => {
   const { cloud } = program

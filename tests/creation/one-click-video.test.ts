@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
-import { beginVideo, deskJourney, press } from '../desk/index.ts'
+import { beginVideo, press } from '../desk/index.ts'
+import { deskJourney } from '../desk/journey.ts'
 
 deskJourney('a one-click video outlives a cut network and a power cut, and is paid for once', async ({ program }) => {
   const { cloud } = program

@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
-import { beginVideo, change, deskJourney, openDesk, press, workflow } from '../desk/index.ts'
+import { beginVideo, change, openDesk, press, workflow } from '../desk/index.ts'
+import { deskJourney } from '../desk/journey.ts'
 import { addSample } from '../support/samples.ts'
 
 deskJourney('what was made step by step is there after a power cut, and nothing is made again', async ({ program }) => {

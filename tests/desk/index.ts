@@ -1,13 +1,12 @@
 import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
-import { test } from 'vitest'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { type RunningProgram, startProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 
 /** A copy of the built program whose page has the desk among its screens. What is built for users never has it. */
-export async function buildDesk(): Promise<string> {
+async function buildDesk(): Promise<string> {
   const root = process.cwd()
   mkdirSync(join(root, '.cache'), { recursive: true })
   const folder = mkdtempSync(join(root, '.cache/desk-'))
@@ -23,18 +22,18 @@ export async function buildDesk(): Promise<string> {
 /** How much faster the cloud's time passes. */
 const SPEED = 10
 
-/** A journey through the creation layer where its screens are still missing: it starts at the desk. */
-export const deskJourney = test.extend<{ program: RunningProgram }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the parameter's names
-  program: async ({}, use) => {
-    const folder = await buildDesk()
-    const start = Date.now()
-    const program = await startProgram({ folder, clock: () => start + (Date.now() - start) * SPEED })
-    await use(program)
-    await program.stop()
+/** The program with its desk, and a cloud in which time flies. */
+export async function startDesk(): Promise<RunningProgram> {
+  const folder = await buildDesk()
+  const start = Date.now()
+  const program = await startProgram({ folder, clock: () => start + (Date.now() - start) * SPEED })
+  const stop = async () => {
+    const code = await program.stop()
     rmSync(folder, { recursive: true, force: true })
-  },
-})
+    return code
+  }
+  return Object.create(program, { stop: { value: stop } })
+}
 
 /** Goes to the desk once a project is open. */
 export async function openDesk({ page }: RunningProgram): Promise<void> {

@@ -1,0 +1,12 @@
+import { soak } from '../creation/soak.ts'
+import { startDesk } from '../desk/index.ts'
+
+/** npm run soak [-- orders seed]: orders while everything goes wrong, and counts what was paid for it. */
+const [orders = '300', seed = '1'] = process.argv.slice(2)
+const program = await startDesk()
+try {
+  console.table([await soak(program, { orders: Number(orders), seed: Number(seed), say: console.log })])
+} finally {
+  await program.stop()
+}
+process.exit(0)
