@@ -30,3 +30,4 @@ try {
 } finally {
   await program.stop()
 }
+process.exit(0)

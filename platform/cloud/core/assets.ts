@@ -1,5 +1,5 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto'
-import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { linkSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type MediaFacts, mediaFacts } from '../facts/index.ts'
 import type { Counts } from './core.ts'
@@ -76,7 +76,8 @@ export async function createAssets(needs: {
     if (row.sample === undefined) rmSync(fileOf(row), { force: true })
   }
 
-  function add(id: string, { owner, kind, name, listed, more }: Described, facts: MediaFacts, sample?: string): Asset {
+  type Facts = Omit<MediaFacts, 'family'> & { family?: string }
+  function add(id: string, { owner, kind, name, listed, more }: Described, facts: Facts, sample?: string): Asset {
     counts.assets++
     const { family: _, ...members } = facts
     const asset = { id, kind, name, ...members, created_at: seconds(), ...more }
@@ -105,6 +106,20 @@ export async function createAssets(needs: {
 
     /** A result whose bytes are one of the samples. */
     fromSample: (sample: string, described: Described) => add(newId(), described, sampleFacts(sample), sample),
+    /** A result with bytes of its own. */
+    fromBytes(bytes: Uint8Array, described: Described, facts: Omit<Facts, 'size'>): Asset {
+      const id = newId()
+      writeFileSync(join(folder, id), bytes)
+      return add(id, described, { ...facts, size: bytes.length })
+    },
+    /** A result that sounds like something its owner has. */
+    fromSound(source: string, described: Described): Asset {
+      const row = alive(ownRow(described.owner, source))
+      const { size, duration, format } = row.asset
+      const id = newId()
+      if (row.sample === undefined) linkSync(fileOf(row), join(folder, id))
+      return add(id, described, { size, duration, format }, row.sample)
+    },
 
     /** Fails with 404 or 410 when the user has it no more. */
     get: (owner: string, id: string) => alive(ownRow(owner, id)).asset,

@@ -45,7 +45,11 @@ export const jobRoutes: Family = core => {
     const { sample, ...described } = steps[kind]
     jobs.kind(kind, {
       finish(job) {
-        const asset = assets.fromSample(sample, { owner: job.owner, listed: false, ...described })
+        const { owner, request } = job
+        const result = { owner, listed: false, ...described }
+        const voice = kind === 'voice' ? assets.list(owner).find(({ id }) => id === request.reference_id) : undefined
+        // A dubbing sounds like its voice, so that somebody who listens knows which one it was.
+        const asset = voice ? assets.fromSound(voice.id, result) : assets.fromSample(sample, result)
         return { artifact_id: asset.id, ...uses[kind]?.(job, asset) }
       },
     })

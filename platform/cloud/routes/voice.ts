@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { isFilledText, type PlainRecord } from '#common/checks.ts'
 import type { Job } from '../core/jobs.ts'
 import { type Call, type Family, refusal, route } from '../core/route.ts'
@@ -23,6 +24,16 @@ const readings = new Map([
   ['得', ['dé', 'děi', 'de']],
 ])
 
+/** The sample voice, deeper or higher for each id: the file's header says how fast it is played. */
+function inventedVoice(sample: Buffer, id: string) {
+  const tone = 0.8 + Number.parseInt(id.slice(0, 2), 16) / 512
+  const rate = Math.round(sample.readUInt32LE(24) * tone)
+  const bytes = Buffer.from(sample)
+  bytes.writeUInt32LE(rate, 24)
+  bytes.writeUInt32LE(rate * 2, 28)
+  return { bytes, format: 'wav', duration: Math.round((bytes.length - 44) / 2 / (rate / 1000)) / 1000 }
+}
+
 /** The requests that are looked up by their keys. */
 const CREATE = 'POST /v1/voice/candidates'
 const saves = ['POST /v1/voice/references/<id>/save', 'POST /v1/voice/candidates/<id>/save']
@@ -33,13 +44,19 @@ export const voiceRoutes: Family = core => {
   const drafts = createVersioned(store, 'voice-drafts')
   const candidates = store.table<Candidate>('voice-candidates')
 
-  const speak = (name: string, kind: string) => ({
-    finish: ({ owner }: Job) => ({
-      artifact_id: assets.fromSample('voice.wav', { owner, listed: false, kind, name }).id,
-    }),
+  jobs.kind(REFERENCE, {
+    finish({ owner, request }) {
+      const clip = { owner, listed: false, kind: 'voice_prepared', name: '参考片段' }
+      return { artifact_id: assets.fromSound(String(request.source_id), clip).id }
+    },
   })
-  jobs.kind(REFERENCE, speak('参考片段', 'voice_prepared'))
-  jobs.kind(CANDIDATE, speak('候选声音', 'voice_candidate'))
+  jobs.kind(CANDIDATE, {
+    finish({ id, owner }) {
+      const { bytes, ...facts } = inventedVoice(readFileSync(assets.sample('voice.wav').file), id)
+      const candidate = { owner, listed: false, kind: 'voice_candidate', name: '候选声音' }
+      return { artifact_id: assets.fromBytes(bytes, candidate, facts).id }
+    },
+  })
 
   /** The part of a recording that was chosen, once it has been cut out. */
   function referenceOf({ request, end }: Job) {
@@ -55,7 +72,7 @@ export const voiceRoutes: Family = core => {
     if (job.end?.status !== 'succeeded') throw refusal(409, '声音尚未准备完成')
     if (!isFilledText(name, 160)) throw refusal(422, '请填写声音名称')
     const described = { owner: user.id, listed: true, kind: 'voice', name, more: { transcript, language } }
-    return assets.fromSample('voice.wav', described)
+    return assets.fromSound(String(job.end.result?.artifact_id), described)
   }
 
   /** Expressions and pronunciations: the same road for both. */

@@ -118,7 +118,7 @@ type NoVoicesProps = { error: string; onAdd(): void; onRetry(): void }
 const NoVoices = ({ error, onAdd, onRetry }: NoVoicesProps) => (
   <div className="face" role={error ? 'alert' : 'status'}>
     <p>{error || '添加一个声音后即可配音'}</p>
-    <div className="beside">
+    <div className="actions">
       {error && (
         <Button variant="secondary" onClick={onRetry}>
           重试

@@ -1,0 +1,56 @@
+import { useEffect, useRef } from 'react'
+import { callCloud } from '#ui/creation/call-cloud.ts'
+import type { useCloudAssets } from '#ui/creation/media/queries.ts'
+import { type PhotoAsset, rebuildPhotoEditChain } from '#ui/creation/model/workflow/photo-edits.ts'
+import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { useSession } from '#ui/frame/session/session-context.ts'
+import { canBorrowVideo, isProjectSource, latestAvatarVideo } from './rules.ts'
+
+/** Brings the workflow to what this page works on. */
+export function useArrival({ assets, loading }: ReturnType<typeof useCloudAssets>) {
+  const { state, hydrated, update, setArtifact } = useWorkflow()
+  const { user } = useSession()
+  const { advancedAvatar, avatarMode, avatarId } = state
+
+  useEffect(() => {
+    if (hydrated && advancedAvatar) update({ advancedAvatar: false })
+  }, [hydrated, advancedAvatar, update])
+
+  const borrows = hydrated && user !== null && canBorrowVideo(state)
+  useEffect(() => {
+    if (!borrows) return
+    let waits = true
+    callCloud('GET', '/v1/projects?limit=20&offset=0&status=available')
+      .then(latestAvatarVideo)
+      .then(video => video && waits && setArtifact('avatar', video))
+      .catch(() => {}) // It is only something to look at.
+    return () => {
+      waits = false
+    }
+  }, [borrows, setArtifact])
+
+  useEffect(() => {
+    const photos: readonly PhotoAsset[] = assets
+    if (!hydrated || loading || avatarMode !== 'image') return
+    if (photos.some(({ id, photo_edit }) => id === avatarId && photo_edit))
+      update(now => rebuildPhotoEditChain(now, photos))
+  }, [hydrated, loading, avatarMode, avatarId, assets, update])
+
+  useSourceRefresh()
+}
+
+/** Reads the project again when it doesn't tell of its newest video yet: once, for a borrowed one never joins it. */
+function useSourceRefresh() {
+  const { active, refresh } = useCreationWorkspace()
+  const { avatar: video } = useWorkflow().state.artifacts
+  const { projectId } = useWorkflow().state
+  const asked = useRef(new Set<string>())
+  const isMissing = active !== null && active.id === projectId && video !== undefined && !isProjectSource(active, video)
+  const pair = isMissing && `${active.id}:${video.id}`
+  useEffect(() => {
+    if (!pair || asked.current.has(pair)) return
+    asked.current.add(pair)
+    refresh().catch(() => {}) // Only the way to end the project here stays hidden.
+  }, [pair, refresh])
+}

@@ -1,0 +1,105 @@
+import { useState } from 'react'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { useCloudAssets } from '#ui/creation/media/queries.ts'
+import { undoPhotoEdit } from '#ui/creation/model/workflow/photo-edits.ts'
+import type { PhotoEditTarget } from '#ui/creation/model/workflow/state.ts'
+import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import { ConfirmDialog } from '#ui/frame/parts/index.ts'
+import { PhotoAvatarDialog, VideoAvatarDialog, WorkflowPage, WorkflowPageHeader } from '../shared/index.ts'
+import { useArrival } from './arrival.ts'
+import { useImageService } from './image-service.ts'
+import { AvatarKindSwitch } from './kind-switch.tsx'
+import { AvatarLibrary } from './library.tsx'
+import { NextSteps } from './next-steps.tsx'
+import { PhotoEditDialog } from './photo-edit/photo-edit-dialog.tsx'
+import { AvatarPreview } from './preview.tsx'
+import { AvatarSettings, type Revert } from './settings.tsx'
+import './person.css'
+
+const revertTitles: Record<Revert, string> = { original: '返回原图', previous: '返回上一步' }
+
+/** The digital-human step: who speaks, how they look and behave, and the video in which they do. */
+export function AvatarPage() {
+  const { state, update } = useWorkflow()
+  const { avatarMode, avatarId, artifacts } = state
+  const isPhoto = avatarMode === 'image'
+  const library = useCloudAssets(isPhoto ? 'photo' : 'avatar')
+  const image = useImageService(isPhoto)
+  const { busy } = useCloudGeneration('avatar')
+  const { downloading, download } = useVideoDownload()
+  const [manager, setManager] = useState<'upload' | 'list'>()
+  const [editing, setEditing] = useState(false)
+  const [revert, setRevert] = useState<Revert>()
+  const [playback, setPlayback] = useState<{ id?: string; state: 'ready' | 'error' }>()
+  useArrival(library)
+
+  const { avatar: video } = artifacts
+  const playbackError = video !== undefined && playback?.id === video.id && playback.state === 'error'
+  const closeManager = (open: boolean) => !open && setManager(undefined)
+  function edit(target: PhotoEditTarget) {
+    update({ photoEditTarget: target })
+    setEditing(true)
+  }
+
+  return (
+    <WorkflowPage spacious>
+      <WorkflowPageHeader title="用你的形象，帮你出镜做视频。" action={<AvatarKindSwitch />} />
+      <div className="avatar-step">
+        <div className="choosing">
+          <AvatarLibrary library={library} onUpload={() => setManager('upload')} onManage={() => setManager('list')} />
+          <AvatarSettings service={image.service} busy={busy} onEdit={edit} onRevert={setRevert} />
+          <NextSteps
+            {...image}
+            playbackError={playbackError}
+            nobody={!library.loading && library.assets.length === 0}
+            downloading={downloading}
+          />
+        </div>
+        <AvatarPreview
+          name={library.assets.find(({ id }) => id === avatarId)?.name}
+          busy={busy}
+          playbackError={playbackError}
+          onPlaybackState={next => setPlayback({ id: video?.id, state: next })}
+          onRevert={setRevert}
+          downloading={downloading}
+          onDownload={() => video && void download(video.id)}
+        />
+      </div>
+
+      <PhotoAvatarDialog open={isPhoto && manager !== undefined} initialTab={manager} onOpenChange={closeManager} />
+      <VideoAvatarDialog open={!isPhoto && manager !== undefined} onOpenChange={closeManager} />
+      <PhotoEditDialog open={editing} onOpenChange={setEditing} />
+      <ConfirmDialog
+        open={revert !== undefined}
+        title={revert && revertTitles[revert]}
+        text="当前编辑效果及由此生成的数字人视频将从草稿中移除。已完成作品记录保留。"
+        confirmLabel="确认"
+        onCancel={() => setRevert(undefined)}
+        onConfirm={() => {
+          update(now => undoPhotoEdit(now, revert === 'original'))
+          setRevert(undefined)
+        }}
+      />
+    </WorkflowPage>
+  )
+}
+
+function useVideoDownload() {
+  const [downloading, setDownloading] = useState(false)
+  async function download(artifactId: string) {
+    setDownloading(true)
+    try {
+      const { url } = await cloudApi.media(artifactId)
+      const suggestedName = 'Morvia数字人.mp4'
+      const { canceled } = await getDesktopBridge().downloadArtifact({ url, artifactId, suggestedName })
+      toast.success(canceled ? '下载已取消' : '视频已保存')
+    } catch {
+      toast.error('视频保存失败')
+    }
+    setDownloading(false)
+  }
+  return { downloading, download }
+}

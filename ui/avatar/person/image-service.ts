@@ -1,0 +1,42 @@
+import { useEffect, useState } from 'react'
+import { callCloud } from '#ui/creation/call-cloud.ts'
+
+/** Whether photos can be made to speak now. */
+export type ImageService = {
+  /** Absent while the cloud is asked. */
+  enabled?: boolean
+  resolutions: readonly string[]
+  /** Why not. */
+  message: string
+}
+
+const asking: ImageService = { resolutions: [], message: '' }
+
+type Answer = { enabled?: boolean; resolutions?: readonly string[]; message?: string }
+
+async function askService(): Promise<ImageService> {
+  try {
+    const answer = await callCloud<Answer>('GET', '/v1/avatar/image/capabilities')
+    if (answer.enabled) return { enabled: true, resolutions: answer.resolutions ?? [], message: '' }
+    return { enabled: false, resolutions: [], message: answer.message || '图片数字人服务尚未就绪，请联系管理员。' }
+  } catch {
+    return { enabled: false, resolutions: [], message: '图片数字人服务状态获取失败，请重新检查。' }
+  }
+}
+
+/** Asked for as long as `wanted`, and again at `checkAgain`. */
+export function useImageService(wanted: boolean) {
+  const [service, setService] = useState(asking)
+  const [round, setRound] = useState(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every round asks anew
+  useEffect(() => {
+    if (!wanted) return
+    let waits = true
+    setService(asking)
+    void askService().then(answer => waits && setService(answer))
+    return () => {
+      waits = false
+    }
+  }, [wanted, round])
+  return { service, checkAgain: () => setRound(now => now + 1) }
+}

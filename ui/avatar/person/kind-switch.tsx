@@ -1,0 +1,81 @@
+import { Check, ChevronDown } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import { Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/frame/parts/index.ts'
+import { AdvancedAvatarConsultDialog } from './consult-dialog.tsx'
+
+/** Between the projects of the two kinds of digital human: one made of a photo, one of a film. */
+export function AvatarKindSwitch() {
+  const { state, read } = useWorkflow()
+  const { patchDraft, selectDigitalType } = useCreationWorkspace()
+  const [consulting, setConsulting] = useState(false)
+  // The dialog waits for the menu to be gone; the two would take the focus from each other.
+  const wantsAdvice = useRef(false)
+  const menuButton = useRef<HTMLButtonElement>(null)
+  const isFilm = state.avatarMode === 'video'
+
+  async function choose(kind: WorkflowState['avatarMode']) {
+    try {
+      patchDraft({ workflow: read() })
+      await selectDigitalType(kind)
+    } catch (error) {
+      toast.error(cleanBridgeError(error, '操作未完成，请重试'))
+    }
+  }
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend
+    <div className="segments kind-switch" role="group" aria-label="数字人类型">
+      <button type="button" aria-pressed={!isFilm} onClick={() => void choose('image')}>
+        图片数字人
+      </button>
+      <Menu>
+        <MenuTrigger asChild>
+          <button ref={menuButton} type="button" aria-pressed={isFilm} aria-label="视频数字人类型">
+            视频数字人
+            <ChevronDown className="icon" />
+          </button>
+        </MenuTrigger>
+        <MenuContent
+          align="end"
+          onCloseAutoFocus={event => {
+            if (!wantsAdvice.current) return
+            event.preventDefault()
+            wantsAdvice.current = false
+            setConsulting(true)
+          }}
+        >
+          <MenuItem onSelect={() => void choose('video')}>
+            <Kind name="免训练数字人" note="直接使用现有视频形象" />
+            {isFilm && <Check className="icon push" />}
+          </MenuItem>
+          <MenuItem
+            onSelect={() => {
+              wantsAdvice.current = true
+            }}
+          >
+            <Kind name="高级数字人" note="联系售前客服咨询" />
+          </MenuItem>
+        </MenuContent>
+      </Menu>
+      <AdvancedAvatarConsultDialog
+        open={consulting}
+        onOpenChange={setConsulting}
+        onCloseAutoFocus={event => {
+          event.preventDefault()
+          menuButton.current?.focus()
+        }}
+      />
+    </div>
+  )
+}
+
+const Kind = ({ name, note }: { name: string; note: string }) => (
+  <span className="kind">
+    <b>{name}</b>
+    <small className="small quiet">{note}</small>
+  </span>
+)

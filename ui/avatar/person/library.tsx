@@ -1,0 +1,153 @@
+import { Ellipsis, Maximize2, Plus, Search, X } from 'lucide-react'
+import { useState } from 'react'
+import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { useCloudAssets } from '#ui/creation/media/queries.ts'
+import { effectiveAvatarId } from '#ui/creation/model/workflow/photo-edits.ts'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import {
+  Button,
+  ConfirmDialog,
+  EmptyFace,
+  FailedFace,
+  LoadingFace,
+  Menu,
+  MenuContent,
+  MenuItem,
+  MenuTrigger,
+  SearchInput,
+} from '#ui/frame/parts/index.ts'
+import { switchAvatar } from '../shared/assets/avatar-state.ts'
+import { AvatarPreviewDialog, AvatarThumbnail, IconButton } from '../shared/index.ts'
+import { needsAvatarSwitchConfirm } from './rules.ts'
+
+type LibraryProps = {
+  library: ReturnType<typeof useCloudAssets>
+  onUpload(): void
+  onManage(): void
+}
+
+/** The user's own avatars: one of them speaks. */
+export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
+  const { state, update } = useWorkflow()
+  const { assets, loading, error, refresh } = library
+  const [search, setSearch] = useState<string>()
+  const [refreshes, setRefreshes] = useState(0)
+  const [enlarged, setEnlarged] = useState<LibraryAsset>()
+  const [wanted, setWanted] = useState('')
+  const current = effectiveAvatarId(state)
+  const shown = assets.filter(({ name }) => name.includes(search ?? ''))
+
+  function choose(id: string) {
+    if (id === current) return
+    if (needsAvatarSwitchConfirm(state, id)) setWanted(id)
+    else update(now => switchAvatar(now, id))
+  }
+  function renew() {
+    setRefreshes(count => count + 1)
+    void refresh()
+  }
+
+  return (
+    <section className="sheet avatar-library" aria-labelledby="my-avatars">
+      <header className="beside">
+        <h2 id="my-avatars">我的形象</h2>
+        {search === undefined ? (
+          <IconButton className="push" label="搜索形象" onClick={() => setSearch('')}>
+            <Search className="icon" />
+          </IconButton>
+        ) : (
+          <span className="beside push searching">
+            <SearchInput
+              aria-label="搜索形象"
+              placeholder="搜索形象"
+              autoFocus
+              value={search}
+              onChange={({ target }) => setSearch(target.value)}
+            />
+            <IconButton label="清除形象搜索" onClick={() => setSearch(undefined)}>
+              <X className="icon" />
+            </IconButton>
+          </span>
+        )}
+        <Button variant="outline" size="sm" onClick={onUpload}>
+          上传形象
+        </Button>
+        <Menu>
+          <MenuTrigger asChild>
+            <IconButton label="更多形象操作">
+              <Ellipsis className="icon" />
+            </IconButton>
+          </MenuTrigger>
+          <MenuContent align="end">
+            <MenuItem onSelect={onManage}>形象管理</MenuItem>
+            <MenuItem onSelect={renew}>刷新形象</MenuItem>
+          </MenuContent>
+        </Menu>
+      </header>
+
+      {shown.length > 0 ? (
+        <ul className="scrolls avatar-cards">
+          {shown.map(asset => (
+            <AvatarChoice
+              key={`${asset.id}:${refreshes}`}
+              asset={asset}
+              chosen={asset.id === current}
+              onChoose={() => choose(asset.id)}
+              onEnlarge={() => setEnlarged(asset)}
+            />
+          ))}
+          <li>
+            <button type="button" className="upload" onClick={onUpload}>
+              <Plus className="icon" />
+              上传新形象
+            </button>
+          </li>
+        </ul>
+      ) : error ? (
+        <FailedFace title={error} onRetry={renew} />
+      ) : loading ? (
+        <LoadingFace label="正在加载数字人形象…" />
+      ) : search ? (
+        <EmptyFace drawing="failed" title="暂无匹配的数字人形象" />
+      ) : (
+        <EmptyFace title="暂无数字人形象" action={<Button onClick={onUpload}>上传新形象</Button>} />
+      )}
+
+      <AvatarPreviewDialog asset={enlarged} onClose={() => setEnlarged(undefined)} />
+      <ConfirmDialog
+        open={wanted !== ''}
+        title="重新设计形象"
+        text="重新选择形象会清除已生成的数字人视频及其后续剪辑结果。确定继续吗？"
+        confirmLabel="继续更换"
+        onCancel={() => setWanted('')}
+        onConfirm={() => {
+          update(now => switchAvatar(now, wanted))
+          setWanted('')
+        }}
+      />
+    </section>
+  )
+}
+
+const day = { year: 'numeric', month: '2-digit', day: '2-digit' } as const
+
+/** What kind of avatar this is, and since when it is there. */
+function descriptionOf({ kind, camera_mode, created_at }: LibraryAsset): string {
+  const form = kind === 'photo' ? '照片形象' : camera_mode === 'dual' ? '双镜头' : '单镜头'
+  return `免训练形象 · ${form} · ${new Date(created_at * 1000).toLocaleDateString('zh-CN', day)}`
+}
+
+type ChoiceProps = { asset: LibraryAsset; chosen: boolean; onChoose(): void; onEnlarge(): void }
+
+const AvatarChoice = ({ asset, chosen, onChoose, onEnlarge }: ChoiceProps) => (
+  <li>
+    <button type="button" className="avatar-choice" aria-pressed={chosen} title={asset.name} onClick={onChoose}>
+      <AvatarThumbnail asset={asset} portrait />
+      <span className="name">{asset.name}</span>
+      <span className="small quiet">{descriptionOf(asset)}</span>
+    </button>
+    <IconButton label={`查看${asset.name}大图`} onClick={onEnlarge}>
+      <Maximize2 className="icon" />
+    </IconButton>
+  </li>
+)

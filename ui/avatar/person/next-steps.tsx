@@ -1,0 +1,138 @@
+import { useRouter } from '@tanstack/react-router'
+import { useState } from 'react'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { CloudCallError } from '#ui/creation/cloud/request.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
+import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import { Button } from '#ui/frame/parts/index.ts'
+import { useWorkScope } from '../shared/assets/use-work-scope.ts'
+import { FinishWithOriginalDialog } from '../shared/index.ts'
+import type { useImageService } from './image-service.ts'
+import { canGenerate, editingBlockedReason, generateLabel, isProjectSource } from './rules.ts'
+
+type NextStepsProps = ReturnType<typeof useImageService> & {
+  /** The video was there, but couldn't be played. */
+  playbackError: boolean
+  /** The user has no avatar yet: adding one comes first. */
+  nobody: boolean
+  downloading: boolean
+}
+
+/** Having the video made, and going on with it. */
+export function NextSteps({ service, checkAgain, playbackError, nobody, downloading }: NextStepsProps) {
+  const { state, hydrated } = useWorkflow()
+  const { active, loading } = useCreationWorkspace()
+  const { generate, busy, status } = useCloudGeneration('avatar')
+  const { avatarMode: mode, artifacts, pendingJobs } = state
+  const { avatar: video, audio } = artifacts
+  const pending = Boolean(pendingJobs.avatar)
+  const blockedReason = () =>
+    editingBlockedReason({
+      ...{ busy, pending, artifact: video, playbackError, mode },
+      audioReady: audio?.downloadable === true,
+    })
+
+  return (
+    <section className="sheet next-steps" aria-label="下一步">
+      <div className="beside">
+        <Button
+          size="lg"
+          variant={video || nobody ? 'outline' : 'default'}
+          busy={busy}
+          disabled={loading || !canGenerate(state, active, service)}
+          onClick={() => void generate()}
+        >
+          {busy ? status || '正在生成…' : video ? '重新生成' : generateLabel(mode)}
+        </Button>
+        <GoOn blockedReason={blockedReason} isMaking={busy || pending} />
+        {isProjectSource(active, video) && <Finish held={downloading || busy || pending} />}
+      </div>
+      {mode === 'image' && service.enabled === undefined && (
+        <p className="small quiet" role="status">
+          正在检查图片数字人服务…
+        </p>
+      )}
+      {mode === 'image' && service.enabled === false && (
+        <p className="small beside" role="alert">
+          <span className="trouble">{service.message}</span>
+          <Button variant="link" size="sm" onClick={checkAgain}>
+            重新检查
+          </Button>
+        </p>
+      )}
+      {hydrated && !video && !busy && !pending && <p className="small quiet">请先生成数字人视频，完成后才能前往剪辑</p>}
+    </section>
+  )
+}
+
+type GoOnProps = { blockedReason(): string | undefined; isMaking: boolean }
+
+function GoOn({ blockedReason, isMaking }: GoOnProps) {
+  const { avatar: video } = useWorkflow().state.artifacts
+  const { scope, isStill } = useWorkScope()
+  const router = useRouter()
+  const [checking, setChecking] = useState(false)
+
+  async function goOn() {
+    const reason = blockedReason()
+    if (reason || !video) return void (video && !isMaking ? toast.error : toast.info)(reason ?? '')
+    setChecking(true)
+    try {
+      if (!video.demo && !(await cloudApi.media(video.id)).url) throw new Error('No address')
+      if (isStill(scope)) await router.navigate({ to: '/effects' })
+    } catch (error) {
+      const isOver = error instanceof CloudCallError && error.status === 410
+      if (isStill(scope))
+        toast.error(
+          isOver ? '数字人视频已过期，请重新生成后再前往剪辑' : '数字人视频暂时无法读取，请稍后重试或重新生成',
+        )
+    }
+    setChecking(false)
+  }
+  return (
+    <Button size="lg" variant={video ? 'default' : 'outline'} busy={checking} onClick={() => void goOn()}>
+      {checking ? '正在检查视频…' : '满意，前往剪辑'}
+    </Button>
+  )
+}
+
+/** The way out with the video as it is. */
+function Finish({ held }: { held: boolean }) {
+  const { busy, complete } = useCreationWorkspace()
+  const router = useRouter()
+  const [asking, setAsking] = useState(false)
+  const [finishing, setFinishing] = useState(false)
+  const disabled = held || busy
+
+  async function finish() {
+    if (disabled || finishing) return
+    setFinishing(true)
+    try {
+      // Opens the next project, which mounts this page anew.
+      await complete()
+      setAsking(false)
+      toast.success('项目已完成，可在我的作品下载原视频')
+      await router.navigate({ to: '/my-videos' })
+    } catch (error) {
+      toast.error(cleanBridgeError(error, '项目结束失败，请重试'))
+    }
+    setFinishing(false)
+  }
+  return (
+    <>
+      <Button size="lg" variant="ghost" disabled={disabled || finishing} onClick={() => setAsking(true)}>
+        不用包装与封面
+      </Button>
+      <FinishWithOriginalDialog
+        open={asking}
+        preserveProject
+        busy={finishing}
+        onOpenChange={setAsking}
+        onConfirm={() => void finish()}
+      />
+    </>
+  )
+}

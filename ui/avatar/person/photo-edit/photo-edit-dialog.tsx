@@ -1,0 +1,200 @@
+import { useEffect, useState } from 'react'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { currentPhotoEditDraft } from '#ui/creation/model/workflow/photo-edits.ts'
+import type { PhotoEditDraft, PhotoEditTarget } from '#ui/creation/model/workflow/state.ts'
+import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogTitle,
+  Segments,
+  Textarea,
+} from '#ui/frame/parts/index.ts'
+import { photoEditPresetImages, photoEditPresets } from '../../presets/index.ts'
+import { photoMaxBytes } from '../../shared/index.ts'
+import { PicturePicker } from '../../shared/pictures/picture-picker.tsx'
+import { isComplete, materialKinds, noMaterial, targetWords, withPhotoEditDraft } from './draft.ts'
+import { LookCard, PhotoEditMaterialCard } from './photo-edit-material-card.tsx'
+
+export type PhotoEditDialogProps = { open: boolean; onOpenChange(open: boolean): void }
+
+/** Other clothes or another background for the chosen photo. */
+export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
+  const { state, update } = useWorkflow()
+  const { generate, busy } = useCloudGeneration('outfit')
+  const { photoEditTarget: target = 'outfit', avatarId } = state
+  const { materials, error, reading, add } = useMaterials(open, target)
+  const word = targetWords[target]
+  const draft = currentPhotoEditDraft(state)
+  const change = (patch: Partial<PhotoEditDraft>) => update(withPhotoEditDraft(patch))
+
+  async function submit() {
+    onOpenChange(false)
+    if (!(await generate())) onOpenChange(true)
+  }
+  const supplied = materials.map(asset => (
+    <li key={asset.id}>
+      <PhotoEditMaterialCard
+        asset={asset}
+        selected={asset.id === draft.materialId}
+        choose={() => change({ ...noMaterial, materialId: asset.id })}
+      />
+    </li>
+  ))
+
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent className="photo-edit" aria-describedby={undefined}>
+        <header>
+          <DialogTitle>更换{word}</DialogTitle>
+          {target === 'background' && <DialogDescription>行业无人场景，留出人物站位，适合口播视频。</DialogDescription>}
+        </header>
+        <Segments
+          label={`更换${word}方式`}
+          value={draft.mode}
+          options={[
+            { value: 'library', label: `${word}库`, disabled: busy || reading },
+            { value: 'upload', label: `上传${word}`, disabled: busy || reading },
+            { value: 'text', label: '自定义', disabled: busy || reading },
+          ]}
+          onChange={mode => change({ ...noMaterial, mode })}
+        />
+        {error && (
+          <p className="trouble" role="alert">
+            {error}
+          </p>
+        )}
+
+        <div className="scrolls looks" key={`${target}:${draft.mode}`}>
+          {draft.mode === 'text' && <Wish target={target} text={draft.text} onChange={text => change({ text })} />}
+          {draft.mode === 'upload' && (
+            <PicturePicker
+              name={`上传${word}参考图（JPG/PNG，≤10MB）`}
+              label={`上传${word}参考图`}
+              hint="JPG/PNG，≤10MB"
+              accept="image/jpeg,image/png"
+              wrongKind={wrongPicture}
+              maxBytes={photoMaxBytes}
+              disabled={busy || reading}
+              onFiles={([file]) => file && void add(file).then(id => id && change({ ...noMaterial, materialId: id }))}
+            />
+          )}
+          {draft.mode !== 'text' && (
+            <ul>
+              {draft.mode === 'library' &&
+                photoEditPresets.items
+                  .filter(({ kind }) => kind === target)
+                  .map(({ id, name, industries, file }) => (
+                    <li key={id}>
+                      <LookCard
+                        picture={photoEditPresetImages[`../assets/photo-edit/${file}`]}
+                        name={name}
+                        note={industries}
+                        selected={id === draft.systemMaterialId}
+                        choose={() => change({ ...noMaterial, systemMaterialId: id })}
+                      />
+                    </li>
+                  ))}
+              {supplied}
+            </ul>
+          )}
+        </div>
+
+        <DialogFooter>
+          <Button variant="outline" onClick={() => onOpenChange(false)}>
+            取消
+          </Button>
+          <Button busy={busy || reading} disabled={!isComplete(draft) || !avatarId} onClick={() => void submit()}>
+            {reading ? '正在读取…' : busy ? '正在替换…' : `替换${word}`}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+const wrongPicture = '请选择10MB以内的JPG或PNG图片'
+
+/** The pictures that the user has supplied for this target, in the cloud and on this machine. */
+function useMaterials(open: boolean, target: PhotoEditTarget) {
+  const [assets, setAssets] = useState<readonly LibraryAsset[]>([])
+  const [error, setError] = useState('')
+  const [reading, setReading] = useState(false)
+  const kind = materialKinds[target]
+
+  useEffect(() => {
+    if (!open) return
+    let waits = true
+    setError('')
+    cloudApi.assets().then(
+      found => waits && setAssets(found),
+      failure => waits && setError(cleanBridgeError(failure, '素材列表加载失败')),
+    )
+    return () => {
+      waits = false
+    }
+  }, [open])
+
+  /** Keeps the picture on this machine until an edit needs it. Answers its id. */
+  async function add(file: File): Promise<string | undefined> {
+    if (!/\.(?:jpe?g|png)$/i.test(file.name)) return void toast.error(wrongPicture)
+    setReading(true)
+    try {
+      const asset = await cloudApi.selectLocal(kind, file.name, file)
+      setAssets(known => [asset, ...known.filter(({ id }) => id !== asset.id)])
+      return asset.id
+    } catch (failure) {
+      toast.error(cleanBridgeError(failure, '上传失败'))
+      return undefined
+    } finally {
+      setReading(false)
+    }
+  }
+  return { materials: assets.filter(asset => asset.kind === kind), error, reading, add }
+}
+
+const examples: Record<PhotoEditTarget, { placeholder: string; quick: readonly string[] }> = {
+  outfit: {
+    placeholder: '比如：剪裁利落的米色西装，时尚专业',
+    quick: ['职业西装', '休闲衬衫', '运动套装', '中式礼服'],
+  },
+  background: {
+    placeholder: '比如：明亮整洁的店铺，柔和自然光',
+    quick: ['办公室', '纯色棚拍', '居家客厅', '户外街景'],
+  },
+}
+const LONGEST_WISH = 120
+
+function Wish({ target, text, onChange }: { target: PhotoEditTarget; text: string; onChange(text: string): void }) {
+  const { placeholder, quick } = examples[target]
+  return (
+    <div className="stack">
+      <p>想要什么{targetWords[target]}，也可以告诉我</p>
+      <Textarea
+        aria-label={`${targetWords[target]}描述`}
+        rows={4}
+        maxLength={LONGEST_WISH}
+        placeholder={placeholder}
+        value={text}
+        onChange={event => onChange(event.target.value)}
+      />
+      <div className="beside">
+        {quick.map(wish => (
+          <Button key={wish} variant="outline" size="sm" onClick={() => onChange(wish)}>
+            {wish}
+          </Button>
+        ))}
+        <span className="small quiet push">
+          {text.length} / {LONGEST_WISH}
+        </span>
+      </div>
+    </div>
+  )
+}

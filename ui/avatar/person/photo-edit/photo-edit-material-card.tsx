@@ -1,0 +1,23 @@
+import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import { useAssetMediaUrl } from '#ui/creation/media/use-asset-media-url.ts'
+import { LazyPicture } from '#ui/frame/parts/index.ts'
+import { shownAsset } from '../../shared/index.ts'
+
+type CardProps = { picture: string | undefined; name: string; note?: string; selected: boolean; choose(): void }
+
+/** Clothes or a place to choose, by their picture. */
+export const LookCard = ({ picture, name, note, selected, choose }: CardProps) => (
+  <button type="button" className="look-card" aria-pressed={selected} title={name} onClick={choose}>
+    <LazyPicture src={picture} alt="" ratio="3 / 4" />
+    <b className="cut">{name}</b>
+    {note && <span className="small quiet">{note}</span>}
+  </button>
+)
+
+type MaterialCardProps = Pick<CardProps, 'selected' | 'choose'> & { asset: LibraryAsset }
+
+/** The same for a picture that the user has supplied. */
+export function PhotoEditMaterialCard({ asset, ...rest }: MaterialCardProps) {
+  const picture = useAssetMediaUrl({ ...shownAsset(asset), kind: 'outfit' })
+  return <LookCard picture={picture} name={asset.name} {...rest} />
+}

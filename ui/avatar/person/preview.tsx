@@ -1,0 +1,93 @@
+import { Download } from 'lucide-react'
+import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
+import { currentOutfitArtifact } from '#ui/creation/model/workflow/photo-edits.ts'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { Button } from '#ui/frame/parts/index.ts'
+import { ArtifactPreviewPlayer, shownAsset } from '../shared/index.ts'
+import type { Revert } from './settings.tsx'
+
+type PreviewProps = {
+  /** The chosen photo's name. */
+  name?: string
+  busy: boolean
+  playbackError: boolean
+  onPlaybackState(state: 'ready' | 'error'): void
+  onRevert(to: Revert): void
+  downloading: boolean
+  onDownload(): void
+}
+
+/** The person as they will speak, or the video in which they do. */
+export function AvatarPreview(props: PreviewProps) {
+  const { name, busy, playbackError, onPlaybackState, onRevert, downloading, onDownload } = props
+  const { state } = useWorkflow()
+  const { avatarMode, avatarId, artifacts, photoEditPrevious, pendingJobs } = state
+  const { avatar: video } = artifacts
+  const edited = currentOutfitArtifact(state)
+  const isHeld = busy || Boolean(pendingJobs.outfit)
+  const caption = playbackError
+    ? '数字人视频无法播放，请稍后重试或重新生成'
+    : (video?.label ?? (edited ? '当前为编辑后照片，尚未生成数字人视频' : '暂无数字人视频'))
+
+  return (
+    <section className="sheet avatar-stage" aria-label="形象预览">
+      <div className="stage">
+        {avatarMode === 'image' && avatarId && !video && !edited ? (
+          <ChosenPhoto id={avatarId} name={name} />
+        ) : !video && edited ? (
+          <ArtifactPreviewPlayer roomy label="编辑后照片" artifact={edited} />
+        ) : (
+          <ArtifactPreviewPlayer roomy label="数字人视频" artifact={video} onPlaybackStateChange={onPlaybackState} />
+        )}
+      </div>
+      <footer className="stack">
+        {edited && (
+          <div className="beside">
+            {photoEditPrevious && (
+              <Button variant="outline" size="sm" disabled={isHeld} onClick={() => onRevert('previous')}>
+                返回上一步
+              </Button>
+            )}
+            <Button variant="outline" size="sm" disabled={isHeld} onClick={() => onRevert('original')}>
+              返回原图
+            </Button>
+          </div>
+        )}
+        <div className="beside">
+          <p className={playbackError ? 'small trouble' : 'small quiet'} role="status">
+            {caption}
+          </p>
+          <Button
+            variant="outline"
+            size="sm"
+            className="push"
+            busy={downloading}
+            disabled={!video?.downloadable}
+            onClick={onDownload}
+          >
+            <Download className="icon" />
+            下载视频
+          </Button>
+        </div>
+      </footer>
+    </section>
+  )
+}
+
+function ChosenPhoto({ id, name }: { id: string; name?: string }) {
+  const photo = shownAsset({ id, name: name ?? '', kind: 'photo', created_at: 0 })
+  const { source, revision, recover } = useSignedMediaUrl(photo)
+  return (
+    <span className="picture">
+      {source && (
+        <img
+          key={revision}
+          src={source}
+          alt={`${name || '人物照片'}预览`}
+          draggable={false}
+          onError={() => void recover()}
+        />
+      )}
+    </span>
+  )
+}

@@ -1,0 +1,76 @@
+import type { CreationProject } from '#common/creation/projects.ts'
+import { effectiveAvatarId } from '#ui/creation/model/workflow/photo-edits.ts'
+import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { isFileUsable, preferredFile } from '#ui/creation/model/works/files.ts'
+import { parseWorksPage } from '#ui/creation/model/works/page.ts'
+import type { ImageService } from './image-service.ts'
+
+type AvatarMode = WorkflowState['avatarMode']
+
+/** The newest digital-human video among the user's works that the cloud still has. */
+export function latestAvatarVideo(answer: unknown): WorkflowArtifact | undefined {
+  const { items, server_time } = parseWorksPage(answer)
+  for (const work of items) {
+    const file = preferredFile(work, 'avatar')
+    if (!file || !isFileUsable(file, server_time)) continue
+    const { id, created_at, expires_at, duration } = file
+    return {
+      ...{ id, kind: 'avatar', label: '最近生成的数字人视频', demo: false, downloadable: true, duration, snapshot: {} },
+      createdAt: new Date(created_at * 1000).toLocaleString('zh-CN'),
+      ...(expires_at !== null && { expiresAt: expires_at }),
+    }
+  }
+  return undefined
+}
+
+/** Nothing was begun here yet, so the last video may stand where the next one will. */
+export const canBorrowVideo = ({ avatarId, artifacts, pendingJobs }: WorkflowState): boolean =>
+  !avatarId && !artifacts.audio && !artifacts.avatar && !pendingJobs.avatar
+
+/** Whether another person costs the user something that was made with the present one. */
+export const needsAvatarSwitchConfirm = (state: WorkflowState, id: string): boolean => {
+  const { avatar, video, cover } = state.artifacts
+  return id !== effectiveAvatarId(state) && Boolean(avatar || video || cover)
+}
+
+type WayOn = {
+  /** A video is being ordered. */
+  busy: boolean
+  /** A video is being made. */
+  pending: boolean
+  artifact?: WorkflowArtifact
+  playbackError: boolean
+  audioReady: boolean
+  mode: AvatarMode
+}
+
+/** Why the user can't go on to editing yet, or nothing. */
+export function editingBlockedReason(way: WayOn): string | undefined {
+  const { busy, pending, artifact, playbackError, audioReady, mode } = way
+  if (busy || pending) return '数字人视频正在生成，请等待完成后再前往剪辑'
+  if (artifact && !artifact.downloadable) return '数字人视频尚不可用，请重新生成后再前往剪辑'
+  if (artifact) return playbackError ? '数字人视频无法播放，请稍后重试或重新生成' : undefined
+  if (!audioReady) return '请先完成配音并生成数字人视频，再前往剪辑'
+  return `尚未生成数字人视频。请先点击${generateLabel(mode)}，完成后再前往剪辑`
+}
+
+export const generateLabel = (mode: AvatarMode) => (mode === 'image' ? '生成图片数字人' : '生成数字人')
+
+/** Whether everything that a video is made from is there, and can be made into one. */
+export function canGenerate(
+  { avatarMode, avatarId, avatarResolution = '720P', projectId, artifacts }: WorkflowState,
+  project: Pick<CreationProject, 'id' | 'mode'> | null,
+  service: ImageService,
+): boolean {
+  const isServed =
+    avatarMode !== 'image' || (service.enabled === true && service.resolutions.includes(avatarResolution))
+  const isOpen = project?.mode === 'digital' && project.id === projectId
+  return isServed && isOpen && avatarId !== '' && artifacts.audio?.downloadable === true
+}
+
+/** The cloud knows the video as the one that this project goes on with. */
+export const isProjectSource = (
+  project: Pick<CreationProject, 'outputs'> | null,
+  video: WorkflowArtifact | undefined,
+) =>
+  video !== undefined && (project?.outputs ?? []).some(({ role, asset }) => role === 'source' && asset.id === video.id)

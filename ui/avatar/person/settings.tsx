@@ -1,0 +1,116 @@
+import { isRecord } from '#common/checks.ts'
+import { currentOutfitArtifact } from '#ui/creation/model/workflow/photo-edits.ts'
+import type { PhotoEditTarget, WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { defaultAvatarPrompt } from '#ui/creation/model/workflow/state.ts'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { Button, Segments, Textarea } from '#ui/frame/parts/index.ts'
+import { LabelledSwitch } from '../shared/index.ts'
+import type { ImageService } from './image-service.ts'
+import { targetWords } from './photo-edit/draft.ts'
+
+export type Revert = 'original' | 'previous'
+
+type SettingsProps = {
+  service: ImageService
+  /** A video is being ordered or made. */
+  busy: boolean
+  onEdit(target: PhotoEditTarget): void
+  onRevert(to: Revert): void
+}
+
+/** How the person looks and behaves in the video. */
+export function AvatarSettings({ service, busy, onEdit, onRevert }: SettingsProps) {
+  const { state, update } = useWorkflow()
+  const isPhoto = state.avatarMode === 'image'
+  return (
+    <section className="sheet avatar-settings" aria-label="形象设置">
+      {isPhoto && <PhotoAdjustments busy={busy} onEdit={onEdit} onRevert={onRevert} />}
+      {isPhoto && <Performance />}
+      {isPhoto && <Resolution service={service} />}
+      <div className="setting details">
+        <h3>细节处理</h3>
+        <LabelledSwitch
+          label="剪辑气口"
+          description="自动剪掉多余的停顿和呼吸声"
+          checked={state.trimPauses}
+          onCheckedChange={trimPauses => update({ trimPauses })}
+        />
+      </div>
+    </section>
+  )
+}
+
+function PhotoAdjustments({ busy, onEdit, onRevert }: Omit<SettingsProps, 'service'>) {
+  const { state } = useWorkflow()
+  const { edit_flags: flags, edit_target: last } = currentOutfitArtifact(state)?.snapshot ?? {}
+  const disabled = !state.avatarId || Boolean(state.pendingJobs.outfit) || busy
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a legend can't be laid out like the headings beside it
+    <div className="setting adjustments" role="group" aria-labelledby="avatar-adjustments">
+      <h3 id="avatar-adjustments">形象调整</h3>
+      {(['outfit', 'background'] as const).map(target => (
+        <div key={target} className="beside">
+          <LabelledSwitch
+            label={`更换${targetWords[target]}`}
+            checked={isRecord(flags) && flags[target] === true}
+            disabled={disabled}
+            onCheckedChange={on => (on ? onEdit(target) : onRevert(last === target ? 'previous' : 'original'))}
+          />
+          <Button variant="outline" size="sm" disabled={disabled} onClick={() => onEdit(target)}>
+            选择{targetWords[target]}
+          </Button>
+        </div>
+      ))}
+    </div>
+  )
+}
+
+function Performance() {
+  const { state, update } = useWorkflow()
+  return (
+    <div className="setting performance">
+      <div className="beside">
+        <h3>
+          <label htmlFor="avatar-performance">角色表现（可选）</label>
+        </h3>
+        <Button variant="link" className="push" onClick={() => update({ avatarPrompt: defaultAvatarPrompt })}>
+          恢复默认
+        </Button>
+      </div>
+      <Textarea
+        id="avatar-performance"
+        rows={4}
+        maxLength={2500}
+        value={state.avatarPrompt}
+        onChange={({ target }) => update({ avatarPrompt: target.value })}
+      />
+    </div>
+  )
+}
+
+const resolutions = [
+  ['720P', '720p'],
+  ['1080P', '1080p'],
+] as const satisfies [WorkflowState['avatarResolution'], string][]
+
+function Resolution({ service }: { service: ImageService }) {
+  const { state, update } = useWorkflow()
+  // While the cloud is asked nothing is known to be missing.
+  const isMissing = (resolution: string) => service.enabled !== undefined && !service.resolutions.includes(resolution)
+  return (
+    <div className="setting beside">
+      <h3>清晰度</h3>
+      <span className="push">
+        <Segments
+          label="清晰度"
+          value={state.avatarResolution}
+          options={resolutions.map(([value, label]) => ({
+            ...{ value, label, disabled: isMissing(value) },
+            ...(isMissing(value) && { title: `${value} 尚未配置可灵接口与额度价格` }),
+          }))}
+          onChange={avatarResolution => update({ avatarResolution })}
+        />
+      </span>
+    </div>
+  )
+}

@@ -1,0 +1,78 @@
+import { type KeyboardEvent, useState } from 'react'
+import type { VoiceDesign } from '#common/creation/voice.ts'
+import { type SavedExpression, voiceApi } from '#ui/creation/cloud/voice-api.ts'
+import { newHexId } from '#ui/creation/hex.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { toast } from '#ui/frame/notices/toasts.ts'
+import { Button, Checkbox, Dialog, DialogContent, DialogFooter, DialogTitle, Input } from '#ui/frame/parts/index.ts'
+import { proposedName, sameName } from './rules.ts'
+
+type Props = { design: VoiceDesign; voiceId: string; speed: number }
+
+/** Keeps how the voice speaks now under a name. */
+export function ExpressionSaver({ design, voiceId, speed }: Props) {
+  const [open, setOpen] = useState(false)
+  const [name, setName] = useState('')
+  const [withVoice, setWithVoice] = useState(false)
+  const [saving, setSaving] = useState(false)
+  const [expressions, setExpressions] = useState<readonly SavedExpression[]>([])
+  const known = sameName(expressions, name)
+
+  // Without the list a name that is taken is refused by the cloud, so a failure needs no word here.
+  const readList = () =>
+    voiceApi.expressions().then(
+      ({ items }) => setExpressions(items),
+      () => {},
+    )
+  function begin() {
+    setName(proposedName(design))
+    setOpen(true)
+    void readList()
+  }
+
+  async function save() {
+    if (!name.trim() || saving) return
+    setSaving(true)
+    try {
+      await voiceApi.saveExpression(known?.id ?? newHexId(), {
+        ...{ name: name.trim(), design, speed, voice_id: (withVoice && voiceId) || null },
+        expected_version: known?.version ?? 0,
+      })
+      setOpen(false)
+      setName('')
+      void readList()
+      toast.success('表达已保存')
+    } catch (error) {
+      toast.error(cleanBridgeError(error, '保存未完成'))
+    }
+    setSaving(false)
+  }
+  function saveByKey({ key, nativeEvent }: KeyboardEvent) {
+    if (key === 'Enter' && !nativeEvent.isComposing) void save()
+  }
+
+  return (
+    <>
+      <Button variant="outline" size="sm" onClick={begin}>
+        保存表达
+      </Button>
+      <Dialog open={open} onOpenChange={setOpen}>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>保存表达</DialogTitle>
+          <Input
+            aria-label="表达名称"
+            value={name}
+            onChange={({ target }) => setName(target.value)}
+            onKeyDown={saveByKey}
+          />
+          <Checkbox label="同时保存当前声音" checked={withVoice} disabled={!voiceId} onChange={setWithVoice} />
+          <DialogFooter>
+            <Button busy={saving} disabled={!name.trim()} onClick={save}>
+              {saving ? '正在保存' : known ? '覆盖同名表达' : '保存'}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </Dialog>
+    </>
+  )
+}

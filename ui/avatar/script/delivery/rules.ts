@@ -1,0 +1,32 @@
+import type { VoiceDesign } from '#common/creation/voice.ts'
+import type { SavedExpression } from '#ui/creation/cloud/voice-api.ts'
+import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
+import { emotionLabel } from './emotion-label.ts'
+
+export const MOST_NOTE_LETTERS = 100
+
+export const cutNote = (note: string) => codePoints(note).slice(0, MOST_NOTE_LETTERS).join('')
+
+/** What is known of the chosen voice's own recording; `missing`: it has none that can be used. */
+export type ReferenceState = 'no-voice' | 'reading' | 'usable' | 'missing'
+
+/** A recording can only be spoken after where its words are known. */
+export const hasTranscript = (asset: object) =>
+  'transcript' in asset && typeof asset.transcript === 'string' && asset.transcript.trim() !== ''
+
+/** What the choice between an emotion and the recording means at the moment. */
+export function referenceHint(reference: ReferenceState, asRecorded: boolean): string {
+  if (reference === 'no-voice') return '先选择声音。'
+  if (reference === 'reading') return '正在读取参考录音信息…'
+  if (reference === 'missing') return '该声音尚无可用参考原稿；重新添加参考录音后可使用参考表达。'
+  return asRecorded
+    ? '同语种参考原声语气；跨语种保留音色，按目标语种生成。情绪与补充表达不参与此模式。'
+    : '按照下方选项调整表达。'
+}
+
+/** The name that an expression is offered to be kept under. */
+export const proposedName = ({ delivery }: VoiceDesign) =>
+  delivery.reference_style ? '参考录音表达' : `${emotionLabel(delivery.emotion)}表达`
+
+export const sameName = (expressions: readonly SavedExpression[], name: string) =>
+  expressions.find(expression => expression.name === name.trim())

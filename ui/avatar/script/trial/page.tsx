@@ -1,0 +1,22 @@
+import { useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import '#ui/frame/look/tokens.css'
+import '#ui/frame/look/base.css'
+import { AnnotatedScriptEditor } from '../index.ts'
+import type { Held } from './held.ts'
+
+/** The editor alone, in the hands of a page that does what every page does: it keeps what it is told. */
+function Trial() {
+  const [script, give] = useState<Held>({ text: '', annotations: [] })
+  window.trial = { ...script, give }
+  return (
+    <AnnotatedScriptEditor
+      {...script}
+      speechProfile="zh-CN"
+      onChange={(text, annotations) => give({ text, annotations })}
+    />
+  )
+}
+
+const root = document.getElementById('root')
+if (root) createRoot(root).render(<Trial />)
