@@ -1,7 +1,7 @@
 import { defineConfig } from 'vitest/config'
 
 const browser = ['tests/**/*.test.ts', '**/*.browser.test.ts']
-const never = ['node_modules/**', 'dist/**', '.cache/**']
+const never = ['node_modules/**', 'dist*/**', '.cache/**']
 
 /** `unit` runs after every edit; `program` needs the built program and Chromium. */
 export default defineConfig({

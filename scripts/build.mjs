@@ -2,9 +2,8 @@
 import { cpSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
-import { root } from './setup.mjs'
+import { dist, root } from './setup.mjs'
 
-const dist = join(root, 'dist')
 const shared = { configFile: false, logLevel: 'warn', publicDir: false }
 
 /** The page: relative addresses, since it is served below its revision's folder. */
@@ -20,6 +19,8 @@ const page = () =>
       modulePreload: { polyfill: false },
       assetsInlineLimit: 0,
       reportCompressedSize: false,
+      // The page is read from the disk; `npm run bench` says what its first bundle weighs.
+      chunkSizeWarningLimit: 800,
       rollupOptions: {
         // Libraries mark their files for servers that render pages; there is none here.
         onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning),

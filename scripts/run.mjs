@@ -1,5 +1,5 @@
 // npm run shot, bench, soak, pictures: a built tool with the arguments that follow its name.
-import { installChromium, installPackages } from './setup.mjs'
+import { installChromium, installPackages, runBuilt } from './setup.mjs'
 
 installPackages()
 installChromium()
@@ -7,4 +7,4 @@ const { buildAll } = await import('./build.mjs')
 await buildAll()
 const [, , tool] = process.argv
 process.argv.splice(2, 1)
-await import(`../dist/${tool}.js`)
+await runBuilt(tool)

@@ -3,10 +3,15 @@ import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
+/** Where the program is built. `MORVIA_DIST=dist-<name>` lets several people build and test in one checkout. */
+export const dist = join(root, process.env.MORVIA_DIST ?? 'dist')
 const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
+
+/** Runs one of the built programs in this process. */
+export const runBuilt = name => import(pathToFileURL(join(dist, `${name}.js`)).href)
 
 /** Installs the packages when they are missing or the lock file has changed since. */
 export function installPackages() {
@@ -47,11 +52,22 @@ function hasChineseFont() {
   return status !== 0 || stdout.trim() !== ''
 }
 
-/** Finds Chromium, or installs it with a Chinese font where the system's packages may be used. */
-export function installChromium() {
+/** On a Linux desktop: what shows and places the program's windows, and what asks for files. */
+const desktopTools = ['xdotool', 'zenity']
+const lackingTools = () =>
+  process.platform === 'linux' && process.env.DISPLAY
+    ? desktopTools.filter(tool => spawnSync(tool, ['--version'], { stdio: 'ignore' }).error)
+    : []
+
+/**
+ * Finds Chromium, or installs it with a Chinese font where the system's packages may be used; for somebody who wants to
+ * see the program, also the tools of its windows.
+ */
+export function installChromium({ visible = false } = {}) {
   const missing = [
     ...(findChromium() ? [] : ['chromium']),
     ...(process.platform !== 'linux' || hasChineseFont() ? [] : ['fonts-noto-cjk']),
+    ...(visible ? lackingTools() : []),
   ]
   if (
     missing.length > 0 &&
@@ -71,11 +87,18 @@ export function installChromium() {
       // What is still missing is said below.
     }
   }
-  if (findChromium()) return
+  const tools = visible ? lackingTools() : []
+  if (findChromium() && tools.length === 0) return
+  if (findChromium())
+    console.error(`显示窗口还需要 ${tools.join('、')}，请先安装：sudo apt-get install ${tools.join(' ')}`)
+  else sayHowToInstall()
+  process.exit(1)
+}
+
+function sayHowToInstall() {
   console.error(
     process.platform === 'linux'
       ? '没有找到 Chromium，请先安装：sudo apt-get install chromium fonts-noto-cjk'
       : '没有找到 Chromium，请先安装 Chromium 或 Chrome，或用 SHELL_CHROMIUM 指明它的位置。',
   )
-  process.exit(1)
 }

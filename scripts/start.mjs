@@ -1,8 +1,8 @@
 // npm start: the program with a local cloud beside it.
-import { installChromium, installPackages } from './setup.mjs'
+import { installChromium, installPackages, runBuilt } from './setup.mjs'
 
 installPackages()
-installChromium()
+installChromium({ visible: true })
 const { buildAll } = await import('./build.mjs')
 await buildAll()
-await import('../dist/develop.js')
+await runBuilt('develop')

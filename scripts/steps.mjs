@@ -12,7 +12,7 @@ function run([name, ...args]) {
     const child = spawn(bin(name), args, {
       cwd: root,
       shell: process.platform === 'win32',
-      env: { ...process.env, FORCE_COLOR: process.stdout.isTTY ? '1' : '0' },
+      env: { ...process.env, ...(process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' }) },
     })
     const output = []
     child.stdout.on('data', part => output.push(part))

@@ -190,10 +190,14 @@ describe('voices', () => {
 
     const wish = { name: '温柔女声', prompt: '成年女性，温柔知性，吐字清楚。' }
     const { value: candidate } = await post('/v1/voice/candidates', wish, 'wish-0001')
+    const { value: other } = await post('/v1/voice/candidates', wish, 'wish-0002')
     expect(await get('/v1/voice/operations/wish-0001')).toEqual(candidate)
     pass(60_000)
     const { artifact_id } = await job(candidate.job_id)
-    expect((await get(`/v1/assets/${artifact_id}/media`)).asset).toMatchObject({ format: 'wav' })
+    const sound = (id: string) => get(`/v1/assets/${id}/media`).then(({ asset }) => asset)
+    expect(await sound(artifact_id)).toMatchObject({ format: 'wav' })
+    // Who listens can tell them apart.
+    expect((await sound((await job(other.job_id)).artifact_id)).duration).not.toBe((await sound(artifact_id)).duration)
     const save = () => post(`/v1/voice/candidates/${candidate.id}/save`, { ...body, name: wish.name }, 'save-0002')
     expect((await save()).value).toEqual((await save()).value)
     const library: { kind: string; name: string }[] = await get('/v1/assets')

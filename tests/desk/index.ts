@@ -2,7 +2,7 @@ import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { type RunningProgram, startProgram } from '../support/program.ts'
+import { dist, type RunningProgram, startProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 
 /** A copy of the built program whose page has the desk among its screens. What is built for users never has it. */
@@ -10,11 +10,15 @@ async function buildDesk(): Promise<string> {
   const root = process.cwd()
   mkdirSync(join(root, '.cache'), { recursive: true })
   const folder = mkdtempSync(join(root, '.cache/desk-'))
-  for (const part of ['package.json', 'icons', 'dist'])
-    cpSync(join(root, part), join(folder, part), { recursive: true })
+  for (const part of ['package.json', 'icons', dist]) cpSync(join(root, part), join(folder, part), { recursive: true })
   await build({
     ...{ configFile: false, logLevel: 'error', publicDir: false, root: join(root, 'tests/desk'), base: './' },
-    build: { outDir: join(folder, 'dist/ui'), emptyOutDir: true, target: 'es2023', modulePreload: { polyfill: false } },
+    build: {
+      outDir: join(folder, dist, 'ui'),
+      emptyOutDir: true,
+      target: 'es2023',
+      modulePreload: { polyfill: false },
+    },
   })
   return folder
 }

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { test } from 'vitest'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
+import { dist } from '../support/program.ts'
 
 export const address = 'http://interface.example/'
 
@@ -12,7 +13,7 @@ export const browserJourney = test.extend<{ page: Page }>({
     const browser = await chromium.launch({ executablePath: findChromium() })
     const page = await browser.newPage()
     await page.route(`${address}**`, route =>
-      route.fulfill({ path: join('dist/ui', new URL(route.request().url()).pathname) }),
+      route.fulfill({ path: join(dist, 'ui', new URL(route.request().url()).pathname) }),
     )
     await use(page)
     await browser.close()

@@ -17,6 +17,8 @@ declare global {
 
 /** The repository's root: tests run from there, built tools from dist/. */
 const root = process.cwd()
+/** The name of the built program's folder. */
+export const dist = process.env.MORVIA_DIST ?? 'dist'
 export const samples = join(root, 'platform/cloud/samples')
 
 export type ProgramOptions = {
@@ -158,7 +160,7 @@ type Launch = Pick<ProgramOptions, 'folder' | 'env'> & { home: string; socket?: 
 
 /** One start of the program, without waiting for its window. */
 export function spawnProgram({ home, socket, origin, folder = root, env }: Launch): ChildProcess {
-  return spawn(process.execPath, ['--enable-source-maps', join(folder, 'dist/program.js')], {
+  return spawn(process.execPath, ['--enable-source-maps', join(folder, dist, 'program.js')], {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
       ...process.env,

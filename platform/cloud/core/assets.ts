@@ -1,7 +1,7 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { linkSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type MediaFacts, mediaFacts } from '../facts/index.ts'
+import { type MediaFacts, mediaFacts, mediaTypeOf } from '../facts/index.ts'
 import type { Counts } from './core.ts'
 import { refusal } from './route.ts'
 import { newId, signatureOf } from './secrets.ts'
@@ -112,9 +112,11 @@ export async function createAssets(needs: {
       writeFileSync(join(folder, id), bytes)
       return add(id, described, { ...facts, size: bytes.length })
     },
-    /** A result that sounds like something its owner has. */
+    /** A result that sounds like something its owner has; like the sample voice once that is gone. */
     fromSound(source: string, described: Described): Asset {
-      const row = alive(ownRow(described.owner, source))
+      const row = ownRow(described.owner, source)
+      const isSound = row && !isOver(row.asset) && mediaTypeOf(row.asset.format).startsWith('audio/')
+      if (!isSound) return add(newId(), described, sampleFacts('voice.wav'), 'voice.wav')
       const { size, duration, format } = row.asset
       const id = newId()
       if (row.sample === undefined) linkSync(fileOf(row), join(folder, id))

@@ -47,9 +47,9 @@ export const jobRoutes: Family = core => {
       finish(job) {
         const { owner, request } = job
         const result = { owner, listed: false, ...described }
-        const voice = kind === 'voice' ? assets.list(owner).find(({ id }) => id === request.reference_id) : undefined
-        // A dubbing sounds like its voice, so that somebody who listens knows which one it was.
-        const asset = voice ? assets.fromSound(voice.id, result) : assets.fromSample(sample, result)
+        // A dubbing sounds like its voice, so that whoever listens knows which one it was.
+        const asset =
+          kind === 'voice' ? assets.fromSound(String(request.reference_id), result) : assets.fromSample(sample, result)
         return { artifact_id: asset.id, ...uses[kind]?.(job, asset) }
       },
     })

@@ -24,10 +24,11 @@ const readings = new Map([
   ['得', ['dé', 'děi', 'de']],
 ])
 
-/** The sample voice, deeper or higher for each id: the file's header says how fast it is played. */
-function inventedVoice(sample: Buffer, id: string) {
-  const tone = 0.8 + Number.parseInt(id.slice(0, 2), 16) / 512
-  const rate = Math.round(sample.readUInt32LE(24) * tone)
+const tones = [1.1, 0.85, 1.25, 0.95]
+
+/** The sample voice, deeper or higher: the file's header says how fast it is played. */
+function inventedVoice(sample: Buffer, count: number) {
+  const rate = Math.round(sample.readUInt32LE(24) * (tones[count % tones.length] ?? 1))
   const bytes = Buffer.from(sample)
   bytes.writeUInt32LE(rate, 24)
   bytes.writeUInt32LE(rate * 2, 28)
@@ -52,7 +53,8 @@ export const voiceRoutes: Family = core => {
   })
   jobs.kind(CANDIDATE, {
     finish({ id, owner }) {
-      const { bytes, ...facts } = inventedVoice(readFileSync(assets.sample('voice.wav').file), id)
+      const count = candidates.all().findIndex(({ job_id }) => job_id === id)
+      const { bytes, ...facts } = inventedVoice(readFileSync(assets.sample('voice.wav').file), count)
       const candidate = { owner, listed: false, kind: 'voice_candidate', name: '候选声音' }
       return { artifact_id: assets.fromBytes(bytes, candidate, facts).id }
     },

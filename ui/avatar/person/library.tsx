@@ -134,7 +134,8 @@ const day = { year: 'numeric', month: '2-digit', day: '2-digit' } as const
 /** What kind of avatar this is, and since when it is there. */
 function descriptionOf({ kind, camera_mode, created_at }: LibraryAsset): string {
   const form = kind === 'photo' ? '照片形象' : camera_mode === 'dual' ? '双镜头' : '单镜头'
-  return `免训练形象 · ${form} · ${new Date(created_at * 1000).toLocaleDateString('zh-CN', day)}`
+  // A line may end with a dot, not begin with one.
+  return ['免训练形象', form, new Date(created_at * 1000).toLocaleDateString('zh-CN', day)].join('\u00a0· ')
 }
 
 type ChoiceProps = { asset: LibraryAsset; chosen: boolean; onChoose(): void; onEnlarge(): void }
@@ -144,7 +145,7 @@ const AvatarChoice = ({ asset, chosen, onChoose, onEnlarge }: ChoiceProps) => (
     <button type="button" className="avatar-choice" aria-pressed={chosen} title={asset.name} onClick={onChoose}>
       <AvatarThumbnail asset={asset} portrait />
       <span className="name">{asset.name}</span>
-      <span className="small quiet">{descriptionOf(asset)}</span>
+      <span className="small quiet phrases">{descriptionOf(asset)}</span>
     </button>
     <IconButton label={`查看${asset.name}大图`} onClick={onEnlarge}>
       <Maximize2 className="icon" />

@@ -1,4 +1,6 @@
 import { Download } from 'lucide-react'
+import { useState } from 'react'
+import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
 import { currentOutfitArtifact } from '#ui/creation/model/workflow/photo-edits.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
@@ -33,7 +35,7 @@ export function AvatarPreview(props: PreviewProps) {
     <section className="sheet avatar-stage" aria-label="形象预览">
       <div className="stage">
         {avatarMode === 'image' && avatarId && !video && !edited ? (
-          <ChosenPhoto id={avatarId} name={name} />
+          <ChosenPhoto key={avatarId} id={avatarId} name={name} />
         ) : !video && edited ? (
           <ArtifactPreviewPlayer roomy label="编辑后照片" artifact={edited} />
         ) : (
@@ -77,17 +79,19 @@ export function AvatarPreview(props: PreviewProps) {
 function ChosenPhoto({ id, name }: { id: string; name?: string }) {
   const photo = shownAsset({ id, name: name ?? '', kind: 'photo', created_at: 0 })
   const { source, revision, recover } = useSignedMediaUrl(photo)
+  const [size, setSize] = useState({ width: 9, height: 16 })
   return (
-    <span className="picture">
+    <AspectFitFrame dimensions={size} frameClassName="picture">
       {source && (
         <img
           key={revision}
           src={source}
           alt={`${name || '人物照片'}预览`}
           draggable={false}
+          onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) => setSize({ width, height })}
           onError={() => void recover()}
         />
       )}
-    </span>
+    </AspectFitFrame>
   )
 }

@@ -73,7 +73,11 @@ test('what is typed, composed and broken into lines is the copy', async () => {
   await type('😀a')
   await page.keyboard.press('Enter')
   for (const step of ['n', 'ni', 'ni h', 'ni hao'])
-    await keyboard.send('Input.imeSetComposition', { text: step, selectionStart: step.length, selectionEnd: step.length })
+    await keyboard.send('Input.imeSetComposition', {
+      text: step,
+      selectionStart: step.length,
+      selectionEnd: step.length,
+    })
   expect(await text()).toBe('😀a\n')
   await keyboard.send('Input.insertText', { text: '你好' })
   expect(await text()).toBe('😀a\n你好')
@@ -146,7 +150,10 @@ test('x2 backspace', async () => {
   }
 })
 test('x3 paste', async () => {
-  await page.evaluate(() => getSelection()?.selectAllChildren(document.getElementById('web') as HTMLElement))
+  await page.evaluate(() => {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    getSelection()?.selectAllChildren(document.getElementById('web') as HTMLElement)
+  })
   await page.keyboard.press('Control+c')
   await give('今天聊厨房')
   await select(2, 1)
@@ -176,7 +183,7 @@ test('x4 drag', async () => {
   await press('重音')
   console.log(await marks(), await page.evaluate(() => getSelection()?.toString()))
   await page.screenshot({ path: '/tmp/x4.png' })
-  await page.mouse.click(box.x + 80, box.y + 26)
+  await page.mouse.click(box.x + 40, box.y + 26)
   console.log(await page.getByRole('menu').innerText())
   await page.screenshot({ path: '/tmp/x5.png' })
   await page.keyboard.press('Escape')
@@ -195,4 +202,49 @@ test('x5 limit', async () => {
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')
   console.log(JSON.stringify((await text()).slice(-4)), await page.getByRole('status').innerText())
+})
+
+test('x6 looks', async () => {
+  const text = `每天早上六点，和睦路第一盏亮起来的灯，是我们小满面包房。
+总有人问我：一只可颂，凭什么卖十八块？
+因为它真的很难做。面团和黄油要反复折叠二十七层，再发酵十六个小时，温度差一度都不行。
+我们不用隔夜面团，也不加一滴植物奶油。刚出炉的那一口，你能听见它碎掉的声音。
+有位老顾客，从怀孕买到孩子上小学。她说，闻到这个味道，就知道到家了。
+这个周末，到店说一句“早安小满”，第二只半价。我在和睦路，等你来。`
+  const over = (type: VoiceAnnotation['type'], word: string, more = {}) =>
+    mark(type, Array.from(text.slice(0, text.indexOf(word))).length, word, more)
+  const at = (type: VoiceAnnotation['type'], word: string, more = {}) => {
+    const place = over(type, word).end
+    return { ...mark(type, place, '', more), source: '' }
+  }
+  await give(
+    text,
+    at('pause', '十八块？', { pause_ms: 600 }),
+    over('emphasis', '二十七层'),
+    over('reading', '发酵', { reading: 'fā jiào' }),
+    at('breath', '都不行。\n'),
+    over('emphasis', '第二只半价'),
+    over('laughing', '等你来'),
+    over('reading', '难', { reading: 'nán nán nán' }),
+    over('emphasis', '从怀孕买到孩子上小学。她说，闻到这个味道，就知道到家了'),
+    over('laughing', '孩子'),
+  )
+  for (const [width, height] of [
+    [1040, 760],
+    [640, 560],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    await page.evaluate(() => {
+      const s = document.querySelector<HTMLElement>('.copy-editor')
+      if (s) s.style.height = `${innerHeight - 20}px`
+    })
+    await page.screenshot({ path: `/tmp/look-${width}.png` })
+    await select(10, 4)
+    await press('读音')
+    await page.screenshot({ path: `/tmp/look-${width}-reading.png` })
+    await page.keyboard.press('Escape')
+    await press('停顿')
+    await page.screenshot({ path: `/tmp/look-${width}-pause.png` })
+    await page.keyboard.press('Escape')
+  }
 })

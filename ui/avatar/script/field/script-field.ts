@@ -1,5 +1,6 @@
+import { deepEqual } from '#common/creation/deep-equal.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
-import type { ScriptEditor } from '../model/editor.ts'
+import type { Caret, ScriptEditor } from '../model/editor.ts'
 import { menuOf } from '../model/menus.ts'
 import { drawScript } from './drawing.ts'
 import { placeCaret, revealCaret } from './placing.ts'
@@ -111,18 +112,25 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
     const mark = script().annotations.find(({ id }) => id === element?.dataset.mark)
     return element && mark && { element, mark, isPoint: element instanceof HTMLButtonElement }
   }
+  let before: Caret | undefined
   on('mousedown', event => {
+    before = caretNow()
     if (markAt(event)?.isPoint) event.preventDefault()
   })
   on('click', event => {
     const hit = markAt(event)
     if (!hit) return
     const { element, mark, isPoint } = hit
-    if (isPoint) return editor.openAnnotationMenu(menuOf(mark), element.getBoundingClientRect(), mark, mark)
     // Words in a mark can be selected like any others.
     const caret = caretNow()
-    if (caret && caret.start < caret.end) return
-    editor.openAnnotationMenu(mark.type === 'reading' ? 'reading' : 'mark', element.getBoundingClientRect(), mark, mark)
+    const selects = caret && caret.start < caret.end && !deepEqual(caret, before)
+    if (selects && !isPoint) return
+    const kind = isPoint || mark.type === 'reading' ? menuOf(mark) : 'mark'
+    // Where the click lets go of selected words, the browser does so only afterwards and takes the focus along.
+    setTimeout(() => {
+      remember()
+      editor.openAnnotationMenu(kind, element.getBoundingClientRect(), mark, mark)
+    })
   })
 
   document.addEventListener('selectionchange', remember, { signal })

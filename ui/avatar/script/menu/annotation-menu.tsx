@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { classes, Input } from '#ui/frame/parts/index.ts'
+import { classes, Field, Input } from '#ui/frame/parts/index.ts'
 import type { OpenMenu, ScriptEditor } from '../model/editor.ts'
 import { menuEntries, pauseOf } from '../model/menus.ts'
 import { ReadingChoices } from './reading-choices.tsx'
@@ -89,20 +89,21 @@ function moveByKey(event: KeyboardEvent<HTMLElement>, close: () => void) {
 function OwnPause({ menu: { mark }, editor }: MenuProps) {
   const [seconds, setSeconds] = useState(mark?.pause_ms === undefined ? '0.6' : String(mark.pause_ms / 1000))
   return (
-    <Input
-      type="number"
-      min={0.05}
-      max={10}
-      step={0.05}
-      aria-label="自定义停顿秒数，回车应用"
-      value={seconds}
-      onChange={event => setSeconds(event.target.value)}
-      onKeyDown={({ key }) => {
-        if (key !== 'Enter') return
-        const pause_ms = pauseOf(seconds)
-        if (pause_ms === undefined) editor.say('停顿为0.05至10秒')
-        else editor.applyAnnotation('pause', { pause_ms })
-      }}
-    />
+    <Field label="自定义停顿秒数，回车应用" className="own">
+      <Input
+        type="number"
+        min={0.05}
+        max={10}
+        step={0.05}
+        value={seconds}
+        onChange={event => setSeconds(event.target.value)}
+        onKeyDown={({ key }) => {
+          if (key !== 'Enter') return
+          const pause_ms = pauseOf(seconds)
+          if (pause_ms === undefined) editor.say('停顿为0.05至10秒')
+          else editor.applyAnnotation('pause', { pause_ms })
+        }}
+      />
+    </Field>
   )
 }

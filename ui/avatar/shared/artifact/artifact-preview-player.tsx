@@ -54,7 +54,8 @@ function Player(props: ArtifactPreviewPlayerProps) {
     player.current = element
     return () => {
       player.current = null
-      releaseVideoElement(element)
+      // React also lets go of elements that stay, to take them up again at once.
+      queueMicrotask(() => element.isConnected || releaseVideoElement(element))
     }
   }, [])
 
