@@ -5,13 +5,15 @@ import { journey } from '../support/journey.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 
+const projectId = (place: number) => String(place).padStart(32, 'a')
+
 /** Makes a work of each name, with a film of its own where the name says "新品". */
 async function makeWorks(program: RunningProgram, names: readonly string[]) {
   const ask = (path: string, body: object) => program.call('cloudRequest', { method: 'POST', path, body })
   const film = await addSample(program, 'live_video', 'shop.mp4')
   await Promise.all(
     names.map(async (name, place) => {
-      const id = String(place).padStart(32, 'a')
+      const id = projectId(place)
       const asset_id = name.startsWith('新品') ? await addSample(program, 'live_video', 'shop.mp4') : film
       await ask('/v1/creation/projects', { id, mode: 'digital', name })
       await ask(`/v1/creation/projects/${id}/source`, { expected_version: 1, asset_id })
@@ -72,5 +74,41 @@ journey('downloads outlive a change of project, and a deleted work stays away', 
   await expect.poll(kept).toEqual([])
   await program.page.getByRole('link', { name: '我的作品' }).click()
   await program.page.getByText('共 129 个作品').waitFor()
-  await program.page.screenshot({ path: '/tmp/works.png' })
 })
+
+journey(
+  'a work fills the screen, a failed one is paid again once, and one asks for an agreement',
+  async ({ program }) => {
+    await program.signIn()
+    const { page, cloud } = program
+    const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+    await makeWorks(program, ['完成的', '失败的', '待授权的'])
+    const reference_id = await addSample(program, 'avatar', 'talk.mp4')
+    for (const [place, code] of [undefined, 'PORTRAIT_AUTHORIZATION_REQUIRED'].entries()) {
+      cloud.order({ do: 'fail-job', kind: 'avatar', stage: 'queued', code })
+      const body = { kind: 'avatar', reference_id, project_id: projectId(place + 1) }
+      await program.call('cloudRequest', { method: 'POST', path: '/v1/jobs', body, idempotencyKey: `failing-${place}` })
+    }
+    const failed = () => program.call('cloudRequest', { method: 'GET', path: '/v1/works?status=failed' })
+    await expect.poll(failed).toMatchObject({ total: 2 })
+    await page.getByRole('link', { name: '我的作品' }).click()
+
+    await press('预览完成的')
+    const video = page.getByRole('region', { name: '视频播放器' }).locator('video')
+    await expect.poll(() => video.evaluate((player: HTMLVideoElement) => player.currentTime)).toBeGreaterThan(0)
+    await video.evaluate(player => player.requestFullscreen())
+    await page.evaluate(() => document.exitFullscreen())
+    await page.keyboard.press('Escape')
+
+    const lost = cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs/<id>/retry' })
+    await press('重试')
+    await lost.met
+    await press('重试')
+    await page.getByText('已重新加入生成队列', { exact: true }).waitFor()
+    expect(cloud.counts.jobs).toBe(3)
+
+    // Opening the work's project mounts the page anew.
+    await press('重新编辑待授权的')
+    await page.getByRole('alertdialog', { name: '需要本人形象授权' }).waitFor()
+  },
+)

@@ -6,11 +6,12 @@ import { cpus, release, tmpdir, totalmem } from 'node:os'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { gzipSync } from 'node:zlib'
 import { chromium, type Page } from 'playwright-core'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
 import { fileSink, transferResumable } from '#main/media/transfer.ts'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
-import { startProgram } from '../support/program.ts'
+import { dist, startProgram } from '../support/program.ts'
 
 /** npm run bench: figures to read and to keep, each beside its measure in the same run. They never fail a build. */
 
@@ -148,6 +149,13 @@ function decisions(): number {
   return count / ((performance.now() - start) / 1000)
 }
 
+/** The scripts that the page loads before it shows anything, compressed. */
+function firstBundle(): number {
+  const read = (path: string) => readFileSync(join(dist, 'ui', path))
+  const scripts = String(read('index.html')).match(/assets\/[^"]+\.js/g) ?? []
+  return scripts.reduce((sum, script) => sum + gzipSync(read(script)).length, 0)
+}
+
 const bare: Awaited<ReturnType<typeof emptyPage>>[] = []
 const whole: Awaited<ReturnType<typeof wholeProgram>>[] = []
 for (let round = 0; round < ROUNDS; round++) {
@@ -170,6 +178,12 @@ console.table({
     ratio: (paint[0] / paint[1]).toFixed(2),
     aim: 'at most 1.5',
   },
+  'first bundle, compressed': {
+    measured: `${(firstBundle() / 1000).toFixed(0)} kB`,
+    beside: '',
+    ratio: '',
+    aim: 'at most 250 kB',
+  },
   'memory when idle': {
     measured: mb(memory[0]),
     beside: `${mb(memory[1])} (empty page)`,
@@ -178,8 +192,8 @@ console.table({
   },
   'a bridge call': { measured: ms(median(whole.map(run => run.call))), beside: '', ratio: '', aim: 'at most 1 ms' },
   'download to disk': {
-    measured: `${disk.ours.toFixed(0)} kB/ms`,
-    beside: `${disk.plain.toFixed(0)} kB/ms (plain copy)`,
+    measured: `${mb(disk.ours * 1000)}/s`,
+    beside: `${mb(disk.plain * 1000)}/s (plain copy)`,
     ratio: (disk.ours / disk.plain).toFixed(2),
     aim: 'at least 0.8',
   },

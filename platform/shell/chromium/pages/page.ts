@@ -58,11 +58,13 @@ export async function openPage(
   /** Where the page may go by now, and where it was last. */
   let approved = ''
   let settled = ''
+  /** Permissions are decided before their document is there; the rule sees the page as it will be by then. */
+  let arriving: string | null = null
 
   const destroy = () => void browser.tell('Target.closeTarget', { targetId })
   const page: Page = {
     get url() {
-      return addresses.toProgram(frames.address())
+      return arriving ?? addresses.toProgram(frames.address())
     },
     get closed() {
       return closed
@@ -126,7 +128,15 @@ export async function openPage(
       if (isAllowed) approved = url
       return isAllowed
     },
-    permit: (url: string) => permitDocument(browser, partition, page, url),
+    permit: (url: string) =>
+      permitDocument(browser, partition, url, wish => {
+        arriving = url
+        try {
+          return partition.rules.allow({ ...wish, page, mainFrame: true, url })
+        } finally {
+          arriving = null
+        }
+      }),
     answer: (channel: string, mainFrame: boolean) =>
       services.question(page, { mainFrame, url: page.url }, channel).catch(() => null),
   }

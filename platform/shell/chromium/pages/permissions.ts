@@ -1,8 +1,10 @@
-import type { Ask, Page } from '../../index.ts'
+import type { Ask } from '../../index.ts'
 import type { Browser } from '../browser/launch.ts'
 import type { Partition } from '../partitions/partition.ts'
 
-const PERMISSIONS: { name: string; ask: Pick<Ask, 'name' | 'media'> }[] = [
+type Wish = Pick<Ask, 'name' | 'media'>
+
+const PERMISSIONS: { name: string; ask: Wish }[] = [
   { name: 'microphone', ask: { name: 'media', media: ['audio'] } },
   { name: 'camera', ask: { name: 'media', media: ['video'] } },
   { name: 'clipboard-write', ask: { name: 'clipboard-write' } },
@@ -18,10 +20,9 @@ const PERMISSIONS: { name: string; ask: Pick<Ask, 'name' | 'media'> }[] = [
 export async function permitDocument(
   browser: Browser,
   partition: Partition,
-  page: Page,
   url: string,
+  allows: (wish: Wish) => boolean | Promise<boolean>,
 ): Promise<boolean> {
-  const allows = (ask: Pick<Ask, 'name' | 'media'>) => partition.rules.allow({ ...ask, page, mainFrame: true, url })
   const { origin } = new URL(partition.addresses.toBrowser(url))
   const browserContextId = await partition.contextIn(browser)
   await Promise.all(

@@ -37,6 +37,7 @@ beforeAll(async () => {
   own.headers((_, answer) => (answer['x-own'] ? {} : pageHeaders))
   own.allow(ask => {
     asked.push(ask)
+    if (ask.page?.url !== ask.url) return false
     return ask.name === 'fullscreen' || (ask.name === 'media' && ask.media?.join() === 'audio')
   })
   window = await setting.shell.createWindow({ bounds })

@@ -6,6 +6,7 @@ import { expect, test } from 'vitest'
 import { bounds, html, startShell } from '../fixture.ts'
 
 const screenServer = '/usr/bin/Xvfb'
+const hasScreenTools = [screenServer, '/usr/bin/xdotool', '/usr/bin/xwininfo'].every(existsSync)
 
 /** The X server picks a free display and tells its number. */
 async function startScreen() {
@@ -29,51 +30,48 @@ function systemWindow(title: string) {
   return { isShown: text.includes('Map State: IsViewable'), area: [x, y, width, height].map(Number) }
 }
 
-test.skipIf(!existsSync(screenServer))(
-  'with a display, windows show themselves when told and hold their views',
-  async () => {
-    const screen = await startScreen()
-    const setting = await startShell({ headless: false })
-    const foreign = createServer((_, response) =>
-      response.setHeader('content-type', 'text/html').end('<title>helper</title>'),
-    )
-    await new Promise<void>(resolve => foreign.listen(0, '127.0.0.1', resolve))
-    const { shell } = setting
-    try {
-      shell.partition().serve('app', async () => html('<title>workbench</title>'))
-      const window = await shell.createWindow({ bounds, show: false })
-      await window.page.load('app://ui/')
-      await expect.poll(() => systemWindow('workbench')).toEqual({ isShown: false, area: [80, 60, 1800, 1200] })
-      window.show()
-      await expect.poll(() => systemWindow('workbench').isShown).toBe(true)
+test.skipIf(!hasScreenTools)('with a display, windows show themselves when told and hold their views', async () => {
+  const screen = await startScreen()
+  const setting = await startShell({ headless: false })
+  const foreign = createServer((_, response) =>
+    response.setHeader('content-type', 'text/html').end('<title>helper</title>'),
+  )
+  await new Promise<void>(resolve => foreign.listen(0, '127.0.0.1', resolve))
+  const { shell } = setting
+  try {
+    shell.partition().serve('app', async () => html('<title>workbench</title>'))
+    const window = await shell.createWindow({ bounds, show: false })
+    await window.page.load('app://ui/')
+    await expect.poll(() => systemWindow('workbench')).toEqual({ isShown: false, area: [80, 60, 1800, 1200] })
+    window.show()
+    await expect.poll(() => systemWindow('workbench').isShown).toBe(true)
 
-      const view = await shell.createView({ partition: 'persist:helper' })
-      await view.page.load(`http://127.0.0.1:${(foreign.address() as AddressInfo).port}/`)
-      expect(systemWindow('helper').isShown).toBe(false)
-      view.place({ x: 300, y: 44, width: 500, height: 400 })
-      window.add(view)
-      await expect.poll(() => systemWindow('helper')).toEqual({ isShown: true, area: [680, 148, 1000, 800] })
-      view.place({ x: 200, y: 100, width: 300, height: 200 })
-      await expect.poll(() => view.page.run('[innerWidth, innerHeight]')).toEqual([300, 200])
-      window.remove(view)
-      await expect.poll(() => systemWindow('helper').isShown).toBe(false)
+    const view = await shell.createView({ partition: 'persist:helper' })
+    await view.page.load(`http://127.0.0.1:${(foreign.address() as AddressInfo).port}/`)
+    expect(systemWindow('helper').isShown).toBe(false)
+    view.place({ x: 300, y: 44, width: 500, height: 400 })
+    window.add(view)
+    await expect.poll(() => systemWindow('helper')).toEqual({ isShown: true, area: [680, 148, 1000, 800] })
+    view.place({ x: 200, y: 100, width: 300, height: 200 })
+    await expect.poll(() => view.page.run('[innerWidth, innerHeight]')).toEqual([300, 200])
+    window.remove(view)
+    await expect.poll(() => systemWindow('helper').isShown).toBe(false)
 
-      const card = await shell.createWindow({
-        bounds: { ...bounds, width: 1080, height: 1440 },
-        hidden: true,
-        partition: 'card',
-      })
-      await card.page.load('data:text/html,card')
-      expect(await card.page.capture()).toBeTruthy()
-      const closed = new Promise<void>(resolve => window.on('closed', resolve))
-      window.add(view)
-      window.close()
-      await closed
-      await expect.poll(() => view.page.closed).toBe(true)
-    } finally {
-      await setting.end()
-      foreign.close()
-      screen.kill()
-    }
-  },
-)
+    const card = await shell.createWindow({
+      bounds: { ...bounds, width: 1080, height: 1440 },
+      hidden: true,
+      partition: 'card',
+    })
+    await card.page.load('data:text/html,card')
+    expect(await card.page.capture()).toBeTruthy()
+    const closed = new Promise<void>(resolve => window.on('closed', resolve))
+    window.add(view)
+    window.close()
+    await closed
+    await expect.poll(() => view.page.closed).toBe(true)
+  } finally {
+    await setting.end()
+    foreign.close()
+    screen.kill()
+  }
+})
