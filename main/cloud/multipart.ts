@@ -23,7 +23,7 @@ export type MultipartForm = {
   signal: AbortSignal
   /** The whole form from its first byte. */
   body(): ReadableStream<Uint8Array>
-  /** Stops the timers. */
+  /** Stops the timers and lets go of the files that a broken send was reading. */
   close(): void
 }
 
@@ -65,6 +65,8 @@ export function createMultipartFiles(
       }
   }
 
+  const readers: AsyncGenerator<Uint8Array>[] = []
+
   return {
     headers: {
       'Content-Type': `multipart/form-data; boundary=${boundary}`,
@@ -73,11 +75,15 @@ export function createMultipartFiles(
     signal,
     body() {
       idle.refresh()
-      return ReadableStream.from(pieces())
+      const reader = pieces()
+      readers.push(reader)
+      return ReadableStream.from(reader)
     },
     close() {
       clearTimeout(total)
       clearTimeout(idle)
+      // The HTTP client doesn't cancel the body of a request whose connection broke.
+      for (const reader of readers) reader.return(undefined).catch(() => {})
     },
   }
 }

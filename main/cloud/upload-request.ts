@@ -1,5 +1,5 @@
 import { isSessionScope, type SessionScope } from '#common/account.ts'
-import type { BrandImageCategory, UploadKind } from '#common/bridge/records.ts'
+import { isBrandImageCategory, type UploadKind } from '#common/bridge/records.ts'
 import { isFilledText, isId, isKey, isRecord, type PlainRecord, utf16Length } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 
@@ -22,7 +22,6 @@ const smallPicture: Readonly<Record<UploadKind, boolean>> = {
   live_video: false,
   brand_image: true,
 }
-const categories: readonly BrandImageCategory[] = ['logo', 'ip', 'product', 'store', 'qr', 'other']
 
 /** An upload as it has passed the checks: one file, two camera files, or a ticket for two files on disk. */
 export type CheckedUpload =
@@ -31,7 +30,6 @@ export type CheckedUpload =
   | { form: 'ticket'; name: string; ticket: string; key: string; session: unknown }
 
 const isKind = (value: unknown): value is UploadKind => typeof value === 'string' && Object.hasOwn(smallPicture, value)
-const isCategory = (value: unknown): value is BrandImageCategory => categories.includes(value as BrandImageCategory)
 const isFile = (value: unknown): value is Uint8Array =>
   value instanceof Uint8Array && value.length > 0 && value.length <= MAX_FILE_BYTES
 
@@ -54,7 +52,7 @@ export function checkUpload(input: unknown): CheckedUpload {
 
   const fields: Record<string, string> = { kind, name }
   if (kind === 'brand_image') {
-    if (!isCategory(category) || utf16Length(name) > 80 || (brandId !== undefined && !isId(brandId)))
+    if (!isBrandImageCategory(category) || utf16Length(name) > 80 || (brandId !== undefined && !isId(brandId)))
       throw new Failure('图片资产参数无效')
     fields.category = category
     if (brandId !== undefined) fields.brand_id = brandId

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { UploadRequest } from '#common/bridge/records.ts'
 import { id, json, otherId, page, setUp } from './fixture.ts'
 import { createCloudClient } from './index.ts'
-import { createMultipartUpload, memorySource, TOTAL_UPLOAD_MS } from './multipart.ts'
+import { createMultipartFiles, createMultipartUpload, memorySource, TOTAL_UPLOAD_MS } from './multipart.ts'
 
 const key = 'key-12345'
 const voice: UploadRequest = { kind: 'voice', name: '录音', bytes: new Uint8Array(3), idempotencyKey: key }
@@ -160,6 +160,23 @@ describe('a transfer', () => {
     vi.advanceTimersByTime(10_000)
     await expect(reader.read()).rejects.toThrow('上传长时间没有进展，可能因网络等原因上传失败，请重试')
     form.close()
+  })
+
+  test('lets go of a file that a broken send was reading', async () => {
+    let isOpen = false
+    function* pieces() {
+      isOpen = true
+      try {
+        for (;;) yield new Uint8Array(1)
+      } finally {
+        isOpen = false
+      }
+    }
+    const form = createMultipartFiles({}, [{ part: 'file', fileName: 'a', source: { size: 99, pieces } }])
+    const reader = form.body().getReader()
+    while (!isOpen) await reader.read()
+    form.close()
+    await vi.waitFor(() => expect(isOpen).toBe(false))
   })
 
   test('hands over views of the file, never copies', () => {

@@ -19,6 +19,7 @@ describe('accounts', () => {
     const { value: next } = await refresh(receipt.refresh_token)
     expect(await refresh(receipt.refresh_token)).toEqual({ status: 401, value: { detail: '登录已失效，请重新登录' } })
     expect(local.cloud.counts.refreshes).toBe(1)
+    expect(JSON.stringify(local.cloud.requests)).not.toContain(receipt.refresh_token)
 
     expect(await ask('GET', '/v1/me', { token: next.access_token })).toEqual({ status: 200, value: receipt.user })
     pass(next.expires_in * 1000)
@@ -211,6 +212,13 @@ describe('assets', () => {
   })
 })
 
+test('what the program could never send is refused here, too', async () => {
+  const token = signIn()
+  const refused = { status: 422, value: { detail: '不允许的云端请求' } }
+  expect(await ask('GET', '/v1/works?limit=51', { token })).toEqual(refused)
+  expect(await ask('GET', '/v1/brand-assets', { token, key: 'order-0001' })).toEqual(refused)
+})
+
 test('everything is still there after a restart', async () => {
   const receipt = local.cloud.signIn('13800138000')
   const token = receipt.access_token
@@ -272,7 +280,11 @@ describe('orders', () => {
         status: 403,
       },
     )
-    expect(await ask('POST', '/~orders', { body: { do: 'cut', bytes: 1 } })).toMatchObject({ status: 422 })
+    for (const body of [
+      { do: 'cut', bytes: 1 },
+      { ...order, when: undefined },
+    ])
+      expect(await ask('POST', '/~orders', { body })).toMatchObject({ status: 422 })
     const { value } = await ask('POST', '/~orders', { body: order })
     expect(await ask('GET', '/v1/support/entries')).toMatchObject({ status: 503 })
     await ask('DELETE', `/~orders/${value.id}`)

@@ -70,7 +70,7 @@ describe('jobs', () => {
     const { id } = (await post('/v1/jobs', { kind: 'outfit', reference_id, text: '西装' })).value
     pass(60_000)
     expect(await job(id)).toMatchObject({ status: 'failed' })
-    expect(await post(`/v1/jobs/${id}/retry`)).toMatchObject({ status: 409 })
+    expect(await post(`/v1/jobs/${id}/retry`, undefined, 'retry-0001')).toMatchObject({ status: 409 })
     await post(`/v1/photo-edit/jobs/${id}/recover`)
     expect(await job(id)).toMatchObject({ status: 'succeeded' })
     expect(local.cloud.counts.charges).toBe(1)

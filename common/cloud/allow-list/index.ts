@@ -4,10 +4,7 @@ import { validRequest as validConsoleRequest } from '../policies/private-custome
 import { families } from './families/index.ts'
 import { type PathLimits, pathPattern, rowFinder, rowsOf } from './rows.ts'
 
-/** All rows of all families, for whoever answers these requests. */
-export const requestRows = families.flatMap(rowsOf)
-
-const findRow = rowFinder(requestRows)
+const findRow = rowFinder(families.flatMap(rowsOf))
 
 const limits = families.flatMap(family =>
   Object.entries<PathLimits>(family.limits ?? {}).map(([path, limit]) => ({ pattern: pathPattern(path), ...limit })),
@@ -44,9 +41,9 @@ export function validateRequest(input: unknown): void {
   if (path === '/v1/mentor/agent-config' && !row) throw new Error('导师规则请求无效')
   if (path === '/v1/mentor/knowledge/search' && !row) throw new Error('导师知识查询无效')
 
-  if (workspaceId !== undefined && !(path.startsWith('/v1/private-customer/') && isId(workspaceId)))
-    throw new Error('企业范围无效')
-  if (!row && !validConsoleRequest(request)) throw new Error('不允许的云端请求')
+  const ofConsole = path.startsWith('/v1/private-customer/')
+  if (workspaceId !== undefined && !(ofConsole && isId(workspaceId))) throw new Error('企业范围无效')
+  if (!row && !(ofConsole && validConsoleRequest(request))) throw new Error('不允许的云端请求')
   if (row?.refusesExtras && (body !== undefined || idempotencyKey !== undefined)) throw new Error(row.refusesExtras)
   if (body && JSON.stringify(body).length > sizeLimit(path, body)) throw new Error('请求内容过大')
   if (idempotencyKey && !isKey(idempotencyKey)) throw new Error('请求标识无效')

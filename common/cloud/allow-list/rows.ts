@@ -42,7 +42,8 @@ export const bare: RequestRule = { key: 'none', body: 'none' }
 /** A request whose body and key are the cloud's to judge. */
 export const open: RequestRule = {}
 
-const forms = new Map([
+/** The usual variable parts of a path, as patterns. */
+export const pathForms: ReadonlyMap<string, string> = new Map([
   ['id', '[0-9a-f]{32}'],
   ['key', '[A-Za-z0-9-]{8,80}'],
   ['sha', '[0-9a-f]{64}'],
@@ -52,7 +53,7 @@ const forms = new Map([
 export function pathPattern(path: string): RegExp {
   const parts = path.split(/<([^>]+)>/)
   const source = parts.map((part, index) =>
-    index % 2 === 1 ? `(${forms.get(part) ?? part})` : part.replace(/[.?]/g, '\\$&').replace('*', '[^]*'),
+    index % 2 === 1 ? `(${pathForms.get(part) ?? part})` : part.replace(/[.?]/g, '\\$&').replace('*', '[^]*'),
   )
   return new RegExp(`^${source.join('')}$`)
 }

@@ -4,6 +4,7 @@ import {
   isNumberWithin,
   isRecord,
   isWhole,
+  matches,
   type PlainRecord,
 } from '../../checks.ts'
 
@@ -71,10 +72,7 @@ export const searchText =
   value =>
     typeof value === 'string' && value.length <= most && !hasControlCharacters(value)
 
-export const like =
-  (pattern: RegExp): Check =>
-  value =>
-    typeof value === 'string' && pattern.test(value)
+export const like: (pattern: RegExp) => Check = matches
 
 /** A whole number written in decimal digits, at most `figures` of them. */
 export const digits =

@@ -1,16 +1,7 @@
 import { isHash, isId } from '../../checks.ts'
-import { type PortraitControl, portraitBeautySchema } from '../../portrait/catalog.ts'
+import { isNormalizedPortraitConfig } from '../../creation/portrait.ts'
 import { type Family, rowFinder, rowsOf } from '../allow-list/rows.ts'
-import { type Check, exactly, flag, number, oneOf, whole } from '../allow-list/rules.ts'
-
-const settingOf = ({ options, min = 0, max = 100 }: PortraitControl): Check =>
-  options ? oneOf(...options.map(([value]) => value)) : number(min, max)
-
-const portraitConfig = exactly(
-  Object.fromEntries(
-    portraitBeautySchema.groups.flatMap(({ controls }) => controls.map(control => [control.key, settingOf(control)])),
-  ),
-)
+import { exactly, flag, number, whole } from '../allow-list/rules.ts'
 
 const application = exactly(
   { reference_id: isId, expected_sha256: isHash },
@@ -20,7 +11,7 @@ const application = exactly(
     bgm_id: isId,
     bgm_volume: number(0, 1),
     music_enabled: flag,
-    portrait_config: portraitConfig,
+    portrait_config: isNormalizedPortraitConfig,
     portrait_asset_id: isId,
   },
 )

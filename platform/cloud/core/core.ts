@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import type { PlainRecord } from '#common/checks.ts'
 import { createAccounts } from './accounts.ts'
 import { createAssets } from './assets.ts'
 import { createJobs } from './jobs.ts'
@@ -22,7 +23,15 @@ export type Counts = {
 }
 
 /** One request as it is remembered for whoever looks for trouble. Tokens and signatures are never in it. */
-export type Seen = { at: number; method: string; path: string; key: string | null; range: string | null }
+export type Seen = {
+  at: number
+  method: string
+  path: string
+  key: string | null
+  range: string | null
+  /** The JSON that a signed-in user sent, once it has been read. */
+  body?: PlainRecord
+}
 
 export type CoreOptions = {
   folder: string

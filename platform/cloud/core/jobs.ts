@@ -89,6 +89,17 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
     if (stage !== undefined && !stages.includes(stage)) throw refusal(422, `Their stages are ${stages.join(', ')}`)
   }
 
+  function endOf(job: Job, progress: Progress): Job['end'] {
+    if (job.doom) return { status: 'failed', progress, error: job.doom.code }
+    try {
+      return { status: 'succeeded', progress: completed, result: kinds.get(job.kind)?.finish(job) }
+    } catch (error) {
+      // Every request settles all jobs first: one that can't be finished must not fail them all, for ever.
+      console.error('Local cloud:', error)
+      return { status: 'failed', progress }
+    }
+  }
+
   function settle() {
     for (const job of jobs.all()) {
       if (job.end) continue
@@ -99,12 +110,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       const over = spent(job) - stop
       if (over > 0) held.set(job.id, (held.get(job.id) ?? 0) + over)
       if (spent(job) < last || (over >= 0 && stop <= last)) continue
-      if (job.doom) {
-        jobs.put({ ...job, end: { status: 'failed', progress: progressAt(stages, last), error: job.doom.code } })
-      } else {
-        const result = kinds.get(job.kind)?.finish(job)
-        jobs.put({ ...job, end: { status: 'succeeded', progress: completed, result } })
-      }
+      jobs.put({ ...job, end: endOf(job, progressAt(stages, last)) })
     }
   }
 

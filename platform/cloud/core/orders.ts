@@ -104,6 +104,8 @@ export function createOrders(needs: {
       case 'ignore-range':
       case 'delay':
         if (typeof order.path !== 'string') throw refusal(422, 'Which requests? "path" is missing')
+        if ((order.do === 'lose' || order.do === 'answer') && order.when !== 'before' && order.when !== 'after')
+          throw refusal(422, 'Before or after the work? "when" is missing')
         return () => {}
       default:
         throw refusal(422, 'Unknown "do": see the orders in platform/cloud/core/orders.ts')

@@ -1,9 +1,4 @@
-const forms: Record<string, string> = {
-  id: '[0-9a-f]{32}',
-  sha: '[0-9a-f]{64}',
-  key: '[A-Za-z0-9-]{8,80}',
-  slug: '[a-z][a-z0-9-]{0,127}',
-}
+import { pathForms } from '#common/cloud/allow-list/rows.ts'
 
 /** The names between angle brackets in a path pattern. */
 export type NamesIn<Path extends string> = Path extends `${string}<${infer Name}>${infer Rest}`
@@ -18,7 +13,7 @@ export function pathPattern(path: string): RegExp {
   const parts = path.split(/(<\w+>|\*)/).map(part => {
     if (part === '*') return '.*'
     const name = /^<(\w+)>$/.exec(part)?.[1]
-    return name ? `(?<${name}>${forms[name] ?? '[^/]+'})` : part.replace(/[.~+?()[\]{}|^$\\]/g, '\\$&')
+    return name ? `(?<${name}>${pathForms.get(name) ?? '[^/]+'})` : part.replace(/[.~+?()[\]{}|^$\\]/g, '\\$&')
   })
   return new RegExp(`^${parts.join('')}$`)
 }

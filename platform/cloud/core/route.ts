@@ -40,6 +40,8 @@ export type Route = {
   path: string
   /** Nobody needs to be signed in. */
   open?: boolean
+  /** The main process sends it past the allow-list, as it does open routes and forms. */
+  unlisted?: boolean
   /** Creates something or costs money: the same user and idempotency key get the first answer again. */
   create?: boolean
   /** The body is a multipart form whose files may have this many bytes each. */

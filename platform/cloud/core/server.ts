@@ -2,8 +2,9 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { isKey, isRecord, type PlainRecord } from '#common/checks.ts'
-import { Failure } from '#common/failure.ts'
-import type { Core } from './core.ts'
+import { validateRequest } from '#common/cloud/allow-list/index.ts'
+import { Failure, messageOf } from '#common/failure.ts'
+import type { Core, Seen } from './core.ts'
 import { discard, type Form, readForm } from './multipart.ts'
 import type { Trouble } from './orders.ts'
 import { pathPattern } from './pattern.ts'
@@ -39,7 +40,7 @@ export async function listen({
     return null
   }
 
-  async function work(request: IncomingMessage, url: URL): Promise<Reply> {
+  async function work(request: IncomingMessage, url: URL, seen: Seen): Promise<Reply> {
     const method = request.method ?? ''
     const found = find(method, url.pathname)
     if (!found) throw refusal(404, '请求接口尚未发布，请稍后重试')
@@ -54,7 +55,11 @@ export async function listen({
       ? await readForm(request, incoming, route.form.maxFileBytes)
       : { fields: {}, files: {} }
     try {
-      const body = route.form ? {} : await readJson(request)
+      const sent = route.form ? undefined : await readJson(request)
+      if (!route.open && !route.form && !route.unlisted) checkListed(route, request, sent, key)
+      // What open routes are sent holds codes and tokens.
+      if (!route.open) seen.body = sent
+      const body = sent ?? {}
       const call: Call = {
         get user() {
           return user ?? core.accounts.userOf(bearer)
@@ -86,10 +91,11 @@ export async function listen({
     const url = new URL(request.url ?? '/', 'http://127.0.0.1')
     const { headers } = request
     const byHand = url.pathname.startsWith('/~')
+    const path = (url.pathname + url.search).replace(/(signature=)[^&]+/, '$1…')
+    const key = headers['idempotency-key']?.toString() ?? null
+    const seen: Seen = { at: core.clock(), method, path, key, range: headers.range ?? null }
     if (!byHand) {
-      const path = (url.pathname + url.search).replace(/(signature=)[^&]+/, '$1…')
-      const key = headers['idempotency-key']?.toString() ?? null
-      core.seen.push({ at: core.clock(), method, path, key, range: headers.range ?? null })
+      core.seen.push(seen)
       core.seen.splice(0, core.seen.length - MAX_SEEN)
     }
     const trouble: Trouble = byHand ? { waits: [] } : core.orders.meet(method, url.pathname)
@@ -101,7 +107,7 @@ export async function listen({
       if (request.socket.destroyed) throw error
       return refused(error)
     }
-    const done = trouble.before ?? (await work(request, url).catch(failed))
+    const done = trouble.before ?? (await work(request, url, seen).catch(failed))
     const reply = trouble.after ?? done
     if (reply === 'lose') return request.socket.destroy()
     // A client that still sends would see a broken connection in place of the answer.
@@ -135,7 +141,17 @@ export async function listen({
 const digests = ({ files }: Form) =>
   Object.fromEntries(Object.entries(files).map(([name, { sha256 }]) => [`file ${name}`, sha256]))
 
-async function readJson(request: IncomingMessage): Promise<PlainRecord> {
+/** Refuses what the program could never send, so that nothing is tried here in a way that no user can go. */
+function checkListed({ method }: Route, { url, headers }: IncomingMessage, body: unknown, key: string | null) {
+  const workspaceId = headers['x-private-customer-workspace']
+  try {
+    validateRequest({ method, path: url, body, idempotencyKey: key ?? undefined, workspaceId })
+  } catch (error) {
+    throw refusal(422, messageOf(error))
+  }
+}
+
+async function readJson(request: IncomingMessage): Promise<PlainRecord | undefined> {
   const pieces: Buffer[] = []
   let size = 0
   for await (const piece of request.iterator({ destroyOnReturn: false })) {
@@ -143,7 +159,7 @@ async function readJson(request: IncomingMessage): Promise<PlainRecord> {
     if (size > MAX_JSON) throw refusal(413, '请求内容过大')
     pieces.push(piece)
   }
-  if (size === 0) return {}
+  if (size === 0) return undefined
   try {
     const value: unknown = JSON.parse(Buffer.concat(pieces).toString('utf8'))
     if (isRecord(value)) return value

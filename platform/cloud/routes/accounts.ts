@@ -44,5 +44,5 @@ export const accountRoutes: Family = ({ accounts, testLoginKey }) => [
       return { ok: true }
     },
   }),
-  route({ method: 'GET', path: '/v1/me', handle: ({ user }) => user }),
+  route({ method: 'GET', path: '/v1/me', unlisted: true, handle: ({ user }) => user }),
 ]

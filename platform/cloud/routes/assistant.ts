@@ -33,6 +33,7 @@ export const assistantRoutes: Family = () => [
   route({
     method: 'POST',
     path: '/v1/assistant/messages',
+    unlisted: true,
     handle({ body }) {
       const words = lastWords(body.messages).trim().slice(0, 60)
       const text = `你好，我收到了：“${words}”。这里是本机的演示云端，回复是固定的。`

@@ -1,3 +1,4 @@
+import { isBrandImageCategory } from '#common/bridge/records.ts'
 import { isFilledText } from '#common/checks.ts'
 import type { Asset } from '../core/assets.ts'
 import type { Core } from '../core/core.ts'
@@ -6,8 +7,6 @@ import { newId } from '../core/secrets.ts'
 
 type BrandAsset = { id: string; asset_id: string; name: string; category: string; revision: number; asset: Asset }
 type Row = { id: string; owner: string; item: BrandAsset }
-
-const categories = ['logo', 'ip', 'product', 'store', 'qr', 'other']
 
 const tableOf = ({ store }: Core) => store.table<Row>('brand-assets')
 
@@ -18,9 +17,8 @@ function itemOf(core: Core, owner: string, id: string): BrandAsset {
 }
 
 function checked(name: unknown, category: unknown) {
-  const known = categories.find(entry => entry === category)
-  if (!isFilledText(name, 80) || known === undefined) throw refusal(422, '图片资产参数无效')
-  return { name, category: known }
+  if (!isFilledText(name, 80) || !isBrandImageCategory(category)) throw refusal(422, '图片资产参数无效')
+  return { name, category }
 }
 
 /** What an upload form for the picture library asks for; fails before anything is stored. */

@@ -2,7 +2,7 @@ import type { PlainRecord } from '#common/checks.ts'
 import type { GenerationKind } from '#common/creation/jobs.ts'
 import { writtenCover } from '../catalog/covers.ts'
 import type { Asset } from '../core/assets.ts'
-import { canRetry, type Job } from '../core/jobs.ts'
+import { canRetry, type Job, type Stage } from '../core/jobs.ts'
 import { checkOrder } from '../core/ordering.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 
@@ -14,6 +14,15 @@ const steps: Record<GenerationKind, { sample: string; kind: string; name: string
   cover: { sample: 'cover.png', kind: 'cover', name: '封面图' },
   outfit: { sample: 'photo.jpg', kind: 'photo', name: '新形象' },
 }
+const effectsStages: readonly Stage[] = [
+  { stage: 'queued', label: '正在排队', ms: 500 },
+  { stage: 'preparing', label: '正在准备素材', ms: 400 },
+  { stage: 'recognizing', label: '正在识别口播', ms: 500 },
+  { stage: 'generating', label: '正在合成画面', ms: 1100 },
+  { stage: 'mixing', label: '正在混合声音', ms: 500 },
+  { stage: 'saving', label: '正在保存成品', ms: 500 },
+]
+
 const isStep = (kind: unknown): kind is GenerationKind => typeof kind === 'string' && Object.hasOwn(steps, kind)
 
 /** Ordering and following jobs. Families with kinds of their own teach them to `core.jobs`. */
@@ -44,6 +53,7 @@ export const jobRoutes: Family = core => {
   for (const kind of Object.keys(steps).filter(isStep)) {
     const { sample, ...described } = steps[kind]
     jobs.kind(kind, {
+      stages: kind === 'effects' ? effectsStages : undefined,
       finish(job) {
         const { owner, request } = job
         const result = { owner, listed: false, ...described }

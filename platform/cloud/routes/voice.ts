@@ -173,6 +173,7 @@ export const voiceRoutes: Family = core => {
       path: '/v1/voice/operations/<key>',
       handle({ user, params: { key } }) {
         const created = ledger.find(user.id, key, CREATE)
+        if (created.state === 'unclear') return { status: 'running' }
         if (created.state === 'found') return created.value
         const saved = saves.map(path => ledger.find(user.id, key, path)).find(({ state }) => state === 'found')
         return saved?.state === 'found' ? { status: 'succeeded', asset: saved.value } : { status: 'unknown' }

@@ -1,5 +1,5 @@
 import { hasOnly, isFilledText, isHash, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
-import type { PackagingTemplate, TemplatePreview } from '#common/creation/templates.ts'
+import type { PackagingTemplate, TemplatePreview, TemplateStandard } from '#common/creation/templates.ts'
 import {
   BUILTIN_PACKAGING_TEMPLATE_ID,
   builtinPackagingInputSchema,
@@ -9,7 +9,7 @@ import {
   needsInput,
   parsePackagingInputSchema,
 } from './input-schema.ts'
-import { packagingPreviewName, packagingTemplateFamily } from './template-families.ts'
+import { BUILTIN_TEMPLATE_FAMILY, packagingPreviewName, packagingTemplateFamily } from './template-families.ts'
 
 const BUILTIN_NAME = '利落红'
 
@@ -17,7 +17,7 @@ const ownPreview = /^(?:\.\/|\/static\/)?template-previews\/[a-z0-9-]+\.(?:webp|
 const localPreview = /^\/v1\/templates\/[a-z][a-z0-9-]{0,127}\/preview\/(?:poster|video)$/
 
 /** Whether a preview may be loaded from an address: one of the program's own, a secure one, or a cloud on this machine. */
-function isTemplatePreviewUrl(value: unknown): value is string {
+export function isTemplatePreviewUrl(value: unknown): value is string {
   if (!isFilledText(value, 4096) || /[\s\\\0-\x1f\x7f]/.test(value)) return false
   if (ownPreview.test(value)) return true
   if (!URL.canParse(value)) return false
@@ -27,7 +27,8 @@ function isTemplatePreviewUrl(value: unknown): value is string {
   return protocol === 'https:' || (protocol === 'http:' && isLocal && localPreview.test(pathname))
 }
 
-function parseTemplatePreview(value: unknown): TemplatePreview | undefined {
+/** A template's own picture and clip, if it brings any. */
+export function parseTemplatePreview(value: unknown): TemplatePreview | undefined {
   if (value === undefined) return undefined
   const fits =
     hasOnly(value, ['poster_url', 'video_url']) &&
@@ -37,7 +38,7 @@ function parseTemplatePreview(value: unknown): TemplatePreview | undefined {
   return value as TemplatePreview
 }
 
-function parseStandard(value: unknown, id: string): PackagingTemplate['standard'] {
+function parseStandard(value: unknown, id: string): TemplateStandard | undefined {
   if (value === undefined) return undefined
   const fits =
     hasOnly(value, ['schema_version', 'content_sha256', 'download_path']) &&
@@ -45,7 +46,7 @@ function parseStandard(value: unknown, id: string): PackagingTemplate['standard'
     isHash(value.content_sha256) &&
     value.download_path === `/v1/templates/${id}/download`
   if (!fits) throw new Error('标准包装模板身份无效')
-  return value as PackagingTemplate['standard']
+  return value as TemplateStandard
 }
 
 const malformed = () => new Error('网感包装模板目录响应异常')
@@ -139,7 +140,7 @@ export function collapsePackagingFamilies(templates: readonly PackagingTemplate[
     if (seen.has(family)) return []
     seen.add(family)
     const choice = newest(family) ?? template
-    return family.includes(BUILTIN_PACKAGING_TEMPLATE_ID) ? { ...choice, name: BUILTIN_NAME } : choice
+    return family === BUILTIN_TEMPLATE_FAMILY ? { ...choice, name: BUILTIN_NAME } : choice
   })
   // Templates are applied without inputs, so one that must have some is only shown.
   return choices.map(template =>

@@ -5,6 +5,7 @@ import {
   isNumberWithin,
   isRecord,
   isWhole,
+  matches,
   type PlainRecord,
 } from '#common/checks.ts'
 import type {
@@ -18,11 +19,6 @@ import type {
 /** What a cover is filled in with. */
 export type CoverSchema = Omit<StaticCoverTemplate, 'preview_url' | 'preview_refresh_url'>
 
-const matches =
-  (pattern: RegExp) =>
-  (value: unknown): value is string =>
-    typeof value === 'string' && pattern.test(value)
-
 export const isCoverRecipeId = matches(
   /^(?:purchased-cover-6[78]-s[0-9]{2}-v[0-9]+|purchased-cover-cp20261014-[cp][0-9]{3}-v[0-9]+|durazu-cover-kc20261014-[0-9]{3}-local-v[0-9]+)$/,
 )
@@ -35,7 +31,8 @@ const areUnique = (values: readonly unknown[]) => new Set(values).size === value
 
 const malformed = () => new Error('原图封面目录响应异常')
 
-function parseListing(entry: PlainRecord): CoverListing {
+/** What both kinds of cover say about their place in the list. An odd address only costs the picture. */
+function parseCoverListingFields(entry: PlainRecord): CoverListing {
   const { featured, categories, template_id, preview_sha256, preview_expires_at, preview_url } = entry
   if (featured !== undefined && typeof featured !== 'boolean') throw new Error('封面精品标记响应异常')
   const isCategory = (name: unknown) => typeof name === 'string' && name.length <= 80
@@ -113,7 +110,7 @@ function parseTemplate(entry: unknown): StaticCoverTemplate {
     requires_foreground: requires_foreground === true,
     ...(source && { source_defaults: source }),
     ...(typeof validation === 'string' && { validation }),
-    ...parseListing(entry),
+    ...parseCoverListingFields(entry),
   }
 }
 
@@ -132,7 +129,7 @@ export function parseLegacyCoverTemplates(answer: unknown): LegacyCoverTemplate[
   if (!Array.isArray(answer.legacy_templates)) throw unfit()
   const templates = [...answer.legacy_templates].map((entry: unknown) => {
     if (!isRecord(entry) || !isWhole(entry.id, 1, 100) || !isName(entry.name)) throw unfit()
-    return { id: entry.id, name: entry.name, ...parseListing(entry) }
+    return { id: entry.id, name: entry.name, ...parseCoverListingFields(entry) }
   })
   if (!areUnique(templates.map(({ id }) => id))) throw unfit()
   return templates

@@ -39,8 +39,15 @@ export const sanitizeCoverImageAssets = (value: unknown) =>
 export const isCoverAutomatic = (automatic: boolean | undefined, content: CoverContent = {}) =>
   automatic ?? Object.values(content).every(text => text === '')
 
-/** What the workflow keeps when the user picks a cover. Texts for slots that it has, too, are taken over. */
-export function initialCoverSelection(template: StaticCoverTemplate, content: CoverContent = {}, given?: CoverSource) {
+/** What the workflow keeps when the user picks a cover. */
+export type CoverSelection = { recipe: string; schema: CoverSchema; source: CoverSource; content: CoverContent }
+
+/** Picks a cover. Texts for slots that it has, too, are taken over. */
+export function initialCoverSelection(
+  template: StaticCoverTemplate,
+  content: CoverContent = {},
+  given?: CoverSource,
+): CoverSelection {
   const source = given ? normalizeCoverSource(given) : automaticCoverSource()
   const { crop_focus: focus, crop_zoom: zoom, crop_intent: intent } = source
   const untouched = intent === 'automatic' && focus.x === 0.5 && focus.y === 0.5 && zoom === 1

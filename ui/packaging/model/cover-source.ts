@@ -1,7 +1,8 @@
 import { isNumberWithin, isRecord } from '#common/checks.ts'
 import type { CoverSource } from '#common/creation/templates.ts'
 
-const defaultCoverSource = (): CoverSource => ({ frame_time_s: 0, crop_focus: { x: 0.5, y: 0.5 }, crop_zoom: 1 })
+/** The first picture of the video, whole. */
+export const defaultCoverSource = (): CoverSource => ({ frame_time_s: 0, crop_focus: { x: 0.5, y: 0.5 }, crop_zoom: 1 })
 
 /** The first picture of the video, cut as the template suggests. */
 export const automaticCoverSource = (): CoverSource => ({ ...defaultCoverSource(), crop_intent: 'automatic' })

@@ -1,10 +1,10 @@
-import { codePointLength, hasOnly, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+import { codePointLength, hasOnly, isRecord, isWhole, matches, type PlainRecord } from '#common/checks.ts'
 import type { PackagingInputField, PackagingInputSchema, PackagingTemplate } from '#common/creation/templates.ts'
 
 export const BUILTIN_PACKAGING_TEMPLATE_ID = 'morvia-rodovavav-20261005-r1'
 
 /** The form of the one template for which the program brings its own. */
-const builtinSchema: PackagingInputSchema = {
+export const BUILTIN_PACKAGING_INPUT_SCHEMA: PackagingInputSchema = {
   schema_version: 1,
   fields: [
     {
@@ -36,15 +36,15 @@ const named =
   (value: unknown): value is string =>
     typeof value === 'string' && pattern.test(value) && !inherited.includes(value)
 
-export const isPackagingTemplateId = (value: unknown): value is string =>
-  typeof value === 'string' && /^[a-z][a-z0-9-]{0,127}$/.test(value)
+export const isPackagingTemplateId = matches(/^[a-z][a-z0-9-]{0,127}$/)
 export const isPackagingInputKey = named(/^[a-z][a-z0-9_]{0,63}$/)
-const isChoiceValue = named(/^[A-Za-z0-9][\w-]{0,63}$/)
+const isChoiceOptionValue = named(/^[A-Za-z0-9][\w-]{0,63}$/)
 
 /** Text without line breaks and other control characters. */
 export const isPlainLine = (value: unknown): value is string =>
   typeof value === 'string' && !/[\0-\x1f\x7f]/.test(value)
-const isLabel = (value: unknown) => isPlainLine(value) && value.trim() !== '' && codePointLength(value) <= 80
+const isInputLabel = (value: unknown) => isPlainLine(value) && value.trim() !== '' && codePointLength(value) <= 80
+const isColor = matches(/^#[0-9a-f]{6}$/i)
 
 const malformed = () => new Error('网感包装输入结构异常')
 
@@ -53,9 +53,9 @@ function checkOptions({ options, default: preset }: PlainRecord) {
   const fitting = list.filter(
     (option): option is PlainRecord =>
       hasOnly(option, ['value', 'label', 'color']) &&
-      isChoiceValue(option.value) &&
-      isLabel(option.label) &&
-      (option.color === undefined || /^#[0-9a-f]{6}$/i.test(String(option.color))),
+      isChoiceOptionValue(option.value) &&
+      isInputLabel(option.label) &&
+      (option.color === undefined || isColor(option.color)),
   )
   const values = new Set(fitting.map(({ value }) => value))
   if (list.length < 1 || list.length > 64 || values.size < list.length) throw new Error('网感包装选项结构异常')
@@ -85,7 +85,7 @@ function parseField(field: unknown): PackagingInputField {
   const fits =
     hasOnly(field, members.get(String(type)) ?? []) &&
     isPackagingInputKey(key) &&
-    isLabel(label) &&
+    isInputLabel(label) &&
     typeof required === 'boolean' &&
     (needed === undefined || isPackagingInputKey(needed))
   if (!fits) throw malformed()
@@ -130,7 +130,7 @@ export function parseStoredPackagingSchema(value: unknown): PackagingInputSchema
 }
 
 export const builtinPackagingInputSchema = (id: string | undefined) =>
-  id === BUILTIN_PACKAGING_TEMPLATE_ID ? builtinSchema : undefined
+  id === BUILTIN_PACKAGING_TEMPLATE_ID ? BUILTIN_PACKAGING_INPUT_SCHEMA : undefined
 
 /** The form that applies to a template of the catalogue. */
 export function effectivePackagingInputSchema(

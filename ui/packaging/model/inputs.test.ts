@@ -53,6 +53,7 @@ test.each<[outcome: string | undefined, ...fields: unknown[]]>([
   ['网感包装输入结构异常', field({}), field({})],
   ['网感包装选项结构异常', { ...choice, options: [choice.options[0], choice.options[0]] }],
   ['网感包装选项结构异常', { ...choice, options: [{ value: 'constructor', label: '红' }] }],
+  ['网感包装选项结构异常', { ...choice, options: [{ value: 'red', label: '红', color: ['#ff0000'] }] }],
   ['网感包装默认选项异常', { ...choice, default: 'blue' }],
 ])("a form that this program can't use: %s %#", (outcome, ...fields) => {
   const parse = () => parsePackagingInputSchema(schemaOf(...fields))

@@ -1,6 +1,7 @@
 import { codePointLength, isRecord, type PlainRecord } from '#common/checks.ts'
 import type { PackagingInputField, PackagingInputSchema, PackagingInputs } from '#common/creation/templates.ts'
 import {
+  BUILTIN_PACKAGING_INPUT_SCHEMA,
   BUILTIN_PACKAGING_TEMPLATE_ID,
   builtinPackagingInputSchema,
   effectivePackagingInputSchema,
@@ -12,11 +13,10 @@ import {
   parseStoredPackagingSchema,
 } from './input-schema.ts'
 
-const builtinSchema = builtinPackagingInputSchema(BUILTIN_PACKAGING_TEMPLATE_ID)
-
 const inputOf = (inputs: PlainRecord, key: string) => (Object.hasOwn(inputs, key) ? inputs[key] : undefined)
 
-function checkedText(value: unknown, most: number, label: string): string {
+/** One line of an input, trimmed; `most` counts code points. */
+export function checkPackagingText(value: unknown, most: number, label: string): string {
   const text = isPlainLine(value) ? value.trim() : ''
   if (text === '' || codePointLength(text) > most) throw new Error(`${label}须为1至${most}字，且不能换行`)
   return text
@@ -24,7 +24,7 @@ function checkedText(value: unknown, most: number, label: string): string {
 
 function checkedValue(field: PackagingInputField, value: unknown): string | string[] {
   const { label } = field
-  if (field.type === 'text') return checkedText(value, field.max_length, label)
+  if (field.type === 'text') return checkPackagingText(value, field.max_length, label)
   if (field.type === 'choice') {
     const chosen = field.options.find(option => option.value === value)
     if (!chosen) throw new Error(`请重新选择${label}`)
@@ -33,11 +33,14 @@ function checkedValue(field: PackagingInputField, value: unknown): string | stri
   const { line_count: count, line_labels: names, max_length: most } = field
   if (!Array.isArray(value) || value.length !== count)
     throw new Error(`请填写${label}的${count === 2 ? '两' : count}行文字`)
-  return [...value].map((line, index) => checkedText(line, most, names?.[index] ?? `${label}第${index + 1}行`))
+  return [...value].map((line, index) => checkPackagingText(line, most, names?.[index] ?? `${label}第${index + 1}行`))
 }
 
 /** What was filled in, trimmed. Fails with the sentence about the first field that doesn't fit. */
-export function validatePackagingInputs(inputs: unknown = {}, schema: unknown = builtinSchema): PackagingInputs {
+export function validatePackagingInputs(
+  inputs: unknown = {},
+  schema: unknown = BUILTIN_PACKAGING_INPUT_SCHEMA,
+): PackagingInputs {
   const fields = parsePackagingInputSchema(schema)?.fields
   if (!fields) throw new Error('网感包装输入结构暂不支持')
   if (!isRecord(inputs) || Object.keys(inputs).some(key => !fields.some(field => field.key === key)))
@@ -76,7 +79,7 @@ export const isSanitizedPackagingInputs = (value: unknown): value is PackagingIn
 /** Validates what isn't blank; of a field with several lines all count as soon as one is filled in. */
 export function validateFilledPackagingInputs(
   inputs: unknown,
-  schema: PackagingInputSchema | undefined = builtinSchema,
+  schema: PackagingInputSchema | undefined = BUILTIN_PACKAGING_INPUT_SCHEMA,
 ): PackagingInputs {
   const filled = Object.entries(sanitizePackagingInputs(inputs)).filter(([, value]) =>
     [value].flat().some(text => text.trim() !== ''),

@@ -1,6 +1,7 @@
 import { isHash, isId, isRecord, type PlainRecord } from '#common/checks.ts'
-import { isPortraitConfig } from '#common/creation/portrait.ts'
+import { isNormalizedPortraitConfig } from '#common/creation/portrait.ts'
 import type { PackagingInputSchema, PackagingInputs, PackagingTemplate } from '#common/creation/templates.ts'
+import type { PortraitConfig } from '#common/portrait/catalog.ts'
 import { isUsablePackagingTemplate } from './catalog.ts'
 import { builtinPackagingInputSchema, effectivePackagingInputSchema, isPackagingTemplateId } from './input-schema.ts'
 import { validateFilledPackagingInputs, validatePackagingInputs } from './inputs.ts'
@@ -40,15 +41,29 @@ const STANDARD_APPLY_ACCEPTED_KEYS = new Set([
 ])
 const copied = ['bgm_id', 'bgm_volume', 'project_id', 'source_revision', 'portrait_config', 'portrait_asset_id']
 
+/** What a standard template is applied with: the path names the template, and its package decides the rest. */
+export type StandardPackagingApply = {
+  reference_id: string
+  expected_sha256: string
+  music_enabled: boolean
+  bgm_id?: string
+  bgm_volume?: number
+  project_id?: string
+  source_revision?: number
+  portrait_config?: PortraitConfig
+  portrait_asset_id?: string
+}
+
 /** The request that a standard template takes in place of the usual effects request. */
 export function buildStandardPackagingApply(
   { id, standard }: PackagingTemplate,
   body: PlainRecord,
-): { path: string; body: PlainRecord } {
+): { path: string; body: StandardPackagingApply } {
   if (!standard || body.kind !== 'effects' || !isId(body.reference_id)) throw new Error('标准包装需要口播原片')
   if (body.expected_sha256 !== undefined && body.expected_sha256 !== standard.content_sha256)
     throw new Error('所选模板已更新，请重新选择后生成')
-  if (body.portrait_config !== undefined && !isPortraitConfig(body.portrait_config)) throw new Error('人像美化参数无效')
+  if (body.portrait_config !== undefined && !isNormalizedPortraitConfig(body.portrait_config))
+    throw new Error('人像美化参数无效')
   if (body.big_text !== undefined && body.big_text !== false) throw new Error('标准模板的花字由模板规则生成')
   if (Object.entries(body).some(([name, value]) => value !== undefined && !STANDARD_APPLY_ACCEPTED_KEYS.has(name)))
     throw new Error('标准模板已有完整包装，请取消叠加的旧特效设置')
@@ -57,7 +72,7 @@ export function buildStandardPackagingApply(
     body: {
       reference_id: body.reference_id,
       expected_sha256: standard.content_sha256,
-      music_enabled: body.music_enabled ?? Boolean(body.bgm_id),
+      music_enabled: Boolean(body.music_enabled ?? body.bgm_id),
       ...Object.fromEntries(copied.filter(name => body[name] !== undefined).map(name => [name, body[name]])),
     },
   }

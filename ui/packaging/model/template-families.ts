@@ -1,3 +1,5 @@
+import { BUILTIN_PACKAGING_TEMPLATE_ID } from './input-schema.ts'
+
 /** The designs of packaging templates by their revisions, oldest first. Ids are `morvia-<design>-<revision>`. */
 const designs: readonly (readonly [revisions: string, designs: string])[] = [
   [
@@ -47,6 +49,8 @@ const families = new Map(PACKAGING_TEMPLATE_FAMILIES.flatMap(family => family.ma
 
 /** All revisions of the design that a template belongs to. */
 export const packagingTemplateFamily = (id: string) => families.get(id)
+
+export const BUILTIN_TEMPLATE_FAMILY = packagingTemplateFamily(BUILTIN_PACKAGING_TEMPLATE_ID)
 
 /** Templates that are shown with the pictures of another revision, or with pictures of a shorter name. */
 const PACKAGING_PREVIEW_ALIASES = new Map([

@@ -58,10 +58,8 @@ test("a template that asks for something unknown is shown but can't be used", ()
   expect(
     read(unknown, unlisted).map(template => [template.client_supported, isUsablePackagingTemplate(template)]),
   ).toEqual([
-    ...[
-      [false, false],
-      [false, false],
-    ],
+    [false, false],
+    [false, false],
   ])
 })
 
@@ -80,17 +78,14 @@ test('each design is one choice: its newest usable revision, where the first one
   )
   const choices = collapsePackagingFamilies(templates)
   expect(choices.map(({ name, client_supported }) => [name, client_supported])).toEqual([
-    ...[
-      ['jijian-lv-20261006-r1', true],
-      ['other-1', false],
-      ['利落红', true],
-    ],
+    ['jijian-lv-20261006-r1', true],
+    ['other-1', false],
+    ['利落红', true],
   ])
   expect(choices[2]?.id).toBe('morvia-rodovavav-20261006-r3')
   const [first] = choices as [PackagingTemplate]
-  expect(['morvia-jijian-lv-20261006-r2', 'morvia-other-1', ''].map(id => isSameTemplateChoice(first, id))).toEqual([
-    ...[true, false, false],
-  ])
+  const chosen = ['morvia-jijian-lv-20261006-r2', 'morvia-other-1', '']
+  expect(chosen.map(id => isSameTemplateChoice(first, id))).toEqual([true, false, false])
   expect(templatePreviewSources({ id: 'morvia-rodovavav-20261006-r2' })).toEqual({
     poster_url: './template-previews/rodovavav-r2.webp',
     video_url: './template-previews/rodovavav-r2.mp4',

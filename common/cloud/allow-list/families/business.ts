@@ -1,5 +1,6 @@
+import { isBrandImageCategory } from '../../../bridge/records.ts'
 import { bare, type Family, open } from '../rows.ts'
-import { exactly, filledText, oneOf, recordOf, text } from '../rules.ts'
+import { exactly, filledText, recordOf, text } from '../rules.ts'
 
 /** What the user has told about the business: its context, personas and brand images. */
 export const business: Family = {
@@ -21,7 +22,7 @@ export const business: Family = {
     'DELETE /v1/brand-assets/<id>': bare,
     'PUT /v1/brand-assets/<id>': {
       key: 'none',
-      body: exactly({ name: filledText(80), category: oneOf('logo', 'ip', 'product', 'store', 'qr', 'other') }),
+      body: exactly({ name: filledText(80), category: isBrandImageCategory }),
     },
   },
 }
