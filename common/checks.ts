@@ -17,7 +17,8 @@ export function hasExactly(value: unknown, keys: readonly string[]): value is Pl
   return hasOnly(value, keys) && keys.every(key => Object.hasOwn(value, key))
 }
 
-const matches =
+/** The check for text of this form. */
+export const matches =
   (pattern: RegExp) =>
   (value: unknown): value is string =>
     typeof value === 'string' && pattern.test(value)

@@ -1,6 +1,6 @@
 /**
  * Everything that names the product, in one place.
- * Stored files depend on `folders`, `scheme`, `sealEntropy` and `legacyMacName`: those never change.
+ * Stored files depend on `userDataFolder`, `scheme`, `sealEntropy` and `legacyMacName`: those never change.
  */
 export const product = {
   name: 'Morvia AI',

@@ -1,4 +1,5 @@
 import { accountScope, type SnapshotSource } from './account.ts'
+import { isRecord } from './checks.ts'
 import { type CloudError, isCloudError } from './cloud/exchange.ts'
 import { codeOf, messageOf } from './failure.ts'
 import { serialQueue, singleFlight } from './queues.ts'
@@ -13,11 +14,18 @@ export type PendingStore = {
   remove(slot: string): Promise<void>
 }
 
-/** What an answer's status says about the request: exact statuses first, then "4xx" and "5xx"; anything else is unclear. */
+/** What a failure says about its request: exact statuses first, then "4xx" and "5xx"; anything else is unclear. */
 export type SettleTable = Readonly<Record<string, 'refused' | 'unclear'>>
 
 /** The usual table: a definite refusal ends the request, everything else leaves it open. */
 export const usualSettling: SettleTable = { '408': 'unclear', '4xx': 'refused', '5xx': 'unclear' }
+
+/** Reads a failure by a table. Trouble with the sign-in says nothing about the request, whatever status it has. */
+export function settlementBy(table: SettleTable, error: unknown): 'refused' | 'unclear' {
+  const status = isRecord(error) ? Number(error.status) : 0
+  if (status === 401 || codeOf(error)?.startsWith('AUTH_')) return 'unclear'
+  return table[status] ?? table[`${Math.floor(status / 100)}xx`] ?? 'unclear'
+}
 
 export type Found<Answer> = { state: 'found'; value: Answer } | { state: 'none' } | { state: 'unclear' }
 
@@ -64,12 +72,7 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
     return { status: status ?? 0, message: messageOf(error), code: codeOf(error), details }
   }
 
-  /** A failure of the sign-in says nothing about the request, whatever its status. */
-  const byTable = ({ status, code }: CloudError) =>
-    code?.startsWith('AUTH_')
-      ? 'unclear'
-      : (settling[String(status)] ?? settling[`${Math.floor(status / 100)}xx`] ?? 'unclear')
-  const settles = options.settles ?? byTable
+  const settles = options.settles ?? (error => settlementBy(settling, error))
 
   /** Runs `work` for the account that is signed in now; a change at any wait ends it. */
   async function forAccount(

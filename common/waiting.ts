@@ -46,15 +46,13 @@ export async function follow<State>(options: {
   let failures = 0
   for (;;) {
     signal?.throwIfAborted()
-    try {
-      const state = await read()
-      signal?.throwIfAborted()
+    const [outcome] = await Promise.allSettled([read()])
+    signal?.throwIfAborted()
+    if (outcome.status === 'fulfilled') {
       failures = 0
-      seen?.(state)
-      if (ended(state)) return state
-    } catch (error) {
-      if (signal?.aborted || ++failures >= patience) throw error
-    }
+      seen?.(outcome.value)
+      if (ended(outcome.value)) return outcome.value
+    } else if (++failures >= patience) throw outcome.reason
     await pause(everyMs, signal)
   }
 }

@@ -1,7 +1,6 @@
-import { extname } from 'node:path'
+import { accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
 import type { MyContextDocument, SaveOutcome } from '#common/bridge/records.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
-import { Failure } from '#common/failure.ts'
 import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import type { CloudClient } from './cloud/index.ts'
@@ -74,7 +73,7 @@ const zipSignature = Buffer.from('PK\x03\x04', 'latin1')
 
 function decodePoster(name: string, dataUrl: unknown): Buffer {
   if (!/\.(png|jpg|zip)$/i.test(name)) throw new Error('海报文件格式无效')
-  const isArchive = extname(name) === '.zip'
+  const isArchive = name.endsWith('.zip')
   const [, archive] = isArchive ? (/^data:application\/zip;base64,([\s\S]*)$/.exec(String(dataUrl)) ?? []) : []
   const bytes = isArchive ? Buffer.from(archive ?? '', 'base64') : decodeMedia(dataUrl)
   if (bytes.length > MOST_POSTER_BYTES || (isArchive && !bytes.subarray(0, 4).equals(zipSignature)))
@@ -82,18 +81,24 @@ function decodePoster(name: string, dataUrl: unknown): Buffer {
   return bytes
 }
 
+type PosterExport = {
+  saving: Pick<Saving, 'saveTarget' | 'checkDownloadSession' | 'writeSavedMedia' | 'addOpenedPath'>
+  snapshot: SnapshotSource
+}
+
 /** Saves a finished poster, or an archive of several, for the account that asked for it. */
 export async function exportPoster(
-  saving: Pick<Saving, 'saveTarget' | 'checkDownloadSession' | 'writeSavedMedia' | 'addOpenedPath'>,
+  { saving, snapshot }: PosterExport,
   { name, dataUrl }: { name: unknown; dataUrl: unknown },
-  { isStillSignedIn }: { isStillSignedIn(): boolean },
+  expected: SessionScope,
 ): Promise<SaveOutcome> {
   const fileName = suggestedName(name)
   const bytes = decodePoster(fileName, dataUrl)
+  const account = accountScope(snapshot, '登录账号已变化', expected)
   const target = await saving.saveTarget({ suggestedName: fileName })
   if (target.canceled) return { canceled: true }
   saving.checkDownloadSession(target)
-  if (!isStillSignedIn()) throw new Failure('登录账号已变化', { code: 'AUTH_SESSION_CHANGED', status: 401 })
+  account.check()
   await saving.writeSavedMedia(target.filePath, bytes)
   saving.addOpenedPath(target.filePath)
   return { canceled: false, path: target.filePath }

@@ -3,12 +3,6 @@ import { within } from '#common/waiting.ts'
 const QUIT_MS = 30_000
 const QUIESCE_MS = 60_000
 
-/** What must have come to rest before the program may end; null where there is nothing to wait for. */
-export type Drain = {
-  /** `portrait` false: a terminate signal doesn't wait for the portrait service. */
-  all(options: { portrait: boolean }): (Promise<unknown> | null | undefined)[]
-}
-
 /** Ends the program only when its services have written what they hold, and in any case after 30 seconds. */
 export function createShutdown({
   drain,
@@ -16,14 +10,15 @@ export function createShutdown({
   mayGo,
   exit,
 }: {
-  drain: Drain['all']
+  /** What must come to rest first; a terminate signal doesn't wait for the portrait service. */
+  drain(options: { portrait: boolean }): (Promise<unknown> | null | undefined)[]
   closeRelay(): void
   /** True while there is nothing to save yet. */
   mayGo(): boolean
   exit(code: number): void
 }) {
-  let ready = false
-  let waiting = false
+  let quitReady = false
+  let quitPending = false
 
   /** One service that fails must not cut short what another still writes. */
   const rest = async (portrait: boolean, ms: number) => {
@@ -33,7 +28,7 @@ export function createShutdown({
   }
   const end = async (portrait: boolean) => {
     await rest(portrait, QUIT_MS).catch(() => {})
-    ready = true
+    quitReady = true
     exit(0)
   }
 
@@ -41,9 +36,9 @@ export function createShutdown({
     /** The shell's question at every quit. */
     onQuit(): 'go' | 'hold' {
       closeRelay()
-      if (ready || mayGo()) return 'go'
-      if (!waiting) {
-        waiting = true
+      if (quitReady || mayGo()) return 'go'
+      if (!quitPending) {
+        quitPending = true
         void end(true)
       }
       return 'hold'
@@ -56,7 +51,7 @@ export function createShutdown({
     quiesce: () => rest(true, QUIESCE_MS),
     /** The new version takes over: nothing is waited for any more. */
     leaveNow() {
-      ready = true
+      quitReady = true
       exit(0)
     },
   }

@@ -1,16 +1,20 @@
 import { randomUUID } from 'node:crypto'
-import { constants, type Stats } from 'node:fs'
-import { copyFile, link, lstat, mkdir, open, readFile, rename, rm } from 'node:fs/promises'
-import { dirname, join, parse } from 'node:path'
+import { constants, createReadStream, type Stats } from 'node:fs'
+import { copyFile, link, lstat, mkdir, mkdtemp, open, readFile, rename, rm, stat } from 'node:fs/promises'
+import { join, parse } from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import { codeOf } from '#common/failure.ts'
 
 const PRIVATE_FILE = 0o600
 const PRIVATE_FOLDER = 0o700
+const MOST_NAMES = 1000
 
 export async function privateFolder(path: string): Promise<string> {
   await mkdir(path, { recursive: true, mode: PRIVATE_FOLDER })
   return path
 }
+
+export const isFolder = async (path: string) => (await stat(path).catch(() => null))?.isDirectory() ?? false
 
 /** The value of `read`, or null where the file or folder doesn't exist. */
 export async function ifExists<T>(read: Promise<T>): Promise<T | null> {
@@ -24,17 +28,24 @@ export async function ifExists<T>(read: Promise<T>): Promise<T | null> {
 
 export const readTextIfExists = (path: string) => ifExists(readFile(path, 'utf8'))
 
+/** A file's bytes, or null when there are more than `most`: no more than that is ever read. */
+export async function readCapped(path: string, most: number): Promise<Buffer | null> {
+  const bytes = await buffer(createReadStream(path, { end: most }))
+  return bytes.length > most ? null : bytes
+}
+
 /**
  * Replaces `path` in one step: exclusive temporary file, flush, rename. A power cut leaves the old or the new content.
  * `check` runs right before the rename; its failure leaves the old file.
+ * `damaged` keeps an old file that couldn't be understood as "<path>.damaged", where it may be rescued by hand.
  * Files are private to the user unless `shared`, which leaves them the process's default permissions.
  */
 export async function writeAtomic(
   path: string,
   content: string | Uint8Array,
-  options: { shared?: boolean; check?(): void; suffix?: string } = {},
+  options: { shared?: boolean; check?(): void; damaged?: boolean; suffix?: string } = {},
 ): Promise<void> {
-  const { shared = false, check, suffix = 'tmp' } = options
+  const { shared = false, check, damaged = false, suffix = 'tmp' } = options
   const temporary = `${path}.${randomUUID()}.${suffix}`
   try {
     const file = await open(temporary, 'wx', shared ? undefined : PRIVATE_FILE)
@@ -45,6 +56,7 @@ export async function writeAtomic(
       await file.close()
     }
     check?.()
+    if (damaged) await ifExists(rename(path, `${path}.damaged`))
     await rename(temporary, path)
   } finally {
     await rm(temporary, { force: true })
@@ -57,46 +69,52 @@ export async function usableFile(path: string, most = Number.MAX_SAFE_INTEGER): 
   return status?.isFile() && status.size > 0 && status.size <= most ? status : null
 }
 
-/** "name.mp4", "name (1).mp4", …: the n-th form of a wanted path. */
-export function numberedPath(path: string, n: number): string {
-  if (n === 0) return path
-  const { dir, name, ext } = parse(path)
-  return join(dir, `${name} (${n})${ext}`)
-}
-
 /**
- * Puts `source` under `wanted` or its first free numbered form and answers the path; never replaces anything.
- * `move` hard-links a finished file into place, so that the name never shows a half-written one.
+ * Has `create` try "name.mp4", "name (1).mp4", … until it meets no existing file, and answers that path.
+ * `create` must refuse to replace; when all names are taken, its last refusal (EEXIST) is the failure.
  */
-export async function placeUnderFreeName(
-  source: string,
-  wanted: string,
-  options: { move?: boolean; check?(): void } = {},
-): Promise<string> {
+export async function underFreeName(wanted: string, create: (path: string) => Promise<void>): Promise<string> {
+  const { dir, name, ext } = parse(wanted)
   for (let n = 0; ; n++) {
-    options.check?.()
-    const target = numberedPath(wanted, n)
+    const path = n === 0 ? wanted : join(dir, `${name} (${n})${ext}`)
     try {
-      if (options.move) await linkOrCopy(source, target)
-      else await copyFile(source, target, constants.COPYFILE_EXCL)
-      return target
+      await create(path)
+      return path
     } catch (error) {
-      if (codeOf(error) !== 'EEXIST' || n === 999) throw error
+      if (codeOf(error) !== 'EEXIST' || n === MOST_NAMES - 1) throw error
     }
   }
 }
 
-async function linkOrCopy(source: string, target: string) {
+/**
+ * Gives a finished file the wanted name or its first free numbered form; never replaces anything.
+ * It is hard-linked there, so that the name never shows a half-written file. `check` runs before every try.
+ */
+export const placeUnderFreeName = (source: string, wanted: string, check?: () => void): Promise<string> =>
+  underFreeName(wanted, async target => {
+    check?.()
+    try {
+      await link(source, target)
+    } catch (error) {
+      if (codeOf(error) === 'EEXIST') throw error
+      // Some file systems know no hard links.
+      await copyFile(source, target, constants.COPYFILE_EXCL)
+    }
+  })
+
+/**
+ * Lends a private place inside `folder` where a file can grow, so that it gets its name without leaving the volume.
+ * The place is gone before anybody hears of the file: a file that loses its second name counts as changed.
+ */
+export async function throughStaging<T>(
+  folder: string,
+  work: (staged: string) => Promise<T>,
+  warn: (message: string, error: unknown) => void,
+): Promise<T> {
+  const place = await mkdtemp(join(folder, '.morvia-download-'))
   try {
-    await link(source, target)
-  } catch (error) {
-    if (codeOf(error) === 'EEXIST') throw error
-    // Some file systems know no hard links.
-    await copyFile(source, target, constants.COPYFILE_EXCL)
+    return await work(join(place, 'media'))
+  } finally {
+    await rm(place, { recursive: true, force: true }).catch(error => warn('未能清理本次下载临时目录', error))
   }
 }
-
-/** Sets a file aside that can't be understood, so that what replaces it destroys nothing. */
-export const setAside = (path: string) => rename(path, `${path}.damaged`)
-
-export const folderOf = dirname

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { hasExactly } from '#common/checks.ts'
+import { isRecord } from '#common/checks.ts'
 import type { PendingRequest, PendingStore } from '#common/send-once.ts'
 import { privateFolder, readTextIfExists, writeAtomic } from './files.ts'
 
@@ -13,7 +13,10 @@ export function filePendingStore(folder: string): PendingStore {
       const text = await readTextIfExists(fileOf(slot))
       if (text === null) return null
       const entry: unknown = JSON.parse(text)
-      return hasExactly(entry, ['key', 'body', 'at']) ? (entry as PendingRequest) : null
+      // Taken for no entry, it would let the same thing be ordered a second time.
+      if (!isRecord(entry) || typeof entry.key !== 'string' || typeof entry.body !== 'string')
+        throw new Error('原请求记录无法读取')
+      return entry as PendingRequest
     },
     async write(slot, entry) {
       await privateFolder(folder)

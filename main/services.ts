@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { type AccountSnapshot, accountScope } from '#common/account.ts'
+import type { AccountSnapshot } from '#common/account.ts'
 import { bridgeEvents } from '#common/bridge/events.ts'
 import type { CloudErrorEnvelope, LocalURL, MediaTicket } from '#common/cloud/exchange.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
@@ -80,7 +80,7 @@ export function createServices(options: ServicesOptions) {
   const workflowDrafts = createWorkflowDrafts(file(remoteInterface ? 'workflow-drafts-v1' : 'workflow-drafts'))
   const { request, upload } = cloud
   const myContext = createMyContext({ root: file('my-context'), snapshot, request })
-  const updater = createUpdater({ version, hooks: updateHooks })
+  const updater = createUpdater({ shell, version, runtimeRoot, hooks: updateHooks })
   const harness = createHarness({
     shell,
     window,
@@ -99,6 +99,7 @@ export function createServices(options: ServicesOptions) {
     runtimeRoot,
   })
   const portrait = createPortrait({
+    shell,
     window,
     snapshot,
     root: packaged ? join(resources, 'portrait') : join(resources, '..', 'packages', 'portrait'),
@@ -162,18 +163,6 @@ export function createServices(options: ServicesOptions) {
     localURL,
   })
 
-  const posterService: PosterService = createPosterService({
-    exportFile: (input, expected) =>
-      exportPoster(saving, input, { isStillSignedIn: accountScope(snapshot, '登录账号已变化', expected).holds }),
-    root: file('poster-workspaces'),
-    snapshot,
-    request,
-    upload,
-    downloads: generatedDownloads,
-    readMedia: value => saving.readDownloadBytes(value),
-    brandImage: (assetId, expected, localOnly) => brandImages.get({ ...expected, assetId, data: true, localOnly }),
-    chooseFile: choice => choosePosterImages({ shell, window }, choice),
-  })
   const mediaService: MediaService = createMediaService({
     poster: (...call) => posterService.execute(...call),
     snapshot,
@@ -185,6 +174,17 @@ export function createServices(options: ServicesOptions) {
     prepareAvatarPair: cloud.prepareAvatarPair,
     releaseAvatarPair: cloud.releaseAvatarPair,
     chooseFile: kind => chooseMaterial({ shell, window }, kind),
+  })
+  const posterService: PosterService = createPosterService({
+    exportFile: (input, expected) => exportPoster({ saving, snapshot }, input, expected),
+    root: file('poster-workspaces'),
+    snapshot,
+    request,
+    upload,
+    downloads: generatedDownloads,
+    readMedia: value => saving.readDownloadBytes(value),
+    brandImage: (assetId, expected, localOnly) => brandImages.get({ ...expected, assetId, data: true, localOnly }),
+    chooseFile: choice => choosePosterImages({ shell, window }, choice),
   })
 
   return {

@@ -3,14 +3,13 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { AccountSnapshot } from '#common/account.ts'
 import { bridgeEvents } from '#common/bridge/events.ts'
-import { codeOf } from '#common/failure.ts'
 import { product } from '#common/product.ts'
-import { pause } from '#common/waiting.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import { type AccountSession, createAuth } from './account/session.ts'
 import { readTestLoginKey } from './account/test-login-key.ts'
 import { encryptedVault, processVault } from './account/vaults.ts'
 import { windowsCredentialProtection } from './account/windows-protection.ts'
+import { restoreAfterUpdate } from './after-update.ts'
 import { accountChannels } from './channels/account.ts'
 import { cloudChannels } from './channels/cloud.ts'
 import { fileChannels } from './channels/files.ts'
@@ -25,7 +24,7 @@ import { createDesktopRelay, type DesktopRelay } from './neighbours/relay.ts'
 import { acknowledge, receiveHandoff } from './neighbours/update-handover.ts'
 import { contentSecurityPolicy } from './page-policy.ts'
 import { allowRendererFullscreen, downloadHosts, withoutFragment } from './policy.ts'
-import { createServices } from './services.ts'
+import { createServices, type Services } from './services.ts'
 import { createUpdatePreparation } from './update-preparation.ts'
 import { createWebLoader, type WebLoader, type WebSettings } from './web-resources/loader.ts'
 import { createMainWindow } from './window/main-window.ts'
@@ -40,10 +39,7 @@ export type ProgramFiles = {
   icon: string
 }
 
-export type Program = { shell: DesktopShell; files: ProgramFiles; process: NodeJS.Process }
-
-const RESTORE_MS = 30_000
-const RESTORE_PAUSE_MS = 2_000
+export type Program = { shell: DesktopShell; readFiles(): ProgramFiles; process: NodeJS.Process }
 
 /** Runs the program for the rest of the process's life. Whatever fails on the way ends it. */
 export async function startProgram(program: Program): Promise<void> {
@@ -56,10 +52,12 @@ export async function startProgram(program: Program): Promise<void> {
   }
 }
 
-async function start({ shell, files, process }: Program): Promise<void> {
+async function start({ shell, readFiles, process }: Program): Promise<void> {
   const { argv, env, platform } = process
-  if (argv.includes('--morvia-render-card')) return renderProductCard()
+  const merchantCardFlag = argv.indexOf('--morvia-render-card')
+  if (merchantCardFlag >= 0) return renderProductCard(shell, argv[merchantCardFlag + 1])
 
+  const files = readFiles()
   const { productName, version, testLoginPackage } = files.manifest
   const cloud = createCloudClient({ environment: env, shellFetch: shell.fetch })
   const remoteInterface = files.webSettings.enabled === true
@@ -69,7 +67,9 @@ async function start({ shell, files, process }: Program): Promise<void> {
   shell.describe({ name: platform === 'darwin' ? product.legacyMacName : productName })
   // The lock belongs to the ordinary folder, so that launches with another one still compete for it.
   shell.setUserData(join(shell.folders.appData, product.userDataFolder))
-  if (!(await shell.single(() => mainWindow.bringForward()))) return shell.exit(0)
+  // A second launch may come long before there is a window: the hand-over alone can take seconds.
+  let onSecondLaunch = () => {}
+  if (!(await shell.single(() => onSecondLaunch()))) return shell.exit(0)
 
   const special = specialDataFolder({ argv, env, testPackage: testLoginPackage, userId: process.getuid?.() })
   if (special) shell.setUserData(special)
@@ -77,31 +77,31 @@ async function start({ shell, files, process }: Program): Promise<void> {
   const shellReady = shell.ready()
   // Awaited below; until then its failure must not end the process by itself.
   shellReady.catch(() => {})
-  const handoff = await receiveHandoff(version, { argv, input: process.stdin })
-  if (handoff && handoff.userData !== userData) throw new Error('更新数据目录不符')
+  const updateHandoff = await receiveHandoff(version, { argv, input: process.stdin })
+  if (updateHandoff && updateHandoff.userData !== userData) throw new Error('更新数据目录不符')
 
-  let session: AccountSession | null = null
-  let relay: DesktopRelay | null = null
-  let loader: WebLoader | null = null
+  let phoneAuth: AccountSession | null = null
+  let desktopRelay: DesktopRelay | null = null
+  let webLoader: WebLoader | null = null
   const window = () => mainWindow.current()
-  const snapshot = () => session?.snapshot() ?? null
+  const snapshot = () => phoneAuth?.snapshot() ?? null
 
-  const entryAddress = pathToFileURL(join(files.interfaceRoot, 'index.html')).href
+  const rendererURL = pathToFileURL(join(files.interfaceRoot, 'index.html')).href
   const isTrustedAddress = (address: string) =>
-    loader ? loader.isTrusted(address) : withoutFragment(address) === entryAddress
+    webLoader ? webLoader.isTrusted(address) : withoutFragment(address) === rendererURL
 
   const updatePreparation = createUpdatePreparation({ window })
   const shutdown = createShutdown({
     drain: ({ portrait }) => [
-      session?.whenIdle(),
+      phoneAuth?.whenIdle(),
       services.workflowDrafts.whenIdle(),
       services.projectMedia.whenIdle(),
       services.articles.whenIdle(),
       services.harness.reset(),
       portrait ? services.portrait.reset() : null,
     ],
-    closeRelay: () => relay?.close(),
-    mayGo: () => session === null,
+    closeRelay: () => desktopRelay?.close(),
+    mayGo: () => phoneAuth === null,
     exit: shell.exit,
   })
 
@@ -112,19 +112,19 @@ async function start({ shell, files, process }: Program): Promise<void> {
     remoteInterface,
     cloud,
     allowedHosts,
-    session: () => session,
+    session: () => phoneAuth,
     window,
     updateHooks: {
       notify(state) {
-        if (state.status === 'error') loader?.unlock()
+        if (state.status === 'error') webLoader?.unlock()
         window()?.page.send(bridgeEvents.updateState, state)
       },
       async prepareRenderer() {
-        await loader?.lockForShell()
+        await webLoader?.lockForShell()
         await updatePreparation.prepare()
       },
       quiesce: shutdown.quiesce,
-      credentials: async () => session?.exportForUpdate() ?? null,
+      credentials: async () => phoneAuth?.exportForUpdate() ?? null,
       quit: shutdown.leaveNow,
     },
   })
@@ -138,15 +138,16 @@ async function start({ shell, files, process }: Program): Promise<void> {
     version,
     icon: files.icon,
     page: { bridge: files.bridge, args: developmentArguments(cloud.settings.developmentOrigin) },
-    loader: () => loader,
+    loader: () => webLoader,
     isTrustedAddress,
-    entryAddress,
+    rendererURL,
     checkForUpdate: () => services.updater.check(true),
     onClosed() {
       services.localMedia.clear()
-      void services.harness.reset()
+      resetAside(services.harness)
     },
   })
+  onSecondLaunch = mainWindow.bringForward
 
   /** The test key lies where only this user reads it. Its file is looked at afresh for every use. */
   const testLoginKey = () =>
@@ -159,11 +160,11 @@ async function start({ shell, files, process }: Program): Promise<void> {
     })
 
   const restored = () => {
-    if (!session) throw new Error('请等待客户端加载完成后重试')
-    return session
+    if (!phoneAuth) throw new Error('请等待客户端加载完成后重试')
+    return phoneAuth
   }
   registerChannels(
-    { shell, mainWindow: window, loader: () => loader, isTrustedAddress, updater: services.updater },
+    { shell, mainWindow: window, loader: () => webLoader, isTrustedAddress, updater: services.updater },
     {
       ...accountChannels({ session: restored, testLoginKey }),
       ...cloudChannels({ shell, cloud, services }),
@@ -173,8 +174,8 @@ async function start({ shell, files, process }: Program): Promise<void> {
         platform,
         version,
         window: mainWindow,
-        loader: () => loader,
-        relay: () => relay,
+        loader: () => webLoader,
+        relay: () => desktopRelay,
         updatePreparation,
         isSignedIn: () => Boolean(snapshot()?.user),
         services,
@@ -195,36 +196,38 @@ async function start({ shell, files, process }: Program): Promise<void> {
     platform === 'win32'
       ? encryptedVault(windowsCredentialProtection(), join(userData, 'phone-session.enc'))
       : processVault()
-  if (handoff?.credentials) await vault.save(handoff.credentials)
-  session = createAuth({
+  if (updateHandoff?.credentials) {
+    const { user: _, ...stored } = updateHandoff.credentials
+    await vault.save(stored)
+  }
+  phoneAuth = createAuth({
     origin: cloud.origin,
     vault,
     onChange: followSession({
       services,
-      relay: () => relay,
+      relay: () => desktopRelay,
       tellPage(changed) {
         const page = window()?.page
         if (page && !page.closed && isTrustedAddress(page.url)) page.send(bridgeEvents.authChanged, changed)
       },
     }),
   })
-  if (handoff?.credentials) {
-    const { id } = handoff.credentials.user
-    delete handoff.credentials
-    await restoreAfterUpdate(session)
-    if (session.snapshot().user?.id !== id) throw new Error('更新后登录验证失败')
+  if (updateHandoff?.credentials) {
+    const { id } = updateHandoff.credentials.user
+    delete updateHandoff.credentials
+    await restoreAfterUpdate(phoneAuth, id)
   }
-  cloud.configureAuth(session)
+  cloud.configureAuth(phoneAuth)
 
-  relay = createDesktopRelay({
+  desktopRelay = createDesktopRelay({
     origin: cloud.origin,
-    auth: session,
+    auth: phoneAuth,
     harness: services.harness,
     portrait: services.portrait,
     name: hostname().slice(0, 80),
     onChange: state => window()?.page.send(bridgeEvents.relayState, state),
   })
-  relay.sync()
+  desktopRelay.sync()
 
   const partition = shell.partition()
   partition.allow(ask => allowRendererFullscreen(ask, window(), isTrustedAddress))
@@ -234,20 +237,25 @@ async function start({ shell, files, process }: Program): Promise<void> {
     (address): Record<string, string> =>
       services.localMedia.matches(address) ? {} : { 'Content-Security-Policy': policy },
   )
-  loader = createWebLoader({
+  webLoader = createWebLoader({
     shell,
     settings: files.webSettings,
     builtinRoot: files.interfaceRoot,
     localMedia: services.localMedia,
   })
 
-  await mainWindow.open()
-  if (handoff) acknowledge(version, snapshot()?.user?.id ?? null)
+  await mainWindow.createWindow()
+  if (updateHandoff) acknowledge(version, snapshot()?.user?.id ?? null)
   services.updater.start()
 }
 
 /** In a development run one local service stands for the cloud and for the web site that the page was built for. */
 const developmentArguments = (origin: string | null) => (origin ? { cloudApiBase: origin, webSite: origin } : undefined)
+
+/** Nobody waits for this reset, so its failure must not end the process. */
+function resetAside(service: { reset(): Promise<void> }): void {
+  service.reset().catch(error => console.warn('后台服务未能重置', error))
+}
 
 /** What a change of identity means for everything that belongs to an account. */
 function followSession({
@@ -255,7 +263,7 @@ function followSession({
   relay,
   tellPage,
 }: {
-  services: Pick<ReturnType<typeof createServices>, 'localMedia' | 'portrait' | 'harness'>
+  services: Pick<Services, 'localMedia' | 'portrait' | 'harness'>
   relay(): DesktopRelay | null
   tellPage(snapshot: AccountSnapshot): void
 }) {
@@ -267,25 +275,9 @@ function followSession({
     const key = `${snapshot.user?.id ?? ''}:${snapshot.generation}`
     if (key !== owner) {
       owner = key
-      void portrait.reset()
-      void harness.reset()
+      resetAside(portrait)
+      resetAside(harness)
     }
     tellPage(snapshot)
-  }
-}
-
-/** A moment without network must not roll a good update back; everything else ends the start. */
-async function restoreAfterUpdate(session: AccountSession): Promise<void> {
-  const latest = Date.now() + RESTORE_MS
-  for (;;) {
-    try {
-      await session.session()
-      return
-    } catch (error) {
-      const status = (error as { status?: number }).status ?? 0
-      const passing = codeOf(error) === 'AUTH_UNAVAILABLE' || (codeOf(error) === 'AUTH_REQUEST_FAILED' && status >= 500)
-      if (!passing || Date.now() + RESTORE_PAUSE_MS > latest) throw error
-      await pause(RESTORE_PAUSE_MS)
-    }
   }
 }

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Window } from '#platform/shell/index.ts'
-import { createShutdown } from './drain.ts'
 import { createUpdatePreparation } from './update-preparation.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -29,27 +28,4 @@ test('an update waits for the page, and only for the answer to its own question'
   const saved = preparation.prepare()
   preparation.answered({ id: sent[2] })
   await saved
-})
-
-test('quitting is held until everything has come to rest, one failure or not, and never longer than 30 seconds', async () => {
-  let finish = () => {}
-  const writing = new Promise<void>(resolve => {
-    finish = resolve
-  })
-  const exit = vi.fn()
-  const options = { closeRelay() {}, exit }
-  const quits = createShutdown({ ...options, mayGo: () => false, drain: () => [Promise.reject(new Error()), writing] })
-  expect([quits.onQuit(), quits.onQuit()]).toEqual(['hold', 'hold'])
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(exit).not.toHaveBeenCalled()
-  finish()
-  await vi.advanceTimersByTimeAsync(0)
-  expect(exit.mock.calls).toEqual([[0]])
-  expect(quits.onQuit()).toBe('go')
-
-  const hangs = createShutdown({ ...options, mayGo: () => false, drain: () => [new Promise(() => {})] })
-  hangs.onQuit()
-  await vi.advanceTimersByTimeAsync(30_000)
-  expect(exit).toHaveBeenCalledTimes(2)
-  expect(createShutdown({ ...options, mayGo: () => true, drain: () => [] }).onQuit()).toBe('go')
 })

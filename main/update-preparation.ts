@@ -1,20 +1,20 @@
 import { randomUUID } from 'node:crypto'
 import { bridgeEvents } from '#common/bridge/events.ts'
 import { isRecord } from '#common/checks.ts'
-import { pause } from '#common/waiting.ts'
+import { within } from '#common/waiting.ts'
 import type { Window } from '#platform/shell/index.ts'
 
 const PAGE_MS = 60_000
 
 /** Asks the page to save its work before an update, one preparation at a time. */
-export function createUpdatePreparation({ window, wait = pause }: { window(): Window | null; wait?: typeof pause }) {
-  let pageReady = false
+export function createUpdatePreparation({ window }: { window(): Window | null }) {
+  let rendererUpdateReady = false
   let pending: { id: string; finish(failure?: Error): void } | null = null
 
   return {
     /** The page has subscribed. A page that stops listening still counts as ready. */
     pageIsReady() {
-      pageReady = true
+      rendererUpdateReady = true
     },
 
     /** The page's answer; one to an earlier question is ignored. */
@@ -25,20 +25,15 @@ export function createUpdatePreparation({ window, wait = pause }: { window(): Wi
 
     async prepare(): Promise<void> {
       const target = window()
-      if (!pageReady || !target || target.closed) throw new Error('请等待客户端加载完成后重试')
+      if (!rendererUpdateReady || !target || target.closed) throw new Error('请等待客户端加载完成后重试')
       const id = randomUUID()
-      const timer = new AbortController()
+      const saved = new Promise<void>((resolve, reject) => {
+        pending = { id, finish: failure => (failure ? reject(failure) : resolve()) }
+        target.page.send(bridgeEvents.updatePrepare, id)
+      })
       try {
-        await new Promise<void>((resolve, reject) => {
-          pending = { id, finish: failure => (failure ? reject(failure) : resolve()) }
-          target.page.send(bridgeEvents.updatePrepare, id)
-          wait(PAGE_MS, timer.signal).then(
-            () => reject(new Error('当前工作未能保存，请稍后重试')),
-            () => {},
-          )
-        })
+        await within(PAGE_MS, saved, () => new Error('当前工作未能保存，请稍后重试'))
       } finally {
-        timer.abort()
         if (pending?.id === id) pending = null
       }
     },

@@ -26,10 +26,7 @@ export function installPackages() {
     stdio: 'inherit',
     shell: process.platform === 'win32',
   })
-  if (status !== 0) {
-    console.error('依赖安装失败，请检查网络后重试。')
-    process.exit(1)
-  }
+  if (status !== 0) giveUp('依赖安装失败，请检查网络后重试。')
   mkdirSync(dirname(stamp), { recursive: true })
   writeFileSync(stamp, lock)
 }
@@ -88,17 +85,20 @@ export function installChromium({ visible = false } = {}) {
     }
   }
   const tools = visible ? lackingTools() : []
-  if (findChromium() && tools.length === 0) return
-  if (findChromium())
-    console.error(`显示窗口还需要 ${tools.join('、')}，请先安装：sudo apt-get install ${tools.join(' ')}`)
-  else sayHowToInstall()
-  process.exit(1)
+  const chromium = findChromium()
+  if (!chromium)
+    giveUp(
+      process.platform === 'linux'
+        ? '没有找到 Chromium，请先安装：sudo apt-get install chromium fonts-noto-cjk'
+        : '没有找到 Chromium，请先安装 Chromium 或 Chrome，或用 SHELL_CHROMIUM 指明它的位置。',
+    )
+  if (tools.length > 0) giveUp(`显示窗口还需要 ${tools.join('、')}，请先安装：sudo apt-get install ${tools.join(' ')}`)
+  if (process.platform === 'linux' && !hasChineseFont())
+    console.error('缺少中文字体，文字会显示为方框，请安装：sudo apt-get install fonts-noto-cjk')
+  process.env.SHELL_CHROMIUM = chromium
 }
 
-function sayHowToInstall() {
-  console.error(
-    process.platform === 'linux'
-      ? '没有找到 Chromium，请先安装：sudo apt-get install chromium fonts-noto-cjk'
-      : '没有找到 Chromium，请先安装 Chromium 或 Chrome，或用 SHELL_CHROMIUM 指明它的位置。',
-  )
+function giveUp(sentence) {
+  console.error(sentence)
+  process.exit(1)
 }

@@ -12,7 +12,7 @@ const cloud = await createLocalCloud({
   onSms: (phone, code) => console.log(`短信验证码 ${code}（${phone}）`),
 })
 console.log(`本地云服务 ${cloud.origin}`)
-if (process.platform === 'linux' && !process.env.DISPLAY) console.log('没有显示器，程序在后台运行（无窗口）。')
+if (!process.env.DISPLAY) console.log('没有 X11 显示器，程序在后台运行（无窗口）。')
 
 const program = spawn(process.execPath, ['--enable-source-maps', join(here, 'program.js')], {
   stdio: 'inherit',

@@ -9,7 +9,6 @@ import { folders, shellOptions } from './settings.ts'
 /** The built program: this file lies beside everything that ships with it. */
 const here = dirname(fileURLToPath(import.meta.url))
 const read = (path: string) => JSON.parse(readFileSync(join(here, path), 'utf8'))
-const { productName, version, testLoginPackage } = read('../package.json')
 const candidate = process.env.MORVIA_WEB_CANDIDATE_CONFIG
 
 liftFetchLimits()
@@ -21,15 +20,20 @@ const shell = createChromiumShell({
 
 // Ctrl+C in a terminal ends the program as properly as a terminate signal does.
 process.on('SIGINT', () => process.kill(process.pid, 'SIGTERM'))
+// Node would end the process at once, before the user's work is saved.
+process.on('unhandledRejection', error => console.error('后台任务失败', error))
 
 await startProgram({
   shell,
   process,
-  files: {
-    manifest: { productName, version, testLoginPackage: testLoginPackage === true },
-    webSettings: candidate ? JSON.parse(readFileSync(candidate, 'utf8')) : read('web-resource-config.json'),
-    interfaceRoot: join(here, 'ui'),
-    bridge: join(here, 'bridge.js'),
-    icon: join(here, '../icons/morvia-desktop.png'),
+  readFiles() {
+    const { productName, version, testLoginPackage } = read('../package.json')
+    return {
+      manifest: { productName, version, testLoginPackage: testLoginPackage === true },
+      webSettings: candidate ? JSON.parse(readFileSync(candidate, 'utf8')) : read('web-resource-config.json'),
+      interfaceRoot: join(here, 'ui'),
+      bridge: join(here, 'bridge.js'),
+      icon: join(here, '../icons/morvia-desktop.png'),
+    }
   },
 })

@@ -1,15 +1,60 @@
+import { execFileSync, spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { expect } from 'vitest'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { Readable } from 'node:stream'
+import { text } from 'node:stream/consumers'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished } from 'vitest'
+import { BINDING, WORLD } from '#platform/shell/chromium/pages/bridge.ts'
 import { journey } from './support/journey.ts'
-import { samples, spawnProgram } from './support/program.ts'
+import { dist, samples, spawnProgram } from './support/program.ts'
+import { addSample } from './support/samples.ts'
 
 /** A real clip, made 3 MB long by a box that players pass over: a cut must leave something to go on from. */
 const padding = Buffer.alloc(3_000_000)
 padding.writeUInt32BE(padding.length)
 padding.write('free', 4, 'latin1')
 const video = Buffer.concat([readFileSync(join(samples, 'shop.mp4')), padding])
+
+/** The exit code of a second launch. */
+async function launchAgain(home: string, origin: string): Promise<number | null> {
+  const second = spawnProgram({ home, origin })
+  onTestFinished(() => void second.kill())
+  await expect.poll(() => second.exitCode).not.toBeNull()
+  return second.exitCode
+}
+
+/**
+ * Frames have no bridge. This one is given the shell's own line to the main process, as if it had broken out of its
+ * world, and asks for the version; answers what comes back.
+ */
+async function callFromFrame(page: Page): Promise<unknown> {
+  const browser = await page.context().newCDPSession(page)
+  const worlds: number[] = []
+  browser.on('Runtime.executionContextCreated', ({ context }) => context.name === WORLD && worlds.push(context.id))
+  const run = async (contextId: number | undefined, expression: string) =>
+    (await browser.send('Runtime.evaluate', { contextId, expression, awaitPromise: true })).result.value
+  await browser.send('Runtime.enable')
+  const receiver = await run(worlds.at(-1), 'Object.keys(globalThis).find(name => globalThis[name]?.takeFile)')
+
+  const hasBridge = await page.evaluate(async () => {
+    const frame = Object.assign(document.createElement('iframe'), { src: location.href })
+    await new Promise(resolve => {
+      frame.onload = resolve
+      document.body.append(frame)
+    })
+    return frame.contentWindow?.dovrelDesktop !== undefined
+  })
+  expect(hasBridge).toBe(false)
+
+  await browser.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD })
+  const call = JSON.stringify({ id: 1, channel: 'dovrel:version', args: [] })
+  const script = `new Promise(receive => { globalThis['${receiver}'] = { receive }; ${BINDING}('${call}') })`
+  return JSON.parse(await run(worlds.at(-1), script))
+}
 
 journey('one program at a time, closed to frames, and quitting waits for the draft', async ({ program }) => {
   const { page, home, cloud, userData } = program
@@ -20,31 +65,26 @@ journey('one program at a time, closed to frames, and quitting waits for the dra
   const stateOf = async () => (await screen.send('Browser.getWindowBounds', { windowId })).bounds.windowState
   await program.call('minimize')
   await expect.poll(stateOf).toBe('minimized')
-  const second = spawnProgram({ home, origin: cloud.origin })
-  expect(await new Promise(resolve => second.once('exit', resolve))).toBe(0)
+  expect(await launchAgain(home, cloud.origin)).toBe(0)
   await expect.poll(stateOf).not.toBe('minimized')
 
-  const inFrame = await page.evaluate(async () => {
-    const frame = document.createElement('iframe')
-    frame.src = location.href
-    await new Promise(resolve => {
-      frame.onload = resolve
-      document.body.append(frame)
-    })
-    const found = typeof (frame.contentWindow as Window | null)?.dovrelDesktop
-    frame.remove()
-    return found
-  })
-  expect(inFrame).toBe('undefined')
+  expect(await callFromFrame(page)).toEqual({ id: 1, error: '不允许的窗口请求' })
 
+  // A write looks at the old draft first. With a pipe in that one's place it stands still until the pipe is fed.
   const id = await program.owner()
-  const text = '口播文案'.repeat(200_000)
-  program.call('writeWorkflowDraft', id, { text }).catch(() => {})
-  await program.call('getAppVersion')
-  expect(await program.restart()).toBe(0)
-  const name = createHash('sha256').update(id).digest('hex')
-  expect(JSON.parse(readFileSync(join(userData, 'workflow-drafts-v1', `${name}.json`), 'utf8')).text).toBe(text)
-  expect(await program.call('readWorkflowDraft', id)).toEqual({ text })
+  const draft = join(userData, 'workflow-drafts-v1', `${createHash('sha256').update(id).digest('hex')}.json`)
+  mkdirSync(dirname(draft), { recursive: true })
+  rmSync(draft, { force: true })
+  execFileSync('mkfifo', [draft])
+  await page.evaluate(ownerId => {
+    void window.dovrelDesktop?.writeWorkflowDraft(ownerId, { text: '口播文案' })
+    void window.dovrelDesktop?.close()
+  }, id)
+  await expect.poll(() => page.isClosed()).toBe(true)
+  // Without its window it is still the one program that runs.
+  expect(await launchAgain(home, cloud.origin).finally(() => writeFile(draft, '{}'))).toBe(0)
+  expect(await program.ended).toBe(0)
+  expect(JSON.parse(readFileSync(draft, 'utf8'))).toEqual({ text: '口播文案' })
 })
 
 journey('five requests share one refresh, and a revoked session is announced once', async ({ program }) => {
@@ -92,16 +132,47 @@ journey('a lost answer stores one asset, and a cut download ends up whole, once'
   expect(readdirSync(downloads)).toHaveLength(1)
   expect(ranges()).toEqual([null, expect.stringMatching(/^bytes=\d+-$/), expect.stringMatching(/^bytes=\d+-$/)])
 
+  const askedForIt = () => cloud.requests.filter(request => request.path.includes(asset.id)).length
+  const before = askedForIt()
   expect(await save()).toEqual({ path, alreadySaved: true })
-  expect(ranges()).toHaveLength(3)
   await expect.poll(() => cloud.counts.acknowledgements).toBe(2)
+  expect(askedForIt()).toBe(before)
 
   await program.restart()
   const saved = (owner: string) => program.call('getSavedArtifacts', { ownerId: owner, ids: [asset.id] })
-  expect(await saved(ownerId)).toMatchObject([{ id: asset.id, path }])
+  const [listed] = await saved(ownerId)
+  expect(listed).toMatchObject({ id: asset.id, path })
+  const play = () => program.page.evaluate(async url => (await fetch(url)).status, listed?.url ?? '')
+  expect(await play()).toBe(200)
   await program.signIn('13800000002')
   expect(await saved(await program.owner())).toEqual([])
+  expect(await play()).toBe(404)
 })
+
+journey(
+  "a project's media and the draft are their account's alone, and every answer carries its policy",
+  async ({ program }) => {
+    const { cloud, downloads, page, userData } = program
+    await program.signIn()
+    const ownerId = await program.owner()
+    const assetId = await addSample(program, 'live_video', 'shop.mp4')
+    const { url } = await program.call('archiveProjectMedia', { ownerId, assetId, kind: 'avatar' })
+    expect([readdirSync(downloads), cloud.counts.acknowledgements]).toEqual([[], 0])
+
+    const policyOf = (address: string) =>
+      page.evaluate(url => fetch(url).then(({ headers }) => headers.get('content-security-policy'), String), address)
+    expect(await policyOf(url)).toBe("default-src 'none'; sandbox")
+    expect(await policyOf('index.html')).toContain("connect-src 'self';")
+
+    const remove = () => program.call('removeProjectMedia', { ownerId, projectId: 'a'.repeat(32), ids: [assetId] })
+    await program.signIn('13800000002')
+    await expect(remove()).rejects.toThrow('登录账号已变化')
+    await expect(program.call('writeWorkflowDraft', ownerId, {})).rejects.toThrow('登录账号已变化，请重新打开工作区')
+    await program.signIn()
+    expect(await remove()).toEqual({ removed: 1 })
+    expect(readdirSync(join(userData, 'project-media'))).toEqual([])
+  },
+)
 
 journey('a save dialog that outlives the session saves nothing', async ({ program }) => {
   const { dialogs, home } = program
@@ -116,3 +187,40 @@ journey('a save dialog that outlives the session saves nothing', async ({ progra
   expect(await saving).toContain('登录账号已变化，请在当前账号重新下载')
   expect(existsSync(chosen)).toBe(false)
 })
+
+journey(
+  'a new version takes the session over, through a second launch and a cloud that stumbles',
+  async ({ program }) => {
+    const { cloud } = program
+    const home = join(realpathSync(program.home), 'updated')
+    const userData = join(home, 'kept')
+    mkdirSync(userData, { recursive: true })
+    const flags = ['--morvia-update-session', '--morvia-update-data-root', userData]
+    const settings = {
+      MORVIA_HOME: home,
+      MORVIA_HEADLESS: '1',
+      DOVREL_DEVELOPMENT: '1',
+      DOVREL_API_ORIGIN: cloud.origin,
+    }
+    const updated = spawn(process.execPath, [join(dist, 'program.js'), ...flags], {
+      stdio: ['pipe', 'inherit', 'inherit', 'pipe'],
+      env: { ...process.env, ...settings },
+    })
+    const ended = once(updated, 'exit')
+    onTestFinished(() => void updated.kill())
+
+    // Its browser starts once it holds the lock; it still waits for what the old version hands over.
+    await expect.poll(() => readdirSync(userData)).not.toEqual([])
+    expect(await launchAgain(home, cloud.origin)).toBe(0)
+
+    const { user, access_token, refresh_token } = cloud.signIn('13800000003')
+    const version = await program.call('getAppVersion')
+    const stumble = cloud.order({ do: 'answer', path: '/v1/auth/refresh', when: 'before', status: 502 })
+    const credentials = { user, access_token, refresh_token, expires_at: 0 }
+    updated.stdin?.end(JSON.stringify({ version, userData, credentials }))
+    expect(JSON.parse(await text(updated.stdio[3] as Readable))).toEqual({ ready: true, version, userId: user.id })
+    await stumble.met
+    updated.kill()
+    expect(await ended).toEqual([0, null])
+  },
+)

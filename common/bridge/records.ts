@@ -20,7 +20,10 @@ export type UploadKind =
   | 'live_video'
   | 'brand_image'
 
-export type BrandImageCategory = 'logo' | 'ip' | 'product' | 'store' | 'qr' | 'other'
+const brandImageCategories = ['logo', 'ip', 'product', 'store', 'qr', 'other'] as const
+export type BrandImageCategory = (typeof brandImageCategories)[number]
+export const isBrandImageCategory = (value: unknown): value is BrandImageCategory =>
+  brandImageCategories.some(category => category === value)
 
 export type UploadRequest = {
   kind: UploadKind

@@ -1,11 +1,11 @@
-import { readFile } from 'node:fs/promises'
 import type { UploadRequest } from '#common/bridge/records.ts'
 import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
 import { limiter } from '#common/queues.ts'
-import { memorySink, transferResumable } from '../media/transfer.ts'
+import { readCapped } from '../files.ts'
+import { type MediaSource, requestTicket } from '../media/tickets.ts'
+import { carries, memorySink, transferResumable } from '../media/transfer.ts'
 import { type AccountFolder, accountFolders, type CacheDependencies, type CacheEntry } from './account-folder.ts'
-import { carries, type MediaSource, requestTicket } from './asset-source.ts'
 
 const LIMIT = 10 * 1024 * 1024
 const CACHE_LIMIT = 512 * 1024 * 1024
@@ -54,7 +54,6 @@ export function createBrandImageCache(dependencies: BrandImageDependencies) {
   }
 
   async function fetchImage(folder: AccountFolder, assetId: string) {
-    folder.check()
     const { asset, url } = await requestTicket(assetId, {
       media,
       allowedHosts,
@@ -156,9 +155,9 @@ export function createBrandImageCache(dependencies: BrandImageDependencies) {
 const thumbnailOf = (assetId: string) => `${assetId}.thumbnail.png`
 
 async function dataUrlOf(path: string): Promise<string> {
-  const bytes = await readFile(path)
-  const type = pictureType(bytes)
-  if (type === null) throw new Error('图片缓存不可用，请刷新重试')
+  const bytes = await readCapped(path, LIMIT).catch(() => null)
+  const type = bytes && pictureType(bytes)
+  if (!type) throw new Error('图片缓存不可用，请刷新重试')
   return `data:${pictureMediaTypes[type]};base64,${bytes.toString('base64')}`
 }
 

@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { rename, rm } from 'node:fs/promises'
 import type { UploadRequest } from '#common/bridge/records.ts'
 import { isId, isRecord } from '#common/checks.ts'
-import { fileSink, type ResumableTransfer, transferResumable } from '../media/transfer.ts'
+import { type MediaSource, requestTicket } from '../media/tickets.ts'
+import { carries, fileSink, type ResumableTransfer, transferResumable } from '../media/transfer.ts'
 import { type AccountFolder, accountFolders, type CacheDependencies } from './account-folder.ts'
-import { carries, type MediaSource, requestTicket } from './asset-source.ts'
 
 const MAX_VIDEO_BYTES = 512 * 1024 * 1024
 const MAX_CACHE_BYTES = 1024 * 1024 * 1024

@@ -1,9 +1,8 @@
 import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
 import { isHash, isRecord } from '#common/checks.ts'
 import { type PictureType, pictureMediaTypes, pictureType } from '#common/pictures.ts'
 import { limiter, singleFlight } from '#common/queues.ts'
-import { usableFile } from '../files.ts'
+import { readCapped, usableFile } from '../files.ts'
 import { memorySink, transferResumable } from '../media/transfer.ts'
 import { type DownloadHosts, downloadURL } from '../policy.ts'
 import { type AccountFolder, accountFolders, type CacheDependencies, type CacheEntry } from './account-folder.ts'
@@ -37,7 +36,7 @@ export function createTemplatePreviewCache(dependencies: CacheDependencies) {
     const path = folder.at(`${key}.${sidecar.extension}`)
     const status = await usableFile(path, LIMIT)
     if (status?.size !== sidecar.size) return null
-    const bytes = await readFile(path).catch(() => null)
+    const bytes = await readCapped(path, LIMIT).catch(() => null)
     return bytes !== null && sha256Of(bytes) === sidecar.sha256 ? { path, cached: true } : null
   }
 

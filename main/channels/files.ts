@@ -26,7 +26,7 @@ export function fileChannels({
 }) {
   const { settings, saving, generatedDownloads, projectMedia, posterService } = services
 
-  const checkOwner = (ownerId: unknown): string => {
+  const currentWorkflowOwner = (ownerId: unknown): string => {
     if (typeof ownerId !== 'string' || ownerId === '' || ownerId !== currentOwner())
       throw new Error('登录账号已变化，请重新打开工作区')
     return ownerId
@@ -68,7 +68,8 @@ export function fileChannels({
       await posterService.execute({ action: 'remove-work', project_id: projectId, asset_ids: ids }, { owner: ownerId })
       return removed
     },
-    'dovrel:workflow-read': async input => services.workflowDrafts.read(checkOwner(input?.ownerId)),
-    'dovrel:workflow-write': async input => services.workflowDrafts.write(checkOwner(input?.ownerId), input.state),
+    'dovrel:workflow-read': async input => services.workflowDrafts.read(currentWorkflowOwner(input?.ownerId)),
+    'dovrel:workflow-write': async input =>
+      services.workflowDrafts.write(currentWorkflowOwner(input?.ownerId), input.state),
   } satisfies Partial<Handlers>
 }

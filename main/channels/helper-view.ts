@@ -6,7 +6,14 @@ export function registerHelperViewChannels(
   shell: Pick<DesktopShell, 'answer' | 'answerNow'>,
   harness: AgentHost,
 ): void {
-  shell.answerNow('vav-platform:bootstrap', harness.platformBootstrap)
+  shell.answerNow('vav-platform:bootstrap', call => {
+    // The view's page stands still until it has an answer, and can't take a failure for one.
+    try {
+      return harness.platformBootstrap(call)
+    } catch {
+      return null
+    }
+  })
   shell.answer('vav-platform:open', harness.platformOpen)
   shell.answer('vav-platform:bounds', harness.platformResize)
   shell.answer('vav-platform:close', harness.platformClose)

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -44,6 +44,22 @@ test.each(['{"half', '[1]'])('a draft damaged to %s fails to open and is set asi
   await drafts.write('user', { step: 2 })
   expect(await drafts.read('user')).toEqual({ step: 2 })
   expect(await readFile(join(folder, `${name}.damaged`), 'utf8')).toBe(damage)
+})
+
+test('a sound draft that could not be read for a moment is set aside, not overwritten', async () => {
+  const { drafts, files, folder } = await setUp()
+  await drafts.write('user', { text: '写了一下午' })
+  const file = join(folder, (await files())[0] ?? '')
+  await rename(file, `${file}.away`)
+  await mkdir(file)
+  await expect(drafts.read('user')).rejects.toThrow()
+  await rm(file, { recursive: true })
+  await rename(`${file}.away`, file)
+
+  await drafts.write('user', { text: '新' })
+  await drafts.write('user', { text: '新的' })
+  expect(JSON.parse(await readFile(`${file}.damaged`, 'utf8'))).toEqual({ text: '写了一下午' })
+  expect(await drafts.read('user')).toEqual({ text: '新的' })
 })
 
 test('a write that fails does not hold up the next one', async () => {

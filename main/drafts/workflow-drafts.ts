@@ -1,13 +1,15 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { privateFolder, readTextIfExists, setAside, writeAtomic } from '../files.ts'
+import { privateFolder, readTextIfExists, writeAtomic } from '../files.ts'
 
 const MAX_DRAFT_BYTES = 10 * 1024 * 1024
 
 /** The work that belongs to no cloud project yet, one file an account. What a draft holds is the page's business. */
 export function createWorkflowDrafts(directory: string) {
   const pending = new Map<string, Promise<void>>()
+  /** Files whose content the page has asked for in vain: what it writes next doesn't build on them, sound as they may be. */
+  const unread = new Set<string>()
 
   function fileFor(ownerId: unknown): string {
     if (typeof ownerId !== 'string' || ownerId === '' || ownerId.length > 160) throw new Error('账号无效')
@@ -16,17 +18,22 @@ export function createWorkflowDrafts(directory: string) {
 
   async function replace(file: string, text: string) {
     await privateFolder(directory)
-    // A draft that no longer opens may still be rescued by hand.
-    await readDraft(file).catch(() => setAside(file))
-    await writeAtomic(file, text)
+    await readDraft(file).catch(() => unread.add(file))
+    await writeAtomic(file, text, { damaged: unread.has(file) })
+    unread.delete(file)
   }
 
   return {
     /** The stored draft, or null where this account has none. */
     async read(ownerId: string): Promise<PlainRecord | null> {
       const file = fileFor(ownerId)
-      await pending.get(file)
-      return readDraft(file)
+      try {
+        await pending.get(file)
+        return await readDraft(file)
+      } catch (error) {
+        unread.add(file)
+        throw error
+      }
     },
 
     /** Resolves once the draft is on disk; the last call wins. */

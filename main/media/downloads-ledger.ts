@@ -1,13 +1,16 @@
 import { mkdir } from 'node:fs/promises'
 import { dirname, isAbsolute } from 'node:path'
-import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { readTextIfExists, setAside, usableFile, writeAtomic } from '../files.ts'
+import { isRecord } from '#common/checks.ts'
+import { readTextIfExists, usableFile, writeAtomic } from '../files.ts'
 
 /** Where a result lies on this machine, and its size when it was recorded. */
 export type LedgerRow = { path: string; bytes: number }
 
-/** The rows by "<owner>:<result>"; `damaged` when the file holds something else. Fails when it can't be read. */
-export async function readLedger(file: string): Promise<{ rows: PlainRecord; damaged: boolean }> {
+/** Rows by "<owner>:<result>", as the file has them: each is checked when it is used. */
+export type DownloadLedger = Record<string, unknown>
+
+/** The stored rows; `damaged` when the file holds something else. Fails when it can't be read. */
+export async function readLedger(file: string): Promise<{ rows: DownloadLedger; damaged: boolean }> {
   const text = await readTextIfExists(file)
   const rows = text === null ? {} : parsed(text)
   return isRecord(rows) ? { rows, damaged: false } : { rows: {}, damaged: true }
@@ -23,18 +26,17 @@ function parsed(text: string): unknown {
 
 /**
  * Changes the stored rows. A ledger that can't be read now may be whole at the next try, so the update fails and leaves
- * it alone; a damaged one is set aside first.
+ * it alone; a damaged one is set aside.
  */
-export async function updateLedger(file: string, change: (rows: PlainRecord) => void): Promise<void> {
+export async function updateLedger(file: string, change: (rows: DownloadLedger) => void): Promise<void> {
   const { rows, damaged } = await readLedger(file)
-  if (damaged) await setAside(file)
   change(rows)
   await mkdir(dirname(file), { recursive: true })
-  await writeAtomic(file, JSON.stringify(rows), { shared: true })
+  await writeAtomic(file, JSON.stringify(rows), { shared: true, damaged })
 }
 
 /** The rows for an answer that may do without them: a ledger that can't be read counts as empty. */
-export async function knownRows(file: string): Promise<PlainRecord> {
+export async function knownRows(file: string): Promise<DownloadLedger> {
   const { rows } = await readLedger(file).catch(() => ({ rows: {} }))
   return rows
 }

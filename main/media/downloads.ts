@@ -1,19 +1,20 @@
 import { constants, createReadStream, createWriteStream } from 'node:fs'
-import { access, mkdtemp, realpath, rm, stat } from 'node:fs/promises'
+import { access, realpath } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { pathToFileURL } from 'node:url'
 import { type AccountScope, accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
 import type { GeneratedKind, SavedArtifact } from '#common/bridge/records.ts'
 import { isId, isRecord } from '#common/checks.ts'
-import { type CloudErrorEnvelope, isCloudError, type LocalURL, type MediaTicket } from '#common/cloud/exchange.ts'
+import type { LocalURL } from '#common/cloud/exchange.ts'
 import { serialQueue, singleFlight } from '#common/queues.ts'
-import { placeUnderFreeName, usableFile } from '../files.ts'
-import { type DownloadHosts, downloadURL, MAX_MEDIA_BYTES } from '../policy.ts'
+import { isFolder, placeUnderFreeName, throughStaging, usableFile } from '../files.ts'
+import { type DownloadHosts, MAX_MEDIA_BYTES } from '../policy.ts'
 import { generatedKinds, type Kind } from './downloads-kinds.ts'
 import { knownRows, type LedgerRow, updateLedger, usableRow } from './downloads-ledger.ts'
 import { removeRecorded } from './downloads-removal.ts'
-import { fileSink, transferResumable } from './transfer.ts'
+import { type MediaSource, requestTicket } from './tickets.ts'
+import { contentTypeOf, fileSink, transferResumable } from './transfer.ts'
 
 const ATTEMPTS = 8
 const MAX_IDS = 1000
@@ -27,7 +28,7 @@ export type GeneratedDownloadsOptions = {
   /** The folder that results go to; asked for every save. */
   directory(): Promise<string> | string
   recordFile(): string
-  media(artifactId: string): Promise<MediaTicket | CloudErrorEnvelope>
+  media: MediaSource
   snapshot: SnapshotSource
   allowedHosts: DownloadHosts
   fetchMedia?: typeof fetch
@@ -103,13 +104,15 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
   /** Fails before anything is written when there is no such result; else fills a file with it. */
   async function downloader(account: AccountScope, artifactId: string, kind: Kind): Promise<Fill> {
     async function freshURL() {
-      account.check()
-      const ticket = await media(artifactId)
-      account.check()
-      if (isCloudError(ticket)) throw new Error(ticket.cloudError.message || '成果下载地址获取失败')
-      const { asset, url } = ticket
-      if (asset?.id !== artifactId || !kind.assets.includes(asset.kind)) throw new Error('成果文件类型不匹配')
-      return downloadURL(url, allowedHosts)
+      const { url } = await requestTicket(artifactId, {
+        media,
+        allowedHosts,
+        check: account.check,
+        kinds: kind.assets,
+        unavailable: '成果下载地址获取失败',
+        mismatch: '成果文件类型不匹配',
+      })
+      return url
     }
 
     const first = await freshURL()
@@ -121,8 +124,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
         sink: fileSink(staging),
         check: account.check,
         accept(response) {
-          const type = (response.headers.get('content-type') ?? '').replace(/;.*/, '').trim().toLowerCase()
-          const known = kind.extensions.get(type)
+          const known = kind.extensions.get(contentTypeOf(response))
           if (known === undefined) throw new Error('成果文件格式无效')
           extension = known
         },
@@ -151,11 +153,11 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
     const fill = recorded ? copier(recorded) : await downloader(account, artifactId, kind)
     await requireWritable(folder)
     account.check()
-    const saved = await throughStaging(folder, async staging => {
+    const place = async (staging: string) => {
       const { bytes, name } = await fill(staging)
-      const path = await placeUnderFreeName(staging, join(folder, name), { move: true, check: account.check })
-      return { path, bytes }
-    })
+      return { path: await placeUnderFreeName(staging, join(folder, name), account.check), bytes }
+    }
+    const saved = await throughStaging(folder, place, warn)
     await remember(account, artifactId, saved)
     return { path: saved.path, alreadySaved: false }
   }
@@ -224,22 +226,8 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
 export type GeneratedDownloads = ReturnType<typeof createGeneratedDownloads>
 
 async function requireWritable(folder: string) {
-  const status = await stat(folder).catch(() => null)
-  if (!status?.isDirectory()) throw new Error('下载文件夹已移动或不存在，请在我的作品中修改目录')
+  if (!(await isFolder(folder))) throw new Error('下载文件夹已移动或不存在，请在我的作品中修改目录')
   await access(folder, constants.W_OK)
-}
-
-/**
- * Lends a private place inside `folder`, so that a finished file gets its name without leaving the volume.
- * It is gone before anybody hears of the file: a file that loses its second name counts as changed.
- */
-async function throughStaging<T>(folder: string, work: (staging: string) => Promise<T>): Promise<T> {
-  const place = await mkdtemp(join(folder, '.morvia-download-'))
-  try {
-    return await work(join(place, 'media'))
-  } finally {
-    await rm(place, { recursive: true, force: true }).catch(() => {})
-  }
 }
 
 /** Flushed like a download: a power cut after the file has got its name must not leave half of it. */

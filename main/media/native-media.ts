@@ -5,6 +5,7 @@ import { extname, isAbsolute } from 'node:path'
 import { type AccountScope, accountScope, type SnapshotSource } from '#common/account.ts'
 import type { LocalURL } from '#common/cloud/exchange.ts'
 import { product } from '#common/product.ts'
+import { type ByteRange, rangeAnswer } from '../byte-ranges.ts'
 
 const PREFIX = `${product.scheme}://${product.schemeHost}/native-media/`
 const MAX_ENTRIES = 4096
@@ -42,16 +43,6 @@ const answer = (status: number, headers: Record<string, string> = {}, body: Read
       ...headers,
     },
   })
-
-/** The first and last byte that a `Range` header asks for, or null when a file of `size` bytes can't satisfy it. */
-function byteRange(header: string, size: number): { start: number; end: number } | null {
-  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header) ?? []
-  if (!first && !last) return null
-  const fromEnd = Number.isSafeInteger(Number(last)) ? Math.max(0, size - Number(last)) : size
-  const start = first ? Number(first) : fromEnd
-  const end = first && last ? Math.min(Number(last), size - 1) : size - 1
-  return start <= end ? { start, end } : null
-}
 
 /** Unguessable addresses under which the page may play and show files that a store has vetted. */
 export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
@@ -91,7 +82,7 @@ export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
   }
 
   /** Reads only as fast as the page takes it, and closes the file however the stream ends. */
-  function streamOf(file: FileHandle, { start, end }: { start: number; end: number }, valid: () => boolean) {
+  function streamOf(file: FileHandle, { start, end }: ByteRange, valid: () => boolean) {
     let at = start
     let revoke = () => {}
     const close = () => {
@@ -132,7 +123,6 @@ export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
     if (request.method !== 'GET' && request.method !== 'HEAD') return answer(405, { Allow: 'GET, HEAD' })
 
     const { status, type } = entry
-    const { size } = status
     const valid = () => entryAt(url) === entry
     let file: FileHandle | null = null
     try {
@@ -141,16 +131,9 @@ export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
       file = await open(entry.file, constants.O_RDONLY | constants.O_NOFOLLOW)
       if (!sameFile(status, await file.stat()) || !valid()) return answer(404)
 
-      const wanted = request.headers.get('range')
-      const range = wanted === null ? { start: 0, end: size - 1 } : byteRange(wanted, size)
-      if (!range) return answer(416, { 'Content-Range': `bytes */${size}` })
-      const { start, end } = range
-      const headers = {
-        'Content-Type': type,
-        'Content-Length': String(end - start + 1),
-        ...(wanted !== null && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
-      }
-      const code = wanted === null ? 200 : 206
+      const { status: code, headers: extent, range } = rangeAnswer(request, status.size)
+      if (!range) return answer(code, extent)
+      const headers = { 'Content-Type': type, ...extent }
       if (request.method === 'HEAD') return answer(code, headers)
       const body = streamOf(file, range, valid)
       file = null

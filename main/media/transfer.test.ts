@@ -43,7 +43,11 @@ describe('one transfer', () => {
     ['the rest', { offset: 100, status: 206, headers: range('100-299/300'), body: 200 }, { total: 300, received: 200 }],
     ['a failure status', { status: 503, body: 9 }, { message: '素材下载失败', marks: 'again' }],
     ['an empty body', { body: 0 }, { message: '素材下载失败', marks: 'again' }],
-    ['a redirect', { status: 302, headers: { Location: '/elsewhere' }, body: 9 }, { marks: 'again' }],
+    [
+      'a redirect',
+      { status: 302, headers: { Location: '/elsewhere' }, body: 9 },
+      { message: '素材下载失败', marks: 'again' },
+    ],
     ['a part unasked', { status: 206, body: 9 }, { message: '下载服务返回了不完整区间', marks: 'again' }],
     ['all again', { offset: 100, body: 300 }, { message: '下载服务器未支持断点续传', marks: 'again anew' }],
     ['nothing behind the end', { offset: 100, status: 416, body: 9 }, { message: '素材下载失败', marks: 'again anew' }],

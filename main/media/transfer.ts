@@ -11,7 +11,7 @@ export type TransferMarks = {
   /** The bytes received so far are worthless: start again at byte 0. */
   mediaTransferResetRequired?: boolean
 }
-export const marksOf = (error: unknown): TransferMarks => (error instanceof Error ? (error as TransferMarks) : {})
+const marksOf = (error: unknown): TransferMarks => (error instanceof Error ? (error as TransferMarks) : {})
 
 const resetRequired = (message: string) => Object.assign(new Error(message), { mediaTransferResetRequired: true })
 
@@ -57,6 +57,8 @@ export async function fetchMediaChunks(url: string, options: TransferOptions): P
       signal,
       // A compressed answer never has the length that its header announces.
       headers: { 'Accept-Encoding': 'identity', ...(offset > 0 && { Range: `bytes=${offset}-` }) },
+    }).catch(cause => {
+      throw new Error(failed, { cause })
     })
     const expected = expectedTotal(response, { offset, maxBytes, failed, oversized })
     await tell(onResponse, response)
@@ -86,7 +88,7 @@ export async function fetchMediaChunks(url: string, options: TransferOptions): P
   }
 }
 
-/** The client has only a word of its own for a body that breaks off; the user reads a sentence. */
+/** The client has only English words of its own for a connection that fails or breaks off; the user reads a sentence. */
 async function* chunksOf(response: Response, incomplete: string) {
   try {
     yield* response.body as unknown as AsyncIterable<Uint8Array>
@@ -121,6 +123,14 @@ function expectedTotal(
   if (!fits) throw resetRequired('下载续传范围无效，请重新下载')
   return whole
 }
+
+/** What an answer says that it carries, without parameters. */
+export const contentTypeOf = (response: Response) =>
+  (response.headers.get('content-type') ?? '').replace(/;.*/, '').trim().toLowerCase()
+
+/** Whether an answer carries one of `types`, or bytes of which it says no more. */
+export const carries = (response: Response, types: readonly string[]) =>
+  [...types, 'application/octet-stream'].includes(contentTypeOf(response))
 
 /** Where a resumable transfer puts its bytes; what is there already isn't asked for again. */
 export type TransferSink = {

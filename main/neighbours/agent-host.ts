@@ -11,6 +11,8 @@ export type AgentHost = {
   showHelper(bounds: Bounds): Promise<unknown>
   showMentor(options: Bounds & { sessionId?: string; prompt?: string }): Promise<unknown>
   mentor(input: unknown): Promise<unknown>
+  /** The article engine's way to the agent. */
+  wechatGrowth(request: unknown): Promise<unknown>
   onboarding(input: unknown): Promise<boolean>
   hide(): void
   resize(bounds: Bounds): void
@@ -49,7 +51,7 @@ export type AgentHostOptions = {
 
 /** Without a helper view no sender is the right one. */
 export function createHarness(_: AgentHostOptions): AgentHost {
-  const closed = async () => notYet('生意帮手')()
+  const closed = notYet('生意帮手')
   const refuse = (sentence: string) => async () => {
     throw new Error(sentence)
   }
@@ -58,8 +60,9 @@ export function createHarness(_: AgentHostOptions): AgentHost {
   return {
     reset: async () => {},
     showHelper: closed,
-    showMentor: async () => notYet('IP 导师')(),
-    mentor: async () => notYet('IP 导师')(),
+    showMentor: notYet('IP 导师'),
+    mentor: notYet('IP 导师'),
+    wechatGrowth: closed,
     onboarding: async () => false,
     hide: () => {},
     resize: () => {},

@@ -7,5 +7,5 @@ export type ArticleGrowth = {
 }
 
 export function createArticleGrowth(): ArticleGrowth {
-  return { execute: async () => notYet('公众号增长')(), whenIdle: () => null }
+  return { execute: notYet('公众号增长'), whenIdle: () => null }
 }

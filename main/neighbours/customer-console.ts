@@ -19,7 +19,7 @@ export function createCustomerConsole(_: {
   choose: Saving['saveTarget']
   write(path: string, bytes: Uint8Array): Promise<void>
 }): CustomerConsole {
-  const closed = async () => notYet('AI 客服')()
+  const closed = notYet('AI 客服')
   return {
     openHomepage: closed,
     openChannelEntry: closed,

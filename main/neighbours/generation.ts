@@ -1,5 +1,7 @@
 import type { SessionScope, SnapshotSource } from '#common/account.ts'
 import type { SaveOutcome } from '#common/bridge/index.ts'
+import { messageOf } from '#common/failure.ts'
+import type { DesktopShell } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import type { GeneratedDownloads } from '../media/downloads.ts'
 import { notYet } from './not-yet.ts'
@@ -20,7 +22,7 @@ export function createMediaService(_: {
   releaseAvatarPair: CloudClient['releaseAvatarPair']
   chooseFile(kind: string): Promise<string | null>
 }): MediaService {
-  return { execute: async () => notYet('智能素材生成')() }
+  return { execute: notYet('智能素材生成') }
 }
 
 export type PosterService = { execute(args: unknown, context?: { owner: string }): Promise<unknown> }
@@ -47,6 +49,8 @@ export function createPosterService(_: {
 }
 
 /** The offscreen product-card renderer that the program becomes when started with its flag. */
-export async function renderProductCard(): Promise<never> {
-  return notYet('商品卡渲染')()
+export async function renderProductCard(shell: DesktopShell, _requestFile: string | undefined): Promise<never> {
+  // Whoever started it reads the reason on the error output.
+  console.error(await notYet('商品卡渲染')().catch(messageOf))
+  return shell.exit(1)
 }

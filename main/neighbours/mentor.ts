@@ -9,5 +9,5 @@ export function createMentorResources(_: {
   snapshot: SnapshotSource
   request: CloudClient['request']
 }): MentorResources {
-  return async () => notYet('IP 导师')()
+  return notYet('IP 导师')
 }

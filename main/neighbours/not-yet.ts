@@ -1,6 +1,4 @@
-/** The honest answer of a feature that its subsystem hasn't built yet. */
-export function notYet(feature: string): () => never {
-  return () => {
-    throw new Error(`${feature}尚未开放，请等待后续版本`)
-  }
+/** An operation of a feature that its subsystem hasn't built yet: it fails, and says so. */
+export const notYet = (feature: string) => async (): Promise<never> => {
+  throw new Error(`${feature}尚未开放，请等待后续版本`)
 }

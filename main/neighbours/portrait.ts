@@ -1,8 +1,8 @@
 import type { SnapshotSource } from '#common/account.ts'
 import type { SaveOutcome } from '#common/bridge/index.ts'
-import type { CloudErrorEnvelope, MediaTicket } from '#common/cloud/exchange.ts'
-import type { Window } from '#platform/shell/index.ts'
+import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
+import type { MediaSource } from '../media/tickets.ts'
 import { notYet } from './not-yet.ts'
 
 export type PortraitService = {
@@ -22,6 +22,7 @@ export type PortraitService = {
 }
 
 export type PortraitOptions = {
+  shell: DesktopShell
   window(): Window | null
   snapshot: SnapshotSource
   /** The portrait scripts, the Python runtime and its packages. */
@@ -29,13 +30,13 @@ export type PortraitOptions = {
   pythonRoot: string
   siteRoot: string
   onSaved(path: string): void
-  media(assetId: string): Promise<MediaTicket | CloudErrorEnvelope>
+  media: MediaSource
   readMedia(value: string, assetId: string): Promise<Uint8Array>
   upload: CloudClient['upload']
 }
 
 export function createPortrait(_: PortraitOptions): PortraitService {
-  const closed = async () => notYet('本机人像美化')()
+  const closed = notYet('本机人像美化')
   return {
     reset: async () => {},
     rememberUpload: async () => {},

@@ -1,4 +1,5 @@
 import type { UpdateState } from '#common/bridge/index.ts'
+import type { DesktopShell } from '#platform/shell/index.ts'
 import type { UpdateCredentials } from '../account/types.ts'
 
 /** What the program does for the updater while an update is installed. */
@@ -21,8 +22,10 @@ export type Updater = {
   start(): void
 }
 
+export type UpdaterOptions = { shell: DesktopShell; version: string; runtimeRoot: string; hooks: UpdateHooks }
+
 /** A program that has no release feed yet: there is nothing to check and nothing to install. */
-export function createUpdater({ version }: { version: string; hooks: UpdateHooks }): Updater {
+export function createUpdater({ version }: UpdaterOptions): Updater {
   const idle: UpdateState = { status: 'idle', currentVersion: version }
   return {
     snapshot: () => idle,

@@ -3,9 +3,10 @@ import { extname, join } from 'node:path'
 import type { SnapshotSource } from '#common/account.ts'
 import type { SaveOutcome } from '#common/bridge/records.ts'
 import { isId } from '#common/checks.ts'
-import { type CloudErrorEnvelope, isCloudError, type MediaTicket } from '#common/cloud/exchange.ts'
 import { Failure } from '#common/failure.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
+import { isFolder } from '../files.ts'
+import { type MediaSource, requestTicket } from '../media/tickets.ts'
 import { fileSink, readMediaBytes, transferResumable } from '../media/transfer.ts'
 import {
   type DownloadHosts,
@@ -17,7 +18,7 @@ import {
   saveName,
   suggestedName,
 } from '../policy.ts'
-import { createNumberedFile, isFolder, replaceFile, type Warn } from './user-files.ts'
+import { createNumberedFile, replaceFile, type Warn } from './user-files.ts'
 
 const DOWNLOAD_ATTEMPTS = 8
 
@@ -35,8 +36,7 @@ export type SavingOptions = {
   snapshot: SnapshotSource
   /** Fails unless an account with a valid token is signed in. */
   downloadIdentity(): Promise<{ generation: number }>
-  /** Asks the cloud where an asset's bytes can be fetched. */
-  media(assetId: string): Promise<MediaTicket | CloudErrorEnvelope>
+  media: MediaSource
   allowedHosts: DownloadHosts
   recordSaved(saved: { ownerId: string; artifactId: string; path: string; generation: number }): Promise<void>
   fetcher?: typeof fetch
@@ -61,14 +61,9 @@ export function createSaving(options: SavingOptions) {
     if (id !== undefined && !isId(id)) throw new Error('素材标识无效')
   }
 
-  async function freshAddress(assetId: string): Promise<string> {
-    const ticket = await media(assetId)
-    if (isCloudError(ticket)) {
-      const { message, code, status } = ticket.cloudError
-      throw new Failure(message || '素材下载地址获取失败', { code, status })
-    }
-    if (ticket.asset?.id !== assetId) throw new Error('素材下载地址与文件不匹配')
-    return downloadURL(ticket.url, allowedHosts)
+  async function freshAddress(assetId: string, check: () => void): Promise<string> {
+    const sentences = { unavailable: '素材下载地址获取失败', mismatch: '素材下载地址与文件不匹配' }
+    return (await requestTicket(assetId, { media, allowedHosts, check, ...sentences })).url
   }
 
   /** Asks the user where to save, in the download folder first. */
@@ -80,7 +75,7 @@ export function createSaving(options: SavingOptions) {
   }
 
   const writeSavedMedia = (destination: string, bytes: Uint8Array): Promise<void> =>
-    replaceFile(destination, staged => writeFile(staged, bytes, { flag: 'wx', flush: true }), warn)
+    replaceFile(destination, staged => writeFile(staged, bytes, { flag: 'wx', flush: true }), { warn })
 
   /** Downloads into the chosen file. With an artifact id a broken transfer goes on, each time at a fresh address. */
   async function writeDownloadedMedia(
@@ -94,29 +89,31 @@ export function createSaving(options: SavingOptions) {
     }
     const first = downloadURL(url, allowedHosts)
     checkAssetId(artifactId)
+    const check = () => checkDownloadSession(target)
     const download = (staged: string) =>
       transferResumable({
         sink: fileSink(staged),
         maxBytes: MAX_MEDIA_BYTES,
         attempts: artifactId === undefined ? 1 : DOWNLOAD_ATTEMPTS,
-        address: attempt => (attempt === 0 || artifactId === undefined ? first : freshAddress(artifactId)),
-        check: () => checkDownloadSession(target),
+        address: attempt => (attempt === 0 || artifactId === undefined ? first : freshAddress(artifactId, check)),
+        check,
         fetcher,
         wait,
       })
-    await replaceFile(target.filePath, download, warn)
+    await replaceFile(target.filePath, download, { warn, check })
   }
 
   /** A medium's bytes: of a data address, or of an address that media may be downloaded from. */
   async function readDownloadBytes(value: string, maxBytes = MAX_MEDIA_BYTES, assetId?: string): Promise<Uint8Array> {
     checkAssetId(assetId)
     const generation = snapshot()?.generation
+    const checkSession = () => checkDownloadSession({ generation })
     return readMediaBytes(value, {
       decode: decodeMedia,
       validateURL: address => downloadURL(address, allowedHosts),
       maxBytes,
-      checkSession: () => checkDownloadSession({ generation }),
-      refreshURL: assetId === undefined ? undefined : () => freshAddress(assetId),
+      checkSession,
+      refreshURL: assetId === undefined ? undefined : () => freshAddress(assetId, checkSession),
       fetcher,
       wait,
     })

@@ -4,8 +4,7 @@ import type { DesktopSettings } from '#common/bridge/records.ts'
 import { hasOnly, isRecord } from '#common/checks.ts'
 import { serialQueue } from '#common/queues.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
-import { writeAtomic } from '../files.ts'
-import { isFolder } from './user-files.ts'
+import { isFolder, writeAtomic } from '../files.ts'
 
 export type SettingsOptions = {
   shell: Pick<DesktopShell, 'folders' | 'openDialog' | 'openFolder'>

@@ -2,16 +2,16 @@ import type { BridgeChannel } from '#common/bridge/methods.ts'
 import type { ResourceHandshake } from '#common/bridge/records.ts'
 import { isRecord } from '#common/checks.ts'
 import { product } from '#common/product.ts'
+import { within } from '#common/waiting.ts'
 import type { Call, DesktopShell, Window } from '#platform/shell/index.ts'
 import { withoutFragment } from '../policy.ts'
-import { serveResource } from './serve.ts'
+import { entryURL, serveResource } from './serve.ts'
 
 const START_MS = 15_000
 
 /** The interface-resource configuration that ships with the program. */
 export type WebSettings = {
   enabled: boolean
-  feedURL?: string
   contract: Omit<ResourceHandshake, 'revision'>
 }
 
@@ -44,28 +44,23 @@ export function createWebLoader({
   builtinRoot,
   localMedia,
 }: {
-  shell: DesktopShell
+  shell: Pick<DesktopShell, 'partition'>
   settings: WebSettings
   builtinRoot: string
   localMedia: NativeMedia
 }): WebLoader | null {
   if (settings.enabled !== true) return null
   const source = { revision: 'builtin', root: builtinRoot }
-  const entry = `${product.scheme}://${product.schemeHost}/r/${source.revision}/index.html`
+  const entry = entryURL(source)
   const handshake: ResourceHandshake = { revision: source.revision, ...settings.contract }
   let holder: Window | null = null
   let started: (() => void) | null = null
   let locked = false
 
-  shell
-    .partition()
-    .serve(product.scheme, async (request, url) =>
-      localMedia.matches(url)
-        ? localMedia.serve(request, url)
-        : holder
-          ? serveResource(request, url, source)
-          : new Response(null, { status: 503 }),
-    )
+  shell.partition().serve(product.scheme, async (request, url) => {
+    if (localMedia.matches(url)) return localMedia.serve(request, url)
+    return holder ? serveResource(request, url, source) : new Response(null, { status: 503 })
+  })
 
   return {
     async load(window) {
@@ -78,17 +73,15 @@ export function createWebLoader({
           holder = null
         })
       }
-      let timer: ReturnType<typeof setTimeout> | undefined
       window.page.setThrottle(false)
+      const confirmed = new Promise<void>((resolve, reject) => {
+        started = resolve
+        window.on('closed', () => reject(new Error('RESOURCE_WINDOW_CLOSED')))
+        window.page.load(entry).catch(reject)
+      })
       try {
-        await new Promise<void>((resolve, reject) => {
-          started = resolve
-          timer = setTimeout(() => reject(new Error('RESOURCE_START_TIMEOUT')), START_MS)
-          window.on('closed', () => reject(new Error('RESOURCE_WINDOW_CLOSED')))
-          window.page.load(entry).catch(reject)
-        })
+        await within(START_MS, confirmed, () => new Error('RESOURCE_START_TIMEOUT'))
       } finally {
-        clearTimeout(timer)
         started = null
         if (!window.closed) window.page.setThrottle(true)
       }

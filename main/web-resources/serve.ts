@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { product } from '#common/product.ts'
+import { rangeAnswer } from '../byte-ranges.ts'
 
 export type ResourceSource = { revision: string; root: string }
 
@@ -34,19 +35,28 @@ const types: Record<string, string> = {
 
 const notFound = () => new Response('Not found', { status: 404 })
 
+const folderURL = ({ revision }: ResourceSource) => `${product.scheme}://${product.schemeHost}/r/${revision}/`
+
+/** The page with which a revision starts. */
+export const entryURL = (source: ResourceSource) => `${folderURL(source)}index.html`
+
 /** Answers one request for a file of the interface, below the folder of its revision. */
 export async function serveResource(request: Request, address: string, source: ResourceSource): Promise<Response> {
-  const prefix = `${product.scheme}://${product.schemeHost}/r/${source.revision}/`
+  const prefix = folderURL(source)
   if (!address.startsWith(prefix) || address.includes('?')) return notFound()
   const path = safePath(address.slice(prefix.length).split('#', 1)[0] ?? '')
   if (path === null) return notFound()
   if (request.method !== 'GET' && request.method !== 'HEAD') return new Response(null, { status: 405 })
   const bytes = await readFile(join(source.root, ...path.split('/'))).catch(() => null)
   if (!bytes) return notFound()
-  return new Response(request.method === 'HEAD' ? null : bytes, {
+  const { status, headers, range } = rangeAnswer(request, bytes.length)
+  if (!range) return new Response(null, { status, headers })
+  return new Response(request.method === 'HEAD' ? null : bytes.subarray(range.start, range.end + 1), {
+    status,
     headers: {
       'Content-Type': types[extname(path).toLowerCase()] ?? 'application/octet-stream',
-      'Content-Length': String(bytes.length),
+      ...headers,
+      'Accept-Ranges': 'bytes',
       'Cache-Control': 'no-store',
       'X-Content-Type-Options': 'nosniff',
     },

@@ -81,7 +81,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
     page: { bridge: '/bridge.js' },
     loader: () => null,
     isTrustedAddress: address => address === 'file:///ui.html',
-    entryAddress: 'file:///ui.html',
+    rendererURL: 'file:///ui.html',
     checkForUpdate: async () => {},
     onClosed: note('closed'),
     ...changes,
@@ -98,7 +98,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
 describe('opening', () => {
   test('the built-in interface is shown at once, on the display under the cursor, and stays where it is', async () => {
     const { main, machine, done } = setUp()
-    await main.open()
+    await main.createWindow()
     expect(machine.options).toMatchObject({ show: true, bounds: { x: 120, y: 31, width: 1680, height: 978 } })
     expect(done).toEqual(['load file:///ui.html'])
     expect(machine.mayNavigate('https://example.com/')).toBe(false)
@@ -109,7 +109,7 @@ describe('opening', () => {
     const order: string[] = []
     const load = async () => void order.push('confirmed')
     const { main, machine, done } = setUp({ loader: () => ({ load, queueRestore: async () => {} }) })
-    await main.open()
+    await main.createWindow()
     expect(machine.options.show).toBe(false)
     expect(order).toEqual(['confirmed'])
     expect(done).toEqual(['show'])
@@ -120,14 +120,14 @@ describe('opening', () => {
       throw new Error('RESOURCE_START_TIMEOUT')
     }
     const { main, machine, done } = setUp({ loader: () => ({ load, queueRestore: async () => {} }) })
-    await expect(main.open()).rejects.toThrow('RESOURCE_START_TIMEOUT')
+    await expect(main.createWindow()).rejects.toThrow('RESOURCE_START_TIMEOUT')
     expect(done).toEqual([])
     expect(machine.menus).toEqual([])
   })
 
   test('a page with unsaved work is left only when the user says so', async () => {
     const { main, machine } = setUp()
-    await main.open()
+    await main.createWindow()
     expect(await machine.mayClose()).toBe(true)
     machine.answer = 1
     expect(await machine.mayClose()).toBe(false)
@@ -137,7 +137,7 @@ describe('opening', () => {
   test('a second launch brings the window forward, and does nothing once it has closed', async () => {
     const { main, machine, done, told } = setUp()
     main.bringForward()
-    await main.open()
+    await main.createWindow()
     machine.state = 'minimised'
     main.bringForward()
     told('closed')
@@ -154,7 +154,7 @@ describe('following the displays', () => {
 
   test('a window dropped on another display fits itself 250 ms after the last move', async () => {
     const { main, machine, done, told } = setUp()
-    await main.open()
+    await main.createWindow()
     machine.bounds = dropped
     told('moved')
     vi.advanceTimersByTime(200)
@@ -168,7 +168,7 @@ describe('following the displays', () => {
 
   test('within its display it stays as the user put it', async () => {
     const { main, machine, told } = setUp()
-    await main.open()
+    await main.createWindow()
     const halfOutside = { x: -700, y: 500, width: 1600, height: 1000 }
     machine.bounds = halfOutside
     told('moved')
@@ -183,7 +183,7 @@ describe('following the displays', () => {
     ['minimised', false, undefined],
   ] as const)('after a change of resolution a %s window fits: %s', async (state, _, fitted) => {
     const { main, machine, told } = setUp()
-    await main.open()
+    await main.createWindow()
     const before = machine.bounds
     machine.state = state
     machine.displays = [{ ...wide, workArea: { x: 0, y: 0, width: 1280, height: 680 } }]
@@ -195,7 +195,7 @@ describe('following the displays', () => {
 
   test('after closing nothing is fitted any more', async () => {
     const { main, machine, told } = setUp()
-    await main.open()
+    await main.createWindow()
     machine.bounds = dropped
     told('moved')
     told('closed')
@@ -208,7 +208,7 @@ describe('following the displays', () => {
 describe('the menu', () => {
   test('tells the version and what it can not open', async () => {
     const { main, machine, click } = setUp()
-    await main.open()
+    await main.createWindow()
     await click('关于')
     await click('打开项目')
     expect(machine.boxes).toEqual([
@@ -224,7 +224,7 @@ describe('the menu', () => {
     })
     vi.spyOn(console, 'warn').mockImplementation(() => {})
     const { main, machine, click } = setUp({ loader: () => ({ load: async () => {}, queueRestore }) })
-    await main.open()
+    await main.createWindow()
     await click('恢复内置界面')
     expect(queueRestore).toHaveBeenCalledOnce()
     expect(machine.boxes).toEqual([{ message: '操作未完成，请稍后重试' }])
@@ -232,7 +232,7 @@ describe('the menu', () => {
 
   test('starts with the program itself on macOS', async () => {
     const { main, machine } = setUp({ platform: 'darwin' })
-    await main.open()
+    await main.createWindow()
     expect(machine.menus.map(menu => menu.label)).toEqual(['Morvia AI', '文件', '编辑', '视图', '窗口', '帮助'])
     expect(machine.options.chrome).toEqual({ titleBar: 'hidden', buttons: { x: 14, y: 15 } })
   })

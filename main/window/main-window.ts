@@ -27,7 +27,7 @@ export type MainWindowOptions = {
   /** Whether an address, whatever its fragment, is that of the interface which the window runs. */
   isTrustedAddress(address: string): boolean
   /** The built-in interface's entry page, for runs without a loader. */
-  entryAddress: string
+  rendererURL: string
   checkForUpdate(): Promise<unknown>
   onClosed(): void
 }
@@ -36,7 +36,7 @@ export type MainWindow = ReturnType<typeof createMainWindow>
 
 /** The program's one window with the interface in it. */
 export function createMainWindow(options: MainWindowOptions) {
-  const { shell, platform, productName, icon, page, isTrustedAddress, entryAddress, onClosed } = options
+  const { shell, platform, productName, icon, page, isTrustedAddress, rendererURL, onClosed } = options
   let current: Window | null = null
 
   return {
@@ -44,7 +44,7 @@ export function createMainWindow(options: MainWindowOptions) {
     current: () => current,
 
     /** Creates the window on the display under the cursor; resolves when the interface runs in it. */
-    async open(): Promise<Window> {
+    async createWindow(): Promise<Window> {
       const loader = options.loader()
       const display = displayOf(shell.displays(), { ...shell.cursor(), width: 1, height: 1 })
       if (!display) throw new Error('No display to open the window on')
@@ -78,7 +78,7 @@ export function createMainWindow(options: MainWindowOptions) {
       if (loader) {
         await loader.load(window)
         window.show()
-      } else await window.page.load(entryAddress)
+      } else await window.page.load(rendererURL)
       buildMenu({ ...options, window: () => current, loader })
       return window
     },

@@ -61,8 +61,9 @@ export type Browser = Connection & {
   end(): Promise<void>
 }
 
-export function findChromium(programs: string[] = PROGRAMS): string {
-  const found = programs.find(program => existsSync(program))
+/** `SHELL_CHROMIUM` names a browser that lies elsewhere; the set-up scripts set it to the one they have found. */
+export function findChromium(): string {
+  const found = [process.env.SHELL_CHROMIUM, ...PROGRAMS].find(program => program && existsSync(program))
   if (!found) throw new Error('找不到 Chromium 浏览器，请先安装，例如：sudo apt install chromium fonts-noto-cjk')
   return found
 }

@@ -69,10 +69,8 @@ export async function startServer(options: {
       headers.range = `bytes=${range}-${Number(range) + MEDIA_PIECE - 1}`
     }
     const body = method === 'GET' || method === 'HEAD' ? null : (Readable.toWeb(request) as ReadableStream)
-    const result = await site.handler(
-      new Request(url, { method, headers: webHeaders(headers), body, signal: stop.signal, duplex: 'half' }),
-      url,
-    )
+    const asked = { method, headers: webHeaders(headers), body, signal: stop.signal, duplex: 'half' } as const
+    const result = await site.handler(new Request(url, asked), url)
 
     const own = Object.fromEntries(result.headers)
     if (own.location) own.location = site.toBrowser(own.location)

@@ -1,0 +1,56 @@
+import { describe, expect, test, vi } from 'vitest'
+import type { AccountSnapshot } from '#common/account.ts'
+import { cloudError } from '#common/cloud/exchange.ts'
+import { exportPoster, readContext } from './adapters.ts'
+
+describe('exporting a poster', () => {
+  const ownerId = 'a'.repeat(32)
+  const archive = (text: string) => `data:application/zip;base64,${btoa(text)}`
+  const whole = archive('PK\x03\x04rest')
+
+  function setUp(whileAsking: (account: AccountSnapshot) => unknown = () => {}) {
+    const account: AccountSnapshot = { generation: 1, user: { id: ownerId, phone_masked: '' }, reason: 'login' }
+    const saving = {
+      async saveTarget() {
+        whileAsking(account)
+        return { canceled: false as const, filePath: '/chosen', generation: account.generation }
+      },
+      checkDownloadSession() {},
+      writeSavedMedia: vi.fn(async () => {}),
+      addOpenedPath: vi.fn(),
+    }
+    const run = (name: string, dataUrl: string) =>
+      exportPoster({ saving, snapshot: () => ({ ...account }) }, { name, dataUrl }, { ownerId, generation: 1 })
+    return { saving, run }
+  }
+
+  test('an archive is written where the user says, and may be revealed', async () => {
+    const { saving, run } = setUp()
+    expect(await run('海报.zip', whole)).toEqual({ canceled: false, path: '/chosen' })
+    expect(saving.writeSavedMedia).toHaveBeenCalledWith('/chosen', Buffer.from('PK\x03\x04rest'))
+    expect(saving.addOpenedPath).toHaveBeenCalledWith('/chosen')
+  })
+
+  test.each([
+    ['海报文件格式无效', '海报.exe', whole],
+    ['海报文件过大或格式无效', '海报.zip', archive('MZ..')],
+    ['仅接受有效的音频、视频或图片', '海报.PNG', whole],
+    ['登录账号已变化', '海报.zip', whole, (account: AccountSnapshot) => account.generation++],
+  ])('%s: nothing is written', async (sentence, name, dataUrl, whileAsking = undefined) => {
+    const { saving, run } = setUp(whileAsking)
+    await expect(run(name, dataUrl)).rejects.toThrow(sentence)
+    expect(saving.writeSavedMedia).not.toHaveBeenCalled()
+  })
+})
+
+test.each([
+  ['lists them', async () => ({ items: ['logo'] }), ['logo']],
+  ['refuses', async () => cloudError(503, '暂不可用'), null],
+  ['is not asked', () => Promise.reject(new Error('请先登录')), null],
+])(
+  'the agent gets the business context, with brand images or without, when the cloud %s',
+  async (_, request, brandAssets) => {
+    const context = { categories: [], updated_at: 7, writable: true }
+    expect(await readContext({ read: async () => context }, { request })).toEqual({ ...context, brandAssets })
+  },
+)

@@ -1,0 +1,46 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createShutdown } from './drain.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test('quitting is held until everything has come to rest, one failure or not, and never longer than 30 seconds', async () => {
+  let finish = () => {}
+  const writing = new Promise<void>(resolve => {
+    finish = resolve
+  })
+  const exit = vi.fn()
+  const options = { closeRelay() {}, exit }
+  const quits = createShutdown({ ...options, mayGo: () => false, drain: () => [Promise.reject(new Error()), writing] })
+  expect([quits.onQuit(), quits.onQuit()]).toEqual(['hold', 'hold'])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(exit).not.toHaveBeenCalled()
+  finish()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(exit.mock.calls).toEqual([[0]])
+  expect(quits.onQuit()).toBe('go')
+
+  const hangs = createShutdown({ ...options, mayGo: () => false, drain: () => [new Promise(() => {})] })
+  hangs.onQuit()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(exit).toHaveBeenCalledTimes(2)
+  expect(createShutdown({ ...options, mayGo: () => true, drain: () => [] }).onQuit()).toBe('go')
+})
+
+test('a busy portrait service puts an update off, but not a terminate signal', async () => {
+  const exit = vi.fn()
+  const shutdown = createShutdown({
+    closeRelay() {},
+    exit,
+    mayGo: () => false,
+    drain: ({ portrait }) => [portrait ? new Promise(() => {}) : null],
+  })
+  const putOff = expect(shutdown.quiesce()).rejects.toThrow('当前任务尚未结束，请稍后重试')
+  await vi.advanceTimersByTimeAsync(60_000)
+  await putOff
+  expect(exit).not.toHaveBeenCalled()
+
+  shutdown.onTerminate()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(exit.mock.calls).toEqual([[0]])
+})

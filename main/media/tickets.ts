@@ -1,0 +1,34 @@
+import { type CloudErrorEnvelope, isCloudError, type MediaTicket } from '#common/cloud/exchange.ts'
+import { Failure } from '#common/failure.ts'
+import { type DownloadHosts, downloadURL } from '../policy.ts'
+
+/** Asks the cloud where an asset's bytes can be fetched. */
+export type MediaSource = (assetId: string) => Promise<MediaTicket | CloudErrorEnvelope>
+
+type TicketRules = {
+  media: MediaSource
+  allowedHosts: DownloadHosts
+  /** Fails when the work's account has changed. */
+  check(): void
+  /** The kinds that the asset may be of; any, when absent. */
+  kinds?: readonly string[]
+  /** The sentence for a refusal that brings none. */
+  unavailable: string
+  /** The sentence for a ticket of something else. */
+  mismatch: string
+}
+
+/** A fresh ticket, when it names the wanted asset and an address that may be fetched. */
+export async function requestTicket(assetId: string, rules: TicketRules): Promise<MediaTicket> {
+  const { media, allowedHosts, check, kinds, unavailable, mismatch } = rules
+  check()
+  const ticket = await media(assetId)
+  check()
+  if (isCloudError(ticket)) {
+    const { message, code, status } = ticket.cloudError
+    throw new Failure(message || unavailable, { code, status })
+  }
+  const { asset, url } = ticket
+  if (asset?.id !== assetId || (kinds && !kinds.includes(asset.kind))) throw new Error(mismatch)
+  return { asset, url: downloadURL(url, allowedHosts) }
+}
