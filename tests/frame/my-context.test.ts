@@ -1,15 +1,10 @@
-import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { journey } from '../support/journey.ts'
-
-async function openContext(page: Page) {
-  await page.getByRole('button', { name: '我的' }).click()
-  await page.getByRole('menuitem', { name: '我的资料' }).click()
-}
+import { chooseInMenu } from './user-menu.ts'
 
 journey('what the user tells about the business is never left behind unsaved', async ({ program }) => {
   await program.signIn()
-  await openContext(program.page)
+  await chooseInMenu(program.page, '我的资料')
   await program.page.getByLabel('IP 名称').fill('小满面包房')
   await program.page.getByRole('link', { name: '直播获客' }).click()
   await program.page.getByRole('button', { name: '保存后继续' }).click()
@@ -17,14 +12,21 @@ journey('what the user tells about the business is never left behind unsaved', a
 
   await program.restart()
   const { page, dialogs } = program
-  await openContext(page)
+  await chooseInMenu(page, '我的资料')
   await expect.poll(() => page.getByLabel('IP 名称').inputValue()).toBe('小满面包房')
-  await page.getByRole('button', { name: '新增分类' }).click()
+  // The second press of a double click falls beside the dialog that the first has opened.
+  await page.getByRole('button', { name: '新增分类' }).dblclick({ delay: 60 })
+  expect(await page.getByRole('dialog').getAttribute('data-state')).toBe('open')
   await page.getByLabel('分类名称').fill('品牌故事')
   await page.keyboard.press('Enter')
   await page.getByRole('heading', { name: '品牌故事' }).waitFor()
 
   await page.getByLabel('内容').fill('从街边小店做起')
+  // Another way of making videos is another project, which would take the page away.
+  await page.getByRole('button', { name: '实拍剪辑' }).click()
+  await page.getByRole('button', { name: '返回编辑' }).click()
+  expect(await page.getByLabel('内容').inputValue()).toBe('从街边小店做起')
+
   await dialogs.hold()
   await program.call('close')
   await expect.poll(async () => (await dialogs.log()).at(-1)).toMatchObject({ dialog: 'message' })

@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { productionApiOrigin } from '#common/product.ts'
 import { address, browserJourney } from './browser.ts'
+import { chooseInMenu } from './user-menu.ts'
 
 const url = 'https://work.weixin.qq.com/kfid/kfc-example'
 const items = ['presales', 'aftersales'].map(role => ({ role, available: true, url }))
@@ -12,7 +13,8 @@ browserJourney('an ordinary browser opens the interface and says what needs the 
     route.fulfill(route.request().url().includes('/qr/') ? { path: 'icons/morvia-desktop.png' } : { json: { items } }),
   )
   await page.goto(`${address}index.html`)
-  await page.getByText('今天，想创作什么内容？').waitFor()
+  await page.getByRole('button', { name: '界面预览' }).waitFor()
+  await expect.poll(() => page.title()).toBe('Morvia AI — 桌面内容创作工作台')
   for (const name of ['直播获客', '海报获客', '公号获客', 'AI客服', '生意帮手', '工作台']) {
     await page.locator('.side .row', { hasText: name }).first().click()
   }
@@ -22,15 +24,17 @@ browserJourney('an ordinary browser opens the interface and says what needs the 
     ['我的资料', '请登录后管理上下文。'],
     ['账号信息', '请在桌面客户端登录后查看账号信息。'],
   ] as const) {
-    await page.getByRole('button', { name: '我的' }).click()
-    await page.getByRole('menu').getByText('界面预览').waitFor()
-    await page.getByRole('menuitem', { name: entry }).click()
+    await chooseInMenu(page, entry)
     await page.getByText(sentence, { exact: true }).waitFor()
   }
 
+  await page.goto(`${address}index.html#/poster/banner/setup`)
+  await page.waitForURL(({ hash }) => hash === '#/poster/product/setup')
+  await page.goto(`${address}index.html#/nowhere`)
+  await page.getByRole('link', { name: 'Go home' }).click()
+
   // Customer service is there for everybody: the page asks the cloud itself.
-  await page.getByRole('button', { name: '我的' }).click()
-  await page.getByRole('menuitem', { name: '联系客服' }).click()
+  await chooseInMenu(page, '联系客服')
   await page.locator(`img[src^="${productionApiOrigin}/v1/support/qr/aftersales.png"]`).waitFor()
   expect(errors).toEqual([])
 })

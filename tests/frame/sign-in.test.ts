@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createLocalCloud } from '#platform/cloud/index.ts'
 import { type RunningProgram, samples, startProgram } from '../support/program.ts'
+import { chooseInMenu } from './user-menu.ts'
 
 /** The text messages that reached the user's phones. */
 const codes = new Map<string, string>()
@@ -21,6 +22,26 @@ const journey = test.extend<{ program: RunningProgram }>({
     rmSync(folder, { recursive: true, force: true })
   },
 })
+
+const entries = [
+  ['数字人视频', '/industry'],
+  ['爆款复刻', '/replica'],
+  ['探店引流', '/store-visit'],
+  ['走心视频', '/heartfelt'],
+  ['商品视频', '/product-video'],
+  ['创意视频', '/creative'],
+  ['实拍剪辑', '/live'],
+  ['直播获客', '/live-acquisition'],
+  ['海报获客', '/poster/remake/setup'],
+  ['公号获客', '/wechat-growth/console'],
+  ['AI客服', '/private-conversion'],
+  ['生意帮手', '/business-helper'],
+  ['Kessa老师', '/mentor'],
+  ['导师陪跑', '/ip-companion/center'],
+  ['内容日历', '/ip-companion/calendar'],
+  ['我的作品', '/my-videos'],
+  ['工作台', '/'],
+] as const
 
 async function proveNumber(page: Page, phone: string) {
   await page.getByLabel('手机号').fill(phone)
@@ -48,10 +69,16 @@ journey(
     const sidebar = page.getByRole('navigation', { name: '主导航' })
     await sidebar.waitFor()
 
-    for (const name of ['爆款复刻', '直播获客', '海报获客', '公号获客', 'AI客服', '生意帮手', '工作台']) {
-      const entry = sidebar.locator('.row', { hasText: name }).first()
-      await entry.click()
-      await entry.and(page.locator('[aria-current]')).waitFor()
+    for (const [name, path] of entries) {
+      if (name === 'Kessa老师') await sidebar.getByRole('button', { name: 'IP 导师菜单组' }).click()
+      const entry = page.locator('.side').getByRole('link', { name, exact: true })
+      await entry
+        .or(sidebar.getByRole('button', { name, exact: true }))
+        .first()
+        .click()
+      await page.waitForURL(({ hash }) => hash === `#${path}`)
+      await page.locator('.work :is(h1, h2)').first().waitFor()
+      expect(await page.getByText("This page didn't load").count(), name).toBe(0)
     }
 
     const focused = sidebar.locator(':focus')
@@ -68,9 +95,7 @@ journey(
     await page.locator(':focus', { hasText: '我的作品' }).waitFor()
     expect(await page.getByText("This page didn't load").count()).toBe(0)
 
-    const menu = page.getByRole('menu')
-    await page.getByRole('button', { name: '我的' }).click()
-    await menu.getByText('联系客服').click()
+    await chooseInMenu(page, '联系客服')
     await page.getByRole('button', { name: '绑定账号' }).click()
     await page.getByRole('button', { name: '复制绑定码' }).click()
     await page.getByText('绑定码已复制', { exact: true }).waitFor()
@@ -78,13 +103,21 @@ journey(
     await page.keyboard.press('Escape')
     await page.getByRole('dialog').waitFor({ state: 'detached' })
 
-    await page.getByRole('button', { name: '我的' }).click()
-    await menu.getByText('退出登录').click()
+    cloud.order({ do: 'lose', path: '/v1/auth/logout', when: 'before' })
+    await chooseInMenu(page, '退出登录')
+    const failed = page.locator('.toast', { hasText: '退出失败，请检查网络后重试' })
+    await failed.waitFor()
+    // Notices wait while the window isn't looked at.
+    await page.evaluate(() => dispatchEvent(new Event('blur')))
+    await chooseInMenu(page, '退出登录')
     await page.getByAltText('微信登录二维码').waitFor()
     cloud.order({ do: 'sign-in', status: 'needs_phone' })
     await page.getByRole('heading', { name: '绑定手机号' }).waitFor()
     await proveNumber(page, '13900000002')
-    await page.getByRole('button', { name: '我的' }).click()
-    await menu.getByText('139****0002').waitFor()
+    await chooseInMenu(page, '账号信息')
+    await page.getByRole('main').getByText('139****0002').waitFor()
+    // What the one before was told is not the next one's business.
+    expect(await failed.count()).toBe(0)
   },
+  120_000,
 )

@@ -1,80 +1,114 @@
-import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
+import { once } from 'node:events'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { createServer, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { build } from 'vite'
+import { expect, onTestFinished, test } from 'vitest'
 import type { UpdateState } from '#common/bridge/index.ts'
-import { address, browserJourney } from './browser.ts'
+import { dist, startProgram } from '../support/program.ts'
+import { chooseInMenu } from './user-menu.ts'
 
-/** Stands in for the program, which has no updates to offer: the test sends its events through `program`. */
-function pretendProgram() {
-  const program = new EventTarget()
-  const user = { id: 'a'.repeat(32), phone_masked: '138****0001' }
-  const answers: Record<string, unknown> = {
-    getSession: { generation: 1, user, reason: 'login' },
-    getUpdateState: { status: 'idle', currentVersion: '2.3.0' },
-    checkForUpdate: { status: 'checking' },
-    cloudRequest: { cloudError: { status: 503, message: '云端连接中断' } },
-  }
-  const asked: string[] = []
-  const answer = (name: string) => (listener: (value: unknown) => void) => {
-    asked.push(name)
-    if (!name.startsWith('on')) return Promise.resolve(answers[name] ?? null)
-    program.addEventListener(name, event => listener((event as CustomEvent).detail))
-    return () => {}
-  }
-  const dovrelDesktop = new Proxy({}, { get: (_, name: string) => answer(name) })
-  Object.assign(window, { dovrelDesktop, program, asked })
+/** A copy of the built program in which the scripted updater has the place of the real one. */
+async function buildUpdatable(): Promise<string> {
+  const folder = mkdtempSync(join(tmpdir(), 'morvia-updatable-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  for (const name of [dist, 'package.json', 'icons']) cpSync(name, join(folder, name), { recursive: true })
+  await build({
+    configFile: false,
+    logLevel: 'warn',
+    resolve: { alias: [{ find: /^.*\/updater\.ts$/, replacement: resolve('tests/frame/scripted-updater.ts') }] },
+    ssr: { noExternal: true },
+    build: { ssr: 'start/program.ts', outDir: join(folder, dist), emptyOutDir: false },
+  })
+  return folder
 }
 
-const tell = (page: Page, event: string, detail: object) =>
-  page.evaluate(
-    ([name, sent]) =>
-      (window as unknown as { program: EventTarget }).program.dispatchEvent(new CustomEvent(name, { detail: sent })),
-    [event, detail] as const,
-  )
-const asked = (page: Page) => page.evaluate(() => (window as unknown as { asked: string[] }).asked)
-
-browserJourney('an update is put off, asked for, and followed to its end', async ({ page }) => {
-  await page.addInitScript(pretendProgram)
-  await page.goto(`${address}index.html`)
-  await page.getByText('今天，想创作什么内容？').waitFor()
-  const dialog = page.getByRole('dialog', { name: '版本更新' })
-  const publish = (state: Partial<UpdateState>) => tell(page, 'onUpdateState', { currentVersion: '2.3.0', ...state })
-  const press = (name: string) => dialog.getByRole('button', { name }).click()
-
-  await publish({ status: 'available', version: '2.4.0' })
-  await dialog.getByText('Morvia AI 有新版本').waitFor()
-  await press('稍后')
-  await publish({ status: 'available', version: '2.4.0' })
-  await page.getByRole('button', { name: '我的' }).click()
-  await page.getByRole('menuitem', { name: '检查更新' }).click()
-  expect(await dialog.count()).toBe(0)
-  expect(await asked(page)).toContain('checkForUpdate')
-  await publish({ status: 'available', version: '2.4.0', manual: true })
-  await dialog.waitFor()
-
-  await tell(page, 'onSessionChanged', { generation: 2, user: null, reason: 'logout' })
-  await page.getByRole('button', { name: '我已知晓，继续' }).click()
-  await press('立即更新')
-  expect(await asked(page)).toContain('installUpdate')
-  for (const [state, sentence] of [
-    [{ status: 'downloading', progress: 41.6 }, '42%'],
-    [{ status: 'preparing' }, '正在准备安装'],
-    [{ status: 'saving' }, '正在保存当前工作'],
-    [{ status: 'installing' }, '完成后会自动打开客户端。'],
-  ] as const) {
-    await publish(state)
-    await page.keyboard.press('Escape')
-    await dialog.getByText(sentence).waitFor()
-    expect(await dialog.getByRole('button').count()).toBe(0)
+async function startUpdatable() {
+  const waiting: ServerResponse[] = []
+  const script = createServer((_, response) => waiting.push(response)).listen(0, '127.0.0.1')
+  await once(script, 'listening')
+  const UPDATE_SCRIPT = `http://127.0.0.1:${(script.address() as AddressInfo).port}/`
+  const program = await startProgram({ folder: await buildUpdatable(), env: { UPDATE_SCRIPT } })
+  onTestFinished(async () => {
+    await program.stop()
+    script.close().closeAllConnections()
+  })
+  /** Lets the updater go on from where it waits; a check finds what is given. */
+  async function goOn(found: Partial<UpdateState> = {}) {
+    if (waiting.length === 0) await once(script, 'request')
+    waiting.shift()?.end(JSON.stringify(found))
   }
+  return { program, goOn }
+}
 
-  for (const [state, sentence, button] of [
-    [{ status: 'error', errorPhase: 'install', error: '当前工作未能保存，请先保存后重试' }, '更新暂未完成', '重新检查'],
+test('an update is put off, asked for, held up by unsaved work, and followed to its end', async () => {
+  const { program, goOn } = await startUpdatable()
+  const { page } = program
+  await program.signIn()
+  // It is there for the eye, too, while another dialog keeps it from being spoken.
+  const dialog = page.locator('[role="dialog"][aria-label="版本更新"]')
+  const press = (name: string) => dialog.getByRole('button', { name }).click()
+  const offer = { status: 'available', version: '2.4.0' } as const
+
+  for (const [found, sentence, button] of [
+    [{ status: 'current' }, '当前版本 V2.3.0', '我知道了'],
     [{ status: 'unavailable' }, '当前设备暂无可用更新', '我知道了'],
-    [{ status: 'current' }, '当前已是最新版本', '我知道了'],
+    [{ status: 'error', errorPhase: 'check', error: '检查更新超时，请稍后重试' }, '检查更新失败', '关闭'],
   ] as const) {
-    await publish({ ...state, manual: true })
+    await chooseInMenu(page, '检查更新')
+    await goOn(found)
     await dialog.getByText(sentence).waitFor()
     await press(button)
   }
-  await dialog.waitFor({ state: 'detached' })
-})
+
+  // The program looks by itself when the network is back.
+  const comeOnline = async () => {
+    await page.evaluate(() => dispatchEvent(new Event('online')))
+    await goOn(offer)
+    await expect.poll(() => program.call('getUpdateState')).toMatchObject({ ...offer, manual: false })
+  }
+  await comeOnline()
+  await press('稍后')
+  await comeOnline()
+  await chooseInMenu(page, '检查更新')
+  expect(await dialog.count()).toBe(0)
+  await goOn(offer)
+  await dialog.getByText('Morvia AI 有新版本').waitFor()
+
+  await dialog.evaluate(element => element.setAttribute('data-seen', ''))
+  await program.call('logout')
+  await program.signIn('13900000002')
+  await page.getByText('139****0002').waitFor()
+  await dialog.and(page.locator('[data-seen]')).waitFor()
+  await press('稍后')
+
+  async function install() {
+    await goOn(offer)
+    await press('立即更新')
+    for (const sentence of ['42%', '正在准备安装', '正在保存当前工作']) {
+      await dialog.getByText(sentence).waitFor()
+      await page.keyboard.press('Escape')
+      expect([await dialog.count(), await dialog.getByRole('button').count()]).toEqual([1, 0])
+      await goOn()
+    }
+  }
+  await chooseInMenu(page, '我的资料')
+  await page.getByLabel('IP 名称').fill('小满面包房')
+  await chooseInMenu(page, '检查更新')
+  await install()
+  await dialog.getByText('更新暂未完成').waitFor()
+  await dialog.getByText('当前工作未能保存，请先保存后重试').waitFor()
+  await press('关闭')
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await page.getByText('已保存', { exact: true }).waitFor()
+
+  await chooseInMenu(page, '检查更新')
+  await goOn({ status: 'error', errorPhase: 'check', error: '检查更新超时，请稍后重试' })
+  await press('重新检查')
+  await install()
+  await dialog.getByText('完成后会自动打开客户端。').waitFor()
+  await goOn()
+  expect(await program.ended).toBe(0)
+}, 120_000)

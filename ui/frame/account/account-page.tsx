@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { callCloud } from '#ui/creation/call-cloud.ts'
-import type { StorageUsage } from '#ui/creation/storage.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { getDesktopBridge } from '../desktop/bridge.ts'
 import { Button, EmptyFace } from '../parts/index.ts'
 import { useSession } from '../session/session-context.ts'
@@ -9,6 +9,8 @@ import { connectionOf, profileLine, profileOf, storageLines } from './lines.ts'
 import './account.css'
 
 const CONNECTION_MS = 20_000
+
+const referralApi = { summary: () => callCloud('GET', '/v1/me/referrals/summary') }
 
 /** "账号信息": whether the phone reaches this computer, who is signed in, and how much cloud space is left. */
 export function AccountPage() {
@@ -26,10 +28,8 @@ export function AccountPage() {
     ...source('connection', () => getDesktopBridge().getDesktopRelayState()),
     refetchInterval: CONNECTION_MS,
   })
-  const profile = useQuery(
-    source('profile', async () => profileOf(await callCloud('GET', '/v1/me/referrals/summary'), userId)),
-  )
-  const storage = useQuery(source('storage', () => callCloud<StorageUsage>('GET', '/v1/storage/usage')))
+  const profile = useQuery(source('profile', async () => profileOf(await referralApi.summary(), userId)))
+  const storage = useQuery(source('storage', cloudApi.storageUsage))
   const busy = profile.isFetching || storage.isFetching
   const refresh = () => {
     void profile.refetch()

@@ -1,5 +1,6 @@
 import type { DovrelDesktop, MyContextDocument } from '#common/bridge/index.ts'
-import { withoutTransportPrefix } from '#common/failure.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { createStore } from '../session/store.ts'
 import { type Category, canAddCategory, differ, type Values, validateContextValues, withLaterEdits } from './rules.ts'
 
 export type Tab = 'context' | 'images'
@@ -46,18 +47,12 @@ export type ContextEditor = ReturnType<typeof createContextEditor>
 
 /** Edits one account's business context, one category at a time. Edits are given up only when the user agrees. */
 export function createContextEditor({ bridge, stored }: Needs) {
-  let state = atFirst
+  const { read, set, subscribe } = createStore(atFirst)
   let latest = 0
-  const listeners = new Set<() => void>()
-
-  function set(change: Partial<EditorState>) {
-    state = { ...state, ...change }
-    for (const listener of listeners) listener()
-  }
 
   const select = ({ id, values }: Category) => set({ selectedId: id, values, saved: values })
 
-  const ask = (text: string, agreed: () => void) => (isDirty(state) ? set({ question: { text, agreed } }) : agreed())
+  const ask = (text: string, agreed: () => void) => (isDirty(read()) ? set({ question: { text, agreed } }) : agreed())
 
   /** Runs one operation and shows the category that `pick` names in its answer; false when that didn't happen. */
   async function run(
@@ -67,19 +62,19 @@ export function createContextEditor({ bridge, stored }: Needs) {
     failure: string,
   ): Promise<boolean> {
     const request = ++latest
-    const sent = state.values
+    const sent = read().values
     set({ busy, error: '' })
     try {
       const document = await operation()
       if (request !== latest) return false
       const id = pick(document)
-      const { id: selectedId = state.selectedId, values: saved = {} } =
+      const { id: selectedId = read().selectedId, values: saved = {} } =
         document.categories.find(entry => entry.id === id) ?? document.categories[0] ?? {}
-      const values = selectedId === state.selectedId ? withLaterEdits(saved, sent, state.values) : saved
+      const values = selectedId === read().selectedId ? withLaterEdits(saved, sent, read().values) : saved
       set({ document, selectedId, values, saved, busy: null })
       return true
     } catch (error) {
-      if (request === latest) set({ busy: null, error: sentenceOf(error, failure) })
+      if (request === latest) set({ busy: null, error: cleanBridgeError(error, failure) })
       return false
     }
   }
@@ -93,7 +88,7 @@ export function createContextEditor({ bridge, stored }: Needs) {
     )
 
   async function write(operation: () => Promise<MyContextDocument>, pick: (document: MyContextDocument) => string) {
-    if (state.busy || !state.document?.writable) return false
+    if (read().busy || !read().document?.writable) return false
     const done = await run('saving', operation, pick, '保存失败，请重试')
     if (done) {
       set({ newTitle: null })
@@ -103,40 +98,37 @@ export function createContextEditor({ bridge, stored }: Needs) {
   }
 
   return {
-    read: () => state,
-    subscribe(listener: () => void) {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    read,
+    subscribe,
     /** Answers that are still on their way are for nobody. */
     close: () => void latest++,
 
     load,
-    refresh: () => ask('刷新会放弃尚未保存的修改，是否继续？', () => void load(state.selectedId)),
+    refresh: () => ask('刷新会放弃尚未保存的修改，是否继续？', () => void load(read().selectedId)),
     choose(id: string) {
-      const category = state.document?.categories.find(entry => entry.id === id)
-      if (state.busy || !category || id === state.selectedId) return
+      const category = read().document?.categories.find(entry => entry.id === id)
+      if (read().busy || !category || id === read().selectedId) return
       ask('内容尚未保存，是否放弃修改？', () => select(category))
     },
-    edit: (key: string, text: string) => set({ values: { ...state.values, [key]: text } }),
-    discard: () => set({ values: state.saved }),
+    edit: (key: string, text: string) => set({ values: { ...read().values, [key]: text } }),
+    discard: () => set({ values: read().saved }),
 
     /** The user's own change of tab; an address that names one goes there with `showTab`. */
     chooseTab(tab: Tab) {
       if (tab === 'context') return set({ tab })
-      ask('内容尚未保存，是否放弃修改？', () => set({ tab, values: state.saved }))
+      ask('内容尚未保存，是否放弃修改？', () => set({ tab, values: read().saved }))
     },
     showTab: (tab: Tab) => set({ tab }),
 
     /** Whether the edits of the selected category are stored now. */
     async save(): Promise<boolean> {
-      const category = selectedOf(state)
+      const category = selectedOf(read())
       if (!category) return false
       let values: Values
       try {
-        values = validateContextValues(category, state.values)
+        values = validateContextValues(category, read().values)
       } catch (error) {
-        set({ error: sentenceOf(error, '内容格式无效') })
+        set({ error: cleanBridgeError(error, '内容格式无效') })
         return false
       }
       return write(
@@ -146,13 +138,14 @@ export function createContextEditor({ bridge, stored }: Needs) {
     },
 
     startAdding() {
-      if (state.busy || !state.document || !canAddCategory(state.document)) return
-      ask('内容尚未保存，是否放弃修改并新增分类？', () => set({ newTitle: '' }))
+      const { busy, document } = read()
+      if (busy || !document || !canAddCategory(document)) return
+      ask('内容尚未保存，是否放弃修改并新增分类？', () => set({ newTitle: '', error: '' }))
     },
     nameNew: (newTitle: string) => set({ newTitle }),
-    stopAdding: () => state.busy || set({ newTitle: null }),
+    stopAdding: () => read().busy || set({ newTitle: null }),
     async add(): Promise<void> {
-      const title = state.newTitle?.trim()
+      const title = read().newTitle?.trim()
       if (!title) return
       await write(
         () => bridge().addMyContextCategory(title),
@@ -161,12 +154,9 @@ export function createContextEditor({ bridge, stored }: Needs) {
     },
 
     answer(agreed: boolean) {
-      const { question } = state
+      const { question } = read()
       set({ question: null })
       if (agreed) question?.agreed()
     },
   }
 }
-
-const sentenceOf = (error: unknown, otherwise: string) =>
-  (error instanceof Error && withoutTransportPrefix(error.message)) || otherwise

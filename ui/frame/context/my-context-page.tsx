@@ -6,6 +6,7 @@ import { getDesktopBridge } from '../desktop/bridge.ts'
 import { toast } from '../notices/toasts.ts'
 import { Button, Tab, TabList, TabPanel, Tabs } from '../parts/index.ts'
 import { accountKey, useSession } from '../session/session-context.ts'
+import { registerBeforeUpdateSave } from '../update/before-update-saves.ts'
 import { CategoryEditor } from './category-editor.tsx'
 import { AddCategory, GiveUpEdits, LeaveWithEdits } from './dialogs.tsx'
 import { type ContextEditor, createContextEditor, isDirty, type Tab as TabName } from './editor.ts'
@@ -68,6 +69,11 @@ function ContextPage({ owner, signedIn, target }: { owner: string; signedIn: boo
   useEffect(() => {
     if (!dirty) leaving.proceed?.()
   }, [dirty, leaving])
+
+  // An update ends the program without asking the window; what to do with these edits is the user's to say.
+  useEffect(() => {
+    if (dirty) return registerBeforeUpdateSave(() => Promise.reject(new Error('有尚未保存的修改')))
+  }, [dirty])
 
   const save = async () => {
     if (await editor.save()) setTimeout(() => mounted.current && announce('context-saved', owner))

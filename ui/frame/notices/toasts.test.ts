@@ -1,11 +1,9 @@
-import { beforeEach, expect, test } from 'vitest'
-import { dismissToast, toast, toastStore } from './toasts.ts'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { dismissAllToasts, dismissToast, tellWhile, toast, toastStore } from './toasts.ts'
 
 const texts = () => toastStore.read().map(({ text }) => text)
 
-beforeEach(() => {
-  for (const { id } of toastStore.read()) dismissToast(id)
-})
+beforeEach(dismissAllToasts)
 
 test('a notice raised while nobody listens is there for who comes later', () => {
   toast.error('保存失败')
@@ -31,4 +29,17 @@ test('listeners hear of every change until they stop', () => {
   stop()
   toast.info('没人听')
   expect(heard).toEqual([1, 0])
+})
+
+test('a wait is told only when it is long, and only until it ends', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  await tellWhile('很快', Promise.resolve())
+  let fail = (_: Error) => {}
+  const slow = tellWhile('正在退出登录…', new Promise((_, reject) => (fail = reject)))
+  await vi.advanceTimersByTimeAsync(300)
+  expect(texts()).toEqual(['正在退出登录…'])
+  fail(new Error('没有网络'))
+  await expect(slow).rejects.toThrow('没有网络')
+  expect(texts()).toEqual([])
 })

@@ -1,3 +1,5 @@
+import { createStore } from '../session/store.ts'
+
 /** Notices to the user. They live outside the components, so one raised right before a remount is still seen. */
 
 export type ToastKind = 'info' | 'success' | 'error' | 'warning'
@@ -12,26 +14,17 @@ export type Toast = {
   duration: number
 }
 
-let shown: readonly Toast[] = []
-const listeners = new Set<() => void>()
+const store = createStore<{ shown: readonly Toast[] }>({ shown: [] })
 let last = 0
 
-function publish(next: readonly Toast[]) {
-  shown = next
-  for (const listener of listeners) listener()
-}
+export const toastStore = { read: () => store.read().shown, subscribe: store.subscribe }
 
-export const toastStore = {
-  read: () => shown,
-  subscribe(listener: () => void) {
-    listeners.add(listener)
-    return () => void listeners.delete(listener)
-  },
-}
+const allBut = (id: string) => toastStore.read().filter(toast => toast.id !== id)
 
-export function dismissToast(id: string) {
-  publish(shown.filter(toast => toast.id !== id))
-}
+export const dismissToast = (id: string) => store.set({ shown: allBut(id) })
+
+/** Nothing shows notices while nobody is signed in; what was meant for one account must not wait there for the next. */
+export const dismissAllToasts = () => store.set({ shown: [] })
 
 type More = Partial<Pick<Toast, 'id' | 'description' | 'action' | 'duration'>>
 
@@ -40,7 +33,7 @@ const raise =
   (kind: ToastKind, duration: number) =>
   (text: string, more: More = {}): string => {
     const toast: Toast = { id: `toast-${++last}`, kind, text, duration, ...more }
-    publish([...shown.filter(({ id }) => id !== toast.id), toast].slice(-4))
+    store.set({ shown: [...allBut(toast.id), toast].slice(-4) })
     return toast.id
   }
 
@@ -49,4 +42,15 @@ export const toast = {
   success: raise('success', 4000),
   warning: raise('warning', 6000),
   error: raise('error', 6000),
+}
+
+/** For work without a button that could turn: says what is going on if it takes more than a moment, until it ends. */
+export async function tellWhile<T>(text: string, work: Promise<T>): Promise<T> {
+  const timer = setTimeout(() => toast.info(text, { id: text, duration: Number.POSITIVE_INFINITY }), 300)
+  try {
+    return await work
+  } finally {
+    clearTimeout(timer)
+    dismissToast(text)
+  }
 }

@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Fragment, type ReactNode, useEffect, useMemo, useState } from 'react'
 import { getDesktopBridge, isDesktopShell } from '../desktop/bridge.ts'
+import { dismissAllToasts } from '../notices/toasts.ts'
 import { SessionContext } from './session-context.ts'
 import { createSession } from './session-controller.ts'
 import { SignInScreen } from './sign-in/sign-in-screen.tsx'
@@ -9,7 +10,11 @@ import { useStore } from './store.ts'
 /** Shows its children to a signed-in user, mounted anew for every account and session; everybody else signs in first. */
 export function SessionProvider({ children }: { children: ReactNode }) {
   const queries = useQueryClient()
-  const [session] = useState(() => createSession({ bridge: getDesktopBridge, clearCache: () => queries.clear() }))
+  function clearCache() {
+    queries.clear()
+    dismissAllToasts()
+  }
+  const [session] = useState(() => createSession({ bridge: getDesktopBridge, clearCache }))
   useEffect(() => (isDesktopShell() ? session.start() : undefined), [session])
   const { user, generation } = useStore(session.store)
   const value = useMemo(() => ({ user, generation, logout: session.logout }), [user, generation, session])

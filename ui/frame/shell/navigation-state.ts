@@ -1,4 +1,5 @@
 import type { CreationMode } from '#common/creation/modes.ts'
+import { createStore } from '../session/store.ts'
 
 /**
  * What the frame remembers while it is mounted anew. A change of account, session or active project does that to most
@@ -12,21 +13,8 @@ export type ModeSwitch = {
   target: CreationMode
 }
 
-let modeSwitch: ModeSwitch | null = null
-const listeners = new Set<() => void>()
-
 /** The switch of mode that is under way; there is never a second one. */
-export const modeSwitchStore = {
-  read: () => modeSwitch,
-  write(next: ModeSwitch | null) {
-    modeSwitch = next
-    for (const listener of listeners) listener()
-  },
-  subscribe(listener: () => void) {
-    listeners.add(listener)
-    return () => void listeners.delete(listener)
-  },
-}
+export const modeSwitchStore = createStore<{ modeSwitch: ModeSwitch | null }>({ modeSwitch: null })
 
 export const navigationState = {
   /** How far the sidebar is scrolled. */

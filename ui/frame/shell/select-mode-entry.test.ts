@@ -52,14 +52,14 @@ it('opens the mode, then its screen, and lets no second switch in meanwhile', as
   const place = placeWith({ workspace: { selectMode } })
   const first = selectModeEntry(entryOf('creative'), place)
   await selectModeEntry(entryOf('live'), place)
-  expect(modeSwitchStore.read()).toEqual({ pendingNavMode: 'digital', target: 'creative' })
+  expect(modeSwitchStore.read().modeSwitch).toEqual({ pendingNavMode: 'digital', target: 'creative' })
   expect(selectMode.mock.calls).toEqual([['creative', false]])
   expect(place.go).not.toHaveBeenCalled()
 
   opened()
   await first
   expect(vi.mocked(place.go).mock.calls).toEqual([['/creative']])
-  expect(modeSwitchStore.read()).toBeNull()
+  expect(modeSwitchStore.read().modeSwitch).toBeNull()
 })
 
 it.each<[string, EntryMode, CreationMode, boolean]>([
@@ -85,7 +85,7 @@ it('changes no project when the user wants to stay with unsaved work', async () 
   const place = placeWith({ mayLeave: async () => false })
   await selectModeEntry(entryOf('live'), place)
   expect(place.workspace.selectMode).not.toHaveBeenCalled()
-  expect(modeSwitchStore.read()).toBeNull()
+  expect(modeSwitchStore.read().modeSwitch).toBeNull()
 })
 
 it.each([
@@ -96,5 +96,5 @@ it.each([
   await selectModeEntry(entryOf('live'), place)
   expect(toastStore.read().at(-1)).toMatchObject({ kind: 'error', text: shown })
   expect(place.go).not.toHaveBeenCalled()
-  expect(modeSwitchStore.read()).toBeNull()
+  expect(modeSwitchStore.read().modeSwitch).toBeNull()
 })

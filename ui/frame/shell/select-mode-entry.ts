@@ -1,5 +1,5 @@
 import { isCommerceMode } from '#common/creation/modes.ts'
-import { messageOf, withoutTransportPrefix } from '#common/failure.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import type { CreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '../notices/toasts.ts'
 import type { ModeEntry } from './navigation.ts'
@@ -17,9 +17,9 @@ export type ModeEntryPlace = {
 /** Opens a project of the entry's mode and then the screen where that mode begins. */
 export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, place: ModeEntryPlace): Promise<void> {
   const { workspace, shellBusy, mayLeave, go, trackFeature } = place
-  if (shellBusy || workspace.loading || modeSwitchStore.read()) return
+  if (shellBusy || workspace.loading || modeSwitchStore.read().modeSwitch) return
   const mode = entryMode === 'product_oral' ? navigationState.rememberedProductMode : entryMode
-  modeSwitchStore.write({ pendingNavMode: workspace.mode, target: mode })
+  modeSwitchStore.set({ modeSwitch: { pendingNavMode: workspace.mode, target: mode } })
   try {
     // Another project takes the present screen away, and with it what was typed there: it has to be asked first.
     if (!(await mayLeave(route))) return
@@ -28,8 +28,8 @@ export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, pla
     await workspace.selectMode(mode, mode !== 'digital' && Boolean(known?.draft.videoIntent))
     await go(route)
   } catch (error) {
-    toast.error(withoutTransportPrefix(messageOf(error)) || '项目加载失败')
+    toast.error(cleanBridgeError(error, '项目加载失败'))
   } finally {
-    modeSwitchStore.write(null)
+    modeSwitchStore.set({ modeSwitch: null })
   }
 }

@@ -1,7 +1,21 @@
-import { ChevronDown, Headset, Image, LayoutGrid, Newspaper, PanelLeftClose, PanelLeftOpen, Radio } from 'lucide-react'
-import { useEffect, useId, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import {
+  BadgeCheck,
+  ChevronDown,
+  Eraser,
+  Files,
+  Gauge,
+  Headset,
+  Image,
+  LayoutGrid,
+  Newspaper,
+  PanelLeftClose,
+  PanelLeftOpen,
+  Radio,
+} from 'lucide-react'
+import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { PersonaPortrait } from '../drawings/index.ts'
+import { useStore } from '../session/store.ts'
 import { NavLink } from './nav-link.tsx'
 import { NavTooltip } from './nav-tooltip.tsx'
 import { growthNavViews, mentorNavViews, posterStepLabels, posterSteps } from './navigation.ts'
@@ -20,7 +34,7 @@ export type SideNavigationProps = {
 
 export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: SideNavigationProps) {
   const { loading } = useCreationWorkspace()
-  const switching = useSyncExternalStore(modeSwitchStore.subscribe, modeSwitchStore.read) !== null
+  const switching = useStore(modeSwitchStore).modeSwitch !== null
   const nav = useRef<HTMLElement>(null)
   useLayoutEffect(() => {
     if (nav.current) nav.current.scrollTop = navigationState.navScrollTop
@@ -77,9 +91,9 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
         search={{}}
         label="公号获客"
         icon={<Newspaper className="icon" />}
-        current={isGrowth(path) && (rail ? 'page' : 'location')}
+        current={isGrowth(path) && 'location'}
       />
-      {isGrowth(path) && !rail && <GrowthViews path={path} />}
+      {isGrowth(path) && <GrowthViews path={path} collapsed={rail} />}
 
       {!rail && <h2>私域转化</h2>}
       <NavLink
@@ -136,7 +150,15 @@ const PosterSteps = ({ path, collapsed }: { path: string; collapsed: boolean }) 
   </ol>
 )
 
-const GrowthViews = ({ path }: { path: string }) => (
+/** In the rail they stand for the words. */
+const growthIcons = {
+  console: <Gauge className="icon" />,
+  articles: <Files className="icon" />,
+  deai: <Eraser className="icon" />,
+  accounts: <BadgeCheck className="icon" />,
+}
+
+const GrowthViews = ({ path, collapsed }: { path: string; collapsed: boolean }) => (
   <ul className="views" aria-label="公号获客">
     {growthNavViews.map(({ view, label }) => (
       <li key={view}>
@@ -145,7 +167,8 @@ const GrowthViews = ({ path }: { path: string }) => (
           params={{ view }}
           search={{}}
           label={label}
-          collapsed={false}
+          icon={collapsed && growthIcons[view]}
+          collapsed={collapsed}
           current={isCurrentGrowthView(view, path) && 'page'}
         />
       </li>

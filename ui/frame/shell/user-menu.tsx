@@ -1,7 +1,7 @@
 import { createLink } from '@tanstack/react-router'
 import { Compass, FolderHeart, Gift, Headset, LogOut, RefreshCw, Settings, UserRound } from 'lucide-react'
 import { type ComponentProps, type RefObject, useRef } from 'react'
-import { toast } from '../notices/toasts.ts'
+import { tellWhile, toast } from '../notices/toasts.ts'
 import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '../parts/index.ts'
 import { useSession } from '../session/session-context.ts'
 import { NavTooltip } from './nav-tooltip.tsx'
@@ -30,6 +30,7 @@ export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open 
   const afterwards = (run: () => void) => () => {
     next.current = run
   }
+  const signOut = () => tellWhile('正在退出登录…', logout()).catch(() => toast.error('退出失败，请检查网络后重试'))
   const name = user?.phone_masked ?? '界面预览'
   const own = ['/account', '/my-referral', '/my-context'].includes(path)
   return (
@@ -98,7 +99,7 @@ export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open 
           检查更新
         </MenuItem>
         <MenuSeparator />
-        <MenuItem disabled={!user} onSelect={() => logout().catch(() => toast.error('退出失败，请检查网络后重试'))}>
+        <MenuItem disabled={!user} onSelect={signOut}>
           <LogOut className="icon" />
           退出登录
         </MenuItem>
@@ -111,7 +112,7 @@ export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open 
 function checkForUpdate() {
   const desktop = window.dovrelDesktop
   if (!desktop?.checkForUpdate) return void toast.info('请在桌面客户端检查更新')
-  desktop.checkForUpdate().then(
+  tellWhile('正在检查更新…', desktop.checkForUpdate()).then(
     ({ status }) => status === 'idle' && toast.info('当前为开发版本，不检查更新'),
     () => toast.error('暂时无法检查更新，请稍后重试'),
   )

@@ -1,8 +1,9 @@
 import { useRouter } from '@tanstack/react-router'
 import { Copy, Heart, Lightbulb, type LucideIcon, Scissors, ShoppingBag, SquareUserRound, Store } from 'lucide-react'
-import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { useEffect, useRef } from 'react'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { Spinner } from '../parts/index.ts'
+import { useStore } from '../session/store.ts'
 import { useSelectModeEntry } from './mode-entries.ts'
 import { NavLink } from './nav-link.tsx'
 import { NavTooltip } from './nav-tooltip.tsx'
@@ -26,7 +27,7 @@ type Place = { path: string; collapsed: boolean; shellBusy: boolean }
 /** The ways to make a video; under the present one its steps. */
 export function VideoModes({ path, collapsed, shellBusy }: Place) {
   const { mode, loading } = useCreationWorkspace()
-  const modeSwitch = useSyncExternalStore(modeSwitchStore.subscribe, modeSwitchStore.read)
+  const { modeSwitch } = useStore(modeSwitchStore)
   const stepMode = openStepMode(path, {
     pendingNavMode: modeSwitch?.pendingNavMode ?? null,
     workspaceMode: mode,

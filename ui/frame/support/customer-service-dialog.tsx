@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { messageOf, withoutTransportPrefix } from '#common/failure.ts'
 import { callCloud } from '#ui/creation/call-cloud.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { copyText } from '../notices/copy-text.ts'
 import { toast } from '../notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogTitle } from '../parts/index.ts'
@@ -59,7 +59,7 @@ function Binding() {
       if (typeof answer?.text !== 'string' || !answer.text) throw new Error()
       setText(answer.text)
     } catch (error) {
-      if (shown.current) toast.error(withoutTransportPrefix(messageOf(error)) || '绑定码获取失败')
+      if (shown.current) toast.error(cleanBridgeError(error, '绑定码获取失败'))
     }
     setBusy(false)
   }

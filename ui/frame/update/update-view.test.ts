@@ -18,8 +18,8 @@ it.each([
 
 it.each([
   [state({ status: 'available', version: '2.5.0' }), '2.4.0', 'Morvia AI 有新版本', /自动下载/],
-  [state({ status: 'current', manual: true }), '', '当前已是最新版本', /^当前版本 2\.3\.0$/],
-  [state({ status: 'unavailable', manual: true }), '', '当前设备暂无可用更新', /^当前版本 2\.3\.0，/],
+  [state({ status: 'current', manual: true }), '', '当前已是最新版本', /^当前版本 V2\.3\.0$/],
+  [state({ status: 'unavailable', manual: true }), '', '当前设备暂无可用更新', /^当前版本 V2\.3\.0，/],
   [
     state({ status: 'error', manual: true, error: '网络不可用', errorPhase: 'check' }),
     '',

@@ -43,12 +43,12 @@ export function updateView(state: UpdateState | null, dismissed: DismissedUpdate
         body: state.error,
       }
     case 'current':
-      return { kind: 'current', heading: '当前已是最新版本', body: `当前版本 ${state.currentVersion}` }
+      return { kind: 'current', heading: '当前已是最新版本', body: `当前版本 V${state.currentVersion}` }
     case 'unavailable':
       return {
         kind: 'unavailable',
         heading: '当前设备暂无可用更新',
-        body: `当前版本 ${state.currentVersion}，暂未发布适用于此设备的新版本。`,
+        body: `当前版本 V${state.currentVersion}，暂未发布适用于此设备的新版本。`,
       }
     default:
       return null

@@ -1,4 +1,5 @@
 import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
+import { Wall } from './scenery/place.tsx'
 
 type Lines = () => ReactNode
 
@@ -44,7 +45,7 @@ function draw(load: () => Promise<{ default: Lines }>): ComponentType<SceneProps
       aria-label={label}
       aria-hidden={!label}
     >
-      <rect width="1600" height="880" fill="var(--draw-sand)" stroke="none" />
+      <Wall fill="var(--draw-sand)" />
       <Suspense fallback={null}>
         <Scene />
       </Suspense>
@@ -54,7 +55,7 @@ function draw(load: () => Promise<{ default: Lines }>): ComponentType<SceneProps
 
 const drawn = new Map<IndustryName, ComponentType<SceneProps>>()
 
-/** The picture of a trade: a component that fills its place and always shows its lower left corner. */
+/** The picture of a trade: a component that fills its place and always shows its lower left corner; wall and floor go on where it may overflow. */
 export function industryScene(name: IndustryName): ComponentType<SceneProps> {
   const known = drawn.get(name) ?? draw(scenes[name])
   drawn.set(name, known)

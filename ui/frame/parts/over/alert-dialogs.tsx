@@ -1,7 +1,8 @@
 import { AlertDialog as Radix } from 'radix-ui'
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { Button } from '../buttons.tsx'
 import { classes } from '../classes.ts'
+import { useOwnPresses } from './double-click.ts'
 import { useReturnFocus } from './return-focus.ts'
 
 export const AlertDialog = Radix.Root
@@ -9,9 +10,10 @@ export const AlertDialogTrigger = Radix.Trigger
 
 export function AlertDialogContent({ className, ...rest }: ComponentProps<typeof Radix.Content>) {
   const focus = useReturnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
+  const { shade } = useOwnPresses()
   return (
     <Radix.Portal>
-      <Radix.Overlay className="shade asking">
+      <Radix.Overlay {...shade} className="shade asking">
         <Radix.Content {...rest} {...focus} className={classes('dialog', 'stack', className)} />
       </Radix.Overlay>
     </Radix.Portal>
@@ -57,10 +59,13 @@ export type ConfirmDialogProps = {
 }
 
 /** Asks before something that can't be taken back; the caller closes it when the work is done. */
-export function ConfirmDialog(props: ConfirmDialogProps) {
-  const { open, title, text, confirmLabel, cancelLabel = '取消', destructive, busy, error, onConfirm, onCancel } = props
+export function ConfirmDialog({ open, onConfirm, onCancel, ...words }: ConfirmDialogProps) {
+  // The caller has forgotten its question while the dialog still fades out.
+  const shown = useRef(words)
+  if (open) shown.current = words
+  const { title, text, confirmLabel, cancelLabel = '取消', destructive, busy, error } = shown.current
   return (
-    <AlertDialog open={open} onOpenChange={next => !next && !busy && onCancel()}>
+    <AlertDialog open={open} onOpenChange={next => open && !next && !busy && onCancel()}>
       <AlertDialogContent>
         <AlertDialogHeader>
           <AlertDialogTitle>{title}</AlertDialogTitle>
@@ -73,7 +78,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
         )}
         <AlertDialogFooter>
           <AlertDialogCancel disabled={busy}>{cancelLabel}</AlertDialogCancel>
-          <Button variant={destructive ? 'destructive' : 'default'} busy={busy} onClick={onConfirm}>
+          <Button variant={destructive ? 'destructive' : 'default'} busy={busy} onClick={() => open && onConfirm()}>
             {confirmLabel}
           </Button>
         </AlertDialogFooter>

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { Dialog as Radix } from 'radix-ui'
 import type { ComponentProps, ReactNode } from 'react'
 import { classes } from '../classes.ts'
+import { useOwnPresses } from './double-click.ts'
 import { useReturnFocus } from './return-focus.ts'
 
 type PanelProps = ComponentProps<typeof Radix.Content> & {
@@ -14,10 +15,13 @@ type Look = { look: string; place?: string }
 /** A panel over the shaded page with the way out at its top right. `className` and `style` are the panel's own. */
 function Panel({ look, place, overlayClassName, className, style, children, ...rest }: PanelProps & Look): ReactNode {
   const focus = useReturnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
+  const { shade, isOwn } = useOwnPresses()
+  const pressOutside: PanelProps['onPointerDownOutside'] = event =>
+    isOwn() ? rest.onPointerDownOutside?.(event) : event.preventDefault()
   return (
     <Radix.Portal>
-      <Radix.Overlay className={classes('shade', place, overlayClassName)}>
-        <Radix.Content {...rest} {...focus} className="closable">
+      <Radix.Overlay {...shade} className={classes('shade', place, overlayClassName)}>
+        <Radix.Content {...rest} {...focus} onPointerDownOutside={pressOutside} className="closable">
           <div className={classes(look, 'stack', className)} style={style}>
             {children}
           </div>

@@ -9,7 +9,7 @@ export type ToasterPosition = `${'top' | 'bottom'}-${'left' | 'center' | 'right'
 const looks = {
   info: { Icon: Info },
   success: { Icon: CircleCheck, look: 'done' },
-  warning: { Icon: TriangleAlert },
+  warning: { Icon: TriangleAlert, look: 'warning' },
   error: { Icon: CircleAlert, look: 'danger' },
 } satisfies Record<ToastKind, { Icon: typeof Info; look?: string }>
 

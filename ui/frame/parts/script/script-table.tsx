@@ -41,7 +41,13 @@ export const ReferenceThumbs = ({ items }: { items: readonly { id: string; url?:
       <figure key={id}>
         <Image className="icon" aria-hidden="true" />
         {url && (
-          <img src={url} alt="" loading="lazy" onError={event => event.currentTarget.setAttribute('hidden', '')} />
+          <img
+            key={url}
+            src={url}
+            alt=""
+            loading="lazy"
+            onError={event => event.currentTarget.setAttribute('hidden', '')}
+          />
         )}
         <figcaption>{label}</figcaption>
       </figure>

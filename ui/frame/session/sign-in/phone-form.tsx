@@ -54,6 +54,8 @@ export function PhoneForm({
         <span className="phone">
           <span aria-hidden="true">+86</span>
           <Input
+            // The code that the user was looking at has just gone.
+            autoFocus={binding}
             inputMode="numeric"
             autoComplete="tel-national"
             placeholder="请输入手机号"

@@ -1,5 +1,5 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
-import { messageOf, withoutTransportPrefix } from '#common/failure.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { createAgreement, type NoticeStorage } from '../../agreement/agreement-gate.ts'
 import type { SignInTab } from '../session-controller.ts'
 import { createStore } from '../store.ts'
@@ -74,7 +74,7 @@ export function createSignIn({
     try {
       await work()
     } catch (error) {
-      set({ message: withoutTransportPrefix(messageOf(error)) || '请求失败，请重试' })
+      set({ message: cleanBridgeError(error, '请求失败，请重试') })
     }
     set({ busy: false })
   }

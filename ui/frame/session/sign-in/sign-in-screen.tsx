@@ -1,5 +1,6 @@
 import { Headphones } from 'lucide-react'
 import { lazy, Suspense, useState } from 'react'
+import { Drawing } from '../../drawings/index.ts'
 import { Button, NativeTitleBar, ProductLogo, Spinner } from '../../parts/index.ts'
 import type { Session } from '../session-controller.ts'
 import { LoginBackgrounds } from './login-backgrounds.tsx'
@@ -32,6 +33,7 @@ export function SignInScreen({ session }: { session: Session }) {
           )}
           {restore === 'failed' && (
             <div className="sign-in-restore">
+              <Drawing name="failed" />
               <p role="alert">暂时无法恢复登录状态，请重试。</p>
               <Button onClick={() => void session.restoreSession()}>重试恢复登录</Button>
               <Button variant="outline" onClick={session.signInByPhone}>

@@ -1,4 +1,4 @@
-import { RefreshCw, ScanLine } from 'lucide-react'
+import { CircleAlert, CircleCheck, RefreshCw, ScanLine } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { getDesktopBridge } from '../../desktop/bridge.ts'
 import { Button, Spinner } from '../../parts/index.ts'
@@ -25,19 +25,29 @@ export function WechatQrLoginPanel({ enabled, onAgreement, onPhoneNeeded, onSess
   }, [enabled, qr])
 
   const covered = !enabled || isCovered(state)
+  const troubled = enabled && (state.expired || state.message !== '')
+  const scanned = enabled && !troubled && state.status === 'scanned'
+  const Icon = troubled ? CircleAlert : ScanLine
   return (
     <div className="wechat-qr">
       <div className="code">
         {state.image ? <img src={state.image} alt="微信登录二维码" draggable={false} /> : !covered && <Spinner />}
         {covered && (
           <div className="cover">
+            {scanned && <CircleCheck className="icon scanned" aria-hidden="true" />}
             {enabled ? (
-              <Button variant="secondary" aria-label="刷新微信登录二维码" title="刷新二维码" onClick={qr.refresh}>
+              <Button
+                variant={scanned ? 'ghost' : 'default'}
+                size={scanned ? 'sm' : 'default'}
+                aria-label="刷新微信登录二维码"
+                title="刷新二维码"
+                onClick={qr.refresh}
+              >
                 <RefreshCw className="icon" />
                 刷新
               </Button>
             ) : (
-              <Button variant="secondary" title="确认使用约定" onClick={onAgreement}>
+              <Button title="确认使用约定" onClick={onAgreement}>
                 确认使用约定
               </Button>
             )}
@@ -45,7 +55,7 @@ export function WechatQrLoginPanel({ enabled, onAgreement, onPhoneNeeded, onSess
         )}
       </div>
       <p className="beside" role="status">
-        <ScanLine className="icon" aria-hidden="true" />
+        <Icon className="icon" aria-hidden="true" />
         <b>{enabled ? qrLine(state) : '请先确认使用约定'}</b>
       </p>
     </div>

@@ -1,5 +1,6 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
-import { messageOf, withoutTransportPrefix } from '#common/failure.ts'
+import { messageOf } from '#common/failure.ts'
+import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { createStore } from '../store.ts'
 
 export type WechatQrState = {
@@ -84,7 +85,7 @@ export function createWechatQr({
     store.set(fresh)
     wechatLogin({ action: 'start' }).then(
       answer => running && apply(answer) && askLater(),
-      error => running && store.set({ message: withoutTransportPrefix(messageOf(error)) || '二维码暂不可用' }),
+      error => running && store.set({ message: cleanBridgeError(error, '二维码暂不可用') }),
     )
     return () => {
       running = false

@@ -24,20 +24,28 @@ export function Clip({ frame, children }: { frame: ReactNode; children: ReactNod
   )
 }
 
+/** How far wall and floor go on beyond the picture, for a place that is higher or wider than it. */
+export const BEYOND = 1600
+
+/** What everything stands in front of. */
+export const Wall = ({ fill }: { fill: string }) => (
+  <rect y={-BEYOND} width={1600 + BEYOND} height={736 + BEYOND} fill={fill} stroke="none" />
+)
+
 /** Where everything stands: the line at 736, the foot of the picture below it. */
 export const Ground = ({ fill = 'var(--draw-peach)' }: { fill?: string }) => (
   <>
-    <rect y="736" width="1600" height="144" fill={fill} stroke="none" />
-    <path d="M0 736h1600" />
+    <rect y="736" width={1600 + BEYOND} height={144 + BEYOND} fill={fill} stroke="none" />
+    <path d={`M0 736h${1600 + BEYOND}`} />
   </>
 )
 
 /** A room seen from the front: wall, skirting board, floor. */
 export const Room = ({ wall, floor }: { wall: string; floor?: string }) => (
   <>
-    <rect width="1600" height="736" fill={wall} stroke="none" />
+    <Wall fill={wall} />
     <Ground fill={floor} />
-    <path d="M0 720h1600v16H0z" fill="var(--sheet)" />
+    <path d={`M0 720h${1600 + BEYOND}v16H0z`} fill="var(--sheet)" />
   </>
 )
 
@@ -88,7 +96,7 @@ export const Plant = ({
   </At>
 )
 
-/** Hangs from its cord's upper end. */
+/** Hangs from its cord's upper end; without `y` from a ceiling that isn't seen. */
 export const Lamp = ({
   x,
   y = 0,
@@ -101,7 +109,7 @@ export const Lamp = ({
   fill?: string
 }) => (
   <At x={x} y={y}>
-    <path d={`M0 0v${cord}`} />
+    <path d={`M0 ${y ? 0 : -BEYOND}V${cord}`} />
     <path d={`M0 ${cord}c-26 0-40 18-40 44h80c0-26-14-44-40-44z`} fill={fill} />
   </At>
 )

@@ -1,5 +1,5 @@
 import { type Look, Person } from '../../people.tsx'
-import { At, Phone, Room, Words } from '../scenery/place.tsx'
+import { At, BEYOND, Phone, Room, Words } from '../scenery/place.tsx'
 
 const dancer: Look = {
   hair: 'bun',
@@ -43,7 +43,8 @@ const Dancer = ({ top, skirt, hue }: { top: string; skirt: string; hue?: string 
 export default () => (
   <>
     <Room wall="var(--draw-peach)" floor="var(--draw-clay)" />
-    <path d="M0 790h1600M0 836h1600M180 736l-60 54M520 736l-30 54M860 736v54M1200 736l30 54M340 790l-30 46M700 790l-10 46M1060 790l14 46" />
+    <path d={`M0 790h${1600 + BEYOND}M0 836h${1600 + BEYOND}`} />
+    <path d="M180 736l-60 54M520 736l-30 54M860 736v54M1200 736l30 54M340 790l-30 46M700 790l-10 46M1060 790l14 46" />
     {[290, 570, 850].map(x => (
       <g key={x}>
         <path d={`M${x} 120h270v570H${x}z`} fill="var(--draw-sky)" />

@@ -1,5 +1,5 @@
 import { Figure, type Look, Person } from '../../people.tsx'
-import { At, Frame, Lamp, Pane, Phone, Plant, Room } from '../scenery/place.tsx'
+import { At, BEYOND, Frame, Lamp, Pane, Phone, Plant, Room } from '../scenery/place.tsx'
 
 const designer: Look = {
   hair: 'bob',
@@ -10,15 +10,14 @@ const designer: Look = {
 
 const swatches = ['var(--accent)', 'var(--draw-peach)', 'var(--draw-leaf)', 'var(--draw-sky)', 'var(--draw-clay)']
 
+/** How far the wall is painted. */
+const paintEdge = `M640 ${-BEYOND}${'c-8 30 8 70 0 100'.repeat(BEYOND / 100)}c-8 30 14 60 0 96s12 70-2 110 16 74 2 116 10 80-4 122 16 90 4 136 8 90-2 140`
+
 export default () => (
   <>
     <Room wall="var(--sheet)" floor="var(--draw-clay)" />
-    <path
-      d="M0 0h640c-8 30 14 60 0 96s12 70-2 110 16 74 2 116 10 80-4 122 16 90 4 136 8 90-2 140H0z"
-      fill="var(--draw-leaf)"
-      stroke="none"
-    />
-    <path d="M640 0c-8 30 14 60 0 96s12 70-2 110 16 74 2 116 10 80-4 122 16 90 4 136 8 90-2 140" />
+    <path d={`${paintEdge}H0V${-BEYOND}z`} fill="var(--draw-leaf)" stroke="none" />
+    <path d={paintEdge} />
     <Pane x={800} y={130} width={240} height={250} />
     <path
       d="M776 120h288M800 120c0 100-10 200-40 290h62c10-90 10-190 8-290zM1040 120c0 100 10 200 40 290h-62c-10-90-10-190-8-290z"

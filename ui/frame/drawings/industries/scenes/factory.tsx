@@ -1,5 +1,5 @@
 import { Figure, type Look, Person } from '../../people.tsx'
-import { At, Phone, Room, Words } from '../scenery/place.tsx'
+import { At, BEYOND, Phone, Room, Words } from '../scenery/place.tsx'
 
 const worker: Look = {
   hair: 'side',
@@ -39,8 +39,8 @@ const Gear = ({ x, y, scale, hue }: { x: number; y: number; scale: number; hue: 
 export default () => (
   <>
     <Room wall="var(--draw-sky)" floor="var(--draw-sand)" />
-    <path d="M0 0h1600v70H0z" fill="var(--draw-clay)" />
-    <path d="M0 70l100-70 100 70L300 0l100 70L500 0l100 70L700 0l100 70L900 0l100 70 100-70 100 70 100-70 100 70 100-70 100 70" />
+    <path d={`M0 0h${1600 + BEYOND}v70H0z`} fill="var(--draw-clay)" />
+    <path d={`M0 70${'l100-70 100 70'.repeat((1600 + BEYOND) / 200)}`} />
     <Words x={440} y={150} size={44} spacing={14}>
       恒力五金
     </Words>

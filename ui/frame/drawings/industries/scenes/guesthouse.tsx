@@ -1,5 +1,5 @@
 import { Apron, Figure, type Look, Person } from '../../people.tsx'
-import { At, Ground, Phone, Plant, Words } from '../scenery/place.tsx'
+import { At, Ground, Phone, Plant, Wall, Words } from '../scenery/place.tsx'
 
 const host: Look = { hair: 'tail', top: 'var(--sheet)', wears: <Apron fill="var(--draw-leaf)" /> }
 
@@ -18,7 +18,7 @@ const Pine = ({ x, y = 736, scale = 1 }: { x: number; y?: number; scale?: number
 
 export default () => (
   <>
-    <rect width="1600" height="736" fill="var(--draw-sky)" stroke="none" />
+    <Wall fill="var(--draw-sky)" />
     <circle cx="380" cy="170" r="64" fill="var(--accent)" />
     <path
       d="M-40 736l300-420c20-26 50-26 70 0l110 150 190-270c24-32 60-32 84 0l250 350 130-170c20-24 50-24 70 0l480 360z"

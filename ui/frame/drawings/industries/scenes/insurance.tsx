@@ -1,5 +1,5 @@
 import { Figure, type Look, Person, Suit } from '../../people.tsx'
-import { At, Ground, Phone, Tree } from '../scenery/place.tsx'
+import { At, Ground, Phone, Tree, Wall } from '../scenery/place.tsx'
 
 const broker: Look = { hair: 'bob', top: 'var(--draw-leaf)', wears: <Suit tie="var(--sheet)" /> }
 
@@ -28,7 +28,7 @@ const drops = [
 
 export default () => (
   <>
-    <rect width="1600" height="736" fill="var(--draw-sky)" stroke="none" />
+    <Wall fill="var(--draw-sky)" />
     {drops.map(([x, y]) => (
       <path key={x} d={`M${x} ${y}l-12 34`} />
     ))}
