@@ -4,11 +4,12 @@ import { journey } from '../support/journey.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 
-const COPY = '😀今天的面包刚刚出炉，很好吃，欢迎来店里尝尝。'
-
-const script = ({ page }: RunningProgram) => page.getByRole('textbox', { name: '配音文案' })
-const marks = ({ page }: RunningProgram) => page.getByRole('region', { name: '配音文案' }).getByRole('listitem')
-const press = ({ page }: RunningProgram, name: string) => page.getByRole('button', { name, exact: true }).click()
+const editor = ({ page }: RunningProgram) => page.getByRole('region', { name: '配音文案' })
+const marks = (program: RunningProgram) => editor(program).getByRole('listitem').allInnerTexts()
+/** The copy as the field shows it, a pause as its label. */
+const script = (program: RunningProgram) => editor(program).getByRole('textbox').innerText()
+const button = ({ page }: RunningProgram, name: string) => page.getByRole('button', { name, exact: true })
+const press = (program: RunningProgram, name: string) => button(program, name).click()
 const choose = ({ page }: RunningProgram, name: string) => page.getByRole('menuitem', { name, exact: true }).click()
 
 async function openVoiceStep({ page }: RunningProgram) {
@@ -17,86 +18,175 @@ async function openVoiceStep({ page }: RunningProgram) {
   await navigation.getByText('配音合成').click()
 }
 
-/** Puts the caret before a word of the copy, or selects the word. */
-async function goTo({ page }: RunningProgram, copy: string, word: string, select = false) {
+/** Puts the caret behind so many characters of the copy, and selects from there. */
+async function select({ page }: RunningProgram, start: number, count = 0) {
   await page.keyboard.press('Control+Home')
-  for (const _ of copy.slice(0, copy.indexOf(word)).replace('😀', '一')) await page.keyboard.press('ArrowRight')
-  for (const _ of select ? word : '') await page.keyboard.press('Shift+ArrowRight')
+  for (let i = 0; i < start; i++) await page.keyboard.press('ArrowRight')
+  for (let i = 0; i < count; i++) await page.keyboard.press('Shift+ArrowRight')
 }
 
-journey('a marked script is heard, dubbed and still there after a restart', async ({ program }) => {
-  await program.signIn()
-  const { page, cloud } = program
-  await addSample(program, 'voice', 'voice.wav')
-  await openVoiceStep(program)
-  await script(program).click()
-  await page.keyboard.insertText(COPY)
+/** Types as quickly on a slow machine as on a fast one: the page's clock stands still meanwhile. */
+async function typeQuickly({ page }: RunningProgram, keys: string) {
+  const release = await page.evaluateHandle(() => {
+    const { now } = Date
+    const moment = now()
+    Date.now = () => moment
+    return () => Object.assign(Date, { now })
+  })
+  await page.keyboard.type(keys)
+  await release.evaluate(run => void run())
+}
 
-  await goTo(program, COPY, '面包', true)
-  await press(program, '重音')
-  await goTo(program, COPY, '好', true)
-  await press(program, '读音')
-  await choose(program, 'hǎo')
-  await goTo(program, COPY, '欢迎')
-  await press(program, '停顿')
-  await choose(program, '正常停顿 · 0.6 秒')
-  await goTo(program, COPY, '面包')
-  await page.keyboard.insertText('热')
-  console.log(await marks(program).allInnerTexts(), await script(program).innerText())
-  await page.keyboard.press('ArrowRight')
-  await page.keyboard.insertText('大')
-  console.log(await marks(program).allInnerTexts(), await script(program).innerText())
-  await page.keyboard.press('Control+End')
-  const written = await script(program).innerText()
-  await page.keyboard.type('0123456789')
-  console.log(await marks(program).allInnerTexts(), await script(program).innerText())
-  await page.keyboard.press('Control+z')
-  expect(await script(program).innerText()).toBe(written)
+journey(
+  'a marked script is heard, dubbed and still there after a restart',
+  { timeout: 180_000 },
+  async ({ program }) => {
+    await program.signIn()
+    const { page, cloud } = program
+    const voice = await addSample(program, 'voice', 'voice.wav')
+    await openVoiceStep(program)
+    await editor(program).getByRole('textbox').click()
+    await page.keyboard.insertText('😀今天的面包刚刚出炉。很好吃，欢迎来店里尝尝。')
 
-  await press(program, '试听voice.wav')
-  await press(program, '暂停voice.wav')
-  await press(program, '试听一句')
-  await page.getByRole('tab', { name: '试听', selected: true }).waitFor()
-  await press(program, '播放配音')
-  await page.getByRole('button', { name: '暂停配音' }).waitFor()
-  await press(program, '生成配音')
-  await page.getByRole('tab', { name: '完整配音', selected: true }).waitFor()
-  await page.getByRole('link', { name: '前往生成数字人' }).click()
-  await page.getByRole('heading', { level: 1 }).waitFor()
-  console.log(cloud.counts, page.url())
+    await select(program, 4, 2)
+    await press(program, '重音')
+    await select(program, 6, 2)
+    await press(program, '重音')
+    await select(program, 12, 1)
+    await press(program, '读音')
+    await page.getByLabel('记住此词读音').check()
+    await choose(program, 'hǎo')
+    await page.getByText('已记住此词读音', { exact: true }).waitFor()
+    // Before a mark it moves along, inside it the mark goes.
+    await select(program, 4)
+    await page.keyboard.insertText('热')
+    await select(program, 8)
+    await page.keyboard.insertText('才')
+    await select(program, 17)
+    await press(program, '停顿')
+    await choose(program, '正常停顿 · 0.6 秒')
+    const written = '😀今天的热面包刚才刚出炉。很好吃，停顿 0.6 秒欢迎来店里尝尝。'
+    const marked = ['面包 · 重音', '好 · 读音 · hǎo', '停顿 0.6 秒']
+    await typeQuickly(program, '0123456789')
+    expect(await script(program)).toContain('0123456789欢迎')
+    await page.keyboard.press('Control+z')
+    expect([await script(program), await marks(program)]).toEqual([written, marked])
 
-  await program.restart()
-  console.log(program.page.url())
-  await openVoiceStep(program)
-  expect(await script(program).innerText()).toBe(written)
-  console.log(
-    await marks(program).allInnerTexts(),
-    await program.page.getByRole('region', { name: '配音', exact: true }).innerText(),
-  )
-})
+    await select(program, 14, 1)
+    expect(await button(program, '生成配音').isDisabled()).toBe(true)
+    await press(program, '试听voice.wav')
+    await button(program, '暂停voice.wav').waitFor()
+    await press(program, '试听一句')
+    await page.getByRole('tab', { name: '试听', selected: true }).waitFor()
+    await press(program, '播放配音')
+    await button(program, '暂停配音').waitFor()
+    await press(program, '生成配音')
+    await page.getByRole('tab', { name: '完整配音', selected: true }).waitFor()
+    await page.getByRole('link', { name: '前往生成数字人' }).click()
+    await page
+      .getByRole('navigation', { name: '主导航' })
+      .locator('[aria-current]', { hasText: /^\d?数字人$/ })
+      .waitFor()
 
-journey('a voice whose saving was cut off is found again, not made twice', async ({ program }) => {
-  await program.signIn()
-  const { cloud } = program
-  await openVoiceStep(program)
-  await press(program, '添加声音')
-  await program.page.getByLabel('选择参考音频').setInputFiles(join(samples, 'voice.wav'))
-  await press(program, '整理参考音频')
-  await program.page.getByLabel('参考原稿').waitFor()
-  await program.page.getByLabel('声音名称').fill('小满本人')
-  const lost = cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/voice/references/<id>/save' })
-  const cut = cloud.order({ do: 'lose', when: 'before', path: '/v1/voice/operations/<key>', times: 'all' })
-  await press(program, '保存并使用')
-  await lost.met
-  await program.kill({ browser: true })
+    const orders = cloud.requests.filter(({ method, path }) => method === 'POST' && path === '/v1/jobs')
+    const jobs = orders.map(({ key }) =>
+      program.call('cloudRequest', { method: 'GET', path: `/v1/jobs/by-key/${key}` }),
+    )
+    const annotations = [
+      { type: 'emphasis', start: 5, end: 7, source: '面包' },
+      { type: 'reading', start: 14, end: 15, reading: 'hǎo', reading_mode: 'pinyin' },
+      { type: 'pause', start: 17, end: 17, pause_ms: 600 },
+    ]
+    const text = written.replace('停顿 0.6 秒', '')
+    expect(await Promise.all(jobs)).toMatchObject([
+      {
+        snapshot: { reference_id: voice, voice_design: { purpose: 'preview', preview_range: { start: 13, end: 25 } } },
+      },
+      { snapshot: { reference_id: voice, text, voice_design: { purpose: 'final', annotations } } },
+    ])
 
-  cut.end()
-  await program.startAgain()
-  await openVoiceStep(program)
-  await press(program, '添加声音')
-  await press(program, '查询保存结果')
-  await program.page.getByText('声音已保存').waitFor()
-  await program.page.getByRole('button', { name: '小满本人', exact: true, pressed: true }).waitFor()
-  const library = await program.call('cloudRequest', { method: 'GET', path: '/v1/assets' })
-  console.log(library)
-})
+    await program.restart()
+    await openVoiceStep(program)
+    await program.page.getByRole('tab', { name: '完整配音', selected: true }).waitFor()
+    expect([await script(program), await marks(program)]).toEqual([written, marked])
+    await program.page.getByText('voice.wav · 自然').waitFor()
+    await press(program, '播放配音')
+    await button(program, '暂停配音').waitFor()
+    await program.page.getByText('更多声音调整').click()
+    await press(program, '个人读音')
+    await press(program, '删除好读音')
+    await program.page.getByText('还没有保存的读音').waitFor()
+    expect(cloud.counts.charges).toBe(2)
+  },
+)
+
+journey(
+  'a voice whose saving was cut off is found again, not made twice',
+  { timeout: 120_000 },
+  async ({ program }) => {
+    await program.signIn()
+    const { cloud } = program
+    await openVoiceStep(program)
+    await press(program, '添加声音')
+    await program.page.getByLabel('选择参考音频').setInputFiles(join(samples, 'voice.wav'))
+    await press(program, '整理参考音频')
+    await program.page.getByText('调整片段').waitFor()
+    await program.page.getByLabel('声音名称').fill('小满本人')
+    // The cloud saves the voice, and the program never hears of it.
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/voice/references/<id>/save' })
+    const asking = cloud.order({ do: 'delay', path: '/v1/voice/operations/<key>' })
+    await press(program, '保存并使用')
+    await asking.met
+    await program.kill({ browser: true })
+    asking.end()
+
+    await program.startAgain()
+    await openVoiceStep(program)
+    await press(program, '添加声音')
+    await press(program, '查询保存结果')
+    await program.page.getByText('声音已保存', { exact: true }).waitFor()
+    await program.page.getByRole('button', { name: '小满本人', exact: true, pressed: true }).waitFor()
+    expect(await program.page.getByRole('region', { name: '选择声音' }).getByRole('listitem').count()).toBe(1)
+    expect(cloud.requests.filter(({ path }) => path.endsWith('/save'))).toHaveLength(1)
+
+    // It can speak as its recording does, and that is kept under a name.
+    await program.page.getByText('更多声音调整').click()
+    await program.page.getByText('按照下方选项调整表达。').waitFor()
+    await program.page.getByLabel('表达方式').selectOption('参考录音表达')
+    for (const save of ['保存', '覆盖同名表达']) {
+      await press(program, '保存表达')
+      await press(program, save)
+      await program.page.getByRole('dialog').waitFor({ state: 'hidden' })
+    }
+    expect(await program.call('cloudRequest', { method: 'GET', path: '/v1/voice/expressions' })).toMatchObject({
+      items: [{ name: '参考录音表达', version: 2, design: { delivery: { reference_style: true } } }],
+    })
+  },
+)
+
+journey(
+  'a described voice is paid for once, whatever the mouse does, and heard before it is kept',
+  async ({ program }) => {
+    await program.signIn()
+    const { page, cloud } = program
+    await openVoiceStep(program)
+    await press(program, '添加声音')
+    await press(program, '描述创建')
+    await press(program, '温柔知性女声')
+    await press(program, '创建试听')
+    // The second half of a double click comes after the answer, and then a click goes astray.
+    await button(program, '再试一种').hover()
+    await page.mouse.down({ clickCount: 2 })
+    await page.mouse.up({ clickCount: 2 })
+    await page.mouse.click(20, 500)
+
+    await page.getByRole('dialog').getByRole('button', { name: '播放配音' }).click()
+    await button(program, '暂停配音').waitFor()
+    await press(program, '保存并使用')
+    await page
+      .getByRole('region', { name: '选择声音' })
+      .getByRole('button', { name: '温柔知性女声', pressed: true })
+      .waitFor()
+    expect(cloud.counts.charges).toBe(1)
+  },
+)

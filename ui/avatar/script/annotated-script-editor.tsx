@@ -30,7 +30,7 @@ export function AnnotatedScriptEditor(props: AnnotatedScriptEditorProps) {
       {
         onChange: (text, annotations) => page.current.onChange(text, annotations),
         onSelection: range => page.current.onSelection?.(range),
-        now: Date.now,
+        now: () => Date.now(),
         newId: newHexId,
         windowSize: () => ({ width: innerWidth, height: innerHeight }),
       },

@@ -38,8 +38,11 @@ beforeAll(async () => {
     const name = new URL(route.request().url()).pathname.slice(1)
     return route.fulfill({ body: files.get(name) ?? '', contentType: types.get(name.split('.').pop() ?? '') })
   })
-  await page.goto('http://trial.test/index.html')
+  // However slow the machine is, keys follow each other quickly and messages stay.
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(3_600_000)
 })
+beforeEach(() => page.goto('http://trial.test/index.html').then(() => field().waitFor()))
 afterAll(() => browser?.close())
 
 const field = () => page.getByRole('textbox', { name: '配音文案' })
@@ -47,204 +50,207 @@ const text = () => page.evaluate(() => window.trial.text)
 /** Each mark as the words it covers, or as the place where it stands. */
 const marks = () =>
   page.evaluate(() => window.trial.annotations.map(({ type, start, source }) => `${type} ${source || start}`))
+const script = async () => [await text(), ...(await marks())]
+const selected = () => page.evaluate(() => getSelection()?.toString())
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
-const choose = (name: string) => page.getByRole('menuitem', { name, exact: true }).click()
-const undo = () => page.keyboard.press('Control+z')
+const item = (name: string) => page.getByRole('menuitem', { name, exact: true })
+const key = (name: string) => page.keyboard.press(name)
 const type = (letters: string) => page.keyboard.type(letters)
 
-const give = (text: string, ...annotations: VoiceAnnotation[]) =>
-  page.evaluate(script => window.trial.give(script), { text, annotations })
+const mark = (type: VoiceAnnotation['type'], start: number, source = ''): VoiceAnnotation => ({
+  id: `${type}${start}`,
+  type,
+  start,
+  end: start + Array.from(source).length,
+  source,
+  ...(type === 'pause' && { pause_ms: 600 }),
+})
 
-/** Goes to a character with the keys, and selects from there. */
-async function select(start: number, count = 0) {
-  await field().focus()
-  await page.keyboard.press('Control+Home')
-  for (let i = 0; i < start; i++) await page.keyboard.press('ArrowRight')
-  for (let i = 0; i < count; i++) await page.keyboard.press('Shift+ArrowRight')
+async function give(copy: string, ...annotations: VoiceAnnotation[]) {
+  await page.evaluate(script => window.trial.give(script), { text: copy, annotations })
+  await page.waitForFunction(copy => window.trial.text === copy, copy)
 }
 
-beforeEach(async () => {
-  await page.keyboard.press('Escape')
-  await give('')
-})
+/** Goes to a place with the keys, to which a mark between characters is a character, and selects from there. */
+async function select(steps: number, count = 0) {
+  await field().focus()
+  await key('Control+Home')
+  for (let i = 0; i < steps; i++) await key('ArrowRight')
+  for (let i = 0; i < count; i++) await key('Shift+ArrowRight')
+}
 
-test('what is typed, composed and broken into lines is the copy', async () => {
-  await field().click()
-  await type('😀a')
-  await page.keyboard.press('Enter')
-  for (const step of ['n', 'ni', 'ni h', 'ni hao'])
-    await keyboard.send('Input.imeSetComposition', {
-      text: step,
-      selectionStart: step.length,
-      selectionEnd: step.length,
-    })
-  expect(await text()).toBe('😀a\n')
-  await keyboard.send('Input.insertText', { text: '你好' })
-  expect(await text()).toBe('😀a\n你好')
-  await type('！')
-  expect(await text()).toBe('😀a\n你好！')
-  expect(await field().innerText()).toBe('😀a\n你好！')
-  await undo()
-  await undo()
-  expect(await text()).toBe('😀a')
-})
-
-test('marks on words and between them follow what is written around them', async () => {
-  await give('😀今天聊厨房')
-  await select(1, 2)
-  await press('重音')
-  expect(await marks()).toEqual(['emphasis 今天'])
-  await press('停顿')
-  await choose('长停顿 · 1 秒')
-  expect(await marks()).toEqual(['emphasis 今天', 'pause 3'])
-  await page.keyboard.press('ArrowRight')
-  await type('我们')
-  expect(await text()).toBe('😀今天我们聊厨房')
-  expect(await marks()).toEqual(['emphasis 今天', 'pause 3'])
-  await select(1)
-  await type('嘿')
-  expect(await marks()).toEqual(['emphasis 今天', 'pause 4'])
-  await select(3)
-  await type('早')
-  expect([await text(), await marks()]).toEqual(['😀嘿今早天我们聊厨房', ['pause 5']])
-  await undo()
-  expect(await marks()).toEqual(['emphasis 今天', 'pause 4'])
-})
-
-const compose = async (letters: string, written: string) => {
+/** What an input method shows while the user spells. */
+async function spell(letters: string) {
   for (let i = 1; i <= letters.length; i++)
     await keyboard.send('Input.imeSetComposition', { text: letters.slice(0, i), selectionStart: i, selectionEnd: i })
+}
+async function compose(letters: string, written: string) {
+  await spell(letters)
   await keyboard.send('Input.insertText', { text: written })
 }
-const mark = (type: VoiceAnnotation['type'], start: number, source = '', more = {}): VoiceAnnotation => ({
-  ...{ id: `${type}${start}`, type, start, end: start + Array.from(source).length, source, ...more },
-})
 
-test('x1 composing at every edge', async () => {
-  const at = async (place: number) => {
-    await give('')
-    await give('😀今天聊厨房', mark('emphasis', 1, '今天'), mark('pause', 3, '', { pause_ms: 600 }), mark('breath', 3))
-    await select(place)
-    await compose('ni', '你')
-    await compose('hao', '好')
-    await type('！')
-    return [await text(), ...(await marks())].join('|')
-  }
-  for (let i = 0; i < 9; i++) console.log(i, await at(i))
-})
-test('x2 backspace', async () => {
-  await give('今天聊厨房', mark('pause', 2, '', { pause_ms: 600 }), mark('breath', 2))
-  await select(4)
-  for (let i = 0; i < 5; i++) {
-    await page.keyboard.press('Backspace')
-    console.log(await text(), await marks())
-  }
-  for (let i = 0; i < 5; i++) {
-    await undo()
-    console.log(await text(), await marks())
-  }
-  await select(0)
-  for (let i = 0; i < 5; i++) {
-    await page.keyboard.press('Delete')
-    console.log(await text(), await marks())
-  }
-})
-test('x3 paste', async () => {
-  await page.evaluate(() => {
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    getSelection()?.selectAllChildren(document.getElementById('web') as HTMLElement)
-  })
-  await page.keyboard.press('Control+c')
-  await give('今天聊厨房')
-  await select(2, 1)
-  await page.keyboard.press('Control+v')
-  console.log(JSON.stringify(await text()), await field().innerHTML())
-  await type('了')
-  console.log(JSON.stringify(await text()))
-  await undo()
-  await undo()
-  console.log(JSON.stringify(await text()))
-  await page.keyboard.press('Control+a')
-  await page.keyboard.press('Control+x')
-  console.log(JSON.stringify(await text()), await field().innerHTML())
-  await page.keyboard.press('Control+v')
-  console.log(JSON.stringify(await text()), await field().innerHTML())
-})
-test('x4 drag', async () => {
-  await give('😀今天聊厨房\n再聊聊门店', mark('laughing', 2, '天聊'))
-  const box = await field().boundingBox()
-  if (!box) return
-  await page.mouse.move(box.x + 6, box.y + 26)
+/** Where on the screen a character of the field begins. */
+const placeOf = (letter: string) =>
+  field().evaluate((element, letter) => {
+    const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+    while (texts.nextNode() && !texts.currentNode.textContent?.includes(letter));
+    const at = texts.currentNode.textContent?.indexOf(letter) ?? 0
+    const range = new Range()
+    range.setStart(texts.currentNode, at)
+    range.setEnd(texts.currentNode, at + letter.length)
+    const { left, top, height } = range.getBoundingClientRect()
+    return [left + 2, top + height / 2] as const
+  }, letter)
+
+async function drag(from: string, to: string) {
+  const [start, end] = [await placeOf(from), await placeOf(to)]
+  await page.mouse.move(...start)
   await page.mouse.down()
-  await page.mouse.move(box.x + 50, box.y + 26, { steps: 5 })
-  await page.mouse.move(box.x + 90, box.y + 26, { steps: 5 })
+  await page.mouse.move(...end, { steps: 5 })
   await page.mouse.up()
-  console.log(await page.evaluate(() => getSelection()?.toString()), await page.getByRole('menu').count())
-  await press('重音')
-  console.log(await marks(), await page.evaluate(() => getSelection()?.toString()))
-  await page.screenshot({ path: '/tmp/x4.png' })
-  await page.mouse.click(box.x + 40, box.y + 26)
-  console.log(await page.getByRole('menu').innerText())
-  await page.screenshot({ path: '/tmp/x5.png' })
-  await page.keyboard.press('Escape')
-  await type('嗯')
-  console.log(await text(), await marks())
-})
-test('x5 limit', async () => {
-  await give('字'.repeat(4998))
-  await page.evaluate(() => document.querySelector<HTMLElement>('.copy')?.focus())
-  await page.keyboard.press('Control+End')
-  const start = Date.now()
-  await type('一二三')
-  await compose('ni', '你')
-  console.log((await text()).slice(-4), await page.getByRole('status').innerText(), Date.now() - start)
-  await page.keyboard.press('Backspace')
-  await page.keyboard.press('Enter')
-  await page.keyboard.press('Enter')
-  console.log(JSON.stringify((await text()).slice(-4)), await page.getByRole('status').innerText())
+}
+
+test('what is typed, composed and broken into lines is the copy; the spelling never is', async () => {
+  await field().click()
+  await type('😀a')
+  await key('Enter')
+  await spell('nihao')
+  expect(await text()).toBe('😀a\n')
+  await keyboard.send('Input.insertText', { text: '你好' })
+  await type('！')
+  expect([await text(), await field().innerText()]).toEqual(['😀a\n你好！', '😀a\n你好！'])
+  await key('Control+z')
+  expect(await text()).toBe('😀a\n')
+  await key('Control+z')
+  expect(await text()).toBe('😀a')
+  await key('Control+Shift+z')
+  await key('Control+y')
+  expect(await text()).toBe('😀a\n你好！')
 })
 
-test('x6 looks', async () => {
-  const text = `每天早上六点，和睦路第一盏亮起来的灯，是我们小满面包房。
-总有人问我：一只可颂，凭什么卖十八块？
-因为它真的很难做。面团和黄油要反复折叠二十七层，再发酵十六个小时，温度差一度都不行。
-我们不用隔夜面团，也不加一滴植物奶油。刚出炉的那一口，你能听见它碎掉的声音。
-有位老顾客，从怀孕买到孩子上小学。她说，闻到这个味道，就知道到家了。
-这个周末，到店说一句“早安小满”，第二只半价。我在和睦路，等你来。`
-  const over = (type: VoiceAnnotation['type'], word: string, more = {}) =>
-    mark(type, Array.from(text.slice(0, text.indexOf(word))).length, word, more)
-  const at = (type: VoiceAnnotation['type'], word: string, more = {}) => {
-    const place = over(type, word).end
-    return { ...mark(type, place, '', more), source: '' }
-  }
-  await give(
-    text,
-    at('pause', '十八块？', { pause_ms: 600 }),
-    over('emphasis', '二十七层'),
-    over('reading', '发酵', { reading: 'fā jiào' }),
-    at('breath', '都不行。\n'),
-    over('emphasis', '第二只半价'),
-    over('laughing', '等你来'),
-    over('reading', '难', { reading: 'nán nán nán' }),
-    over('emphasis', '从怀孕买到孩子上小学。她说，闻到这个味道，就知道到家了'),
-    over('laughing', '孩子'),
-  )
-  for (const [width, height] of [
-    [1040, 760],
-    [640, 560],
-  ] as const) {
-    await page.setViewportSize({ width, height })
-    await page.evaluate(() => {
-      const s = document.querySelector<HTMLElement>('.copy-editor')
-      if (s) s.style.height = `${innerHeight - 20}px`
-    })
-    await page.screenshot({ path: `/tmp/look-${width}.png` })
-    await select(10, 4)
-    await press('读音')
-    await page.screenshot({ path: `/tmp/look-${width}-reading.png` })
-    await page.keyboard.press('Escape')
-    await press('停顿')
-    await page.screenshot({ path: `/tmp/look-${width}-pause.png` })
-    await page.keyboard.press('Escape')
-  }
+test.each([
+  ['before a word', 1, ['😀你好！今天聊厨房', 'emphasis 今天', 'pause 6', 'breath 6']],
+  ['inside a word', 2, ['😀今你好！天聊厨房', 'pause 6', 'breath 6']],
+  ['behind a word, before a pause', 3, ['😀今天你好！聊厨房', 'emphasis 今天', 'pause 6', 'breath 6']],
+  ['between a pause and a breath', 4, ['😀今天你好！聊厨房', 'emphasis 今天', 'pause 3', 'breath 6']],
+  ['behind both', 5, ['😀今天你好！聊厨房', 'emphasis 今天', 'pause 3', 'breath 3']],
+])('an input method writes %s', async (_, steps, expected) => {
+  await give('😀今天聊厨房', mark('emphasis', 1, '今天'), mark('pause', 3), mark('breath', 3))
+  await select(steps)
+  await compose('ni', '你')
+  await compose('hao', '好')
+  await type('！')
+  expect(await script()).toEqual(expected)
+})
+
+test('a copy that the page gives while the user spells waits for the input method', async () => {
+  await give('旧稿')
+  await select(2)
+  await spell('ni')
+  await give('新的文案')
+  expect(await field().innerText()).toBe('旧稿ni')
+  await keyboard.send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 })
+  expect([await text(), await field().innerText()]).toEqual(['新的文案', '新的文案'])
+})
+
+test('who has set a pause writes on behind it, and takes it away like a character', async () => {
+  await give('今天聊厨房')
+  await select(2)
+  await press('停顿')
+  await item('长停顿 · 1 秒').click()
+  await type('先')
+  expect(await script()).toEqual(['今天先聊厨房', 'pause 2'])
+  await key('Backspace')
+  await key('Backspace')
+  expect(await script()).toEqual(['今天聊厨房'])
+  await key('Control+z')
+  await page.getByRole('button', { name: '修改停顿 1 秒' }).waitFor()
+  expect(await script()).toEqual(['今天聊厨房', 'pause 2'])
+})
+
+test('of a web page only the text comes in, as one step; only text leaves', async () => {
+  await page.locator('#web').selectText()
+  await key('Control+c')
+  await give('今天聊厨房', mark('pause', 1), mark('emphasis', 3, '厨房'))
+  await select(3, 1)
+  await key('Control+v')
+  await type('了')
+  expect(await script()).toEqual(['今天网页里的句子\n第二行了厨房', 'pause 1', 'emphasis 厨房'])
+  expect(await field().locator('a, b').count()).toBe(0)
+  await key('Control+z')
+  await key('Control+z')
+  expect(await script()).toEqual(['今天聊厨房', 'pause 1', 'emphasis 厨房'])
+
+  await key('Control+a')
+  await key('Control+x')
+  expect(await script()).toEqual([''])
+  await key('Control+v')
+  expect(await script()).toEqual(['今天聊厨房'])
+})
+
+test('a drag selects words, also inside a mark; a click on the mark opens its menu', async () => {
+  await give('😀今天聊厨房\n再说门店', mark('laughing', 1, '今天聊厨'))
+  await drag('天', '厨')
+  await page.clock.runFor(1)
+  expect([await selected(), await page.getByRole('menu').count()]).toEqual(['天聊', 0])
+  await press('重音')
+  await drag('门', '房')
+  await press('重音')
+  expect(await marks()).toEqual(['laughing 今天聊厨', 'emphasis 天聊', 'emphasis 房\n再说'])
+
+  await page.mouse.click(...(await placeOf('今')))
+  await page.clock.runFor(1)
+  await item('删除标注').click()
+  expect(await marks()).toEqual(['emphasis 天聊', 'emphasis 房\n再说'])
+})
+
+test('the menus work with the keys alone, and their Enter never reaches the copy', async () => {
+  await give('面团发酵一夜')
+  await select(2, 2)
+  await press('读音')
+  await page.getByLabel('自定义读音，回车应用').fill(' fā jiào ')
+  await key('Enter')
+  expect([await script(), await selected()]).toEqual([['面团发酵一夜', 'reading 发酵'], '发酵'])
+
+  await press('停顿')
+  await key('ArrowUp')
+  expect(await item('长停顿 · 1 秒').evaluate(element => element === document.activeElement)).toBe(true)
+  await key('Tab')
+  await type('10.5')
+  await key('Enter')
+  await page.getByText('停顿为0.05至10秒').waitFor()
+  await key('Control+a')
+  await type('2.35')
+  await key('Enter')
+  expect(await text()).toBe('面团发酵一夜')
+  expect(await page.evaluate(() => window.trial.annotations)).toMatchObject([
+    { reading: 'fā jiào', reading_mode: 'pinyin' },
+    { start: 4, pause_ms: 2350 },
+  ])
+
+  await press('呼吸')
+  await key('Escape')
+  expect([await page.getByRole('menu').count(), await selected()]).toEqual([0, '发酵'])
+  await key('Shift+Tab')
+  await key('Enter')
+  await item('笑声').waitFor()
+  await key('Enter')
+  expect(await script()).toEqual(['面团发酵一夜', 'reading 发酵', 'pause 4', 'laughter 4'])
+})
+
+test('what would pass the limit is refused whole, however it comes', async () => {
+  await page.locator('#web').selectText()
+  await key('Control+c')
+  const long = '字'.repeat(4998)
+  await give(long)
+  await field().focus()
+  await key('Control+End')
+  await key('Control+v')
+  await page.getByText('文案最多5000字').waitFor()
+  await page.clock.runFor(2500)
+  await page.getByText('文案最多5000字').waitFor({ state: 'hidden' })
+  await compose('nihaoma', '你好吗')
+  await type('一二三')
+  await key('Enter')
+  expect([await text(), await field().innerText()]).toEqual([`${long}一二`, `${long}一二`])
 })

@@ -1,3 +1,5 @@
-/** The voice step, and what other screens use of it. */
+/** What other screens use of the voice step. */
+export { VoiceCreationDialog } from './creation/voice-creation-dialog.tsx'
 export { RecordingGuideCard } from './guides/recording-guide-card.tsx'
 export { recordingGuide, recordingGuides } from './guides/recording-guides.ts'
+export { SpeechProfilePicker } from './speech-profile-picker.tsx'

@@ -1,13 +1,13 @@
 import { Link } from '@tanstack/react-router'
 import { useEffect, useState } from 'react'
 import type { TextRange } from '#common/creation/voice.ts'
-import { useAssetMediaUrl } from '#ui/creation/media/use-asset-media-url.ts'
+import { useAssetMedia } from '#ui/creation/media/use-asset-media-url.ts'
 import { useCloudGeneration, useVoicePreview } from '#ui/creation/orders/use-generation.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button, Tab, TabList, Tabs } from '#ui/frame/parts/index.ts'
+import { Button, classes, Tab, TabList, Tabs } from '#ui/frame/parts/index.ts'
 import { emotionLabel } from '../script/index.ts'
 import { WaveformPlayer } from '../shared/index.ts'
-import { isOutOfDate, previewButton, recipeOf } from './rules.ts'
+import { isOutOfDate, previewButton, recipeOf, whatIsLacking } from './rules.ts'
 
 type Props = {
   voices: readonly { id: string; name: string }[]
@@ -36,8 +36,10 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
 
   const shown = tab === 'preview' ? (voicePreview ?? audio) : (audio ?? voicePreview)
   const isPreview = shown !== undefined && shown === voicePreview
-  const source = useAssetMediaUrl(shown)
+  const media = useAssetMedia(shown)
   const trial = previewButton(preview.phase, blocked)
+  const hasTrouble = preview.phase !== 'done' && !trial.busy && Boolean(preview.message)
+  const note = (preview.phase !== 'done' && preview.message) || whatIsLacking(state)
   const isSpoken = audio !== undefined && !isOutOfDate(audio, state)
   const recipe = audio && recipeOf(audio, voices)
 
@@ -54,7 +56,7 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
           {isOutOfDate(shown, state) && <span className="badge">{isPreview ? '上一设置的试听' : '已生成版本'}</span>}
         </header>
       )}
-      <WaveformPlayer source={source} onPlay={onSound} />
+      <WaveformPlayer source={media.url} missing={shown && (media.failed ? 'failed' : 'loading')} onPlay={onSound} />
       <div className="voice-orders">
         <div className="beside">
           <Button
@@ -82,16 +84,20 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
             {busy ? '正在生成' : '生成配音'}
           </Button>
         </div>
-        {preview.message && preview.phase !== 'done' && (
-          <p className="small quiet" role="status">
-            {preview.message}
+        {note && (
+          <p className={classes('small', hasTrouble ? 'trouble' : 'quiet')} role="status">
+            {note}
           </p>
         )}
         {recipe && (
           <footer>
-            <p className="small quiet cut">
-              {recipe.voice} · {recipe.emotion === null ? '参考录音表达' : emotionLabel(recipe.emotion)}
-            </p>
+            {/* A passing note borrows its line, so that nothing moves. */}
+            {(!note || hasTrouble) && (
+              <p className="small quiet">
+                <span className="cut">{recipe.voice}</span> ·{' '}
+                {recipe.emotion === null ? '参考录音表达' : emotionLabel(recipe.emotion)}
+              </p>
+            )}
             <Button asChild variant={isSpoken ? 'default' : 'link'} size="lg">
               <Link to="/avatar">前往生成数字人</Link>
             </Button>

@@ -31,6 +31,12 @@ export function findVoices<Voice extends { name: string }>(voices: readonly Voic
   return wanted ? voices.filter(({ name }) => name.toLowerCase().includes(wanted)) : voices
 }
 
+/** What the user still has to give before anything can be spoken; empty when it is all there. */
+export function whatIsLacking({ copy, voiceId }: WorkflowState): string {
+  if (copy.trim() === '') return '请先输入配音文案'
+  return voiceId ? '' : '请先选择声音'
+}
+
 /** Whether the settings have changed since this was spoken. */
 export function isOutOfDate({ snapshot }: WorkflowArtifact, state: WorkflowState): boolean {
   const spoken = snapshot.voice_design

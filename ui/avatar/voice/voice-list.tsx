@@ -1,9 +1,10 @@
 import { Pause, Play, Plus, Search, X } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import type { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button, LoadingFace, SearchInput, Spinner } from '#ui/frame/parts/index.ts'
 import { IconButton, type useVoiceSample } from '../shared/index.ts'
+import { reveal } from './reveal.ts'
 import { findVoices } from './rules.ts'
 import { SpeechProfilePicker } from './speech-profile-picker.tsx'
 
@@ -19,11 +20,7 @@ export function VoiceList({ library, sample, onAdd }: Props) {
   const { voiceId, voiceSearch } = state
   const [searching, setSearching] = useState(voiceSearch !== '')
   const found = findVoices(library.assets, voiceSearch)
-  const chosen = useRef<HTMLLIElement>(null)
   const isLoaded = library.assets.length > 0
-  useEffect(() => {
-    if (isLoaded) chosen.current?.scrollIntoView({ block: 'nearest' })
-  }, [isLoaded])
 
   function search(text: string) {
     sample.stop()
@@ -56,7 +53,7 @@ export function VoiceList({ library, sample, onAdd }: Props) {
           {found.map(({ id, name }) => (
             <li
               key={id}
-              ref={id === voiceId ? chosen : undefined}
+              ref={id === voiceId ? reveal : undefined}
               className="row"
               aria-current={id === voiceId || undefined}
             >

@@ -9,7 +9,7 @@ import { AnnotatedScriptEditor, DeliveryPanel } from '../script/index.ts'
 import { useVoiceSample, WorkflowPage, WorkflowPageHeader } from '../shared/index.ts'
 import { VoiceCreationDialog } from './creation/voice-creation-dialog.tsx'
 import { OutputPanel } from './output-panel.tsx'
-import { currentDesign, withDesign, withScript } from './rules.ts'
+import { currentDesign, whatIsLacking, withDesign, withScript } from './rules.ts'
 import { VoiceList } from './voice-list.tsx'
 import './voice-page.css'
 
@@ -74,7 +74,7 @@ export function VoicePage() {
         </section>
         <OutputPanel
           voices={library.assets}
-          blocked={speechProfileIssue(speech, speechProfile) !== '' || copy.trim() === '' || !voiceId}
+          blocked={speechProfileIssue(speech, speechProfile) !== '' || whatIsLacking(state) !== ''}
           selection={() => selection.current}
           onSound={sample.stop}
         />

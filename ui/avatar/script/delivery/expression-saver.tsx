@@ -1,10 +1,11 @@
-import { type KeyboardEvent, useState } from 'react'
+import { useState } from 'react'
 import type { VoiceDesign } from '#common/creation/voice.ts'
 import { type SavedExpression, voiceApi } from '#ui/creation/cloud/voice-api.ts'
 import { newHexId } from '#ui/creation/hex.ts'
 import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'
 import { Button, Checkbox, Dialog, DialogContent, DialogFooter, DialogTitle, Input } from '#ui/frame/parts/index.ts'
+import { onEnter } from '../on-enter.ts'
 import { proposedName, sameName } from './rules.ts'
 
 type Props = { design: VoiceDesign; voiceId: string; speed: number }
@@ -18,7 +19,7 @@ export function ExpressionSaver({ design, voiceId, speed }: Props) {
   const [expressions, setExpressions] = useState<readonly SavedExpression[]>([])
   const known = sameName(expressions, name)
 
-  // Without the list a name that is taken is refused by the cloud, so a failure needs no word here.
+  // The list only tells whether a name is taken; where it can't be read, the last one serves.
   const readList = () =>
     voiceApi.expressions().then(
       ({ items }) => setExpressions(items),
@@ -35,7 +36,10 @@ export function ExpressionSaver({ design, voiceId, speed }: Props) {
     setSaving(true)
     try {
       await voiceApi.saveExpression(known?.id ?? newHexId(), {
-        ...{ name: name.trim(), design, speed, voice_id: (withVoice && voiceId) || null },
+        name: name.trim(),
+        design,
+        speed,
+        voice_id: (withVoice && voiceId) || null,
         expected_version: known?.version ?? 0,
       })
       setOpen(false)
@@ -44,11 +48,10 @@ export function ExpressionSaver({ design, voiceId, speed }: Props) {
       toast.success('表达已保存')
     } catch (error) {
       toast.error(cleanBridgeError(error, '保存未完成'))
+      // Another device may have changed it, or only the answer was lost: the next try builds on what is there.
+      await readList()
     }
     setSaving(false)
-  }
-  function saveByKey({ key, nativeEvent }: KeyboardEvent) {
-    if (key === 'Enter' && !nativeEvent.isComposing) void save()
   }
 
   return (
@@ -63,7 +66,7 @@ export function ExpressionSaver({ design, voiceId, speed }: Props) {
             aria-label="表达名称"
             value={name}
             onChange={({ target }) => setName(target.value)}
-            onKeyDown={saveByKey}
+            onKeyDown={onEnter(save)}
           />
           <Checkbox label="同时保存当前声音" checked={withVoice} disabled={!voiceId} onChange={setWithVoice} />
           <DialogFooter>

@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom'
 import { classes, Field, Input } from '#ui/frame/parts/index.ts'
 import type { OpenMenu, ScriptEditor } from '../model/editor.ts'
 import { menuEntries, pauseOf } from '../model/menus.ts'
+import { onEnter } from '../on-enter.ts'
 import { ReadingChoices } from './reading-choices.tsx'
 
 export type MenuProps = { menu: OpenMenu; editor: ScriptEditor; speechProfile: string }
@@ -65,7 +66,8 @@ export const Item = ({ onPress, danger, children }: ItemProps) => (
 )
 
 function moveByKey(event: KeyboardEvent<HTMLElement>, close: () => void) {
-  const { key, target, currentTarget } = event
+  const { key, target, currentTarget, nativeEvent } = event
+  if (nativeEvent.isComposing) return
   const items = [...currentTarget.querySelectorAll<HTMLElement>('[role="menuitem"]')]
   const now = target instanceof HTMLElement ? items.indexOf(target) : -1
   const ways = new Map([
@@ -97,12 +99,11 @@ function OwnPause({ menu: { mark }, editor }: MenuProps) {
         step={0.05}
         value={seconds}
         onChange={event => setSeconds(event.target.value)}
-        onKeyDown={({ key }) => {
-          if (key !== 'Enter') return
+        onKeyDown={onEnter(() => {
           const pause_ms = pauseOf(seconds)
           if (pause_ms === undefined) editor.say('停顿为0.05至10秒')
           else editor.applyAnnotation('pause', { pause_ms })
-        }}
+        })}
       />
     </Field>
   )

@@ -1,9 +1,10 @@
-import { type KeyboardEvent, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { isFilledText, type PlainRecord } from '#common/checks.ts'
 import { voiceApi } from '#ui/creation/cloud/voice-api.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { Checkbox, Input, NativeSelect } from '#ui/frame/parts/index.ts'
 import { readingModesFor } from '../model/menus.ts'
+import { onEnter } from '../on-enter.ts'
 import { Item, type MenuProps } from './annotation-menu.tsx'
 import { rememberReading } from './remember-reading.ts'
 
@@ -36,9 +37,6 @@ export function ReadingChoices({ menu: { range, mark }, editor, speechProfile }:
     if (remember)
       void rememberReading({ word, reading, reading_mode: fields.reading_mode, speech_profile: speechProfile })
   }
-  function applyOwn({ key, nativeEvent }: KeyboardEvent) {
-    if (key === 'Enter' && !nativeEvent.isComposing && own.trim()) apply(own.trim())
-  }
 
   return (
     <>
@@ -69,7 +67,7 @@ export function ReadingChoices({ menu: { range, mark }, editor, speechProfile }:
           placeholder={chosen?.example}
           value={own}
           onChange={event => setOwn(event.target.value)}
-          onKeyDown={applyOwn}
+          onKeyDown={onEnter(() => own.trim() && apply(own.trim()))}
         />
         <Checkbox label="全文同词" checked={everywhere} onChange={setEverywhere} />
         <Checkbox label="记住此词读音" checked={remember} onChange={setRemember} />

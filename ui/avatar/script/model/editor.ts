@@ -57,7 +57,12 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
   let waiting: Script | undefined
 
   const store = createStore<EditorState>({
-    ...{ script: given, canUndo: false, canRedo: false, menu: null, message: null, place: null },
+    script: given,
+    canUndo: false,
+    canRedo: false,
+    menu: null,
+    message: null,
+    place: null,
   })
   const { read, set } = store
 

@@ -6,18 +6,22 @@ import { WaveformPlayer } from './waveform-player.tsx'
 
 /** Plays a sound of the user's library. */
 export function VoiceReferencePlayer({ id }: { id: string }) {
-  const [found, setFound] = useState<{ id: string; url: string }>()
+  const [found, setFound] = useState<{ id: string; url?: string }>()
   useEffect(() => {
     let current = true
     cloudApi.media(id).then(
       ({ url }) => current && setFound({ id, url }),
-      () => {},
+      () => current && setFound({ id }),
     )
     return () => {
       current = false
     }
   }, [id])
-  return <WaveformPlayer source={found?.id === id ? found.url : undefined} />
+  return found?.id === id ? (
+    <WaveformPlayer source={found.url} />
+  ) : (
+    <WaveformPlayer source={undefined} missing="loading" />
+  )
 }
 
 const sounds = ['audio', 'music', 'voice', 'voice_source']

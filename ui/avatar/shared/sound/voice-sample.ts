@@ -17,6 +17,8 @@ type Needs = {
   open(sound: Blob | string): { player: SamplePlayer; release(): void }
 }
 
+const FAILED = '声音试听失败，请重试'
+
 /** The ids of the voice that is heard now, and of the one whose sample is on its way. */
 const quiet = { playing: '', loading: '' }
 
@@ -33,14 +35,15 @@ export function createVoiceSample({ media, read, open }: Needs) {
     store.set(quiet)
   }
 
-  async function load(voiceId: string) {
+  /** Answers whether the sample is there and still the one that is wanted. */
+  async function load(voiceId: string): Promise<boolean> {
     stop()
     const mine = newest
     store.set({ loading: voiceId })
     try {
       const { url } = await media(voiceId)
       const sound = await read(url)
-      if (mine !== newest) return
+      if (mine !== newest) return false
       const { player, release } = open(sound)
       player.onplay = () => store.set({ playing: voiceId })
       player.onpause = () => store.set({ playing: '' })
@@ -49,10 +52,12 @@ export function createVoiceSample({ media, read, open }: Needs) {
       }
       sample = { voiceId, player, release }
       store.set({ loading: '' })
+      return true
     } catch (error) {
-      if (mine !== newest) return
+      if (mine !== newest) return false
       stop()
       toast.error(cleanBridgeError(error, FAILED))
+      return false
     }
   }
 
@@ -64,10 +69,9 @@ export function createVoiceSample({ media, read, open }: Needs) {
     async toggle(voiceId: string): Promise<void> {
       if (sample?.voiceId === voiceId && !sample.player.paused) return sample.player.pause()
       takeTurn(turn)
-      if (sample?.voiceId !== voiceId) await load(voiceId)
+      if (sample?.voiceId !== voiceId && !(await load(voiceId))) return
       const started = sample
-      if (started?.voiceId !== voiceId) return
-      await started.player.play().catch(error => {
+      await started?.player.play().catch(error => {
         if (started !== sample || error?.name === 'AbortError') return
         stop()
         toast.error(FAILED)
@@ -75,5 +79,3 @@ export function createVoiceSample({ media, read, open }: Needs) {
     },
   }
 }
-
-const FAILED = '声音试听失败，请重试'

@@ -5,23 +5,27 @@ import { clockText } from '../clock-text.ts'
 import { IconButton } from '../layout/controls.tsx'
 import { readSound } from './read-sound.ts'
 import { openWaveView } from './wave-view.ts'
-import { createWaveform, scaleOf, type WaveformState } from './waveform.ts'
+import { createWaveform, NOT_LOADED, scaleOf, type WaveformState } from './waveform.ts'
 import './sound.css'
 
 export type WaveformPlayerProps = {
   /** The address of the sound; without one there is nothing to hear yet. */
   source: string | undefined
+  /** Why there is no address although there is a sound: it must not look as if it had yet to be made. */
+  missing?: 'loading' | 'failed'
   /** Another number than before pauses the sound. */
   pauseSignal?: number
   onPlay?(): void
 }
 
 /** Plays one sound and shows it as a wave, in which a click, a drag or the arrow keys move the playback. */
-export function WaveformPlayer({ source, pauseSignal = 0, onPlay }: WaveformPlayerProps) {
+export function WaveformPlayer({ source, missing, pauseSignal = 0, onPlay }: WaveformPlayerProps) {
   const played = useEffectEvent(() => onPlay?.())
   const [waveform] = useState(() => createWaveform({ read: readSound, onPlay: () => played() }))
   const wave = useRef<HTMLDivElement>(null)
-  const state = useStore(waveform.store)
+  const own = useStore(waveform.store)
+  const state = !source && missing === 'failed' ? { ...own, error: NOT_LOADED } : own
+  const exists = Boolean(source || missing)
   const { playing, ready, time, duration, error } = state
 
   useEffect(() => {
@@ -34,7 +38,7 @@ export function WaveformPlayer({ source, pauseSignal = 0, onPlay }: WaveformPlay
 
   const timeText = `${clockText(time)} / ${clockText(duration)}`
   return (
-    <section className="waveform" data-state={source ? displayOf(state) : 'empty'} aria-label="配音播放器">
+    <section className="waveform" data-state={exists ? displayOf(state) : 'empty'} aria-label="配音播放器">
       <IconButton
         className="filled"
         label={playing ? '暂停配音' : '播放配音'}
@@ -43,10 +47,10 @@ export function WaveformPlayer({ source, pauseSignal = 0, onPlay }: WaveformPlay
       >
         {playing ? <Pause className="icon" /> : <Play className="icon" />}
       </IconButton>
-      <p role="status">{source ? statusOf(state) : '待生成配音'}</p>
-      <output className="quiet">{timeText}</output>
+      <p role="status">{exists ? statusOf(state) : '待生成配音'}</p>
+      <span className="wave-time quiet">{timeText}</span>
       <div className="wave-place">
-        {!ready && <PlaceholderWave label={source ? undefined : '待生成配音的声纹图例'} />}
+        {!ready && <PlaceholderWave label={exists ? undefined : '待生成配音的声纹图例'} />}
         {source && (
           <div
             ref={wave}
@@ -64,7 +68,7 @@ export function WaveformPlayer({ source, pauseSignal = 0, onPlay }: WaveformPlay
             }}
           />
         )}
-        {source && !ready && <span className="wave-note">{error ? '声波不可用' : '正在读取声波…'}</span>}
+        {exists && !ready && <span className="wave-note">{error ? '声波不可用' : '正在读取声波…'}</span>}
       </div>
       <div className="wave-scale small quiet" aria-hidden="true">
         {ready &&

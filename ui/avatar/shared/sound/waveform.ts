@@ -29,6 +29,7 @@ export type WaveformState = { playing: boolean; ready: boolean; time: number; du
 
 const silent: WaveformState = { playing: false, ready: false, time: 0, duration: 0, error: '' }
 const STEP = 5
+export const NOT_LOADED = '配音声波加载失败，请重新打开此页面'
 
 /** Where a key moves the playback to, or nothing for keys that don't. */
 export function seekTarget(key: string, { time, duration }: Pick<WaveformState, 'time' | 'duration'>) {
@@ -71,7 +72,7 @@ export function createWaveform({ read, onPlay }: WaveformNeeds) {
         }
       const fail = heard(() => {
         own.pause()
-        store.set({ playing: false, ready: false, error: '配音声波加载失败，请重新打开此页面' })
+        store.set({ playing: false, ready: false, error: NOT_LOADED })
       })
       const own = openView({
         ready: heard(duration => store.set({ ready: true, duration })),

@@ -1,114 +1,132 @@
-import { ChevronDown } from 'lucide-react'
+import { AudioLines, ChevronDown } from 'lucide-react'
+import { useState } from 'react'
 import { codePointLength } from '#common/checks.ts'
 import { voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
 import { Button, Choices, Field, Input, NativeSelect, Spinner, Textarea } from '#ui/frame/parts/index.ts'
 import { VoiceReferencePlayer } from '../../shared/index.ts'
-import { type Candidate, limits } from './records.ts'
-import { type CreationState, canCreate, createLabel, isBusy, isDescriptionLocked, tunings } from './state.ts'
+import { reveal } from '../reveal.ts'
+import { type Candidate, hasEnded, limits } from './records.ts'
+import { type CreationState, isBusy, isDescriptionLocked, tunings } from './state.ts'
 import type { VoiceCreation } from './voice-creation.ts'
 
 type Props = { state: CreationState; creation: VoiceCreation }
 
 /** A voice that sounds as the user describes it. */
 export function DescriptionForm({ state, creation }: Props) {
-  const { template, prompt, tuning, name, doing, candidates } = state
+  const { template, prompt, tuning, name } = state
   const locked = isDescriptionLocked(state)
   return (
-    <div className="stack from-description">
-      <Choices
-        label="声音模板"
-        value={template}
-        options={voiceCreationTemplates.map(each => ({ value: each.id, label: each.name, disabled: locked }))}
-        onChange={creation.description.choose}
-      />
-      <Field
-        label={
-          <>
-            声音描述
-            <small className="push">
-              {codePointLength(prompt)}/{limits.prompt}
-            </small>
-          </>
-        }
-      >
-        <Textarea
-          aria-label="声音描述"
-          rows={3}
-          maxLength={limits.prompt}
-          value={prompt}
-          disabled={locked}
-          onChange={({ target }) => creation.set({ prompt: target.value })}
+    <div className="from-description">
+      <div className="stack scrolls">
+        <Choices
+          label="声音模板"
+          value={template}
+          options={voiceCreationTemplates.map(each => ({ value: each.id, label: each.name, disabled: locked }))}
+          onChange={creation.description.choose}
         />
-      </Field>
-      <details className="more">
-        <summary>
-          细调声音
-          <ChevronDown className="icon" aria-hidden="true" />
-        </summary>
-        <div className="voice-tuning">
-          {tunings.map(({ id, label, values }) => (
-            <Field key={id} label={label}>
-              <NativeSelect
-                value={tuning[id] ?? ''}
-                disabled={locked}
-                onChange={({ target }) => creation.set({ tuning: { ...tuning, [id]: target.value } })}
-              >
-                <option value="">按描述</option>
-                {values.map(value => (
-                  <option key={value}>{value}</option>
-                ))}
-              </NativeSelect>
-            </Field>
-          ))}
-        </div>
-      </details>
-      <Field label="声音名称">
-        <Input
-          aria-label="新声音名称"
-          value={name}
-          maxLength={limits.name}
-          disabled={isBusy(state)}
-          onChange={({ target }) => creation.set({ name: target.value })}
-        />
-      </Field>
-      <Button
-        variant={candidates.length ? 'secondary' : 'default'}
-        busy={doing === 'create'}
-        disabled={doing !== 'create' && !canCreate(state)}
-        onClick={() => void creation.description.create()}
-      >
-        {createLabel(state)}
-      </Button>
-      {candidates.length > 0 && (
-        <ol className="stack">
-          {candidates.map((candidate, index) => (
-            <li key={candidate.id} className="voice-candidate">
-              <div className="beside">
-                <h3 className="cut">
-                  {candidate.name} · {index + 1}
-                </h3>
-                <Button
-                  size="sm"
-                  variant={index === candidates.length - 1 ? 'default' : 'outline'}
-                  className="push"
-                  disabled={isBusy(state) || candidate.job?.status !== 'succeeded'}
-                  onClick={() => void creation.description.save(candidate)}
+        <Field
+          label={
+            <>
+              声音描述
+              <small className="push">
+                {codePointLength(prompt)}/{limits.prompt}
+              </small>
+            </>
+          }
+        >
+          <Textarea
+            aria-label="声音描述"
+            rows={3}
+            maxLength={limits.prompt}
+            value={prompt}
+            disabled={locked}
+            onChange={({ target }) => creation.set({ prompt: target.value })}
+          />
+        </Field>
+        <details className="more">
+          <summary>
+            细调声音
+            <ChevronDown className="icon" aria-hidden="true" />
+          </summary>
+          <div className="voice-tuning">
+            {tunings.map(({ id, label, values }) => (
+              <Field key={id} label={label}>
+                <NativeSelect
+                  value={tuning[id] ?? ''}
+                  disabled={locked}
+                  onChange={({ target }) => creation.set({ tuning: { ...tuning, [id]: target.value } })}
                 >
-                  保存并使用
-                </Button>
-              </div>
-              <Trial candidate={candidate} />
-            </li>
-          ))}
-        </ol>
-      )}
+                  <option value="">按描述</option>
+                  {values.map(value => (
+                    <option key={value}>{value}</option>
+                  ))}
+                </NativeSelect>
+              </Field>
+            ))}
+          </div>
+        </details>
+        <Field label="声音名称">
+          <Input
+            aria-label="新声音名称"
+            value={name}
+            maxLength={limits.name}
+            disabled={isBusy(state)}
+            onChange={({ target }) => creation.set({ name: target.value })}
+          />
+        </Field>
+      </div>
+      <Candidates state={state} creation={creation} />
     </div>
+  )
+}
+
+/** Beside the description, so that nobody orders another voice because the last one is out of sight. */
+function Candidates({ state, creation }: Props) {
+  const { candidates } = state
+  const [pressed, setPressed] = useState('')
+  if (candidates.length === 0)
+    return (
+      <div className="voice-candidates face">
+        <AudioLines className="icon" aria-hidden="true" />
+        <p>创建后在这里试听，满意再保存</p>
+      </div>
+    )
+  return (
+    <ol className="voice-candidates scrolls">
+      {candidates.map((candidate, index) => {
+        const isNewest = index === candidates.length - 1
+        const isSaving = state.doing === 'save' && pressed === candidate.id
+        return (
+          <li key={candidate.id} ref={isNewest ? reveal : undefined}>
+            <div className="beside">
+              <h3>
+                <span className="cut">{candidate.name}</span> · {index + 1}
+              </h3>
+              <Button
+                size="sm"
+                variant={isNewest ? 'default' : 'outline'}
+                className="push"
+                busy={isSaving}
+                disabled={(isBusy(state) && !isSaving) || candidate.job?.status !== 'succeeded'}
+                onClick={() => {
+                  setPressed(candidate.id)
+                  void creation.description.save(candidate)
+                }}
+              >
+                保存并使用
+              </Button>
+            </div>
+            <Trial candidate={candidate} />
+          </li>
+        )
+      })}
+    </ol>
   )
 }
 
 function Trial({ candidate: { job } }: { candidate: Candidate }) {
   if (job?.artifact_id) return <VoiceReferencePlayer id={job.artifact_id} />
-  if (job?.status === 'failed') return <p className="trouble">候选试听未能生成</p>
+  if (job && hasEnded(job)) return <p className="trouble">候选试听未能生成</p>
   return (
     <p className="beside quiet" role="status">
       <Spinner />

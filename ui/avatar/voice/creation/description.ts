@@ -23,7 +23,7 @@ const UNSAVED = '声音未能保存'
 /** Makes voices of a description. Each is heard first, and costs something; the one that is liked is kept. */
 export function createDescription(form: Form, needs: DescriptionNeeds) {
   const { read, set, say } = form
-  let following: AbortController | undefined
+  const nextTurn = form.turns()
 
   const orders = createVoiceOrders<VoiceDescription>({
     snapshot: form.snapshot,
@@ -60,11 +60,10 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
 
   /** Reads how the candidates' jobs stand until all have ended. */
   async function follow() {
-    following?.abort()
-    following = new AbortController()
-    const { signal } = following
+    const signal = nextTurn()
     while (unfinished().length) {
       await pause(3000, signal).catch(() => {})
+      if (signal.aborted) return
       const jobs = await Promise.all(unfinished().map(({ job_id }) => needs.job(job_id).catch(() => undefined)))
       if (signal.aborted) return
       // Others may have joined meanwhile.
@@ -90,7 +89,6 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
   return {
     /** Goes on with what was restored. */
     open: () => void follow(),
-    close: () => following?.abort(),
 
     choose(id: string) {
       const template = voiceCreationTemplates.find(each => each.id === id)

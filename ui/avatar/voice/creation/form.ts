@@ -43,6 +43,16 @@ export function createForm({ user, generation, keep, finish }: Needs) {
       await keep(store.read())
     },
 
+    /** For reads of which one runs at a time: each signal ends with the next one, and with the opening. */
+    turns() {
+      let turn = new AbortController()
+      return (): AbortSignal => {
+        turn.abort()
+        turn = new AbortController()
+        return AbortSignal.any([turn.signal, opening.signal])
+      }
+    },
+
     /** Begins an opening; the signal tells its end. */
     open(): AbortSignal {
       opening = new AbortController()

@@ -4,7 +4,7 @@ import { VoiceReferencePlayer } from '../../shared/index.ts'
 import { RecordingGuideCard } from '../guides/recording-guide-card.tsx'
 import { AudioPicker } from './audio-picker.tsx'
 import { limits, type PreparedClip } from './records.ts'
-import { type CreationState, canUseRange, isBusy, isRecordingLocked } from './state.ts'
+import { type CreationState, canUseRange, isRecordingLocked } from './state.ts'
 import type { VoiceCreation } from './voice-creation.ts'
 
 const languages = {
@@ -30,31 +30,27 @@ export function RecordingForm({ state, creation }: Props) {
   return (
     <div className="from-recording">
       <RecordingGuideCard kind="voice" />
-      <div className="stack">
+      <div className="stack scrolls">
         <AudioPicker
           again={source !== ''}
           busy={doing === 'choose'}
           disabled={locked}
           onFile={file => void creation.recording.choose(file)}
         />
-        {source && !clip && (
-          <>
-            <VoiceReferencePlayer id={source} />
-            {!preparing && (
-              <Button
-                busy={doing === 'prepare'}
-                disabled={locked && doing !== 'prepare'}
-                onClick={() => void creation.recording.prepare()}
-              >
-                整理参考音频
-              </Button>
-            )}
-          </>
+        {source && <VoiceReferencePlayer id={clip?.asset_id ?? source} />}
+        {source && !clip && !preparing && (
+          <Button
+            busy={doing === 'prepare'}
+            disabled={locked && doing !== 'prepare'}
+            onClick={() => void creation.recording.prepare()}
+          >
+            整理参考音频
+          </Button>
         )}
-        {preparing && (
-          <p className="beside" role="status">
+        {(preparing || doing === 'choose' || (clip && doing === 'prepare')) && (
+          <p className="beside voice-preparing" role="status">
             <Spinner />
-            {preparation?.job.progress?.label || '正在准备参考音频'}
+            {(preparing && preparation?.job.progress?.label) || '正在准备参考音频'}
           </p>
         )}
         <Field label="声音名称">
@@ -78,7 +74,6 @@ function Clip({ clip, state, creation }: Props & { clip: PreparedClip }) {
   const second = (value: number) => (Number.isFinite(value) ? value : '')
   return (
     <>
-      <VoiceReferencePlayer id={clip.asset_id} />
       {clip.warnings?.map(warning => (
         <p key={warning} className="small quiet">
           {warning}
@@ -153,7 +148,7 @@ function Clip({ clip, state, creation }: Props & { clip: PreparedClip }) {
           <Field label="参考音频语种">
             <NativeSelect
               value={language in languages ? language : 'auto'}
-              disabled={isBusy(state) || locked}
+              disabled={locked}
               onChange={({ target }) => creation.set({ language: target.value })}
             >
               {Object.entries(languages).map(([value, label]) => (

@@ -5,7 +5,7 @@ import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { referenceLanguage } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'
 import { createVoiceOrders } from './orders.ts'
-import { isPrepared, limits, type Preparation } from './records.ts'
+import { cutName, isPrepared, type Preparation } from './records.ts'
 import { canSaveRecording } from './state.ts'
 
 const LARGEST = 64 * 1024 * 1024
@@ -21,7 +21,7 @@ export type RecordingNeeds = {
 /** Makes a voice of a recording: the cloud cuts a clip out of it and writes down what is said there. */
 export function createRecording(form: Form, needs: RecordingNeeds) {
   const { read, set, say } = form
-  let following = new AbortController()
+  const nextTurn = form.turns()
   /** The job whose suggestions stand in the fields: from then on they are the user's. */
   let taken = ''
 
@@ -44,20 +44,18 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
 
   function show(preparation: Preparation) {
     const { job, reference } = preparation
-    set({ preparation, preparing: !isPrepared(preparation) })
-    if (job.status === 'failed' || job.status === 'cancelled') return say('参考片段未能整理，请重新选择片段')
-    if (job.status !== 'succeeded' || !reference) return
-    say('')
-    if (taken === job.id) return
+    const hasFailed = job.status === 'failed' || job.status === 'cancelled'
+    const message = hasFailed ? '参考片段未能整理，请重新选择片段' : ''
+    const standing = { preparation, preparing: !isPrepared(preparation), message }
+    if (job.status !== 'succeeded' || !reference || taken === job.id) return set(standing)
     taken = job.id
+    // In one write: a clip that is restored counts as taken.
     const { transcript, language, start, end } = reference
-    set({ transcript, language, start, end })
+    set({ ...standing, transcript, language, start, end })
   }
 
   async function follow(jobId: string) {
-    following.abort()
-    following = new AbortController()
-    const { signal } = following
+    const signal = nextTurn()
     while (!signal.aborted) {
       let wait = 2500
       try {
@@ -95,17 +93,17 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
       set({ preparing: !(preparation && isPrepared(preparation)) })
       void follow(jobId)
     },
-    close: () => following.abort(),
 
     choose: (file: File) =>
       form.act(
         'choose',
         async () => {
           if (file.size > LARGEST) return say('音频不得超过64MB')
-          const name = file.name.replace(/\.[^.]*$/, '').slice(0, limits.name)
+          const name = cutName(file.name.replace(/\.[^.]*$/, ''))
           if (!read().name) set({ name })
           const { id: source } = await needs.selectLocal('voice_source', name, file)
-          following.abort()
+          // The clip of the recording before is no longer waited for.
+          nextTurn()
           set({ source, jobId: '', preparation: null })
         },
         '上传未能完成',

@@ -6,6 +6,9 @@ import type { VoiceNaming } from '#ui/creation/cloud/voice-api.ts'
 /** Lengths that the cloud takes; a description counts code points. */
 export const limits = { name: 160, transcript: 1000, language: 20, prompt: 500, promptLeast: 8, candidates: 12 }
 
+/** A longer name would not be restored, and neither would its order. Half an emoji is left out. */
+export const cutName = (name: string) => name.slice(0, limits.name).replace(/[\ud800-\udbff]$/, '')
+
 /** The part of a recording that a voice is made of. Times are in seconds of the recording. */
 export type PreparedClip = {
   asset_id: string
@@ -27,7 +30,7 @@ export type Preparation = {
 export type VoiceOrder<Body> = { key: string; body: Body }
 
 /** What is kept of a voice that is made of a recording. */
-export type RecordingRecord = {
+export type VoiceReferenceIntent = {
   /** The recording, on this machine or in the cloud. */
   source: string
   /** Cuts the clip out of the recording. */
@@ -47,7 +50,7 @@ export type VoiceDescription = { name: string; prompt: string }
 export type Candidate = VoiceDescription & { id: string; job_id: string; transcript?: string; job?: GenerationJob }
 
 /** What is kept of voices that are made of a description. */
-export type DescriptionRecord = {
+export type VoiceCreationIntent = {
   /** `unknown`: the cloud has never received it. */
   intent: (VoiceOrder<VoiceDescription> & { unknown?: true }) | null
   candidates: readonly Candidate[]
@@ -85,7 +88,7 @@ const isRange = (value: unknown): value is { start: number; end: number } =>
   isNumberWithin(value.start, 0, Number.MAX_VALUE) &&
   isNumberWithin(value.end, value.start, Number.MAX_VALUE)
 
-export function parseRecording(text: string | null): RecordingRecord | undefined {
+export function parseRecording(text: string | null): VoiceReferenceIntent | undefined {
   const record = parse(text)
   if (!record) return undefined
   const { jobId, source } = record
@@ -97,11 +100,11 @@ export function parseRecording(text: string | null): RecordingRecord | undefined
   const { start, end } = [record, preparation?.reference].find(isRange) ?? { start: 0, end: 0 }
   const order = record.saveIntent
   const isOrder = isRecord(order) && isKey(order.key) && order.jobId === jobId && isNaming(order.body)
-  const saveIntent = isOrder ? (order as RecordingRecord['saveIntent']) : null
+  const saveIntent = isOrder ? (order as VoiceReferenceIntent['saveIntent']) : null
   return { source, jobId, name, transcript, language, start, end, preparation, saveIntent }
 }
 
-function parseOrder(order: unknown): DescriptionRecord['intent'] {
+function parseOrder(order: unknown): VoiceCreationIntent['intent'] {
   if (!isRecord(order) || !isKey(order.key) || !isRecord(order.body)) return null
   const { name, prompt } = order.body
   if (!isText(name, limits.name) || typeof prompt !== 'string') return null
@@ -115,7 +118,7 @@ const isOpenCandidate = (value: unknown): value is Candidate =>
   isId(value.job_id) &&
   !(isRecord(value.job) && hasEnded(value.job as GenerationJob))
 
-export function parseDescription(text: string | null): DescriptionRecord {
+export function parseDescription(text: string | null): VoiceCreationIntent {
   const record = parse(text) ?? {}
   // Earlier versions kept the order by itself.
   const intent = parseOrder('key' in record ? record : record.intent)

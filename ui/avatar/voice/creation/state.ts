@@ -1,6 +1,6 @@
 import { codePointLength } from '#common/checks.ts'
 import { isValidClipRange, voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
-import { type DescriptionRecord, limits, type RecordingRecord } from './records.ts'
+import { cutName, limits, type VoiceCreationIntent, type VoiceReferenceIntent } from './records.ts'
 
 /** What can be set finer than the description says; the values are words that join it. */
 export const tunings = [
@@ -12,8 +12,8 @@ export const tunings = [
 export type TuningId = (typeof tunings)[number]['id']
 
 /** Everything that the add-voice dialog shows. */
-export type CreationState = RecordingRecord &
-  DescriptionRecord & {
+export type CreationState = VoiceReferenceIntent &
+  VoiceCreationIntent & {
     /** False until what an earlier opening has left is known. */
     restored: boolean
     mode: 'recording' | 'description'
@@ -87,6 +87,6 @@ export const usualName = (state: CreationState) => templateName(state) ?? '新�
 
 /** What is ordered with the description as it stands. */
 export const describedVoice = (state: CreationState) => ({
-  name: (state.name.trim() || usualName(state)).slice(0, limits.name),
+  name: cutName(state.name.trim() || usualName(state)),
   prompt: [state.prompt, ...Object.values(state.tuning).flatMap(word => (word ? ` ${word}。` : []))].join(''),
 })

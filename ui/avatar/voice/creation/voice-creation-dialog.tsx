@@ -20,7 +20,7 @@ import { pageStorage } from '#ui/frame/storage/mirrored-storage.ts'
 import { DescriptionForm } from './description-form.tsx'
 import { RecordingForm } from './recording-form.tsx'
 import { descriptionKey, type Preparation, recordingKey } from './records.ts'
-import { canSaveRecording } from './state.ts'
+import { canCreate, canSaveRecording, createLabel } from './state.ts'
 import { createVoiceCreation } from './voice-creation.ts'
 import './creation.css'
 
@@ -36,7 +36,12 @@ export function VoiceCreationDialog({ open, onOpenChange, onSaved }: Props) {
   const session = useSession()
   return (
     <Dialog open={open && session.user !== null} onOpenChange={onOpenChange}>
-      <DialogContent className="voice-creation" aria-describedby={undefined}>
+      <DialogContent
+        className="voice-creation"
+        aria-describedby={undefined}
+        // Candidates that have been paid for end with the dialog: a click beside it is no wish to leave.
+        onInteractOutside={event => event.preventDefault()}
+      >
         <DialogTitle>添加声音</DialogTitle>
         {session.user && (
           <VoiceCreationForm
@@ -61,9 +66,11 @@ function VoiceCreationForm({ user, generation, onSaved }: FormProps) {
   const saved = useEffectEvent(onSaved)
   const [creation] = useState(() =>
     createVoiceCreation({
-      ...{ user, generation },
-      ...{ selectLocal: cloudApi.selectLocal, job: cloudApi.job },
       ...voiceApi,
+      user,
+      generation,
+      selectLocal: cloudApi.selectLocal,
+      job: cloudApi.job,
       prepare: async (body, key) => (await voiceApi.prepare(body, key)) as Preparation['job'],
       preparation: async id => (await voiceApi.preparation(id)) as Preparation,
       storage: { recordings: pageStorage(recordingKey('')), descriptions: pageStorage(descriptionKey('')) },
@@ -107,7 +114,7 @@ function VoiceCreationForm({ user, generation, onSaved }: FormProps) {
         <DialogClose asChild>
           <Button variant="outline">关闭</Button>
         </DialogClose>
-        {isRecording && (
+        {isRecording ? (
           <Button
             variant={state.preparation?.reference || saveIntent ? 'default' : 'secondary'}
             busy={doing === 'save'}
@@ -115,6 +122,16 @@ function VoiceCreationForm({ user, generation, onSaved }: FormProps) {
             onClick={() => void creation.recording.save()}
           >
             {saveIntent ? '查询保存结果' : '保存并使用'}
+          </Button>
+        ) : (
+          <Button
+            variant={state.candidates.length ? 'secondary' : 'default'}
+            busy={doing === 'create'}
+            disabled={doing !== 'create' && !canCreate(state)}
+            // After a quick answer the second half of a double click would order, and pay for, another voice.
+            onClick={({ detail }) => detail < 2 && void creation.description.create()}
+          >
+            {createLabel(state)}
           </Button>
         )}
       </DialogFooter>

@@ -16,6 +16,7 @@ function fakeCloud() {
   const after: (() => Promise<void> | void)[] = []
   const jobs: Record<string, GenerationJob['status']> = {}
   const calls: string[] = []
+  const reads: string[] = []
   const reference = { asset_id: id('c'), transcript: '大家好', language: 'zh', start: 1, end: 9, source_duration: 40 }
   async function once(name: string, key: string, make: () => VoiceOperation) {
     calls.push(`${name} ${key}`)
@@ -27,12 +28,13 @@ function fakeCloud() {
   }
   const voice = () => ({ id: id('e'), kind: 'voice', name: '店主', created_at: 0 })
   return {
-    ...{ done, before, after, jobs, calls },
+    ...{ done, before, after, jobs, calls, reads },
     api: {
       capabilities: async () => ({ voice_creation: true }),
       selectLocal: async () => ({ id: `local-${id('1')}` }),
       prepare: async () => ({ id: id('b'), status: 'queued' as const }),
       preparation: async (jobId: string) => {
+        reads.push(jobId)
         const status = jobs[jobId] ?? 'succeeded'
         return { job: { id: jobId, status }, ...(status === 'succeeded' && { reference }) }
       },
@@ -42,8 +44,10 @@ function fakeCloud() {
       },
       create: (body: object, key: string) =>
         once('create', key, () => ({ status: 'succeeded', id: id('d'), job_id: id('f'), ...body })),
-      job: async (jobId: string) =>
-        ({ id: jobId, kind: 'voice_candidate', status: jobs[jobId] ?? 'succeeded', snapshot: {} }) as GenerationJob,
+      async job(jobId: string) {
+        reads.push(jobId)
+        return { id: jobId, kind: 'voice_candidate', status: jobs[jobId] ?? 'succeeded', snapshot: {} } as GenerationJob
+      },
       saveCandidate: async (_: string, __: object, key: string) => {
         const { asset } = await once('keep', key, () => ({ status: 'succeeded', asset: voice() }))
         return asset ?? voice()
@@ -228,6 +232,33 @@ test('an order that never arrived is sent again under its key, and only when the
   await after.description.create()
   expect(after.read().candidates).toHaveLength(1)
   expect(new Set(cloud.calls.map(call => call.split(' ')[1])).size).toBe(1)
+})
+
+test('an order with a name that is too long is still found after a kill', async () => {
+  const { cloud, open } = machine()
+  const before = await open()
+  before.set({ prompt: '温暖自然的声音。', name: `${'长'.repeat(159)}😀😀` })
+  cloud.after.push(() => new Promise(() => {}))
+  void before.description.create()
+  await vi.advanceTimersByTimeAsync(0)
+
+  const after = await open()
+  expect(createLabel(after.read())).toBe('查询创建结果')
+  await after.description.create()
+  expect([after.read().candidates[0]?.name, cloud.done.size]).toEqual(['长'.repeat(159), 1])
+})
+
+test('a closed form asks nothing more, not even about a job that it hears of only then', async () => {
+  const { cloud, open } = machine()
+  cloud.jobs[id('b')] = cloud.jobs[id('f')] = 'running'
+  const creation = await open()
+  creation.set({ prompt: '温暖自然的声音。' })
+  await creation.description.create()
+  await creation.recording.choose(sound())
+  void creation.recording.prepare()
+  creation.close()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(cloud.reads).toEqual([])
 })
 
 test('what was stored is taken over only as far as it can be used', () => {

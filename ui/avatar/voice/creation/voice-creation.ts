@@ -68,7 +68,10 @@ export function createVoiceCreation(needs: VoiceCreationNeeds) {
     const described = intent?.body ?? candidates[0]
     form.set({
       ...record,
-      ...{ intent, candidates, prompt: described?.prompt ?? '', name: described?.name ?? record?.name ?? '' },
+      intent,
+      candidates,
+      prompt: described?.prompt ?? '',
+      name: described?.name ?? record?.name ?? '',
       mode: described ? 'description' : 'recording',
       restored: true,
     })
@@ -90,11 +93,7 @@ export function createVoiceCreation(needs: VoiceCreationNeeds) {
         () => {}, // Recordings can be used all the same.
       )
     },
-    close() {
-      recording.close()
-      description.close()
-      form.close()
-    },
+    close: form.close,
 
     show(mode: CreationState['mode']) {
       const state = form.read()
