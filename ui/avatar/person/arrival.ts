@@ -1,14 +1,13 @@
 import { useEffect, useRef } from 'react'
 import { callCloud } from '#ui/creation/call-cloud.ts'
 import type { useCloudAssets } from '#ui/creation/media/queries.ts'
-import { type PhotoAsset, rebuildPhotoEditChain } from '#ui/creation/model/workflow/photo-edits.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { useSession } from '#ui/frame/session/session-context.ts'
-import { canBorrowVideo, isProjectSource, latestAvatarVideo } from './rules.ts'
+import { canBorrowVideo, isProjectSource, latestAvatarVideo, withEditChain } from './rules.ts'
 
 /** Brings the workflow to what this page works on. */
-export function useArrival({ assets, loading }: ReturnType<typeof useCloudAssets>) {
+export function useArrival({ assets, loading, error }: ReturnType<typeof useCloudAssets>) {
   const { state, hydrated, update, setArtifact } = useWorkflow()
   const { user } = useSession()
   const { advancedAvatar, avatarMode, avatarId } = state
@@ -30,12 +29,13 @@ export function useArrival({ assets, loading }: ReturnType<typeof useCloudAssets
     }
   }, [borrows, setArtifact])
 
+  // A list that couldn't be read again may hold photos that were deleted.
+  const isListed = hydrated && !loading && !error
+  const isEdit = avatarMode === 'image' && assets.some(({ id, photo_edit }) => id === avatarId && photo_edit)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another edit has a chain of its own
   useEffect(() => {
-    const photos: readonly PhotoAsset[] = assets
-    if (!hydrated || loading || avatarMode !== 'image') return
-    if (photos.some(({ id, photo_edit }) => id === avatarId && photo_edit))
-      update(now => rebuildPhotoEditChain(now, photos))
-  }, [hydrated, loading, avatarMode, avatarId, assets, update])
+    if (isListed && isEdit) update(now => withEditChain(now, assets))
+  }, [isListed, isEdit, avatarId, assets, update])
 
   useSourceRefresh()
 }
@@ -43,8 +43,8 @@ export function useArrival({ assets, loading }: ReturnType<typeof useCloudAssets
 /** Reads the project again when it doesn't tell of its newest video yet: once, for a borrowed one never joins it. */
 function useSourceRefresh() {
   const { active, refresh } = useCreationWorkspace()
-  const { avatar: video } = useWorkflow().state.artifacts
-  const { projectId } = useWorkflow().state
+  const { projectId, artifacts } = useWorkflow().state
+  const video = artifacts.avatar
   const asked = useRef(new Set<string>())
   const isMissing = active !== null && active.id === projectId && video !== undefined && !isProjectSource(active, video)
   const pair = isMissing && `${active.id}:${video.id}`

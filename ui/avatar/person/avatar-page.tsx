@@ -8,7 +8,13 @@ import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'
 import { ConfirmDialog } from '#ui/frame/parts/index.ts'
-import { PhotoAvatarDialog, VideoAvatarDialog, WorkflowPage, WorkflowPageHeader } from '../shared/index.ts'
+import {
+  PhotoAvatarDialog,
+  useLastShown,
+  VideoAvatarDialog,
+  WorkflowPage,
+  WorkflowPageHeader,
+} from '../shared/index.ts'
 import { useArrival } from './arrival.ts'
 import { useImageService } from './image-service.ts'
 import { AvatarKindSwitch } from './kind-switch.tsx'
@@ -33,6 +39,7 @@ export function AvatarPage() {
   const [manager, setManager] = useState<'upload' | 'list'>()
   const [editing, setEditing] = useState(false)
   const [revert, setRevert] = useState<Revert>()
+  const shownRevert = useLastShown(revert)
   const [playback, setPlayback] = useState<{ id?: string; state: 'ready' | 'error' }>()
   useArrival(library)
 
@@ -49,8 +56,14 @@ export function AvatarPage() {
       <WorkflowPageHeader title="用你的形象，帮你出镜做视频。" action={<AvatarKindSwitch />} />
       <div className="avatar-step">
         <div className="choosing">
-          <AvatarLibrary library={library} onUpload={() => setManager('upload')} onManage={() => setManager('list')} />
-          <AvatarSettings service={image.service} busy={busy} onEdit={edit} onRevert={setRevert} />
+          <div className="scrolls options" data-mode={avatarMode}>
+            <AvatarLibrary
+              library={library}
+              onUpload={() => setManager('upload')}
+              onManage={() => setManager('list')}
+            />
+            <AvatarSettings service={image.service} busy={busy} onEdit={edit} onRevert={setRevert} />
+          </div>
           <NextSteps
             {...image}
             playbackError={playbackError}
@@ -74,12 +87,12 @@ export function AvatarPage() {
       <PhotoEditDialog open={editing} onOpenChange={setEditing} />
       <ConfirmDialog
         open={revert !== undefined}
-        title={revert && revertTitles[revert]}
+        title={revertTitles[shownRevert ?? 'original']}
         text="当前编辑效果及由此生成的数字人视频将从草稿中移除。已完成作品记录保留。"
         confirmLabel="确认"
         onCancel={() => setRevert(undefined)}
         onConfirm={() => {
-          update(now => undoPhotoEdit(now, revert === 'original'))
+          if (revert) update(now => undoPhotoEdit(now, revert === 'original'))
           setRevert(undefined)
         }}
       />
@@ -95,7 +108,8 @@ function useVideoDownload() {
       const { url } = await cloudApi.media(artifactId)
       const suggestedName = 'Morvia数字人.mp4'
       const { canceled } = await getDesktopBridge().downloadArtifact({ url, artifactId, suggestedName })
-      toast.success(canceled ? '下载已取消' : '视频已保存')
+      if (canceled) toast.info('下载已取消')
+      else toast.success('视频已保存')
     } catch {
       toast.error('视频保存失败')
     }

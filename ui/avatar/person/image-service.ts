@@ -5,12 +5,15 @@ import { callCloud } from '#ui/creation/call-cloud.ts'
 export type ImageService = {
   /** Absent while the cloud is asked. */
   enabled?: boolean
+  /** None unless it is enabled. */
   resolutions: readonly string[]
   /** Why not. */
   message: string
 }
 
 const asking: ImageService = { resolutions: [], message: '' }
+
+export const notOffered = (resolution: string) => `${resolution} 尚未配置可灵接口与额度价格`
 
 type Answer = { enabled?: boolean; resolutions?: readonly string[]; message?: string }
 

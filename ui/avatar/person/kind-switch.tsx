@@ -5,13 +5,14 @@ import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/frame/notices/toasts.ts'
-import { Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/frame/parts/index.ts'
+import { Menu, MenuContent, MenuItem, MenuTrigger, Spinner } from '#ui/frame/parts/index.ts'
 import { AdvancedAvatarConsultDialog } from './consult-dialog.tsx'
 
 /** Between the projects of the two kinds of digital human: one made of a photo, one of a film. */
 export function AvatarKindSwitch() {
   const { state, read } = useWorkflow()
   const { patchDraft, selectDigitalType } = useCreationWorkspace()
+  const [opening, setOpening] = useState<WorkflowState['avatarMode']>()
   const [consulting, setConsulting] = useState(false)
   // The dialog waits for the menu to be gone; the two would take the focus from each other.
   const wantsAdvice = useRef(false)
@@ -19,24 +20,27 @@ export function AvatarKindSwitch() {
   const isFilm = state.avatarMode === 'video'
 
   async function choose(kind: WorkflowState['avatarMode']) {
+    setOpening(kind)
     try {
       patchDraft({ workflow: read() })
       await selectDigitalType(kind)
     } catch (error) {
       toast.error(cleanBridgeError(error, '操作未完成，请重试'))
     }
+    setOpening(undefined)
   }
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend
     <div className="segments kind-switch" role="group" aria-label="数字人类型">
       <button type="button" aria-pressed={!isFilm} onClick={() => void choose('image')}>
         图片数字人
+        {opening === 'image' && <Spinner />}
       </button>
       <Menu>
         <MenuTrigger asChild>
           <button ref={menuButton} type="button" aria-pressed={isFilm} aria-label="视频数字人类型">
             视频数字人
-            <ChevronDown className="icon" />
+            {opening === 'video' ? <Spinner /> : <ChevronDown className="icon" />}
           </button>
         </MenuTrigger>
         <MenuContent

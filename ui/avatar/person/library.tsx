@@ -1,5 +1,5 @@
 import { Ellipsis, Maximize2, Plus, Search, X } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import type { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { effectiveAvatarId } from '#ui/creation/model/workflow/photo-edits.ts'
@@ -16,8 +16,7 @@ import {
   MenuTrigger,
   SearchInput,
 } from '#ui/frame/parts/index.ts'
-import { switchAvatar } from '../shared/assets/avatar-state.ts'
-import { AvatarPreviewDialog, AvatarThumbnail, IconButton } from '../shared/index.ts'
+import { AvatarPreviewDialog, AvatarThumbnail, IconButton, switchAvatar } from '../shared/index.ts'
 import { needsAvatarSwitchConfirm } from './rules.ts'
 
 type LibraryProps = {
@@ -35,6 +34,7 @@ export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
   const [enlarged, setEnlarged] = useState<LibraryAsset>()
   const [wanted, setWanted] = useState('')
   const current = effectiveAvatarId(state)
+  const searching = search !== undefined
   const shown = assets.filter(({ name }) => name.includes(search ?? ''))
 
   function choose(id: string) {
@@ -51,24 +51,21 @@ export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
     <section className="sheet avatar-library" aria-labelledby="my-avatars">
       <header className="beside">
         <h2 id="my-avatars">我的形象</h2>
-        {search === undefined ? (
-          <IconButton className="push" label="搜索形象" onClick={() => setSearch('')}>
-            <Search className="icon" />
-          </IconButton>
-        ) : (
-          <span className="beside push searching">
-            <SearchInput
-              aria-label="搜索形象"
-              placeholder="搜索形象"
-              autoFocus
-              value={search}
-              onChange={({ target }) => setSearch(target.value)}
-            />
-            <IconButton label="清除形象搜索" onClick={() => setSearch(undefined)}>
-              <X className="icon" />
-            </IconButton>
-          </span>
+        {searching && (
+          <SearchInput
+            aria-label="搜索形象"
+            placeholder="搜索形象"
+            autoFocus
+            value={search}
+            onChange={({ target }) => setSearch(target.value)}
+          />
         )}
+        <IconButton
+          label={searching ? '清除形象搜索' : '搜索形象'}
+          onClick={() => setSearch(searching ? undefined : '')}
+        >
+          {searching ? <X className="icon" /> : <Search className="icon" />}
+        </IconButton>
         <Button variant="outline" size="sm" onClick={onUpload}>
           上传形象
         </Button>
@@ -108,9 +105,9 @@ export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
       ) : loading ? (
         <LoadingFace label="正在加载数字人形象…" />
       ) : search ? (
-        <EmptyFace drawing="failed" title="暂无匹配的数字人形象" />
+        <EmptyFace title="暂无匹配的数字人形象" />
       ) : (
-        <EmptyFace title="暂无数字人形象" action={<Button onClick={onUpload}>上传新形象</Button>} />
+        <EmptyFace drawing="avatar" title="暂无数字人形象" action={<Button onClick={onUpload}>上传新形象</Button>} />
       )}
 
       <AvatarPreviewDialog asset={enlarged} onClose={() => setEnlarged(undefined)} />
@@ -121,7 +118,8 @@ export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
         confirmLabel="继续更换"
         onCancel={() => setWanted('')}
         onConfirm={() => {
-          update(now => switchAvatar(now, wanted))
+          // A second click can reach the dialog while it fades.
+          if (wanted) update(now => switchAvatar(now, wanted))
           setWanted('')
         }}
       />
@@ -133,22 +131,28 @@ const day = { year: 'numeric', month: '2-digit', day: '2-digit' } as const
 
 /** What kind of avatar this is, and since when it is there. */
 function descriptionOf({ kind, camera_mode, created_at }: LibraryAsset): string {
-  const form = kind === 'photo' ? '照片形象' : camera_mode === 'dual' ? '双镜头' : '单镜头'
+  const form = kind === 'photo' ? ['照片形象'] : ['免训练形象', camera_mode === 'dual' ? '双镜头' : '单镜头']
   // A line may end with a dot, not begin with one.
-  return ['免训练形象', form, new Date(created_at * 1000).toLocaleDateString('zh-CN', day)].join('\u00a0· ')
+  return [...form, new Date(created_at * 1000).toLocaleDateString('zh-CN', day)].join('\u00a0· ')
 }
 
 type ChoiceProps = { asset: LibraryAsset; chosen: boolean; onChoose(): void; onEnlarge(): void }
 
-const AvatarChoice = ({ asset, chosen, onChoose, onEnlarge }: ChoiceProps) => (
-  <li>
-    <button type="button" className="avatar-choice" aria-pressed={chosen} title={asset.name} onClick={onChoose}>
-      <AvatarThumbnail asset={asset} portrait />
-      <span className="name">{asset.name}</span>
-      <span className="small quiet phrases">{descriptionOf(asset)}</span>
-    </button>
-    <IconButton label={`查看${asset.name}大图`} onClick={onEnlarge}>
-      <Maximize2 className="icon" />
-    </IconButton>
-  </li>
-)
+function AvatarChoice({ asset, chosen, onChoose, onEnlarge }: ChoiceProps) {
+  const card = useRef<HTMLLIElement>(null)
+  useEffect(() => {
+    if (chosen) card.current?.scrollIntoView({ block: 'nearest' })
+  }, [chosen])
+  return (
+    <li ref={card}>
+      <button type="button" className="picture-choice" aria-pressed={chosen} title={asset.name} onClick={onChoose}>
+        <AvatarThumbnail asset={asset} portrait />
+        <span className="name cut">{asset.name}</span>
+        <span className="small quiet phrases">{descriptionOf(asset)}</span>
+      </button>
+      <IconButton label={`查看${asset.name}大图`} onClick={onEnlarge}>
+        <Maximize2 className="icon" />
+      </IconButton>
+    </li>
+  )
+}

@@ -8,10 +8,9 @@ import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/frame/notices/toasts.ts'
 import { Button } from '#ui/frame/parts/index.ts'
-import { useWorkScope } from '../shared/assets/use-work-scope.ts'
-import { FinishWithOriginalDialog } from '../shared/index.ts'
-import type { useImageService } from './image-service.ts'
-import { canGenerate, editingBlockedReason, generateLabel, isProjectSource } from './rules.ts'
+import { FinishWithOriginalDialog, useWorkScope } from '../shared/index.ts'
+import { notOffered, type useImageService } from './image-service.ts'
+import { canGenerate, editingBlockedReason, generateLabel, isProjectSource, missingForVideo } from './rules.ts'
 
 type NextStepsProps = ReturnType<typeof useImageService> & {
   /** The video was there, but couldn't be played. */
@@ -29,11 +28,11 @@ export function NextSteps({ service, checkAgain, playbackError, nobody, download
   const { avatarMode: mode, artifacts, pendingJobs } = state
   const { avatar: video, audio } = artifacts
   const pending = Boolean(pendingJobs.avatar)
-  const blockedReason = () =>
-    editingBlockedReason({
-      ...{ busy, pending, artifact: video, playbackError, mode },
-      audioReady: audio?.downloadable === true,
-    })
+  const missing = missingForVideo(state)
+  const blockedReason = editingBlockedReason({
+    ...{ busy, pending, artifact: video, playbackError, mode },
+    audioReady: audio?.downloadable === true,
+  })
 
   return (
     <section className="sheet next-steps" aria-label="下一步">
@@ -47,28 +46,39 @@ export function NextSteps({ service, checkAgain, playbackError, nobody, download
         >
           {busy ? status || '正在生成…' : video ? '重新生成' : generateLabel(mode)}
         </Button>
-        <GoOn blockedReason={blockedReason} isMaking={busy || pending} />
-        {isProjectSource(active, video) && <Finish held={downloading || busy || pending} />}
+        <GoOn blockedReason={blockedReason} isMaking={busy} />
+        {isProjectSource(active, video) && <Finish held={downloading || busy} />}
       </div>
-      {mode === 'image' && service.enabled === undefined && (
-        <p className="small quiet" role="status">
-          正在检查图片数字人服务…
-        </p>
-      )}
-      {mode === 'image' && service.enabled === false && (
-        <p className="small beside" role="alert">
-          <span className="trouble">{service.message}</span>
-          <Button variant="link" size="sm" onClick={checkAgain}>
-            重新检查
-          </Button>
-        </p>
-      )}
-      {hydrated && !video && !busy && !pending && <p className="small quiet">请先生成数字人视频，完成后才能前往剪辑</p>}
+      <div className="beside small notes">
+        {hydrated && missing && <span className="badge">{missing}</span>}
+        {hydrated && !video && !busy && <p className="quiet">请先生成数字人视频，完成后才能前往剪辑</p>}
+        {mode === 'image' && <ServiceNote service={service} checkAgain={checkAgain} />}
+      </div>
     </section>
   )
 }
 
-type GoOnProps = { blockedReason(): string | undefined; isMaking: boolean }
+/** Why photos can't be made to speak just now, if they can't. */
+function ServiceNote({ service, checkAgain }: ReturnType<typeof useImageService>) {
+  const { avatarResolution } = useWorkflow().state
+  if (service.enabled === undefined)
+    return (
+      <p className="quiet checking" role="status">
+        正在检查图片数字人服务…
+      </p>
+    )
+  if (service.resolutions.includes(avatarResolution)) return null
+  return (
+    <p className="beside" role="alert">
+      <span className="trouble">{service.message || notOffered(avatarResolution)}</span>
+      <Button variant="link" onClick={checkAgain}>
+        重新检查
+      </Button>
+    </p>
+  )
+}
+
+type GoOnProps = { blockedReason: string | undefined; isMaking: boolean }
 
 function GoOn({ blockedReason, isMaking }: GoOnProps) {
   const { avatar: video } = useWorkflow().state.artifacts
@@ -77,11 +87,10 @@ function GoOn({ blockedReason, isMaking }: GoOnProps) {
   const [checking, setChecking] = useState(false)
 
   async function goOn() {
-    const reason = blockedReason()
-    if (reason || !video) return void (video && !isMaking ? toast.error : toast.info)(reason ?? '')
+    if (blockedReason) return void toast[video && !isMaking ? 'error' : 'info'](blockedReason)
     setChecking(true)
     try {
-      if (!video.demo && !(await cloudApi.media(video.id)).url) throw new Error('No address')
+      if (video && !video.demo && !(await cloudApi.media(video.id)).url) throw new Error('No address')
       if (isStill(scope)) await router.navigate({ to: '/effects' })
     } catch (error) {
       const isOver = error instanceof CloudCallError && error.status === 410

@@ -4,7 +4,7 @@ import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
 import { currentOutfitArtifact } from '#ui/creation/model/workflow/photo-edits.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button } from '#ui/frame/parts/index.ts'
+import { Button, LoadingFace } from '#ui/frame/parts/index.ts'
 import { ArtifactPreviewPlayer, shownAsset } from '../shared/index.ts'
 import type { Revert } from './settings.tsx'
 
@@ -44,7 +44,7 @@ export function AvatarPreview(props: PreviewProps) {
       </div>
       <footer className="stack">
         {edited && (
-          <div className="beside">
+          <div className="beside reverts">
             {photoEditPrevious && (
               <Button variant="outline" size="sm" disabled={isHeld} onClick={() => onRevert('previous')}>
                 返回上一步
@@ -56,7 +56,7 @@ export function AvatarPreview(props: PreviewProps) {
           </div>
         )}
         <div className="beside">
-          <p className={playbackError ? 'small trouble' : 'small quiet'} role="status">
+          <p className={playbackError ? 'small phrases trouble' : 'small phrases quiet'} role="status">
             {caption}
           </p>
           <Button
@@ -82,6 +82,7 @@ function ChosenPhoto({ id, name }: { id: string; name?: string }) {
   const [size, setSize] = useState({ width: 9, height: 16 })
   return (
     <AspectFitFrame dimensions={size} frameClassName="picture">
+      {!source && <LoadingFace label="正在加载形象预览…" />}
       {source && (
         <img
           key={revision}

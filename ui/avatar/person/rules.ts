@@ -1,5 +1,5 @@
 import type { CreationProject } from '#common/creation/projects.ts'
-import { effectiveAvatarId } from '#ui/creation/model/workflow/photo-edits.ts'
+import { effectiveAvatarId, type PhotoAsset, rebuildPhotoEditChain } from '#ui/creation/model/workflow/photo-edits.ts'
 import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { isFileUsable, preferredFile } from '#ui/creation/model/works/files.ts'
 import { parseWorksPage } from '#ui/creation/model/works/page.ts'
@@ -26,6 +26,13 @@ export function latestAvatarVideo(answer: unknown): WorkflowArtifact | undefined
 /** Nothing was begun here yet, so the last video may stand where the next one will. */
 export const canBorrowVideo = ({ avatarId, artifacts, pendingJobs }: WorkflowState): boolean =>
   !avatarId && !artifacts.audio && !artifacts.avatar && !pendingJobs.avatar
+
+/** Finds the edits behind the chosen photo. That makes it no other person, so what was made with it stays. */
+export function withEditChain(state: WorkflowState, photos: readonly PhotoAsset[]): WorkflowState {
+  if (effectiveAvatarId(state) !== state.avatarId) return state
+  const rebuilt = rebuildPhotoEditChain(state, photos)
+  return rebuilt === state ? state : { ...rebuilt, artifacts: { ...state.artifacts, ...rebuilt.artifacts } }
+}
 
 /** Whether another person costs the user something that was made with the present one. */
 export const needsAvatarSwitchConfirm = (state: WorkflowState, id: string): boolean => {
@@ -56,16 +63,22 @@ export function editingBlockedReason(way: WayOn): string | undefined {
 
 export const generateLabel = (mode: AvatarMode) => (mode === 'image' ? '生成图片数字人' : '生成数字人')
 
+/** What the user has still to bring before a video can be made, or nothing. */
+export function missingForVideo({ avatarId, artifacts }: WorkflowState): string | undefined {
+  if (!avatarId) return '尚未选择形象'
+  return artifacts.audio?.downloadable ? undefined : '尚未完成配音'
+}
+
 /** Whether everything that a video is made from is there, and can be made into one. */
 export function canGenerate(
-  { avatarMode, avatarId, avatarResolution = '720P', projectId, artifacts }: WorkflowState,
+  state: WorkflowState,
   project: Pick<CreationProject, 'id' | 'mode'> | null,
   service: ImageService,
 ): boolean {
-  const isServed =
-    avatarMode !== 'image' || (service.enabled === true && service.resolutions.includes(avatarResolution))
+  const { avatarMode, avatarResolution, projectId } = state
+  const isServed = avatarMode !== 'image' || service.resolutions.includes(avatarResolution)
   const isOpen = project?.mode === 'digital' && project.id === projectId
-  return isServed && isOpen && avatarId !== '' && artifacts.audio?.downloadable === true
+  return isServed && isOpen && missingForVideo(state) === undefined
 }
 
 /** The cloud knows the video as the one that this project goes on with. */

@@ -5,7 +5,7 @@ import { defaultAvatarPrompt } from '#ui/creation/model/workflow/state.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button, Segments, Textarea } from '#ui/frame/parts/index.ts'
 import { LabelledSwitch } from '../shared/index.ts'
-import type { ImageService } from './image-service.ts'
+import { type ImageService, notOffered } from './image-service.ts'
 import { targetWords } from './photo-edit/draft.ts'
 
 export type Revert = 'original' | 'previous'
@@ -95,22 +95,20 @@ const resolutions = [
 
 function Resolution({ service }: { service: ImageService }) {
   const { state, update } = useWorkflow()
-  // While the cloud is asked nothing is known to be missing.
-  const isMissing = (resolution: string) => service.enabled !== undefined && !service.resolutions.includes(resolution)
+  const options = resolutions.map(([value, label]) => {
+    const disabled = !service.resolutions.includes(value)
+    // While the cloud is asked nothing is known to be missing.
+    return { value, label, disabled, title: disabled && service.enabled !== undefined ? notOffered(value) : undefined }
+  })
   return (
-    <div className="setting beside">
+    <div className="beside resolution">
       <h3>清晰度</h3>
-      <span className="push">
-        <Segments
-          label="清晰度"
-          value={state.avatarResolution}
-          options={resolutions.map(([value, label]) => ({
-            ...{ value, label, disabled: isMissing(value) },
-            ...(isMissing(value) && { title: `${value} 尚未配置可灵接口与额度价格` }),
-          }))}
-          onChange={avatarResolution => update({ avatarResolution })}
-        />
-      </span>
+      <Segments
+        label="清晰度"
+        value={state.avatarResolution}
+        options={options}
+        onChange={avatarResolution => update({ avatarResolution })}
+      />
     </div>
   )
 }

@@ -13,13 +13,13 @@ import {
   DialogContent,
   DialogDescription,
   DialogFooter,
+  DialogHeader,
   DialogTitle,
   Segments,
   Textarea,
 } from '#ui/frame/parts/index.ts'
 import { photoEditPresetImages, photoEditPresets } from '../../presets/index.ts'
-import { photoMaxBytes } from '../../shared/index.ts'
-import { PicturePicker } from '../../shared/pictures/picture-picker.tsx'
+import { PicturePicker, photoMaxBytes } from '../../shared/index.ts'
 import { isComplete, materialKinds, noMaterial, targetWords, withPhotoEditDraft } from './draft.ts'
 import { LookCard, PhotoEditMaterialCard } from './photo-edit-material-card.tsx'
 
@@ -52,17 +52,17 @@ export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent className="photo-edit" aria-describedby={undefined}>
-        <header>
+        <DialogHeader>
           <DialogTitle>更换{word}</DialogTitle>
           {target === 'background' && <DialogDescription>行业无人场景，留出人物站位，适合口播视频。</DialogDescription>}
-        </header>
+        </DialogHeader>
         <Segments
           label={`更换${word}方式`}
           value={draft.mode}
           options={[
             { value: 'library', label: `${word}库`, disabled: busy || reading },
             { value: 'upload', label: `上传${word}`, disabled: busy || reading },
-            { value: 'text', label: '自定义', disabled: busy || reading },
+            { value: 'text', label: `自定义${word}`, disabled: busy || reading },
           ]}
           onChange={mode => change({ ...noMaterial, mode })}
         />
@@ -176,10 +176,10 @@ function Wish({ target, text, onChange }: { target: PhotoEditTarget; text: strin
   const { placeholder, quick } = examples[target]
   return (
     <div className="stack">
-      <p>想要什么{targetWords[target]}，也可以告诉我</p>
+      <h3>想要什么{targetWords[target]}也可以告诉我</h3>
       <Textarea
         aria-label={`${targetWords[target]}描述`}
-        rows={4}
+        rows={8}
         maxLength={LONGEST_WISH}
         placeholder={placeholder}
         value={text}

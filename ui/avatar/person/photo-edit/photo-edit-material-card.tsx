@@ -7,9 +7,9 @@ type CardProps = { picture: string | undefined; name: string; note?: string; sel
 
 /** Clothes or a place to choose, by their picture. */
 export const LookCard = ({ picture, name, note, selected, choose }: CardProps) => (
-  <button type="button" className="look-card" aria-pressed={selected} title={name} onClick={choose}>
+  <button type="button" className="picture-choice" aria-pressed={selected} title={name} onClick={choose}>
     <LazyPicture src={picture} alt="" ratio="3 / 4" />
-    <b className="cut">{name}</b>
+    <b className="name">{name}</b>
     {note && <span className="small quiet">{note}</span>}
   </button>
 )

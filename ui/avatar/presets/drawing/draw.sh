@@ -1,5 +1,5 @@
 # Draws the pictures of the presets and renews their digests: sh draw.sh [PRESET …]. Needs cc and Chromium.
-# SAMPLES (a pixel) trades time for smoothness; all 36 pictures take some minutes on eight processors.
+# trace.c lists the scenes. SAMPLES (a pixel) trades time for smoothness; a picture takes about a processor minute.
 set -e
 cd "$(dirname "$0")"
 pictures=../assets/photo-edit
@@ -17,12 +17,14 @@ cc -O3 -ffast-math -march=native -fopenmp trace.c -lm -o "$work/trace"
   document.querySelector('pre').textContent = [...document.images].map(image => {
     const canvas = Object.assign(document.createElement('canvas'), { width: image.width, height: image.height })
     canvas.getContext('2d').drawImage(image, 0, 0)
-    return `\npicture ${image.alt} ${canvas.toDataURL('image/webp', .9).split(',')[1]}`
+    return `\npicture ${image.alt} ${canvas.toDataURL('image/webp', .86).split(',')[1]}`
   }).join('')
 }</script>
 HTML
 } > "$work/page.html"
-"${SHELL_CHROMIUM:-chromium}" --headless=new --no-sandbox --allow-file-access-from-files --dump-dom \
+# It refuses to run as root inside its sandbox.
+if [ "$(id -u)" = 0 ]; then root=--no-sandbox; else root=; fi
+"${SHELL_CHROMIUM:-chromium}" --headless=new $root --allow-file-access-from-files --dump-dom \
   "file://$work/page.html" 2> "$work/log" | sed -n 's/<.*//; s/^picture //p' > "$work/lines"
 [ -s "$work/lines" ] || { cat "$work/log"; exit 1; }
 while read -r name data; do echo "$data" | base64 -d > "$pictures/$name.webp"; done < "$work/lines"

@@ -167,7 +167,7 @@ function Player(props: ArtifactPreviewPlayerProps) {
       frameClassName={classes('media-stage', playing && 'running')}
     >
       {!source && (
-        <div className="media-empty">
+        <div className={artifact ? 'media-empty awaited' : 'media-empty'}>
           <Play className="icon" />
           <b>{label}</b>
           <span className="small">演示预览 · 无媒体源</span>
@@ -208,7 +208,7 @@ function Player(props: ArtifactPreviewPlayerProps) {
         />
       )}
       {failed === link && (
-        <p className="media-failed" role="alert">
+        <p className="media-failed phrases" role="alert">
           视频暂时无法播放，请重新打开预览
         </p>
       )}

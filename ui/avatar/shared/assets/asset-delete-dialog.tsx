@@ -1,16 +1,18 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { ConfirmDialog } from '#ui/frame/parts/index.ts'
 import { useLastShown } from './use-last-shown.ts'
 
-type AssetDeleteDialogProps = {
+type Named = Pick<LibraryAsset, 'id' | 'name' | 'kind'>
+
+type AssetDeleteDialogProps<Asset> = {
   /** The dialog is open while there is one. */
-  asset: LibraryAsset | null | undefined
+  asset: Asset | null | undefined
   /** The current creation uses it. */
   linked: boolean
   onClose(): void
-  onDelete(asset: LibraryAsset): Promise<void>
+  onDelete(asset: Asset): Promise<void>
 }
 
 const linkedNotes = {
@@ -19,23 +21,29 @@ const linkedNotes = {
 }
 
 /** Asks before an asset is deleted, and stays until it is. */
-export function AssetDeleteDialog({ asset, linked, onClose, onDelete }: AssetDeleteDialogProps) {
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+export function AssetDeleteDialog<Asset extends Named>(props: AssetDeleteDialogProps<Asset>) {
+  const { asset, linked, onClose, onDelete } = props
+  const [{ busy, error }, setDeletion] = useState<{ busy?: boolean; error?: string }>({})
+  /** Grows when the dialog turns to another asset or goes: what ends after that changes nothing here. */
+  const run = useRef(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every asset begins anew
+  useEffect(() => {
+    setDeletion({})
+    return () => void run.current++
+  }, [asset?.id])
   const shown = useLastShown(asset)
   if (!shown) return null
   const isPhoto = shown.kind === 'photo'
 
-  async function remove(chosen: LibraryAsset) {
-    setBusy(true)
-    setError('')
+  async function remove(chosen: Asset) {
+    const own = run.current
+    setDeletion({ busy: true })
     try {
       await onDelete(chosen)
-      onClose()
+      if (own === run.current) onClose()
     } catch (failure) {
-      setError(cleanBridgeError(failure, '删除失败，请重试'))
+      if (own === run.current) setDeletion({ error: cleanBridgeError(failure, '删除失败，请重试') })
     }
-    setBusy(false)
   }
   return (
     <ConfirmDialog
@@ -46,11 +54,8 @@ export function AssetDeleteDialog({ asset, linked, onClose, onDelete }: AssetDel
       destructive
       busy={busy}
       error={error}
-      onConfirm={() => void remove(shown)}
-      onCancel={() => {
-        setError('')
-        onClose()
-      }}
+      onConfirm={() => asset && void remove(asset)}
+      onCancel={onClose}
     />
   )
 }

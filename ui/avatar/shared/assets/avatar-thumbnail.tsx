@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import { useNear } from '#ui/creation/media/use-near.ts'
 import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
 import { shownAsset } from './shown-asset.ts'
 import './assets.css'
@@ -32,35 +33,45 @@ function useLoading(source: string | undefined, retry: number, tryAgain: () => v
 }
 
 /** The cover of one of the user's avatars: the photo, or the first picture of the video. */
-export const AvatarThumbnail = (props: AvatarThumbnailProps) => <Cover key={props.asset.id} {...props} />
+export function AvatarThumbnail({ asset, compact, portrait }: AvatarThumbnailProps) {
+  const { id, kind, duration = 0 } = asset
+  // A long library would keep the covers in view waiting behind all the others.
+  const { near, watch } = useNear()
+  const form = (compact && 'strip') || (portrait && 'portrait') || undefined
+  return (
+    <span ref={watch} className="avatar-cover" data-form={form}>
+      {near && <Cover key={id} asset={asset} />}
+      {kind !== 'photo' && !compact && <span className="length small">{duration.toFixed(1)}秒</span>}
+    </span>
+  )
+}
 
-function Cover({ asset, compact, portrait }: AvatarThumbnailProps) {
-  const { name, kind, duration = 0 } = asset
+function Cover({ asset }: { asset: LibraryAsset }) {
   const [retry, setRetry] = useState(0)
   const { source } = useSignedMediaUrl(shownAsset(asset), retry)
   const { attempt, status, fail, loaded } = useLoading(source, retry, () => setRetry(1))
-  const isPhoto = kind === 'photo'
+  const label = `${asset.name}形象封面`
+  if (status === 'failed') return <span className="small">封面加载失败</span>
   return (
-    <span className="avatar-cover" data-form={(compact && 'strip') || (portrait && 'portrait') || undefined}>
-      {source && isPhoto && status !== 'failed' && (
-        <img key={attempt} src={source} alt={`${name}形象封面`} draggable={false} onLoad={loaded} onError={fail} />
-      )}
-      {source && !isPhoto && status !== 'failed' && (
-        <span className="film" role="img" aria-label={`${name}形象封面`}>
+    <>
+      {status === 'loading' && <span className="small waiting">正在加载封面…</span>}
+      <span className="shown" role="img" aria-label={label} aria-hidden={status === 'loading'}>
+        {source && asset.kind === 'photo' && (
+          <img key={attempt} src={source} alt={label} draggable={false} onLoad={loaded} onError={fail} />
+        )}
+        {source && asset.kind !== 'photo' && (
           <video
             key={attempt}
             src={source}
-            aria-label={`${name}首帧封面`}
+            aria-label={`${asset.name}首帧封面`}
             muted
             playsInline
             preload="metadata"
-            onLoadedMetadata={loaded}
+            onLoadedData={loaded}
             onError={fail}
           />
-        </span>
-      )}
-      {status !== 'loaded' && <span className="small">{status === 'failed' ? '封面加载失败' : '正在加载封面…'}</span>}
-      {!isPhoto && !compact && <span className="length small">{duration.toFixed(1)}秒</span>}
-    </span>
+        )}
+      </span>
+    </>
   )
 }

@@ -59,7 +59,7 @@ export function AvatarVideoPicker({ label, file, disabled = false, paired = fals
             onClick={choose}
           >
             <Film className="icon" />
-            <b>将视频拖拽到此处，或点击选择素材</b>
+            <b className="phrases">将视频拖拽到此处，或点击选择素材</b>
             <span className="small quiet">{avatarVideoTypes.join(' / ')}</span>
             <span className="small quiet">{paired ? '每份视频小于 1 GB' : '当前单文件上传上限 256 MB'}</span>
           </button>

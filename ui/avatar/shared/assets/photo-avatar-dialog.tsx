@@ -18,6 +18,7 @@ export function PhotoAvatarDialog({ open, onOpenChange, initialTab = 'upload' }:
   const photos = useCloudAssets('photo')
   // What was filled in stays when the dialog is closed.
   const upload = usePhotoAvatarUpload(photos.refresh)
+  const [search, setSearch] = useState('')
   const [view, setView] = useState<View>(initialTab)
   const [wasOpen, setWasOpen] = useState(open)
   if (open !== wasOpen) {
@@ -29,14 +30,19 @@ export function PhotoAvatarDialog({ open, onOpenChange, initialTab = 'upload' }:
       <DialogContent className="avatar-manager photos" aria-describedby={undefined}>
         <header className="beside">
           <DialogTitle>{view === 'upload' ? '上传照片形象' : '你的照片形象'}</DialogTitle>
-          <Button variant="outline" size="sm" onClick={() => setView(view === 'upload' ? 'list' : 'upload')}>
+          <Button
+            variant="outline"
+            size="sm"
+            className="push"
+            onClick={() => setView(view === 'upload' ? 'list' : 'upload')}
+          >
             {view === 'upload' ? '照片列表' : '上传形象'}
           </Button>
         </header>
         {view === 'upload' ? (
           <PhotoAvatarForm {...upload} />
         ) : (
-          <PhotoAvatarList {...photos} onChosen={() => onOpenChange(false)} />
+          <PhotoAvatarList photos={photos} search={search} onSearch={setSearch} onChosen={() => onOpenChange(false)} />
         )}
       </DialogContent>
     </Dialog>

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { Drawing } from '#ui/frame/drawings/index.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'
 import { Button, Field, Input } from '#ui/frame/parts/index.ts'
 import { useSession } from '#ui/frame/session/session-context.ts'
@@ -12,7 +13,7 @@ import { savePhotoAvatar } from './photo-avatars.ts'
 import { useWorkScope } from './use-work-scope.ts'
 
 /** What is filled in to upload a photo avatar, which becomes the one in use. */
-export function usePhotoAvatarUpload(onSaved: () => unknown) {
+export function usePhotoAvatarUpload(reloadPhotos: () => unknown) {
   const { user, generation } = useSession()
   const { update } = useWorkflow()
   const { scope, isStill } = useWorkScope()
@@ -33,12 +34,13 @@ export function usePhotoAvatarUpload(onSaved: () => unknown) {
         update(state => switchAvatar({ ...state, avatarMode: 'image' }, saved.id))
         setFile(undefined)
         setName('')
-        void onSaved()
         toast.success('照片形象已保存')
       }
     } catch (failure) {
       if (holds()) toast.error(cleanBridgeError(failure, '上传失败'))
     }
+    // Also after a failure: a photo whose answer was lost is there all the same, and mustn't be saved under a second name.
+    if (holds()) void reloadPhotos()
     setSaving(false)
   }
   return { name, setName, file, setFile, saving, save }
@@ -72,10 +74,20 @@ export function PhotoAvatarForm({
         disabled={saving}
         onFiles={([picked]) => setFile(picked)}
       />
-      <div className="stack">
-        <Field label="形象名称" hint="正面平视、光线均匀、五官无遮挡，避免滤镜和多人合照。">
-          <Input maxLength={160} value={name} disabled={saving} onChange={event => setName(event.target.value)} />
+      <div className="naming">
+        <Field label="形象名称">
+          <Input
+            maxLength={160}
+            placeholder="请输入名称"
+            value={name}
+            disabled={saving}
+            onChange={event => setName(event.target.value)}
+          />
         </Field>
+        <div className="advice">
+          <Drawing name="avatar" />
+          <p className="quiet phrases">正面平视、光线均匀、五官无遮挡，避免滤镜和多人合照。</p>
+        </div>
         <Button type="submit" busy={saving} disabled={!file || !name.trim()}>
           {saving ? '正在保存…' : '保存形象'}
         </Button>

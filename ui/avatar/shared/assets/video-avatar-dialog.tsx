@@ -10,6 +10,7 @@ type VideoAvatarDialogProps = { open: boolean; onOpenChange(open: boolean): void
 export function VideoAvatarDialog({ open, onOpenChange }: VideoAvatarDialogProps) {
   const [tab, setTab] = useState('upload')
   // What was filled in stays when the dialog is closed.
+  const [search, setSearch] = useState('')
   const upload = useVideoAvatarUpload(isPair => {
     setTab('list')
     if (isPair) onOpenChange(false)
@@ -18,16 +19,18 @@ export function VideoAvatarDialog({ open, onOpenChange }: VideoAvatarDialogProps
     <Dialog open={open} onOpenChange={next => upload.uploading || onOpenChange(next)}>
       <DialogContent className="avatar-manager" aria-describedby={undefined}>
         <DialogTitle>视频素材管理</DialogTitle>
-        <Tabs value={tab} onValueChange={next => upload.uploading || setTab(next)}>
+        <Tabs className="views" value={tab} onValueChange={setTab}>
           <TabList>
             <Tab value="upload">上传视频</Tab>
-            <Tab value="list">视频列表</Tab>
+            <Tab value="list" disabled={upload.uploading}>
+              视频列表
+            </Tab>
           </TabList>
           <TabPanel value="upload">
             <VideoAvatarForm {...upload} />
           </TabPanel>
           <TabPanel value="list">
-            <VideoAvatarList />
+            <VideoAvatarList search={search} onSearch={setSearch} />
           </TabPanel>
         </Tabs>
       </DialogContent>

@@ -49,6 +49,7 @@ export function useVideoAvatarUpload(onSaved: (isPair: boolean) => void) {
     save,
     setName,
     setIsPair(next: boolean) {
+      if (next === isPair) return
       setIsPair(next)
       setPicked({})
       setError('')
@@ -74,7 +75,6 @@ export function VideoAvatarForm(props: ReturnType<typeof useVideoAvatarUpload>) 
   return (
     <div className="avatar-form">
       <form
-        className="stack"
         onSubmit={event => {
           event.preventDefault()
           if (!missing) void save()
@@ -117,7 +117,7 @@ export function VideoAvatarForm(props: ReturnType<typeof useVideoAvatarUpload>) 
             <AvatarVideoPicker {...picker} label="侧脸视频" file={picked.side} onSelect={side => pick({ side })} />
           )}
         </div>
-        <div className="beside save">
+        <div className="beside">
           <Button type="submit" busy={uploading} disabled={missing !== undefined}>
             {uploading ? '正在上传…' : '保存数字人'}
           </Button>
@@ -131,7 +131,9 @@ export function VideoAvatarForm(props: ReturnType<typeof useVideoAvatarUpload>) 
           </p>
         )}
       </form>
-      <RecordingGuideCard kind="avatar" paired={isPair} />
+      <div className="scrolls">
+        <RecordingGuideCard kind="avatar" paired={isPair} />
+      </div>
     </div>
   )
 }

@@ -1,73 +1,86 @@
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/frame/notices/toasts.ts'
-import { LoadingFace, SearchInput } from '#ui/frame/parts/index.ts'
+import { ConfirmDialog, SearchInput } from '#ui/frame/parts/index.ts'
 import { IconButton } from '../layout/controls.tsx'
 import { AvatarCard } from './avatar-card.tsx'
+import { ListFace } from './list-face.tsx'
+import { useLastShown } from './use-last-shown.ts'
+import { useWorkScope } from './use-work-scope.ts'
 
 /** The filmed avatars, to be found and deleted. */
-export function VideoAvatarList() {
-  const { assets, error, loading, refresh } = useCloudAssets('avatar')
+export function VideoAvatarList({ search, onSearch }: { search: string; onSearch(text: string): void }) {
+  const videos = useCloudAssets('avatar')
   const { update } = useWorkflow()
-  const [search, setSearch] = useState('')
+  const { scope, isStill } = useWorkScope()
   const [round, setRound] = useState(0)
+  const [leaving, setLeaving] = useState<LibraryAsset>()
   const [deleting, setDeleting] = useState(false)
-  const shown = assets.filter(({ name }) => name.includes(search))
+  const named = useLastShown(leaving)
+  const shown = videos.assets.filter(({ name }) => name.includes(search))
 
-  async function remove({ id, name }: LibraryAsset) {
-    if (!(await askFirst({ title: `确定删除“${name}”吗？`, confirmLabel: '删除', destructive: true }))) return
+  async function remove({ id }: LibraryAsset) {
     setDeleting(true)
     try {
       await cloudApi.deletePipAsset(id)
+      if (!isStill(scope)) return
       update(state => (state.avatarId === id ? { ...state, avatarId: '' } : state))
+      await videos.refresh()
       toast.success('形象素材已删除')
-      await refresh()
     } catch (failure) {
-      toast.error(cleanBridgeError(failure, '删除失败'))
+      if (isStill(scope)) toast.error(cleanBridgeError(failure, '删除失败'))
+    } finally {
+      setDeleting(false)
+      setLeaving(undefined)
     }
-    setDeleting(false)
   }
   return (
-    <div className="stack">
+    <div className="managed">
       <div className="beside">
         <SearchInput
           aria-label="搜索视频形象"
           placeholder="搜索视频形象"
           value={search}
-          onChange={event => setSearch(event.target.value)}
+          onChange={event => onSearch(event.target.value)}
         />
         <IconButton
           label="刷新视频列表"
           onClick={() => {
-            void refresh()
+            void videos.refresh()
             setRound(round + 1)
           }}
         >
           <RefreshCw className="icon" />
         </IconButton>
       </div>
-      {loading && <LoadingFace />}
-      <div className="avatar-grid">
-        {shown.map(asset => (
-          <AvatarCard
-            key={`${asset.id}:${round}`}
-            asset={asset}
-            deleting={deleting}
-            onDelete={() => void remove(asset)}
-          />
-        ))}
-      </div>
-      {!loading && shown.length === 0 && (
-        <p className="quiet" role="status">
-          {error || (assets.length > 0 ? '没有找到匹配的视频形象' : '暂无视频形象')}
-        </p>
+      {shown.length === 0 ? (
+        <ListFace list={videos} none="暂无视频形象" noMatch="没有找到匹配的视频形象" />
+      ) : (
+        <div className="scrolls avatar-grid">
+          {shown.map(asset => (
+            <AvatarCard
+              key={`${asset.id}:${round}`}
+              asset={asset}
+              deleting={deleting}
+              onDelete={() => setLeaving(asset)}
+            />
+          ))}
+        </div>
       )}
+      <ConfirmDialog
+        open={leaving !== undefined}
+        title={`确定删除“${named?.name}”吗？`}
+        confirmLabel="删除"
+        destructive
+        busy={deleting}
+        onConfirm={() => leaving && void remove(leaving)}
+        onCancel={() => setLeaving(undefined)}
+      />
     </div>
   )
 }

@@ -1,0 +1,205 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { journey } from '../support/journey.ts'
+import { type RunningProgram, samples } from '../support/program.ts'
+import { addSample } from '../support/samples.ts'
+
+/** Each of these waits for several jobs. */
+const patient = { timeout: 180_000 }
+
+const button = ({ page }: RunningProgram, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const press = (program: RunningProgram, name: string | RegExp) => button(program, name).click()
+const said = ({ page }: RunningProgram, text: string) => page.getByText(text, { exact: true }).first().waitFor()
+const chosen = ({ page }: RunningProgram) =>
+  page.getByRole('region', { name: '我的形象' }).locator('[aria-pressed=true]')
+const film = ({ page }: RunningProgram) => page.locator('video[aria-label="数字人视频"]')
+const goTo = ({ page }: RunningProgram, step: string) =>
+  page.getByRole('navigation', { name: '主导航' }).getByText(step, { exact: true }).click()
+
+/** Signs in and opens the step in a project of this kind. */
+async function begin(program: RunningProgram, kind: 'photo' | 'film') {
+  await program.signIn()
+  await addSample(program, 'voice', 'voice.wav')
+  await goTo(program, '数字人视频')
+  await goTo(program, '数字人')
+  if (kind === 'photo') await press(program, '图片数字人')
+  await button(program, kind === 'photo' ? '生成图片数字人' : '生成数字人').waitFor()
+}
+
+/** Goes back for the voice that the person will speak with. */
+async function dub(program: RunningProgram) {
+  await goTo(program, '配音合成')
+  await program.page.getByRole('textbox', { name: '配音文案' }).click()
+  await program.page.keyboard.insertText('今天的面包刚刚出炉。')
+  await press(program, 'voice.wav')
+  await press(program, '生成配音')
+  await program.page.getByRole('link', { name: '前往生成数字人' }).click()
+}
+
+/** A WebP photo that lies on its side, 300 by 200, with the note that it is to be turned clockwise. */
+async function lyingPhoto({ page }: RunningProgram) {
+  const picture = await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(300, 200)
+    canvas.getContext('2d')?.fillRect(0, 0, 150, 200)
+    return [...new Uint8Array(await (await canvas.convertToBlob({ type: 'image/webp' })).arrayBuffer())]
+  })
+  const note = [73, 73, 42, 0, 8, 0, 0, 0, 1, 0, 0x12, 1, 3, 0, 1, 0, 0, 0, 6, 0, 0, 0, 0, 0, 0, 0]
+  const buffer = Buffer.from([...picture, ...Buffer.from('EXIF'), note.length, 0, 0, 0, ...note])
+  return { name: '近照.webp', mimeType: 'image/webp', buffer }
+}
+
+async function fillInPhoto(program: RunningProgram) {
+  await press(program, '上传形象')
+  await program.page.getByLabel('上传照片', { exact: true }).setInputFiles(await lyingPhoto(program))
+  await program.page.getByLabel('形象名称').fill('小满')
+}
+
+async function changeBackground(program: RunningProgram) {
+  await press(program, '选择背景')
+  await press(program, /^现代办公室/)
+  await press(program, '替换背景')
+  await said(program, '当前为编辑后照片，尚未生成数字人视频')
+}
+
+journey('a photo is edited, speaks for one payment, and is back', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await begin(program, 'photo')
+  await fillInPhoto(program)
+  await press(program, '保存形象')
+  await said(program, '照片形象已保存')
+  await press(program, '关闭弹窗')
+  const photoSize = () =>
+    page.getByAltText('小满预览').evaluate((photo: HTMLImageElement) => [photo.naturalWidth, photo.naturalHeight])
+  await expect.poll(photoSize).toEqual([200, 300])
+  await dub(program)
+  await changeBackground(program)
+
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
+  await press(program, '生成图片数字人')
+  await button(program, '口播 · 查询本次结果').waitFor()
+  await press(program, '生成图片数字人')
+  await button(program, '不用包装与封面').waitFor()
+
+  // It goes on where it was when it fills the window, and when its address is renewed.
+  const playing = () => film(program).evaluate((video: HTMLVideoElement) => !video.paused && video.currentTime > 0)
+  const time = () => film(program).evaluate((video: HTMLVideoElement) => video.currentTime)
+  await press(program, '播放媒体')
+  await expect.poll(playing).toBe(true)
+  await film(program).evaluate((video: HTMLVideoElement) => video.pause())
+  await page.getByRole('slider', { name: '媒体播放进度' }).fill('50')
+  const half = await time()
+  expect(half).toBeGreaterThan(0)
+  await press(program, '全屏预览')
+  await page.getByRole('dialog', { name: '全屏媒体预览' }).waitFor()
+  await expect.poll(time).toBeCloseTo(half)
+  const broken = await film(program).elementHandle()
+  await broken?.dispatchEvent('error')
+  await broken?.waitForElementState('hidden')
+  await expect.poll(time).toBeCloseTo(half)
+  await press(program, '关闭弹窗')
+
+  const saved = join(program.downloads, '口播.mp4')
+  await program.dialogs.answer('save', saved)
+  await press(program, '下载视频')
+  await said(program, '视频已保存')
+  expect(readFileSync(saved).equals(readFileSync(join(samples, 'talk.mp4')))).toBe(true)
+
+  await page.getByRole('switch', { name: '更换背景', checked: true }).click()
+  await press(program, '确认')
+  await said(program, '暂无数字人视频')
+  await expect.poll(photoSize).toEqual([200, 300])
+  expect(await chosen(program).innerText()).toContain('小满')
+  expect(cloud.counts.chargesByKind).toEqual({ voice: 1, outfit: 1, avatar: 1 })
+})
+
+journey('a lost upload is found; deleting it leaves its video', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await begin(program, 'photo')
+  const down = cloud.order({ do: 'lose', when: 'before', path: '/v1/avatar/image/capabilities', times: 'all' })
+  await dub(program)
+  await said(program, '图片数字人服务状态获取失败，请重新检查。')
+  down.end()
+  await press(program, '重新检查')
+
+  await fillInPhoto(program)
+  const lost = [
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/assets', times: 'all' }),
+    cloud.order({ do: 'lose', when: 'before', path: '/v1/assets/by-key/<key>', times: 'all' }),
+  ]
+  await press(program, '保存形象')
+  await lost[0]?.met
+  await button(program, '保存形象').waitFor()
+  for (const order of lost) order.end()
+  await press(program, '照片列表')
+  await page.getByRole('dialog').getByText('小满').click()
+
+  await changeBackground(program)
+  await press(program, '生成图片数字人')
+  await button(program, '不用包装与封面').waitFor()
+  await press(program, '更多形象操作')
+  await page.getByRole('menuitem', { name: '形象管理' }).click()
+  await press(program, '删除照片形象小满')
+  await press(program, '确认删除')
+  await said(program, '1 个')
+  await said(program, '照片形象已删除')
+  await press(program, '关闭弹窗')
+  expect(await button(program, '重新生成').isEnabled()).toBe(true)
+  expect(await chosen(program).innerText()).toContain('新形象')
+  expect(await button(program, '返回原图').count()).toBe(0)
+})
+
+journey('a filmed person speaks; the next project borrows that', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await begin(program, 'film')
+  await press(program, '上传形象')
+  await page.getByLabel('形象名称').fill('阿南')
+  await press(program, '双镜头')
+  for (const input of await page.locator('input[type=file]').all()) await input.setInputFiles(join(samples, 'talk.mp4'))
+  await page.getByAltText('侧脸视频首帧封面').waitFor()
+  // The choice that stands already costs no files.
+  await press(program, '双镜头')
+  const refused = cloud.order({ do: 'answer', when: 'before', path: '/media/*', status: 403, times: 'all' })
+  await press(program, '保存数字人')
+  await said(program, '视频形象已保存')
+  await said(program, '封面加载失败')
+  refused.end()
+  await addSample(program, 'avatar', 'shop.mp4')
+  await press(program, '更多形象操作')
+  await page.getByRole('menuitem', { name: '刷新形象' }).click()
+  await press(program, /阿南形象封面.*双镜头/)
+  await dub(program)
+  await press(program, '生成数字人')
+  await button(program, '不用包装与封面').waitFor()
+
+  await press(program, /shop\.mp4.*单镜头/)
+  await page.getByRole('alertdialog', { name: '重新设计形象' }).getByText('取消').click()
+  await press(program, '更多形象操作')
+  await page.getByRole('menuitem', { name: '形象管理' }).click()
+  await page.getByRole('tab', { name: '视频列表' }).click()
+  await press(program, '删除阿南')
+  await press(program, '删除')
+  await said(program, '形象素材已删除')
+  await press(program, '关闭弹窗')
+  expect(await button(program, '重新生成').isDisabled()).toBe(true)
+
+  await press(program, '不用包装与封面')
+  await press(program, '确认完成')
+  await said(program, '项目已完成，可在我的作品下载原视频')
+  await page.getByText(/共 \d+ 个作品/).waitFor()
+
+  const projectReads = () => cloud.requests.filter(({ path }) => /^\/v1\/creation\/projects\/\w+$/.test(path)).length
+  const before = projectReads()
+  await page.goBack()
+  await said(program, '最近生成的数字人视频')
+  await expect.poll(projectReads).toBeGreaterThan(before)
+  await press(program, '满意，前往剪辑')
+  await page.waitForURL(/effects/)
+  // The video never becomes this project's own, however often that is read.
+  expect(projectReads()).toBe(before + 1)
+
+  cloud.order({ do: 'answer', when: 'before', path: '/v1/assets/<id>/media', status: 410, times: 'all' })
+  await page.goBack()
+  await press(program, '满意，前往剪辑')
+  await said(program, '数字人视频已过期，请重新生成后再前往剪辑')
+})
