@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
 import { deepEqual } from './deep-equal.ts'
-import { defaultPortraitConfig, isPortraitConfig, portraitBeautyEnabled, restorePortraitConfig } from './portrait.ts'
+import {
+  defaultPortraitConfig,
+  isNormalizedPortraitConfig,
+  portraitBeautyEnabled,
+  restorePortraitConfig,
+} from './portrait.ts'
 
 test.each<[same: boolean, a: unknown, b: unknown]>([
   [true, null, undefined],
@@ -21,8 +26,8 @@ test('portrait settings are whole whatever was stored, and none are sent', () =>
   const odd = { head: -100, temperature: -60, smooth: '40', texture: 'constructor', more: 1 }
   const restored = restorePortraitConfig(odd)
   expect(restored).toMatchObject({ preset: 'none', head: -100, temperature: 0, smooth: 0, texture: 'none' })
-  expect([restored, rest, { ...restored, more: 1 }, { ...restored, head: 101 }, null].map(isPortraitConfig)).toEqual([
-    ...[true, false, false, false, false],
-  ])
+  expect(
+    [restored, rest, { ...restored, more: 1 }, { ...restored, head: 101 }, null].map(isNormalizedPortraitConfig),
+  ).toEqual([...[true, false, false, false, false]])
   expect(portraitBeautyEnabled(true)).toBe(false)
 })

@@ -25,6 +25,28 @@ const gradeNumbers = new Map(COLOR_GRADE_IDS.map(grade => [gradeValue(grade), gr
 
 export const gradeNumberOf = (value: string) => gradeNumbers.get(value)
 
+/** The grades that have names of their own; the others are called by their values. */
+export const COLOR_GRADE_LABELS: ReadonlyMap<number, string> = new Map([
+  [21, '万能调色模板'],
+  [22, '风景、旅拍'],
+  [23, '口播探店万能通透款'],
+  [24, '人像、日常'],
+  [25, '美食暖调食欲款'],
+  [26, '万能调色参数'],
+  [27, '美食、探店'],
+  [28, '干净通透电影人像 · 01'],
+  [29, '街拍人文电影胶片人像 · 01'],
+  [30, '旅拍街头摄影日系胶片 · 01'],
+  [31, '城市街拍电影色调 · 01'],
+  [32, '电影质感风光人像 · 01'],
+  [33, '电影肖像 · 01'],
+  [34, '徕卡电影 · 01'],
+  [35, '街拍人文'],
+])
+
+/** How the screens call a grade that a draft keeps. */
+export const colorGradeLabel = (value: string): string => COLOR_GRADE_LABELS.get(gradeNumberOf(value) ?? 0) ?? value
+
 /** How the cloud picks and emphasises the words of captions. */
 export type CaptionRecipe = { emphasis_recipe: string; emphasis_planning_policy: string }
 

@@ -32,7 +32,7 @@ export function restorePortraitConfig(value: unknown): PortraitConfig {
 }
 
 /** Whether these are complete and valid settings already. */
-export function isPortraitConfig(value: unknown): value is PortraitConfig {
+export function isNormalizedPortraitConfig(value: unknown): value is PortraitConfig {
   if (!isRecord(value)) return false
   const restored = Object.entries(restorePortraitConfig(value))
   return Object.keys(value).length === restored.length && restored.every(([key, setting]) => value[key] === setting)

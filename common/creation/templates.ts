@@ -7,9 +7,10 @@ type LinesField = {
   line_count: number
   line_labels?: readonly string[]
 }
+export type PackagingChoiceOption = { value: string; label: string; color?: string }
 type ChoiceField = {
   type: 'choice'
-  options: readonly { value: string; label: string; color?: string }[]
+  options: readonly PackagingChoiceOption[]
   default?: string
 }
 export type PackagingInputField = {
@@ -28,6 +29,9 @@ export type PackagingInputs = Readonly<Record<string, string | readonly string[]
 
 export type TemplatePreview = { poster_url: string; video_url?: string }
 
+/** Names a template's package by its content; every request for the template repeats the hash. */
+export type TemplateStandard = { schema_version: 1; content_sha256: string; download_path: string }
+
 /** Titles, captions and emphasis designed as one set, for a video of somebody speaking. */
 export type PackagingTemplate = {
   id: string
@@ -43,7 +47,7 @@ export type PackagingTemplate = {
   client_supported: boolean
   preview?: TemplatePreview
   /** Present when the template is a package that decides everything itself. */
-  standard?: { schema_version: 1; content_sha256: string; download_path: string }
+  standard?: TemplateStandard
 }
 
 /** `max_length` counts code points. */

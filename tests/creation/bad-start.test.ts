@@ -18,7 +18,8 @@ deskJourney('a project that cannot be read at the start is waited for, not repla
   const { page } = program
   const again = page.getByRole('button', { name: '重新读取' })
   await again.click()
-  await again.click()
+  // The banner says why, and now a notice says it, too.
+  await page.getByText('服务暂不可用，请稍后重试').nth(1).waitFor()
   down.end()
   await again.click()
   await again.waitFor({ state: 'detached' })

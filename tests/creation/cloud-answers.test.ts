@@ -108,7 +108,7 @@ test('a digital-human video goes through all its steps with the requests that th
     cover: () => coverJobBody(state),
   }
   /** Orders a step, takes its result over, and answers the state before that. */
-  async function make(kind: GenerationKind, order = bodies[kind]?.() ?? {}, path?: string) {
+  async function make(kind: GenerationKind, order: object = bodies[kind]?.() ?? {}, path?: string) {
     const before = state
     const { job, media } = await finished(order, path)
     const result = artifactFromMedia(resultKinds[kind], media, job.snapshot)
@@ -143,7 +143,7 @@ test('a digital-human video goes through all its steps with the requests that th
   state = { ...state, ...packaged, packagingContentSha256: template.standard?.content_sha256 }
   const order = effectsJobBody(state)
   const { path, body } = buildStandardPackagingApply(template, order)
-  const { job } = await make('effects', body as GenerationRequest, path)
+  const { job } = await make('effects', body, path)
   expect([job.kind, jobMatchesRequest(job, order, 'effects')]).toEqual(['standard_packaging', true])
 
   const works = parseWorksPage(await read(worksPageUrl(0, '数字人')))

@@ -41,3 +41,32 @@ deskJourney('what was made step by step is there after a power cut, and nothing 
   )
   expect(cloud.counts.jobsByKind).toEqual(orders)
 })
+
+deskJourney('a second digital human that is being made is still waited for after a power cut', async ({ program }) => {
+  const { cloud } = program
+  await program.signIn()
+  await beginVideo(program, '今天的面包刚刚出炉，欢迎来店里尝尝。')
+  const made = async (kind: 'audio' | 'avatar') => (await workflow(program)).artifacts[kind]?.id
+  await press(program, '配音')
+  await expect.poll(() => made('audio')).toBeTruthy()
+  await press(program, '数字人')
+  await expect.poll(() => made('avatar')).toBeTruthy()
+  const first = await made('avatar')
+
+  await change(program, { copy: '明天有新的蛋糕。' })
+  await press(program, '配音')
+  await expect.poll(() => made('avatar')).toBeUndefined()
+  const held = cloud.order({ do: 'hold-jobs', kind: 'avatar', stage: 'queued' })
+  await press(program, '数字人')
+  await expect.poll(async () => (await workflow(program)).pendingJobs.avatar).toBeTruthy()
+  await program.page.evaluate(() => window.desk.workspace.flush())
+
+  await program.kill({ browser: true })
+  await program.startAgain()
+  await openDesk(program)
+  expect(await made('avatar')).toBeUndefined()
+  held.end()
+  await expect.poll(() => made('avatar')).toBeTruthy()
+  expect(await made('avatar')).not.toBe(first)
+  expect(cloud.counts.jobsByKind).toEqual({ voice: 2, avatar: 2 })
+})

@@ -7,7 +7,12 @@ import { useWorkflow, type Workflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button } from '#ui/frame/parts/index.ts'
 
 /** What the providers hold at this moment. */
-export type DeskView = { workspace: CreationWorkspace; workflow: Workflow; video?: CreationGeneration }
+export type DeskView = {
+  workspace: CreationWorkspace
+  workflow: Workflow
+  isMakingVideo: boolean
+  video?: CreationGeneration
+}
 
 declare global {
   interface Window {
@@ -41,13 +46,13 @@ function VideoDesk() {
 export function Desk() {
   const workspace = useCreationWorkspace()
   const workflow = useWorkflow()
-  const { start } = useQuickVideo()
+  const { start, busy } = useQuickVideo()
   const title = useTitleGeneration()
   const preview = useVoicePreview()
   const { remix } = useCloudGeneration('effects')
-  window.desk = { workspace, workflow }
+  window.desk = { workspace, workflow, isMakingVideo: busy }
   return (
-    <section className="beside">
+    <section id="desk" className="beside">
       <h1>工作台</h1>
       {workspace.mode === 'digital' ? (
         <>
@@ -60,6 +65,7 @@ export function Desk() {
           <Press name="标题" onPress={title.generate} />
           <Press name="试听" onPress={() => preview.generate()} />
           <Press name="一键成片" onPress={() => start('custom')} />
+          <Press name="全自动" onPress={() => start('auto')} />
         </>
       ) : (
         workspace.active && <VideoDesk />

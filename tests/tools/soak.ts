@@ -5,8 +5,10 @@ import { startDesk } from '../desk/index.ts'
 const [orders = '300', seed = '1'] = process.argv.slice(2)
 const program = await startDesk()
 try {
-  console.table([await soak(program, { orders: Number(orders), seed: Number(seed), say: console.log })])
+  const report = await soak(program, { orders: Number(orders), seed: Number(seed), say: console.log })
+  console.table([report])
+  process.exitCode = report.lost + report.paidTwice > 0 ? 1 : 0
 } finally {
   await program.stop()
 }
-process.exit(0)
+process.exit()

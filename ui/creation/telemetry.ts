@@ -2,8 +2,6 @@ import { isCloudError } from '#common/cloud/exchange.ts'
 import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
 import { newHexId } from './hex.ts'
 
-export { newHexId }
-
 const MOST_QUEUED = 100
 const BATCH = 30
 const FLUSH_AT = 15

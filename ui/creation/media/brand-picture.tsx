@@ -1,23 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
-import { useCallback, useState } from 'react'
 import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
 import { LazyPicture } from '#ui/frame/parts/index.ts'
 import { useSession } from '#ui/frame/session/session-context.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import type { BrandAsset } from '../model/media/brand-images.ts'
+import { useNear } from './use-near.ts'
 
 /** A small picture of a brand image, looked up when it comes near the visible area. */
 export function BrandPicture({ item: { asset_id: assetId } }: { item: BrandAsset }) {
   const { user, generation } = useSession()
-  const [near, setNear] = useState(false)
-  const watch = useCallback((element: HTMLElement) => {
-    const observer = new IntersectionObserver(seen => seen.some(entry => entry.isIntersecting) && setNear(true), {
-      rootMargin: '100px',
-    })
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [])
-
+  const { near, watch } = useNear()
   const { data, isError } = useQuery({
     queryKey: ['brand-picture', user?.id ?? 'browser', generation, assetId],
     async queryFn() {

@@ -8,17 +8,26 @@ import { isPageVisible, onPageReturn } from './page-visibility.ts'
 import { resolveAssetMedia } from './resolve-media.ts'
 
 /** Where to show a result or an asset from now; another `refreshToken` asks anew. */
-export function useAssetMediaUrl(artifact: WorkflowArtifact | null | undefined, refreshToken = 0): string | undefined {
+export const useAssetMediaUrl = (artifact: WorkflowArtifact | null | undefined, refreshToken = 0): string | undefined =>
+  useAssetMedia(artifact, refreshToken).url
+
+/** The same for who has to tell an address that is on its way from one that `failed` to come. */
+export function useAssetMedia(artifact: WorkflowArtifact | null | undefined, refreshToken = 0) {
   const session = useSession()
   const userId = session.user?.id
   const { id, kind, demo, dataUrl, expiresAt } = artifact ?? {}
   const identity = [accountKey(session), id, kind, demo, expiresAt, refreshToken, dataUrl].join()
   const [found, setFound] = useState<{ identity: string; url: string | undefined }>()
+  const [failed, setFailed] = useState('')
 
   useEffect(() => {
     if (id === undefined || demo) return
     const address = followAssetAddress({
-      read: () => resolveAssetMedia({ id, expiresAt }, userId, getDesktopBridge(), cloudApi.media),
+      read: () =>
+        resolveAssetMedia({ id, expiresAt }, userId, getDesktopBridge(), cloudApi.media).catch(error => {
+          setFailed(identity)
+          throw error
+        }),
       publish: url => setFound({ identity, url }),
       renews: kind !== 'audio',
       visible: isPageVisible,
@@ -30,5 +39,5 @@ export function useAssetMediaUrl(artifact: WorkflowArtifact | null | undefined, 
     }
   }, [identity, id, kind, demo, expiresAt, userId])
 
-  return found?.identity === identity ? found.url : dataUrl
+  return { url: found?.identity === identity ? found.url : dataUrl, failed: failed === identity }
 }

@@ -17,7 +17,7 @@ import type { GenerationState } from './state.ts'
 
 export type StepNeeds = {
   workflow(): Workflow
-  workspace(): Pick<WorkspaceState, 'loading' | 'active'>
+  workspace(): Pick<WorkspaceState, 'loading' | 'active'> & { flush(): Promise<unknown> }
   speech(): SpeechCapabilityState
   call<Answer>(method: 'POST', path: string, body?: unknown): Promise<Answer>
   job(id: string): Promise<GenerationJob>
@@ -30,6 +30,20 @@ export type StepNeeds = {
 /** Every notice about a cover replaces the one before. */
 const coverNotice = { id: 'cover-generation-result' }
 export const noticeOf = (kind: GenerationKind) => (kind === 'cover' ? coverNotice : {})
+
+/** Has a picture fetched again that was made and then lost on its way. It costs nothing. */
+export const recoverPicture = (call: StepNeeds['call'], jobId: string) =>
+  call('POST', `/v1/photo-edit/jobs/${jobId}/recover`)
+
+/** Adds a copy that is being spoken to the user's history. */
+export async function saveCopy(cloud: Pick<StepNeeds, 'saveCopyHistory'>, { copy, copyTitle = '' }: WorkflowState) {
+  try {
+    await cloud.saveCopyHistory(copy, copyTitle.slice(0, 160))
+  } catch (error) {
+    const why = cleanBridgeError(error, '')
+    toast.error(why ? `文案历史保存失败：${why}` : '文案历史保存失败')
+  }
+}
 
 /** What is ordered: the state that it is made from, and the request once it is needed. */
 type Prepared = { state: WorkflowState; body(): GenerationRequest }
@@ -88,20 +102,10 @@ export function createStepOrdering(
     return { state: chosen, body: () => effectsJobBody(chosen, remix) }
   }
 
-  /** Has a picture fetched again that was made and then lost on its way. */
-  async function recoverPicture(jobId: string): Promise<void> {
+  async function recoverIfLost(jobId: string): Promise<void> {
     // Following the job tells what is wrong with it.
     const job = await needs.job(jobId).catch(() => undefined)
-    if (job?.error === 'IMAGE_DOWNLOAD_FAILED') await call('POST', `/v1/photo-edit/jobs/${jobId}/recover`)
-  }
-
-  async function saveCopy({ copy, copyTitle = '' }: WorkflowState): Promise<void> {
-    try {
-      await needs.saveCopyHistory(copy, copyTitle.slice(0, 160))
-    } catch (error) {
-      const why = cleanBridgeError(error, '')
-      toast.error(why ? `文案历史保存失败：${why}` : '文案历史保存失败')
-    }
+    if (job?.error === 'IMAGE_DOWNLOAD_FAILED') await recoverPicture(call, jobId)
   }
 
   function report(kind: GenerationKind, ordered: WorkflowState, remix: boolean, error: unknown) {
@@ -145,10 +149,10 @@ export function createStepOrdering(
       state = prepared.state
       const submitted = await opened.submit(kind, state, remix, prepared.body, retry)
       if (!submitted || opened !== ledger()) return false
-      if (kind === 'outfit' || kind === 'cover') await recoverPicture(submitted.jobId)
+      if (kind === 'outfit' || kind === 'cover') await recoverIfLost(submitted.jobId)
       if (opened !== ledger()) return false
       needs.workflow().update(current => bindSubmittedJob(current, state, kind, submitted, remix))
-      if (kind === 'voice') void saveCopy(state)
+      if (kind === 'voice') void saveCopy(needs, state)
       return true
     } catch (error) {
       if (opened === ledger()) report(kind, state, remix, error)

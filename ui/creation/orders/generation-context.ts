@@ -5,8 +5,6 @@ import type { Store } from '#ui/frame/session/store.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import type { GenerationState, QuickState } from './state.ts'
 
-export type { QuickState } from './state.ts'
-
 /** Everything that is ordered for the open project, one order at a time. */
 export type CloudGeneration = {
   store: Store<GenerationState>
@@ -24,7 +22,7 @@ export type CloudGeneration = {
   generatePreview(range?: TextRange): void
 }
 
-export const GenerationContext = createContext<CloudGeneration | null>(null)
+export const CloudGenerationContext = createContext<CloudGeneration | null>(null)
 
 /** What the open project's steps are ordered through; null outside `CloudGenerationProvider`. */
-export const useGeneration = () => useContext(GenerationContext)
+export const useGeneration = () => useContext(CloudGenerationContext)

@@ -39,6 +39,11 @@ function setUp(more: Partial<WorkflowState> = {}) {
   const shown: string[] = []
   let state = fullState({ ...plain, ...more })
   const active = projectOf()
+  /** The workflow as it would be after a kill. */
+  let onDisk = state
+  const flush = async () => {
+    onDisk = state
+  }
 
   /** The page with the workflow as it is by now. */
   function start() {
@@ -58,7 +63,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
       snapshot: () => ({ generation: 1, user: { id: 'ann', phone_masked: '' }, reason: 'login' }),
       storage: { steps: () => storages.steps, titles: () => storages.titles, previews: () => storages.previews },
       workflow: () => workflow,
-      workspace: () => ({ loading: false, active }),
+      workspace: () => ({ loading: false, active, flush }),
       speech: () => ({ ownerId: 'ann', phase: 'unavailable' }),
       create(body, key) {
         sent.push(body)
@@ -91,7 +96,13 @@ function setUp(more: Partial<WorkflowState> = {}) {
     if (key && job) jobs.set(key, { ...job, ...end })
     await vi.advanceTimersByTimeAsync(3000)
   }
-  return { cloud, jobs, sent, shown, start, finish, state: () => state }
+  /** The program is started again with this workflow. */
+  function restart(page: { end(): void }, from = onDisk) {
+    page.end()
+    state = from
+    return start()
+  }
+  return { cloud, jobs, sent, shown, start, restart, finish, state: () => state }
 }
 
 test.each<[GenerationKind, string, string]>([
@@ -146,6 +157,46 @@ test('a page that is started again goes on following what was ordered, also whil
   await finish()
   expect([state().artifacts.avatar?.id, sent.length]).toEqual([idOf('ab'), 1])
   after.end()
+})
+
+test('a kill takes neither the settings of an open order nor a result whose order is forgotten', async () => {
+  const { cloud, start, restart, finish, state } = setUp()
+  const { create } = cloud
+  const first = start()
+  first.workflow.update({ copy: '刚写的' })
+  cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
+  await first.generate('voice')
+  const second = restart(first)
+  expect(second.hasPendingOriginal('voice', state())).toBe(true)
+  cloud.create = create
+  await second.generate('voice')
+  await finish()
+  restart(second).end()
+  expect(state().artifacts.audio?.id).toBe(idOf('ab'))
+})
+
+test.each<[GenerationKind, 'avatar' | 'video' | 'cover']>([
+  ['avatar', 'avatar'],
+  ['effects', 'video'],
+  ['cover', 'cover'],
+])('an open %s order is ended by its own result from the project, not by the one before', async (kind, result) => {
+  const { cloud, sent, start, restart, finish, state } = setUp()
+  const { create } = cloud
+  const showing = (id: string) => ({
+    ...state(),
+    artifacts: { ...state().artifacts, [result]: artifact(result, id, sent[0]) },
+  })
+  const first = start()
+  cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
+  await first.generate(kind)
+  const second = restart(first, showing(idOf('ac')))
+  second.workflow.update({ voiceSearch: '小满' })
+  await finish()
+  expect(second.hasPendingOriginal(kind, state())).toBe(true)
+  const third = restart(second, showing(idOf('ab')))
+  await finish({})
+  expect(third.hasPendingOriginal(kind, state())).toBe(false)
+  third.end()
 })
 
 test('a job that may have made something stays to be asked about; one that failed does not', async () => {

@@ -3,16 +3,15 @@ import type { GenerationJob, GenerationRequest, JobLookup } from '#common/creati
 import { toast } from '#ui/frame/notices/toasts.ts'
 import { createStore } from '#ui/frame/session/store.ts'
 import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
-import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
 import { voicePreviewBody } from '../model/requests/bodies.ts'
-import { coverJobBody } from '../model/requests/cover.ts'
 import { cleanBridgeError } from '../model/requests/failures.ts'
 import { artifactFromMedia } from '../model/workflow/artifacts.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
-import { createStepOrdering, noticeOf, type StepNeeds } from './generate.ts'
+import { createStepOrdering, type StepNeeds } from './generate.ts'
 import type { CloudGeneration } from './generation-context.ts'
 import { createJobResults, type JobResultNeeds } from './job-results.ts'
 import { createPendingGenerationLedger } from './ledger.ts'
+import { watchShownResults } from './shown-results.ts'
 import { initialGenerationState } from './state.ts'
 import { createTitleRequestController, type TitleNeeds } from './titles.ts'
 import { createVoicePreviewController } from './voice-preview.ts'
@@ -31,7 +30,23 @@ export type GenerationNeeds = StepNeeds &
     jobByKey(key: string): Promise<JobLookup>
   }
 
-const mustSignIn = '请登录桌面客户端后生成'
+/**
+ * A storage whose records never reach the disk before the draft does. After a kill an order would otherwise be there
+ * without the settings that it is known by, or be forgotten while the draft lacks its result.
+ */
+function behindDraft(storage: MirroredStorage, flushDraft: () => Promise<unknown>): MirroredStorage {
+  const update: MirroredStorage['update'] = (key, change) => flushDraft().then(() => storage.update(key, change))
+  return {
+    get ready() {
+      return storage.ready
+    },
+    get: storage.get,
+    keys: storage.keys,
+    update,
+    set: (key, value) => update(key, () => value),
+    remove: key => update(key, () => null),
+  }
+}
 
 /** Everything that is ordered for the open project: single steps, titles and trials of a voice. */
 export function createGeneration(needs: GenerationNeeds) {
@@ -49,11 +64,13 @@ export function createGeneration(needs: GenerationNeeds) {
   const ledgerChanged = () => store.set({ ledgerChanges: store.read().ledgerChanges + 1 })
 
   function openFor(owner: string) {
-    const storage = needs.storage.steps()
+    const storageOf = (what: keyof typeof needs.storage) =>
+      behindDraft(needs.storage[what](), () => needs.workspace().flush())
+    const storage = storageOf('steps')
     const ledger = createPendingGenerationLedger({ owner, storage, snapshot, submitJob: create, jobByKey, job })
     const titles = createTitleRequestController({
       owner,
-      storage: needs.storage.titles(),
+      storage: storageOf('titles'),
       snapshot,
       draft: () => workflow().captureTitleDraft(),
       acquire() {
@@ -68,7 +85,7 @@ export function createGeneration(needs: GenerationNeeds) {
     })
     const previews = createVoicePreviewController({
       owner,
-      storage: needs.storage.previews(),
+      storage: storageOf('previews'),
       snapshot,
       ...{ create, jobByKey, job, media },
       change: (phase, message) => store.set({ preview: { phase, message } }),
@@ -80,7 +97,7 @@ export function createGeneration(needs: GenerationNeeds) {
         })
       },
     })
-    return { storage, ledger, titles, previews }
+    return { storage, ledger, titles, previews, settleShown: watchShownResults(ledger, ledgerChanged) }
   }
 
   const generation: CloudGeneration = {
@@ -92,7 +109,7 @@ export function createGeneration(needs: GenerationNeeds) {
     setQuick: quick => store.set({ quick }),
     generateTitle() {
       if (opened) void opened.titles.submit()
-      else toast.error(mustSignIn)
+      else toast.error('请登录桌面客户端后生成')
     },
     async generatePreview(range) {
       if (!opened) return void toast.error('请登录后试听')
@@ -109,24 +126,6 @@ export function createGeneration(needs: GenerationNeeds) {
   }
 
   const results = createJobResults(needs, store, ledger)
-
-  /** Forgets the order of a cover that the workflow shows already, however it came there. */
-  async function settleShownCover(state: WorkflowState): Promise<void> {
-    const { cover } = state.artifacts
-    if (!opened || !cover || cover.demo || !cover.downloadable) return
-    let body: GenerationRequest
-    try {
-      body = coverJobBody(state)
-    } catch {
-      return // The settings make no cover, so the shown one isn't theirs.
-    }
-    if (!sameCoverRequest(cover.snapshot, body)) return
-    try {
-      if (await opened.ledger.settledMatching('cover', body)) ledgerChanged()
-    } catch {
-      toast.error('生成失败', noticeOf('cover'))
-    }
-  }
 
   return {
     generation,
@@ -156,7 +155,7 @@ export function createGeneration(needs: GenerationNeeds) {
     /** Hears of every change of the workflow while it is open. */
     watch(state: WorkflowState) {
       results.follow(state.pendingJobs)
-      void settleShownCover(state)
+      opened?.settleShown(state)
     },
   }
 }

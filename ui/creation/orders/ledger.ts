@@ -1,6 +1,7 @@
 import type { SnapshotSource } from '#common/account.ts'
 import { isId } from '#common/checks.ts'
 import type { GenerationJob, GenerationKind, GenerationRequest, JobLookup } from '#common/creation/jobs.ts'
+import { serialQueue } from '#common/queues.ts'
 import { createSendOnce, type PendingStore } from '#common/send-once.ts'
 import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
 import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
@@ -31,9 +32,10 @@ export type PendingGenerationLedger = ReturnType<typeof createPendingGenerationL
 
 type Named = Pick<PendingGenerationEntry, 'key' | 'fingerprint'>
 
-function coverBodyOf(state: WorkflowState): GenerationRequest | undefined {
+/** The cover that the workflow would order now. */
+export function coverBodyOf(state: WorkflowState): GenerationRequest | undefined {
   try {
-    return state.coverRecipe ? coverJobBody(state) : undefined
+    return coverJobBody(state)
   } catch {
     return undefined // Something is missing: no stored request can be the same.
   }
@@ -50,7 +52,7 @@ function ordersOf(
   remix: boolean,
 ): PendingGenerationEntry[] {
   if (entries.length === 0) return []
-  const cover = kind === 'cover' ? coverBodyOf(state) : undefined
+  const cover = kind === 'cover' && state.coverRecipe ? coverBodyOf(state) : undefined
   const fingerprint = generationFingerprint(state, kind, remix)
   const same =
     entries.find(entry => entry.fingerprint === fingerprint) ??
@@ -65,7 +67,8 @@ function ordersOf(
 }
 
 const statuses: readonly unknown[] = ['queued', 'running', 'succeeded', 'failed', 'cancelled']
-const looksUpFirst: readonly GenerationKind[] = ['avatar', 'effects', 'cover']
+/** The steps whose open orders the user can ask about. */
+export const checkableKinds = ['avatar', 'effects', 'cover'] as const
 
 /**
  * Orders each distinct request of the single steps once. It is stored with its key before it goes out, the same body
@@ -78,6 +81,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
   const underWay = new Set<GenerationKind>()
   /** The keys of entries that are over while the storage still has them. */
   const leaving = new Set<string>()
+  const forgetting = serialQueue()
   let disposed = false
   const snapshot: SnapshotSource = () => (disposed ? null : needs.snapshot())
 
@@ -174,7 +178,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       entry = entries.find(entry => entry.serialized === serialized)
       if (!entry) return order(kind, fingerprint, body)
     }
-    if (retry && looksUpFirst.includes(kind)) {
+    if (retry && checkableKinds.some(checkable => checkable === kind)) {
       const earlier = await lookUp(kind, entry)
       if (disposed) return undefined
       if (earlier === 'over') return order(kind, fingerprint, build(), entry.key)
@@ -194,25 +198,28 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     if (over.length === 0) return false
     for (const key of over) leaving.add(key)
     try {
-      await list.change(entries => entries.filter(({ key }) => !over.includes(key)))
+      await forgetting(() => list.change(entries => entries.filter(({ key }) => !over.includes(key))))
       return true
     } finally {
       for (const key of over) leaving.delete(key)
     }
   }
 
+  function openOrders(kind: GenerationKind, state: WorkflowState, remix: boolean): PendingGenerationEntry[] {
+    try {
+      const open = listOf(kind)
+        .read()
+        .filter(({ key }) => !leaving.has(key))
+      return ordersOf(open, kind, state, remix)
+    } catch {
+      return [] // Ordering says what is wrong with the storage.
+    }
+  }
+
   return {
     /** Whether an order that the workflow would make now has been made already, with an end that isn't known. */
-    hasPending(kind: GenerationKind, state: WorkflowState, remix = false): boolean {
-      try {
-        const open = listOf(kind)
-          .read()
-          .filter(({ key }) => !leaving.has(key))
-        return ordersOf(open, kind, state, remix).length > 0
-      } catch {
-        return false // Ordering says what is wrong with the storage.
-      }
-    },
+    hasPending: (kind: GenerationKind, state: WorkflowState, remix = false) =>
+      openOrders(kind, state, remix).length > 0,
 
     /**
      * Orders a step, or finds the order that was made before. `retry`: the user asks from the step's own screen, so
@@ -232,6 +239,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
         await storage.ready.catch(cause => {
           throw storageFailure(cause)
         })
+        await forgetting.idle()
         const jobId = disposed ? undefined : await findOrOrder(kind, state, remix, buildBody, retry)
         return disposed || !jobId ? undefined : { jobId, fingerprint: generationFingerprint(state, kind, remix) }
       } catch (error) {
@@ -249,6 +257,14 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     settledMatching(kind: GenerationKind, body: GenerationRequest) {
       const serialized = JSON.stringify(body)
       return drop(kind, entry => entry.serialized === serialized)
+    },
+
+    /** Forgets the workflow's open order if the cloud says that this asset is its result. Answers whether it did. */
+    async settledByResult(kind: GenerationKind, state: WorkflowState, assetId: string): Promise<boolean> {
+      await storage.ready
+      const [entry] = openOrders(kind, state, false)
+      const job = entry && (await lookUp(kind, entry))
+      return typeof job === 'object' && job.artifact_id === assetId && drop(kind, ({ key }) => key === entry?.key)
     },
 
     dispose() {

@@ -1,17 +1,13 @@
-import type { GenerationKind } from '#common/creation/jobs.ts'
 import { Button } from '#ui/frame/parts/index.ts'
 import { useStore } from '#ui/frame/session/store.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import type { CloudGeneration } from './generation-context.ts'
+import { checkableKinds } from './ledger.ts'
 import { ProgressOverlay } from './overlays.tsx'
 import { shownProgress } from './shown-progress.ts'
 import './orders.css'
 
-const checkable: readonly [kind: GenerationKind, name: string][] = [
-  ['avatar', '口播'],
-  ['effects', '包装'],
-  ['cover', '封面'],
-]
+const names = { avatar: '口播', effects: '包装', cover: '封面' }
 
 /** Over every screen: how far the present order is, or else which earlier ones have an end that nobody knows yet. */
 export function OrderProgress({ generation }: { generation: CloudGeneration }) {
@@ -20,14 +16,14 @@ export function OrderProgress({ generation }: { generation: CloudGeneration }) {
   const shown = shownProgress(view, state)
   if (shown) return <ProgressOverlay shown={shown} />
 
-  const open = view.quick.busy ? [] : checkable.filter(([kind]) => generation.hasPendingOriginal(kind, state))
+  const open = view.quick.busy ? [] : checkableKinds.filter(kind => generation.hasPendingOriginal(kind, state))
   if (open.length === 0) return null
   return (
     <div className="toast pending-orders" role="status">
       生成结果待确认，请先核对原任务。
-      {open.map(([kind, name]) => (
+      {open.map(kind => (
         <Button key={kind} size="sm" variant="secondary" onClick={() => generation.generate(kind)}>
-          {name} · 查询本次结果
+          {names[kind]} · 查询本次结果
         </Button>
       ))}
     </div>

@@ -19,18 +19,22 @@ type Shown<Kind> = Extract<ShownProgress, { kind: Kind }>
 type EffectsProps = Shown<'effects'>
 type StepProps = Exclude<ShownProgress, EffectsProps>
 
-/** Says over the whole window how far the work is. There is no way out of it before the work has ended. */
+/**
+ * Says over the whole window how far the work is. There is no way out of it before the work has ended. It is one dialog
+ * for all steps, so that nothing flashes between those of a whole video.
+ */
 export function ProgressOverlay({ shown }: { shown: ShownProgress }) {
   const focus = useReturnFocus(undefined, undefined)
-  const isEffects = shown.kind === 'effects'
-  const heading = isEffects ? effectsHeading(shown.parts) : generationHeading(shown.kind, shown.target)
   return (
     <Dialog.Root open>
       <Dialog.Portal>
         <Dialog.Overlay className="shade">
           <Dialog.Content {...focus} className="dialog making" aria-describedby={undefined}>
-            <Dialog.Title>{heading}</Dialog.Title>
-            {isEffects ? <EffectsProgress {...shown} /> : <StepProgress {...shown} />}
+            {shown.kind === 'effects' ? (
+              <EffectsProgressOverlay {...shown} />
+            ) : (
+              <GenerationProgressOverlay {...shown} />
+            )}
           </Dialog.Content>
         </Dialog.Overlay>
       </Dialog.Portal>
@@ -59,10 +63,11 @@ const Bar = ({ label, percent, text }: BarProps) => (
   </>
 )
 
-function StepProgress({ kind, progress, message, target }: StepProps) {
-  const text = generationStatusText(kind, message, progress, target)
+function GenerationProgressOverlay({ kind, progress, message, photoEditTarget }: StepProps) {
+  const text = generationStatusText(kind, message, progress, photoEditTarget)
   return (
     <>
+      <Dialog.Title>{generationHeading(kind, photoEditTarget)}</Dialog.Title>
       <Bar label="生成阶段进度" percent={shownPercent(progress)} text={text} />
       <p className="beside small quiet">
         阶段进度
@@ -101,7 +106,7 @@ function usePortraitRemaining(isRunning: boolean): number | undefined {
 
 const words = { done: '已完成', active: '处理中', waiting: '等待处理' }
 
-function EffectsProgress({ parts, progress, message }: EffectsProps) {
+function EffectsProgressOverlay({ parts, progress, message }: EffectsProps) {
   const steps = effectSteps(parts, progress?.stage)
   const current = steps.findLast(({ state }) => state === 'active') ?? steps.at(-1)
   const text = effectStatusText(message, progress, parts)
@@ -109,6 +114,7 @@ function EffectsProgress({ parts, progress, message }: EffectsProps) {
   const remaining = usePortraitRemaining(isBeautifying)
   return (
     <>
+      <Dialog.Title>{effectsHeading(parts)}</Dialog.Title>
       <p className="quiet">
         正在执行 <b>{current?.name}</b>
       </p>

@@ -12,9 +12,13 @@ test('what is shown belongs to the job that the workflow waits for', () => {
   const pendingJobs = { outfit: idOf('1') }
   const outfit = { id: idOf('1'), snapshot: { edit_target: 'background' }, progress }
   expect(show({})).toBeUndefined()
-  expect(show({ jobs: { outfit } }, { pendingJobs })).toMatchObject({ kind: 'outfit', target: 'background', progress })
+  expect(show({ jobs: { outfit } }, { pendingJobs })).toMatchObject({
+    kind: 'outfit',
+    photoEditTarget: 'background',
+    progress,
+  })
   expect(show({ jobs: { outfit: { ...outfit, id: idOf('2') } } }, { pendingJobs })).toEqual({
-    ...{ kind: 'outfit', target: 'outfit', progress: undefined, message: '正在查询任务进度' },
+    ...{ kind: 'outfit', photoEditTarget: 'outfit', progress: undefined, message: '正在查询任务进度' },
   })
   expect(show({ ordering: ['cover', 'voice'] })).toMatchObject({ kind: 'voice', message: '正在提交生成任务' })
 })

@@ -8,7 +8,7 @@ type Said = { message: string; progress?: JobProgress }
 /** What lies over the page while something is made. */
 export type ShownProgress =
   | (Said & { kind: 'effects'; parts: EffectParts & { portrait: boolean } })
-  | (Said & { kind: Exclude<GenerationKind, 'effects'> | 'title'; target?: PhotoEditTarget })
+  | (Said & { kind: Exclude<GenerationKind, 'effects'> | 'title'; photoEditTarget?: PhotoEditTarget })
 
 const portraitProgress: JobProgress = { stage: 'portrait', percent: null, label: '正在一键美颜，完成后继续包装' }
 
@@ -31,8 +31,8 @@ function stepProgress(kind: GenerationKind, view: GenerationState, state: Workfl
     return { ...said, ...(view.preparingPortrait && { progress: portraitProgress }), kind, parts }
   }
   const made = tracked?.snapshot.edit_target
-  const target = made === 'background' || made === 'outfit' ? made : state.photoEditTarget
-  return { ...said, kind, target }
+  const photoEditTarget = made === 'background' || made === 'outfit' ? made : state.photoEditTarget
+  return { ...said, kind, photoEditTarget }
 }
 
 function quickProgress({ quick, preparingPortrait }: GenerationState, state: WorkflowState): ShownProgress | undefined {

@@ -5,7 +5,7 @@ import { createSendOnce, type Found } from '#common/send-once.ts'
 import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { cleanBridgeError } from '../model/requests/failures.ts'
-import { settlementOf } from '../model/requests/settling.ts'
+import { settling } from '../model/requests/settling.ts'
 import {
   isTitleDraft,
   isTitleRequest,
@@ -104,7 +104,7 @@ export function createTitleRequestController(needs: TitleNeeds) {
     },
     snapshot: () => (disposed ? null : needs.snapshot()),
     newKey: uuid,
-    settles: error => settlementOf('title', error),
+    settling: settling.title,
     async send(body, key) {
       const { copy, textProvider } = body as TitleDraft
       try {

@@ -7,7 +7,7 @@ import { createSendOnce } from '#common/send-once.ts'
 import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { cleanBridgeError } from '../model/requests/failures.ts'
-import { settlementOf } from '../model/requests/settling.ts'
+import { settling } from '../model/requests/settling.ts'
 import { failedAnswer } from './answers.ts'
 import { pollJob } from './follow-job.ts'
 import type { PreviewPhase } from './state.ts'
@@ -77,7 +77,7 @@ export function createVoicePreviewController(needs: VoicePreviewNeeds) {
     },
     snapshot: () => (disposed ? null : needs.snapshot()),
     newKey,
-    settles: error => settlementOf('voicePreview', error),
+    settling: settling.voicePreview,
     async send(body, key) {
       change('submitting', '正在提交试听')
       try {

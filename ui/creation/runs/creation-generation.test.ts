@@ -6,6 +6,7 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import { Failure } from '#common/failure.ts'
 import { catalog, formWith, picture } from '../model/form/fixture.ts'
 import type { CreationForm } from '../model/form/form.ts'
+import { videoIntentOf } from '../model/form/intents.ts'
 import { promptFingerprint, removeMaterial } from '../model/form/prompts.ts'
 import { stripMediaUrls } from '../model/projects/storage.ts'
 import { idOf } from '../model/workflow/fixture.ts'
@@ -80,7 +81,9 @@ function open(world: ReturnType<typeof createWorld>, calls: Calls = {}, dieAt = 
       create: outside(calls.create ?? ((body, key) => world.order(body.kind, key))),
       job: outside(calls.job ?? lookUp),
       jobByKey: outside(calls.jobByKey ?? (key => jobs.get(key) ?? { status: 'unknown' })),
-      media: outside(id => ({ asset: { id, kind: 'audio', name: '', created_at: 0, duration: 4 }, url: 'blob:x' })),
+      media: outside(
+        calls.media ?? (id => ({ asset: { id, kind: 'audio', name: '', created_at: 0, duration: 4 }, url: 'blob:x' })),
+      ),
       textRequest: outside(calls.textRequest ?? (() => Promise.reject(fail(404)))),
     },
     api: {
@@ -105,6 +108,7 @@ const finishing = (world: ReturnType<typeof createWorld>, kind: string) => async
   return job.kind === kind ? { ...job, status: 'succeeded' as const, artifact_id: id.replace('e', 'f') } : job
 }
 
+const product = readyForm({ refs: [picture('p', 'product')], duration: 15, resolution: '720P' })
 const spoken = readyForm({ voiceMode: 'template', voiceId: idOf('c'), speechText: '来一杯热茶' })
 
 test('whenever the program ends, the next press goes on with the same voice-over and the same video', async () => {
@@ -127,8 +131,7 @@ test('whenever the program ends, the next press goes on with the same voice-over
 })
 
 test('a product video goes on by itself when its page is opened, up to the result', async () => {
-  const form = readyForm({ refs: [picture('p', 'product')], duration: 15, resolution: '720P' })
-  const world = createWorld('product_oral', form)
+  const world = createWorld('product_oral', product)
   const first = open(world)
   await first.controller.generate()
   first.close()
@@ -173,6 +176,27 @@ test('an order whose answer was lost is looked up before anything is sent again'
   ])
 })
 
+test('a voice-over that has expired makes room for another order', async () => {
+  const world = createWorld('creative', spoken)
+  const media = () => Promise.reject(fail(410, '素材已过期'))
+  const { controller, told, draft } = open(world, { job: finishing(world, 'voice'), media })
+  await controller.generate()
+  expect([told, draft().videoIntent]).toEqual([['busy', '素材已过期', 'free'], undefined])
+})
+
+test('nothing is ordered for a screen that has gone while the cloud was asked', async () => {
+  const world = createWorld()
+  await open(world, { generate: () => Promise.reject(fail(503)) }).controller.generate()
+  const { controller, close } = open(world, {
+    async jobByKey() {
+      close()
+      return { status: 'unknown' }
+    },
+  })
+  await controller.generate()
+  expect(world.paid()).toEqual([])
+})
+
 test('a job that is gone ends the order, and is called a failure only where there is no video of it', async () => {
   for (const isThere of [false, true]) {
     const world = createWorld()
@@ -190,11 +214,12 @@ test('a job that is gone ends the order, and is called a failure only where ther
   }
 })
 
-test.each([
-  ['PROVIDER_SUBMISSION_UNKNOWN', '任务暂未完成，请到我的作品查看状态；失败后可重试', true],
-  ['INPUT_EXPIRED', '素材已过期，请重新上传后创作', false],
-])('opening the page tells how a job has ended: %s', async (error, message, staysOpen) => {
-  const world = createWorld()
+test.each<[CreationMode, string, string, staysOpen: boolean]>([
+  ['product_oral', 'PROVIDER_SUBMISSION_UNKNOWN', '任务暂未完成，请到我的作品查看状态；失败后可重试', true],
+  ['creative', 'PROVIDER_SUBMISSION_UNKNOWN', '原任务回执待确认，请查询原任务，避免重复生成', false],
+  ['creative', 'INPUT_EXPIRED', '素材已过期，请重新上传后创作', false],
+])('opening a %s page tells how its job has ended: %s', async (mode, error, message, staysOpen) => {
+  const world = createWorld(mode, mode === 'creative' ? readyForm() : product)
   await open(world).controller.generate()
   const [job] = world.jobs.values()
   const { controller, draft } = open(world, {
@@ -203,6 +228,28 @@ test.each([
   await soon()
   expect([controller.state.read().status, Boolean(draft().videoIntent)]).toEqual([message, staysOpen])
   expect(draft().generationFailure).toEqual(staysOpen ? undefined : { code: error, jobId: job?.id })
+})
+
+test('an order that is no longer followed is never sent again, and is taken up once its job has a result', async () => {
+  const world = createWorld()
+  await open(world).controller.generate()
+  world.project.draft.videoIntent = { ...videoIntentOf(world.project), terminal: true }
+  const { controller, draft } = open(world)
+  await controller.generate()
+  expect(controller.state.read().status).toBe('请到我的作品查看任务状态；失败后可重试')
+  await controller.queryOriginal()
+  expect(controller.state.read().status).toBe('原任务尚未完成，请到我的作品查看状态')
+  world.change(idOf('e0'), { status: 'succeeded', artifact_id: idOf('f0') })
+  await controller.queryOriginal()
+  expect([draft().selectedOutputId, draft().videoIntent, world.paid().length]).toEqual([idOf('f0'), undefined, 1])
+})
+
+test.each([
+  ['photo', 10 * 1024 ** 2 + 1, 'image/png', '参考图片不得超过10MB'],
+  ['reference_image', 1, 'image/webp', '请选择 JPG 或 PNG 图片'],
+  ['reference_video', 256 * 1024 ** 2 + 1, 'video/mp4', '素材不得超过256MB'],
+] as const)('a %s of %i bytes as %s is not taken in', async (kind, size, type, sentence) => {
+  await expect(open(createWorld()).controller.upload(kind, { size, type } as File)).rejects.toThrow(sentence)
 })
 
 test('a prompt whose answer was lost is found again, and taken over only for the form that it was written for', async () => {

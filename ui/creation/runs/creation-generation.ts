@@ -100,7 +100,8 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
   let holds = 0
 
   const desk: CreationDesk = {
-    needs,
+    // The screen never hears of the next account: it has gone by then.
+    needs: { ...needs, snapshot: () => (scope.aborted ? null : needs.snapshot()) },
     state,
     scope: () => scope,
     hold() {

@@ -6,7 +6,7 @@ import type { TextRequestRecord } from '../model/form/director.ts'
 import { type PromptIntent, promptIntentOf } from '../model/form/intents.ts'
 import { promptFingerprint, promptOptimizationContext } from '../model/form/prompts.ts'
 import { cleanBridgeError } from '../model/requests/failures.ts'
-import { settlementOf } from '../model/requests/settling.ts'
+import { settling } from '../model/requests/settling.ts'
 import { failedAnswer, statusOf } from '../orders/answers.ts'
 import type { CreationDesk } from './creation-generation.ts'
 import { answerOf } from './outcome.ts'
@@ -49,7 +49,7 @@ export function createPromptWriting({ needs, state, scope, hold, readyModel, upd
       },
       send: () => api.prompt(body, key).then(result => ({ status: 'succeeded', result }), failedAnswer),
       find,
-      settles: error => settlementOf('creationPrompt', error),
+      settling: settling.creationPrompt,
     })
     const outcome = await orders.send('prompt', body)
     if (outcome.state === 'refused') patch({ promptIntent: undefined })

@@ -127,6 +127,7 @@ export function boot(
       const kind = results[job?.kind as keyof typeof results]
       return { asset: { ...asset(kind, ''), id }, url: `https://media.example/${id}` }
     }),
+    recoverPicture: async () => {},
     title: outside((_, __, key) => {
       world.titles.add(key)
       return { text: '厨房 #清洁' }
@@ -147,7 +148,11 @@ export function boot(
     told,
     seen,
     state: () => state,
-    type: (copy: string) => update(now => ({ ...now, copy })),
+    /** What the user does by hand. */
+    change(patch: Partial<WorkflowState>) {
+      update(now => ({ ...now, ...patch }))
+      world.disk.set('workflow', JSON.stringify(state))
+    },
     isDead: () => steps >= dieAt - 0.5 && dieAt !== Number.POSITIVE_INFINITY,
   }
 }

@@ -3,7 +3,7 @@ import { hasExpired, type MediaAsset } from '#common/creation/media.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { effectivePackagingInputSchema } from '#ui/packaging/model/input-schema.ts'
 import { requireUsablePackagingTemplate } from '#ui/packaging/model/standard-requests.ts'
-import { effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
+import { demand, effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
 import { coverJobBody } from '../model/requests/cover.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '../model/settings/apply.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
@@ -14,10 +14,6 @@ export type QuickSettingsNeeds = {
   assets(): Promise<readonly MediaAsset[]>
   defaultSettings(): Promise<DefaultSettings>
   packagingTemplates(): Promise<readonly PackagingTemplate[]>
-}
-
-function demand(condition: unknown, sentence: string): asserts condition {
-  if (!condition) throw new Error(sentence)
 }
 
 /** The template as it is today, if it is still the one that the user has chosen. */

@@ -24,6 +24,8 @@ export type QuickStageNeeds = {
   create(body: GenerationRequest, key: string): Promise<GenerationJob>
   job(id: string): Promise<GenerationJob>
   media(id: string): Promise<MediaLink>
+  /** Has a picture fetched again that was made and then lost on its way. */
+  recoverPicture(jobId: string): Promise<unknown>
 }
 
 /** A run as its stages hold it. Each of these fails when the run may not go on. */
@@ -40,7 +42,7 @@ const bodies: Record<JobStage, (state: WorkflowState, speech: SpeechCapabilitySt
   voice: (state, speech) => ({ ...voiceJobBody(state, speech), ...projectRef(state) }),
   avatar: state => {
     if (!state.artifacts.audio) throw new QuickVideoConflict('配音结果不可用')
-    return { ...avatarJobBody(state), trim_pauses: false, ...projectRef(state) }
+    return { ...avatarJobBody(state), ...projectRef(state) }
   },
   effects: state => effectsJobBody(state),
   cover: coverJobBody,
@@ -97,13 +99,11 @@ async function order(stage: JobStage, hand: RunHand, { snapshot, speech, create 
   return settled(await orders.send(stage, body)).id
 }
 
-/** The result of a job, or nothing while it is being made. */
-async function look(stage: JobStage, id: string, hand: RunHand, needs: QuickStageNeeds) {
-  hand.guard()
-  const job = await needs.job(id)
-  hand.guard()
-  const request = hand.run().requests?.[stage]
-  if (job?.id !== id || (request && !jobMatchesRequest(job, request, stage)))
+/** The result of the stage's job, or nothing while it is being made. */
+async function resultOf(stage: JobStage, job: GenerationJob, hand: RunHand, needs: QuickStageNeeds) {
+  const { jobs, requests } = hand.run()
+  const request = requests?.[stage]
+  if (job?.id !== jobs[stage] || (request && !jobMatchesRequest(job, request, stage)))
     throw new QuickVideoConflict('生成任务与当前阶段不一致')
   hand.report(job.status === 'queued' ? '等待生成…' : '正在生成…', job.progress)
   if (job.status === 'cancelled') throw new QuickVideoConflict('任务已取消')
@@ -132,7 +132,18 @@ export async function makeStage(stage: JobStage, hand: RunHand, needs: QuickStag
     if (isPassing(error)) hand.report('连接暂不可用，正在查询同一任务')
     else throw statusOf(error) >= 400 ? error : new QuickVideoWaiting('生成任务查询中断，请继续核对同一任务')
   }
-  const read = () => look(stage, id, hand, needs).catch(trouble)
+  let mayRecover = stage === 'cover'
+  async function look() {
+    hand.guard()
+    const job = await needs.job(id)
+    hand.guard()
+    if (!mayRecover || job?.error !== 'IMAGE_DOWNLOAD_FAILED') return resultOf(stage, job, hand, needs)
+    // The cover is made and paid for.
+    await needs.recoverPicture(id)
+    mayRecover = false
+    return undefined
+  }
+  const read = () => look().catch(trouble)
   const result = await follow({ read, ended: made => made !== undefined, everyMs: 3000, signal: hand.signal })
   if (!result) return
 

@@ -2,7 +2,7 @@ import type { SnapshotSource } from '#common/account.ts'
 import { isRecord } from '#common/checks.ts'
 import { createSendOnce, memoryPendingStore } from '#common/send-once.ts'
 import { follow } from '#common/waiting.ts'
-import { isAccountChangeError, settlementOf } from '../model/requests/settling.ts'
+import { isAccountChangeError, settling } from '../model/requests/settling.ts'
 import { failedAnswer, statusOf } from '../orders/answers.ts'
 import type { RunHand } from './quick-stages.ts'
 import { accountChanged, QuickVideoWaiting } from './quick-stops.ts'
@@ -32,7 +32,7 @@ export async function makeTitle(hand: RunHand, { snapshot, title, titleRequest }
     store: memoryPendingStore(),
     newKey: () => key,
     send: () => title(input.copy, input.textProvider, key).catch(failedAnswer),
-    settles: error => settlementOf('generation', error),
+    settling: settling.generation,
   })
   const outcome = await orders.send('title', input.copy)
   if (outcome.state === 'changed') throw accountChanged()

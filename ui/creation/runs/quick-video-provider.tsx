@@ -1,39 +1,24 @@
 import { useRouter } from '@tanstack/react-router'
-import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef } from 'react'
 import { toast } from '#ui/frame/notices/toasts.ts'
 import { useSession } from '#ui/frame/session/session-context.ts'
 import { useStore } from '#ui/frame/session/store.ts'
 import { pageStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import { callCloud } from '../call-cloud.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { ownerScope, storageKeys } from '../model/projects/storage.ts'
 import { cleanBridgeError } from '../model/requests/failures.ts'
-import type { WorkflowState } from '../model/workflow/state.ts'
+import { recoverPicture, saveCopy } from '../orders/generate.ts'
 import { type CloudGeneration, useGeneration } from '../orders/generation-context.ts'
-import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
-import { useSpeechCapabilities } from '../workspace/speech-capabilities.tsx'
+import { useSurroundings } from '../orders/surroundings.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
-import { createQuickVideoRunner } from './quick-video.ts'
+import { createQuickVideoRunner, hasPendingJob } from './quick-video.ts'
 import { layOver, quickVideoStore } from './quick-video-store.ts'
 import { type QuickVideo, QuickVideoContext } from './use-quick-video.ts'
 
-/** What the runner needs of the page around it, as it is when it asks. */
-function useSurroundings() {
-  const session = useSession()
-  const workflow = useWorkflow()
-  const workspace = useCreationWorkspace()
-  const speech = useSpeechCapabilities().state
-  const now = { session, workflow, workspace, speech }
-  const latest = useRef(now)
-  useLayoutEffect(() => {
-    latest.current = now
-  })
-  return latest
-}
-type Surroundings = ReturnType<typeof useSurroundings>['current']
-
 const runnerFor = (
   owner: string,
-  around: { readonly current: Surroundings },
+  around: ReturnType<typeof useSurroundings>,
   generation: CloudGeneration,
   navigate: (path: string) => void,
 ) =>
@@ -49,23 +34,15 @@ const runnerFor = (
       await workspace.flush()
     },
     create: generation.create,
+    recoverPicture: jobId => recoverPicture(callCloud, jobId),
     title: (copy, provider, key) => cloudApi.generateText('title', copy, '', provider, key, false),
     titleRequest: cloudApi.textRequest,
     navigate,
     change: (busy, stage, message, progress) => generation.setQuick({ busy, stage, message, progress }),
-    complete: () => void toast.success('视频生成完成，可在我的作品查看视频和封面'),
+    complete: () => void toast.success('视频生成完成，可在我的作品中查看视频和封面'),
     failure: message => void toast.error(message),
     uuid: () => crypto.randomUUID(),
   })
-
-async function saveCopy({ copy, copyTitle = '' }: WorkflowState) {
-  try {
-    await cloudApi.saveCopyHistory(copy, copyTitle.slice(0, 160))
-  } catch (error) {
-    const why = cleanBridgeError(error, '')
-    toast.error(why ? `文案历史保存失败：${why}` : '文案历史保存失败')
-  }
-}
 
 /** Makes whole videos for the open project. Stands inside `CloudGenerationProvider`, right around its children. */
 export function QuickVideoProvider({ children }: { children: ReactNode }) {
@@ -89,6 +66,12 @@ export function QuickVideoProvider({ children }: { children: ReactNode }) {
     }
   }, [owner, around, generation, router])
 
+  const isOrderedByHand = hasPendingJob(state)
+  useEffect(() => {
+    // The step has its own record, and tells the user when the storage fails.
+    if (isOrderedByHand) runner.current?.giveWay().catch(() => {})
+  }, [isOrderedByHand])
+
   const { busy } = useStore(generation.store).quick
   const quick = useMemo<QuickVideo>(
     () => ({
@@ -105,7 +88,7 @@ export function QuickVideoProvider({ children }: { children: ReactNode }) {
         }
         const before = workflow.read()
         const started = await runner.current.start(mode)
-        if (started) void saveCopy(before)
+        if (started) void saveCopy(cloudApi, before)
         return started
       },
     }),

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Failure } from '#common/failure.ts'
 import type { QuickVideoRun } from '../model/requests/quick-video.ts'
+import { defaultVoiceDesign } from '../model/voice/design.ts'
 import { commitWorkflow } from '../model/workflow/changes.ts'
 import { fullState } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
@@ -55,13 +56,18 @@ test.each([
 
 test.each(['auto', 'custom'] as const)('an order whose answer is lost waits for the next press, %s', async mode => {
   for (const kind of ['voice', 'avatar', 'effects', 'cover']) {
+    // The stored run comes back with the members of its voice design in another order.
+    const { delivery, ...design } = defaultVoiceDesign()
     const world = createWorld(readyState({ bgm: true }))
     const lost: QuickVideoNeeds['create'] = async (body, key) => {
       const job = world.create(body, key)
       if (body.kind === kind) throw fail(503)
       return job
     }
-    const first = await make(world, { create: lost }, mode)
+    const first = boot(world, { create: lost })
+    first.change({ voiceDesign: { delivery, ...design } })
+    void first.runner.start(mode)
+    await soon()
     expect(first.told).toEqual(['任务提交结果尚未确认，重新打开一键配置可继续核对同一请求'])
     expect(world.run()).toMatchObject({ stage: kind, status: 'waiting' })
 
@@ -112,6 +118,37 @@ test('a job that may have made something after all is asked about again, not pai
   expect(world.paid()).toEqual(everything)
 })
 
+test('a cover that was made and lost on its way is fetched again', async () => {
+  const world = createWorld()
+  let isLost = true
+  const { told, state } = await make(world, {
+    async job(id) {
+      const job = world.look(id)
+      return job.kind === 'cover' && isLost ? { ...job, status: 'failed', error: 'IMAGE_DOWNLOAD_FAILED' } : job
+    },
+    async recoverPicture() {
+      isLost = false
+    },
+  })
+  expect([told, state().artifacts.cover?.kind, world.paid()]).toEqual([[], 'cover', everything])
+})
+
+test.each<[string, (program: ReturnType<typeof boot>) => unknown]>([
+  ['ordered a step', ({ runner }) => runner.giveWay()],
+  ['written a title', ({ change }) => change({ title: '自己写的' })],
+])('a waiting run goes on only at a press once the user has %s', async (_, byHand) => {
+  const world = createWorld()
+  const first = await make(world, { create: rejecting(503) })
+  const { id } = world.run()
+  await byHand(first)
+  const second = boot(world)
+  void second.runner.resume()
+  await soon()
+  expect([second.seen, second.state().title, world.paid()]).toEqual([[], first.state().title, []])
+  await make(world)
+  expect([world.run().id, world.paid()]).toEqual([id, everything])
+})
+
 test('trouble with the connection is waited out', async () => {
   const world = createWorld()
   const troubles = [503, 429, 500, 408]
@@ -126,10 +163,10 @@ test('trouble with the connection is waited out', async () => {
 
 test('whoever edits the copy meanwhile keeps the edit and pays for nothing more', async () => {
   const world = createWorld()
-  const { runner, told, type, state } = boot(world)
+  const { runner, told, change, state } = boot(world)
   void runner.start('custom')
   while (!world.paid().includes('avatar')) await vi.advanceTimersByTimeAsync(100)
-  type('换一个话题。')
+  change({ copy: '换一个话题。' })
   await soon()
   expect(told).toEqual(['当前文案或配置已变化，旧的一键流程已停止'])
   expect([world.run().status, world.paid(), state().copy]).toEqual(['failed', ['avatar', 'voice'], '换一个话题。'])
@@ -174,7 +211,7 @@ test('what is typed while the run is being stored stays', async () => {
   const world = createWorld()
   const program = boot(world, {
     async save(run) {
-      if (run.stage === 'avatar') program.type('换一个话题。')
+      if (run.stage === 'avatar') program.change({ copy: '换一个话题。' })
       world.disk.set('run', JSON.stringify(run))
     },
   })
@@ -234,6 +271,7 @@ test("the user's own effects stay, and the cover page leaves the chosen cover al
   const { state } = await make(world)
   expect(state()).toMatchObject({ effectsMode: 'custom', bgmId: music.id, coverStyle: 14, coverDefaultsApplied: true })
   expect(state().styleEnabled).toBe(true)
+  expect(world.run().requests?.avatar).toMatchObject({ trim_pauses: true, beauty: false })
 })
 
 test('another kind of effects is another video', async () => {

@@ -40,15 +40,20 @@ const pauses: Record<QuickVideoStage, number> = {
 }
 
 const isOpen = ({ status }: QuickVideoRun) => status === 'running' || status === 'waiting'
-const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(pendingJobs).some(Boolean)
+export const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(pendingJobs).some(Boolean)
+
+/** Whether the user has gone on by hand since the run stopped: going on unasked would replace that work, and pay for it. */
+const isOvertaken = (run: QuickVideoRun, { title }: WorkflowState) =>
+  run.overtaken || (run.status === 'waiting' && title !== '' && title !== run.title)
 
 /**
  * Makes a whole video of the current copy: voice, digital human, effects, title and cover, one after another. The run is
  * stored around every order, so that it goes on with the same orders wherever it was interrupted.
  */
-export function createQuickVideoRunner(needs: QuickVideoNeeds) {
+export function createQuickVideoRunner(given: QuickVideoNeeds) {
   const stopping = new AbortController()
   const { signal } = stopping
+  const needs = { ...given, snapshot: () => (signal.aborted ? null : given.snapshot()) }
   let busy = false
 
   function end(stage: QuickVideoStage) {
@@ -161,7 +166,7 @@ export function createQuickVideoRunner(needs: QuickVideoNeeds) {
           stored.input.effectsMode === mode &&
           [quickVideoFingerprint(stored.input), stored.originalFingerprint].includes(liveFingerprint())
         const hand = take(goesOn ? stored : await begin(mode))
-        await hand.keep({ status: 'running', error: undefined })
+        await hand.keep({ status: 'running', error: undefined, overtaken: undefined })
         void go(hand)
         return true
       } catch (error) {
@@ -180,13 +185,20 @@ export function createQuickVideoRunner(needs: QuickVideoNeeds) {
         if (signal.aborted || !run || !isOpen(run)) return
         if (hasPendingJob(needs.draft())) {
           const error = '请等待当前生成任务完成，再继续一键生成'
-          return await interrupt({ ...run, status: 'waiting', error })
+          return await interrupt({ ...run, status: 'waiting', error, overtaken: true })
         }
+        if (isOvertaken(run, needs.draft())) return
         needs.change(true, run.stage, '正在恢复生成任务')
         await go(take({ ...run, status: 'running', error: undefined }))
       } finally {
         busy = false
       }
+    },
+
+    /** The user has ordered a step by hand: an interrupted run no longer goes on by itself. */
+    async giveWay(): Promise<void> {
+      const run = await needs.load()
+      if (!signal.aborted && !busy && run && isOpen(run)) await needs.save({ ...run, overtaken: true })
     },
 
     dispose() {

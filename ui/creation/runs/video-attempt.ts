@@ -1,10 +1,11 @@
 import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { MediaLink } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { createSendOnce, type Found } from '#common/send-once.ts'
 import { follow } from '#common/waiting.ts'
 import type { VideoIntent } from '../model/form/intents.ts'
 import { generationFailureMessage } from '../model/requests/failures.ts'
-import { isAccountChangeError, settlementOf } from '../model/requests/settling.ts'
+import { isAccountChangeError, settling } from '../model/requests/settling.ts'
 import { failedAnswer, isGone, statusOf } from '../orders/answers.ts'
 import type { CreationDesk } from './creation-generation.ts'
 import { answerOf, isPassing } from './outcome.ts'
@@ -51,10 +52,6 @@ export function createVideoAttempt(
 
   /** Ends the order without a video. Fails with the reason, unless the project has the video all the same. */
   function end(jobId: string, job?: GenerationJob): 'over' {
-    if (job?.error === 'PROVIDER_SUBMISSION_UNKNOWN') {
-      say('任务暂未完成，请到我的作品查看状态；失败后可重试')
-      return 'over'
-    }
     patch({ videoIntent: undefined, generationFailure: job && { code: job.error, jobId } })
     if (job?.status === 'cancelled') throw new Error('任务已取消')
     const isThere = needs.project()?.outputs.some(({ job_id }) => job_id === jobId)
@@ -63,7 +60,10 @@ export function createVideoAttempt(
     return 'over'
   }
 
-  /** The finished job; nothing while it is under way or can't be read. Fails when there will be no result. */
+  /**
+   * The finished job; nothing while it is under way or can't be read. Fails when there will be no result. `waiting`
+   * words the wait of a job that is followed: its order stays open where the job may have made something after all.
+   */
   async function look(jobId: string, waiting?: (job: GenerationJob) => string) {
     let job: GenerationJob | undefined
     try {
@@ -74,6 +74,10 @@ export function createVideoAttempt(
       if (isUnread) return undefined
     }
     signal.throwIfAborted()
+    if (waiting && job?.error === 'PROVIDER_SUBMISSION_UNKNOWN') {
+      say('任务暂未完成，请到我的作品查看状态；失败后可重试')
+      return 'over'
+    }
     if (!job || job.status === 'failed' || job.status === 'cancelled') return end(jobId, job)
     if (job.status === 'succeeded' && job.artifact_id) return { ...job, artifact_id: job.artifact_id }
     if (waiting) say(job.progress?.label || waiting(job))
@@ -103,7 +107,7 @@ export function createVideoAttempt(
           return job && ('cloudError' in job || job.id) ? job : failedAnswer(new Error(UNCLEAR))
         },
         find,
-        settles: error => settlementOf('creationVideo', error),
+        settling: settling.creationVideo,
       })
       const outcome = await (mayOrder ? orders.send(key, body) : orders.resume(key))
       signal.throwIfAborted()
@@ -116,6 +120,16 @@ export function createVideoAttempt(
       const read = () => look(jobId, waiting)
       const end = await follow({ read, ended: found => found !== undefined, everyMs: 3000, signal })
       return end === 'over' ? undefined : end
+    },
+
+    /** The voice-over that a job has made. One that has expired since ends the order: no video can be made with it. */
+    async voiceOver(assetId: string): Promise<MediaLink> {
+      try {
+        return await cloud.media(assetId)
+      } catch (error) {
+        if (isGone(error) && !signal.aborted) patch({ videoIntent: undefined })
+        throw error
+      }
     },
 
     /** The project has its video: the order is done. */

@@ -41,7 +41,7 @@ export function createVideoOrder(desk: CreationDesk) {
     if (!voiceJobId) await attempt.record({ voiceJobId: jobId })
     const job = await attempt.follow(jobId, () => '正在生成配音…')
     if (!job) return false
-    const { asset, url } = await cloud.media(job.artifact_id)
+    const { asset, url } = await attempt.voiceOver(job.artifact_id)
     signal.throwIfAborted()
     const { id, duration, expires_at } = asset
     const { voiceId, speechText } = state.read().form
@@ -59,7 +59,7 @@ export function createVideoOrder(desk: CreationDesk) {
     if (!jobId) return say(UNSENT)
     if (!known) await attempt.record({ jobId })
     else if (!isCommerce) {
-      const end = await attempt.look(jobId)
+      const end = await attempt.look(jobId, () => SENT)
       if (end) return end === 'over' ? undefined : attempt.archive(end.artifact_id)
     }
     if (!resume) {

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import {
   DEFAULT_SETTING_LABELS,
   type DefaultSettingKey,
@@ -7,6 +7,7 @@ import {
 import {
   Button,
   Choices,
+  classes,
   Dialog,
   DialogContent,
   DialogDescription,
@@ -21,6 +22,7 @@ import { cleanBridgeError } from '../model/requests/failures.ts'
 import { isTemplateHandledSetting, optionsWithPictures, type SettingChoice } from '../model/settings/choices.ts'
 import { type Adjustment, beginAdjustment } from './cards.ts'
 import { settingPictures } from './pictures.ts'
+import { SettingPicture } from './setting-picture.tsx'
 
 type AdjustDialogProps = {
   data: DefaultSettings
@@ -40,6 +42,7 @@ export function AdjustDialog({ data, category, disabled, saving, onConfirm, onCl
   const chosen = options.findIndex(({ value }) => value === adjustment.value)
   const choice = options[chosen]
   const isHandled = isTemplateHandledSetting(data.settings, category)
+  const hasPictures = options.some(({ poster }) => poster)
 
   async function confirm() {
     setError('')
@@ -52,7 +55,10 @@ export function AdjustDialog({ data, category, disabled, saving, onConfirm, onCl
   }
   return (
     <Dialog open onOpenChange={() => !saving && onClose()}>
-      <DialogContent className="adjust">
+      <DialogContent
+        className={classes('adjust', hasPictures && 'pictured', options.length <= 2 && 'few')}
+        onOpenAutoFocus={focusChosen}
+      >
         <DialogHeader>
           <DialogTitle>调整{DEFAULT_SETTING_LABELS[category]}</DialogTitle>
           <DialogDescription>
@@ -70,7 +76,7 @@ export function AdjustDialog({ data, category, disabled, saving, onConfirm, onCl
                 value: String(place),
                 label: (
                   <>
-                    {poster && <LazyPicture src={poster} alt="" ratio="9 / 16" />}
+                    {hasPictures && <SettingPicture category={category} src={poster} alt="" />}
                     {name}
                   </>
                 ),
@@ -80,7 +86,10 @@ export function AdjustDialog({ data, category, disabled, saving, onConfirm, onCl
             />
           </div>
           <aside className="stack">
-            <Example category={category} choice={choice} />
+            {choice && <Example category={category} choice={choice} />}
+            <p className="small quiet">
+              {choice?.description || explanations[category] || '模板示例，实际效果随原片与文案生成。'}
+            </p>
             {category === 'music' && (
               <Field label={`音量 ${adjustment.volume}%`}>
                 <Slider
@@ -115,34 +124,38 @@ const explanations: Partial<Record<DefaultSettingKey, string>> = {
   captions: '特效字幕使用系统字幕排版；具体文案随当前原片生成。',
 }
 
+/** Begins at what applies now, which may stand far down the list. */
+function focusChosen(event: Event) {
+  const chosen = event.target instanceof Element && event.target.querySelector('[aria-pressed="true"]:enabled')
+  if (!(chosen instanceof HTMLElement)) return
+  event.preventDefault()
+  chosen.focus()
+}
+
 /** What the choice makes of a video. */
-function Example({ category, choice }: { category: DefaultSettingKey; choice?: SettingChoice }): ReactNode {
-  if (!choice) return null
-  const { name, poster, video, description } = choice
+function Example({ category, choice }: { category: DefaultSettingKey; choice: SettingChoice }) {
+  const { name, poster, video } = choice
   const { ungraded } = settingPictures
+  if (category === 'grade' && ungraded)
+    return (
+      <div className="beside">
+        <Graded src={ungraded} name="原图" />
+        <Graded src={poster} name={name} />
+      </div>
+    )
+  if (video)
+    // biome-ignore lint/a11y/useMediaCaption: an example of a look, not of what is said
+    return <video src={video} poster={poster} aria-label={`${name}示例`} controls playsInline preload="metadata" />
   return (
-    <>
-      {category === 'grade' && ungraded ? (
-        <div className="beside">
-          <Graded src={ungraded} name="原图" />
-          <Graded src={poster} name={name} />
-        </div>
-      ) : video ? (
-        // biome-ignore lint/a11y/useMediaCaption: an example of a look, not of what is said
-        <video src={video} poster={poster} aria-label={`${name}示例`} controls playsInline preload="none" />
-      ) : poster ? (
-        <LazyPicture src={poster} alt={name} ratio="9 / 16" />
-      ) : (
-        <h3>{name}</h3>
-      )}
-      <p className="small quiet">{description || explanations[category] || '模板示例，实际效果随原片与文案生成。'}</p>
-    </>
+    <SettingPicture category={category} src={poster} alt={name}>
+      <b>{name}</b>
+    </SettingPicture>
   )
 }
 
 const Graded = ({ src, name }: { src?: string; name: string }) => (
   <figure>
-    <LazyPicture src={src} alt={name} ratio="9 / 16" />
+    <LazyPicture src={src} alt={name} />
     <figcaption className="small">{name}</figcaption>
   </figure>
 )

@@ -2,25 +2,27 @@ import { RotateCcw, SlidersHorizontal } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import {
   DEFAULT_SETTING_KEYS,
+  DEFAULT_SETTING_LABELS,
   type DefaultSettingKey,
   type DefaultSettings,
 } from '#common/creation/default-settings.ts'
+import { Drawing } from '#ui/frame/drawings/index.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'
-import { Button, ConfirmDialog, LazyPicture, Tool } from '#ui/frame/parts/index.ts'
+import { Button, ConfirmDialog, Spinner, Tool } from '#ui/frame/parts/index.ts'
 import { cleanBridgeError } from '../model/requests/failures.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '../model/settings/apply.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import { AdjustDialog } from './adjust-dialog.tsx'
 import { adjustedValue, automaticSettings, settingCard } from './cards.ts'
-import { defaultSettingIcons } from './icons.ts'
 import { settingPictures } from './pictures.ts'
+import { SettingPicture } from './setting-picture.tsx'
 import { useDefaultSettings } from './use-default-settings.ts'
 import './settings.css'
 
 /** "全自动配置": what a video gets without asking, with the way to change it. */
 export function AutoConfigPanel({ disabled = false }: { disabled?: boolean }) {
-  const { data, error, isPending, refetch, saving, change } = useDefaultSettings()
+  const { data, error, isFetching, refetch, saving, change } = useDefaultSettings()
   const { state, hydrated, applyDefaults } = useWorkflow()
   const [asked, setAsked] = useState<DefaultSettingKey | 'reset' | null>(null)
   const close = () => setAsked(null)
@@ -31,9 +33,9 @@ export function AutoConfigPanel({ disabled = false }: { disabled?: boolean }) {
   }, [data, hydrated, disabled, state, applyDefaults])
 
   /** The default is changed by now, whether or not this video can have it. */
-  const apply = (patchOf: (settings: DefaultSettings) => Partial<WorkflowState>, settings: DefaultSettings) => {
+  const apply = (patch: () => Partial<WorkflowState>) => {
     try {
-      applyDefaults(patchOf(settings))
+      applyDefaults(patch())
     } catch (failure) {
       toast.error(cleanBridgeError(failure, '修改失败，请重试'))
     }
@@ -41,7 +43,7 @@ export function AutoConfigPanel({ disabled = false }: { disabled?: boolean }) {
   async function reset() {
     try {
       const settings = await change()
-      apply(() => ({ ...applyEffectDefaults(settings), ...applyCoverDefaults(settings) }), settings)
+      apply(() => ({ ...applyEffectDefaults(settings), ...applyCoverDefaults(settings) }))
       close()
     } catch (failure) {
       toast.error(cleanBridgeError(failure, '恢复失败'))
@@ -68,18 +70,10 @@ export function AutoConfigPanel({ disabled = false }: { disabled?: boolean }) {
             恢复系统默认
           </Button>
         </>
+      ) : isFetching ? (
+        <Loading />
       ) : (
-        <div role="status" className="stack">
-          <p className="quiet">{isPending && !error ? '正在加载默认设置…' : '默认设置暂不可用'}</p>
-          {error && (
-            <>
-              <p>{cleanBridgeError(error, '')}</p>
-              <Button variant="secondary" size="sm" onClick={() => refetch()}>
-                重新加载
-              </Button>
-            </>
-          )}
-        </div>
+        <Unavailable reason={error && cleanBridgeError(error, '')} onReload={() => void refetch()} />
       )}
       {data && asked && asked !== 'reset' && (
         <AdjustDialog
@@ -87,7 +81,7 @@ export function AutoConfigPanel({ disabled = false }: { disabled?: boolean }) {
           category={asked}
           onConfirm={async adjustment => {
             const settings = await change(adjustment.key, adjustedValue(adjustment))
-            apply(adjustment.key === 'cover' ? applyCoverDefaults : applyEffectDefaults, settings)
+            apply(() => (adjustment.key === 'cover' ? applyCoverDefaults : applyEffectDefaults)(settings))
           }}
           onClose={close}
         />
@@ -105,20 +99,49 @@ export function AutoConfigPanel({ disabled = false }: { disabled?: boolean }) {
   )
 }
 
+/** The cards without their values: nothing moves when those arrive. */
+const Loading = () => (
+  <>
+    <ul aria-hidden="true">
+      {DEFAULT_SETTING_KEYS.map(key => (
+        <li key={key}>
+          <SettingPicture category={key} alt="" />
+          <div>
+            <h3>{DEFAULT_SETTING_LABELS[key]}</h3>
+            <span className="skeleton" />
+          </div>
+        </li>
+      ))}
+    </ul>
+    <p className="beside quiet waiting" role="status">
+      <Spinner />
+      正在加载默认设置…
+    </p>
+  </>
+)
+
+const Unavailable = ({ reason, onReload }: { reason: string | null; onReload(): void }) => (
+  <div className="face" role="status">
+    <Drawing name="failed" />
+    <h3>默认设置暂不可用</h3>
+    {reason !== null && (
+      <>
+        <p>{reason}</p>
+        <Button variant="secondary" onClick={onReload}>
+          重新加载
+        </Button>
+      </>
+    )}
+  </div>
+)
+
 type CardProps = { data: DefaultSettings; category: DefaultSettingKey; disabled: boolean; onAdjust(): void }
 
 function Card({ data, category, disabled, onAdjust }: CardProps) {
   const { label, text, poster, issue } = settingCard(data, category, settingPictures)
-  const Icon = defaultSettingIcons[category]
   return (
     <li>
-      {poster ? (
-        <LazyPicture src={poster} alt={`${label}预览：${text}`} />
-      ) : (
-        <span className="picture">
-          <Icon className="icon" aria-hidden="true" />
-        </span>
-      )}
+      <SettingPicture category={category} src={poster} alt={`${label}预览：${text}`} />
       <div>
         <h3>{label}</h3>
         <p className="quiet">{text}</p>

@@ -5,6 +5,5 @@ export const settingPictures: SettingPictures = {
   styleCovers: new Map(),
   templateCovers: new Map(),
   grades: new Map(),
-  ungraded: '',
   styles: new Map(),
 }

@@ -71,9 +71,9 @@ test('a card shows what applies, not what a template overrules', () => {
   const pictures = {
     ...settingPictures,
     ungraded: 'plain.jpg',
-    grades: new Map([[21, { name: '暖阳', poster: '21.jpg' }]]),
+    grades: new Map([[21, '21.jpg']]),
   }
-  expect(settingCard(settingsOf(1), 'grade', pictures)).toMatchObject({ text: '暖阳', poster: '21.jpg' })
+  expect(settingCard(settingsOf(1), 'grade', pictures)).toMatchObject({ text: '万能调色模板', poster: '21.jpg' })
   const handled = settingsOf(1, { settings: { ...values, packaging: 'news' } })
   expect(settingCard(handled, 'grade', pictures)).toMatchObject({ text: '不使用调色 · 保留原图', poster: 'plain.jpg' })
 })

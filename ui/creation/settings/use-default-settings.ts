@@ -12,7 +12,7 @@ export function useDefaultSettings() {
   const queries = useQueryClient()
   const ownerId = user?.id ?? 'browser'
   const queryKey = ['default-settings', ownerId, generation]
-  const { data, error, isPending, refetch } = useQuery({
+  const { data, error, isPending, isFetching, refetch } = useQuery({
     ...{ queryKey, queryFn: cloudApi.defaultSettings, enabled: user !== null, retry: false, staleTime: 0 },
     // The main process knows more about the network than the page does.
     networkMode: 'always',
@@ -29,5 +29,5 @@ export function useDefaultSettings() {
     }),
   )
   const { saving } = useStore(settings.store)
-  return { data, error, isPending, refetch, scope: queryKey.join(':'), saving, change: settings.change }
+  return { data, error, isPending, isFetching, refetch, scope: queryKey.join(':'), saving, change: settings.change }
 }

@@ -7,7 +7,7 @@ import { assetsChanged } from '../cloud/asset-events.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { ownerScope, storageKeys } from '../model/projects/storage.ts'
 import { createGeneration } from '../orders/generation.ts'
-import { GenerationContext } from '../orders/generation-context.ts'
+import { CloudGenerationContext } from '../orders/generation-context.ts'
 import { OrderProgress } from '../orders/order-progress.tsx'
 import { useSurroundings } from '../orders/surroundings.ts'
 import { QuickVideoProvider } from '../runs/quick-video-provider.tsx'
@@ -50,9 +50,9 @@ export function CloudGenerationProvider({ children }: { children: ReactNode }) {
   }, [orders, owner, state])
 
   return (
-    <GenerationContext value={orders.generation}>
+    <CloudGenerationContext value={orders.generation}>
       <QuickVideoProvider>{children}</QuickVideoProvider>
       <OrderProgress generation={orders.generation} />
-    </GenerationContext>
+    </CloudGenerationContext>
   )
 }

@@ -1,10 +1,11 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
 import { dismissToast, toast } from '#ui/frame/notices/toasts.ts'
 import { useSession } from '#ui/frame/session/session-context.ts'
 import { useStore } from '#ui/frame/session/store.ts'
 import { registerBeforeUpdateSave } from '#ui/frame/update/before-update-saves.ts'
+import { recoverHeartfeltIntent } from '#ui/packaging/heartfelt.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { creationApi } from '../cloud/creation-api.ts'
 import { newHexId } from '../hex.ts'
@@ -38,24 +39,24 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
     createWorkspace({
       userId: user?.id,
       storage: draftStorage(),
-      api: { ...creationApi, job: cloudApi.job },
+      api: { ...creationApi, job: cloudApi.job, media: cloudApi.media },
       bridge: getDesktopBridge,
       route: () => router.state.location.pathname,
       now: () => new Date(),
       newId: newHexId,
-      recoverHeartfelt: project => project,
+      recoverHeartfeltIntent,
       sayUnsaved,
       onCoverChange: () => window.dispatchEvent(new Event('morvia-project-cover-changed')),
     }),
   )
+  // Before the effects of the screens below, which may use it at once.
+  useLayoutEffect(() => bindWorkspace(workspace.operations), [workspace])
   useEffect(() => {
-    const unbind = bindWorkspace(workspace.operations)
     const unregister = registerBeforeUpdateSave(workspace.saveBeforeUpdate, 20)
     void workspace.open()
     return () => {
       workspace.close()
       unregister()
-      unbind()
     }
   }, [workspace])
 
@@ -63,7 +64,7 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
   const { active, loading, busy, reloads } = state
   const path = useLocation({ select: ({ pathname }) => pathname })
   // biome-ignore lint/correctness/useExhaustiveDependencies: what holds the workspace may hold the change of project, too.
-  useEffect(() => void workspace.followRoute(path), [workspace, path, loading, busy])
+  useEffect(() => void workspace.followRoute(path), [workspace, path, loading, busy, reloads])
 
   const value = useMemo(() => ({ ...state, ...workspace.operations }), [state, workspace])
   return (

@@ -36,11 +36,14 @@ export class CloudFailure extends Error {
   }
 }
 
+type Setting = {
+  records?: Record<string, string>
+  needs?: Partial<WorkspaceNeeds>
+  api?: Partial<WorkspaceNeeds['api']>
+}
+
 /** A workspace over a cloud that holds `projects`; `fails` makes calls fail by their names. */
-export function workspaceWith(
-  projects: CreationProject[],
-  { records = {}, needs = {} }: { records?: Record<string, string>; needs?: Partial<WorkspaceNeeds> } = {},
-) {
+export function workspaceWith(projects: CreationProject[], { records = {}, needs = {}, api = {} }: Setting = {}) {
   const { storage, map, full } = storageWith(records)
   const cloud = new Map(projects.map(project => [project.id, project]))
   const fails: Partial<Record<'project' | 'create' | 'catalog', Error>> = {}
@@ -87,12 +90,14 @@ export function workspaceWith(
           source_revision: old.source_revision + 1,
         }),
       job: async () => Promise.reject(new CloudFailure(404)),
+      media: async () => Promise.reject(new CloudFailure(404)),
+      ...api,
     },
     bridge: () => ({}),
     route: () => place.route,
     now: () => new Date(2026, 9, 4, 9, 5),
     newId: () => idOf(`e${++made}`),
-    recoverHeartfelt: old => old,
+    recoverHeartfeltIntent: old => old,
     sayUnsaved: sentence => void notices.push(sentence),
     onCoverChange: () => {},
     ...needs,

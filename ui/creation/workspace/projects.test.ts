@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
 import { draftText } from '../model/projects/drafts.ts'
-import { storageKeys } from '../model/projects/storage.ts'
-import { idOf, projectOf } from '../model/workflow/fixture.ts'
+import { storageKeys, workflowBrowserKey } from '../model/projects/storage.ts'
+import { artifact, idOf, projectOf } from '../model/workflow/fixture.ts'
 import { CloudFailure, user, workspaceWith } from './fixture.ts'
 
 const [mine, other] = [idOf('a1'), idOf('a2')]
@@ -87,6 +89,18 @@ test('a full storage costs no work: what is typed stays, is stored when there is
   expect(map.get(draftKey(mine))).toContain('第一句，第二句。')
 })
 
+test('deleting a work makes room for the draft that had none', async () => {
+  const records = { ...drafted, [draftKey(other)]: draftText({ note: '很长'.repeat(1000) }) }
+  const needs = { bridge: () => ({ removeProjectMedia: async () => ({ removed: 0 }) }) }
+  const { workspace, operations, notices, map, full } = workspaceWith([digital, live], { records, needs })
+  await workspace.open()
+  full.room = 2000
+  operations.patchDraft({ note: '没处放的一句' })
+  await operations.forgetProject(other, [])
+  expect(notices).toEqual([expect.stringContaining('本机存储空间不足'), null])
+  expect(map.get(draftKey(mine))).toContain('没处放的一句')
+})
+
 test('while a project is being opened nothing else opens, and what is typed meanwhile is kept', async () => {
   const { workspace, operations, read } = workspaceWith([digital, live], { records: drafted })
   await workspace.open()
@@ -136,7 +150,7 @@ test('a finished digital-human project stays with its date, a failed copy of its
 })
 
 test('whoever arrives at the voice step is taken to a digital-human project, not who leaves from there', async () => {
-  const { workspace, operations, read, place } = workspaceWith([digital, live], { records: drafted })
+  const { workspace, operations, read, place, fails } = workspaceWith([digital, live], { records: drafted })
   place.route = '/voice'
   const opening = workspace.open()
   await workspace.followRoute('/voice')
@@ -146,6 +160,98 @@ test('whoever arrives at the voice step is taken to a digital-human project, not
   await workspace.followRoute('/voice')
   expect(read().mode).toBe('live')
   await workspace.followRoute('/live')
+  fails.project = new CloudFailure(503)
+  await workspace.followRoute('/voice')
+  expect(read()).toMatchObject({ mode: 'live', error: expect.stringContaining('云端') })
+  delete fails.project
+  await operations.reload()
   await workspace.followRoute('/voice')
   expect(read().active?.id).toBe(mine)
+})
+
+test('after a restart a mode opens the project that was last worked on', async () => {
+  const first = workspaceWith([digital, live], { records: drafted })
+  await first.workspace.open()
+  await first.operations.newDigitalProject('video')
+  await first.operations.selectMode('live')
+
+  const { workspace, operations, read } = workspaceWith([...first.cloud.values()], {
+    records: Object.fromEntries(first.map),
+  })
+  await workspace.open()
+  await operations.selectMode('digital')
+  expect(read().active?.id).toBe(idOf('e1'))
+})
+
+test('a kind of digital human opens a project that is of that kind now, and none that is gone', async () => {
+  const { workspace, operations, read, cloud } = workspaceWith([digital], { records: drafted })
+  await workspace.open()
+  operations.patchDraft({ workflow: { avatarMode: 'image' } })
+  await operations.selectDigitalType('video')
+  expect(read().active).toMatchObject({ id: idOf('e1'), name: '免训练数字人 10/04 09:05' })
+  cloud.delete(mine)
+  await operations.selectDigitalType('image')
+  expect(read().projects.map(({ id }) => id)).toEqual([idOf('e2'), idOf('e1')])
+})
+
+test('an answer that a newer one has overtaken does not bring the old source back', async () => {
+  const project = vi.fn(async () => digital)
+  const { workspace, operations, read } = workspaceWith([digital], { records: drafted, api: { project } })
+  await workspace.open()
+  let answer = (_: CreationProject) => {}
+  project.mockReturnValueOnce(
+    new Promise(resolve => {
+      answer = resolve
+    }),
+  )
+  const slow = operations.refresh()
+  await operations.confirm(idOf('b'))
+  answer(digital)
+  await slow
+  expect(read().active).toMatchObject({ source: { id: idOf('b') }, source_revision: 3 })
+})
+
+test('the work of the time before projects moves into the first one, once', async () => {
+  const old = { copy: '旧稿', artifacts: { avatar: { ...artifact('avatar', idOf('b')), dataUrl: 'https://signed' } } }
+  const { workspace, read, map } = workspaceWith([], { records: { [workflowBrowserKey(user)]: JSON.stringify(old) } })
+  await workspace.open()
+  expect(read().active).toMatchObject({ source: { id: idOf('b') }, draft: { workflow: { copy: '旧稿' } } })
+  expect(map.get(draftKey(idOf('e1')))).not.toContain('signed')
+
+  const later = workspaceWith([], { records: Object.fromEntries(map), needs: { newId: () => other } })
+  await later.workspace.open()
+  expect(later.read().active).toMatchObject({ id: other, source: null, draft: {} })
+})
+
+const [filmed, elsewhere] = [digital.source?.id, idOf('c')]
+
+test.each<[string, snapshot: object, draft: object, recovered: object | undefined]>([
+  ['with the source of the project', { reference_id: filmed }, {}, { source: filmed }],
+  ['with a source that only the cloud knows', { reference_id: elsewhere }, {}, { source: elsewhere }],
+  ['without asking for a source that its draft has', { reference_id: elsewhere }, { heartfelt: { text: '走心' } }, {}],
+  ['unless the job is of an older source', { reference_id: filmed, source_revision: 1 }, {}, undefined],
+])('a heartfelt work goes on with its job %s', async (_name, snapshot, draft, recovered) => {
+  const job: GenerationJob = {
+    ...{ id: idOf('b'), kind: 'effects', status: 'running' },
+    snapshot: { project_id: other, source_revision: 2, heartfelt_options: {}, ...snapshot },
+  }
+  const heartfelt = () =>
+    workspaceWith([digital, projectOf({ id: other, mode: 'heartfelt' })], {
+      records: { ...drafted, [draftKey(other)]: draftText({ ...draft }) },
+      api: {
+        job: async () => job,
+        media: async id => ({ asset: { id, kind: 'video', name: '', created_at: 1 }, url: '' }),
+      },
+      needs: {
+        recoverHeartfeltIntent: (project, _, source) => ({
+          ...project,
+          draft: { ...project.draft, recovered: { source: source?.id } },
+        }),
+      },
+    })
+  const [reopened, retried] = [heartfelt(), heartfelt()]
+  await Promise.all([reopened.workspace.open(), retried.workspace.open()])
+  await reopened.operations.selectProject(other, job.id)
+  await retried.operations.trackRetriedJob(other, job)
+  for (const { map } of [reopened, retried]) expect(map.get(draftKey(other))).toBe(draftText({ ...draft, recovered }))
 })

@@ -1,6 +1,7 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { MediaAsset, MediaLink } from '#common/creation/media.ts'
 import type { ModelCatalog } from '#common/creation/models.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
@@ -17,6 +18,7 @@ import { cleanBridgeError } from '../model/requests/failures.ts'
 import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
 import type { CrashSafeStorage } from './drafts/crash-safe-storage.ts'
+import { heartfeltRecovery } from './projects/heartfelt.ts'
 import { isGone } from './projects/known-projects.ts'
 import { createLoader } from './projects/loader.ts'
 import { createShelf, type ShelfNeeds } from './projects/shelf.ts'
@@ -76,6 +78,7 @@ export type WorkspaceNeeds = Omit<ShelfNeeds, 'storage'> & {
     rename(project: CreationProject, name: string): Promise<CreationProject>
     confirm(project: CreationProject, assetId: string): Promise<CreationProject>
     job(id: string): Promise<GenerationJob>
+    media(id: string): Promise<MediaLink>
   }
   /** Older shells lack some of these. */
   bridge(): Partial<
@@ -88,19 +91,24 @@ export type WorkspaceNeeds = Omit<ShelfNeeds, 'storage'> & {
   route(): string
   now(): Date
   newId(): string
-  /** Rebuilds the draft of a heartfelt project from its job. */
-  recoverHeartfelt(project: CreationProject, job: GenerationJob): CreationProject
+  /** Rebuilds the draft of a heartfelt project from its job and the video that the job worked on. */
+  recoverHeartfeltIntent(project: CreationProject, job: GenerationJob, source?: MediaAsset): CreationProject
 }
 
 export type Workspace = ReturnType<typeof createWorkspace>
 
 /** The signed-in user's creation projects: which are known, which one is open, and their drafts. */
 export function createWorkspace(needs: WorkspaceNeeds) {
-  const { userId, storage, api, bridge, route, now, newId, recoverHeartfelt } = needs
+  const { userId, storage, api, bridge, route, now, newId } = needs
   const shelf = createShelf(needs)
   const { store, drafts, active } = shelf
   const loader = createLoader({ shelf, storage, api, route, newId })
   const load = async (opens = true) => void (userId && (await loader.load(userId, opens)))
+
+  const withHeartfeltRecovery = heartfeltRecovery({ ...needs, withDraft: shelf.withDraft })
+
+  /** The route for which the kind of the open project has still to be looked at. */
+  let arrival = { route: '', due: false }
 
   /** Opens or creates one project at a time, and none while a generation holds the workspace. */
   async function exclusively<T>(refused: T, work: (still: () => boolean) => Promise<T>): Promise<T> {
@@ -122,6 +130,21 @@ export function createWorkspace(needs: WorkspaceNeeds) {
   async function create(mode: CreationMode, still: () => boolean, name?: string, draft?: PlainRecord) {
     const project = await api.create(mode, newId(), name)
     if (still()) shelf.open(draft ? { ...project, draft } : project)
+  }
+
+  /** Opens the most recent project that fits, passing over those that are gone; begins one when none is left. */
+  async function openKnown(fits: (project: CreationProject) => boolean, begin: () => Promise<void>): Promise<void> {
+    const known = () => shelf.known().find(fits)
+    // One that couldn't be read at the start may fit.
+    if (!known() && loader.isIncomplete()) await load(false)
+    const project = known()
+    if (!project) return begin()
+    try {
+      await operations.selectProject(project.id)
+    } catch (error) {
+      if (!isGone(error)) throw error
+      await openKnown(fits, begin)
+    }
   }
 
   const archive = ({ draft }: CreationProject, owner: string) =>
@@ -150,17 +173,8 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     async selectMode(mode, fresh = false) {
       if (isHeld()) return
       if (!userId) return store.set({ mode })
-      const known = () => (fresh ? undefined : store.read().projects.find(project => project.mode === mode))
-      // One that couldn't be read at the start may be of this mode.
-      if (!fresh && !known() && loader.isIncomplete()) await load(false)
-      const project = known()
-      if (!project) return exclusively(undefined, still => create(mode, still))
-      try {
-        await operations.selectProject(project.id)
-      } catch (error) {
-        if (!isGone(error)) throw error
-        await operations.selectMode(mode)
-      }
+      const begin = () => exclusively(undefined, still => create(mode, still))
+      await (fresh ? begin() : openKnown(project => project.mode === mode, begin))
     },
 
     async selectProject(id, jobId) {
@@ -172,24 +186,26 @@ export function createWorkspace(needs: WorkspaceNeeds) {
           throw error
         })
         const job = read.mode === 'heartfelt' && jobId ? await api.job(jobId).catch(() => undefined) : undefined
+        const recovered = await withHeartfeltRecovery(read, job)
         if (!still()) return null
-        const project = shelf.withDraft(read)
-        shelf.open(job ? recoverHeartfelt(project, job) : project)
+        shelf.open(recovered())
         return active()
       })
     },
 
-    newDigitalProject: avatarMode =>
-      exclusively(undefined, still =>
+    async newDigitalProject(avatarMode) {
+      if (!userId) return
+      await exclusively(undefined, still =>
         create('digital', still, digitalProjectName(avatarMode, now()), digitalProjectDraft(avatarMode)),
-      ),
+      )
+    },
 
     async selectDigitalType(avatarMode) {
-      const isWanted = (project: CreationProject | null) =>
-        project?.mode === 'digital' && digitalProjectAvatarMode(project) === avatarMode
-      if (isWanted(active())) return
-      const known = store.read().projects.find(isWanted)
-      await (known ? operations.selectProject(known.id) : operations.newDigitalProject(avatarMode))
+      if (isHeld()) return
+      await openKnown(
+        project => project.mode === 'digital' && digitalProjectAvatarMode(project) === avatarMode,
+        () => operations.newDigitalProject(avatarMode),
+      )
     },
 
     async saveDigitalProject() {
@@ -214,6 +230,8 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       else await load()
       const { error, reloads } = store.read()
       if (loader.isIncomplete() && error) throw new Error(error)
+      // What failed may have been the change to a digital-human project.
+      arrival = { route: '', due: false }
       store.set({ error: '', syncError: '', reloads: open ? reloads + 1 : reloads })
     },
 
@@ -269,6 +287,8 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       if (!userId) throw new Error('请先登录')
       forgetLocalProject(storage, userId, id, assetIds)
       shelf.drop(id)
+      // A draft for which there was no room may fit now.
+      shelf.keep()
       const unbound = await bridge().readWorkflowDraft?.(userId)
       if (unbound?.projectId === id) await bridge().writeWorkflowDraft?.(userId, {})
       await drainCleanup()
@@ -278,15 +298,12 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       const still = shelf.scope()
       const open = active()
       const project = open?.id === projectId ? open : await api.project(projectId)
+      const recovered = await withHeartfeltRecovery(project, job)
       if (!still()) return
-      const recovered = recoverHeartfelt(shelf.withDraft(project), job)
-      if (active()?.id === projectId) shelf.patchDraft(recovered.draft, projectId)
-      else drafts.save(recovered)
+      if (active()?.id === projectId) shelf.patchDraft(recovered().draft, projectId)
+      else drafts.save(recovered())
     },
   }
-
-  /** The route for which the kind of the open project has still to be looked at. */
-  let arrival = { route: '', due: false }
 
   return {
     store,

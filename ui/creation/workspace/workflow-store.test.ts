@@ -195,6 +195,7 @@ test('a new copy asks before it costs something, and not for a copy that has mov
   const open = use('没人回答')
   workflow.close()
   expect(await open).toBe(false)
+  expect(await use('项目已经换了')).toBe(false)
 })
 
 test('media are copied to this machine once, however often the state changes', async () => {

@@ -216,12 +216,12 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
     captureTitleDraft: () => titleDraftOf(read()),
     applyTitle(draft, title) {
       const before = read()
-      const fits = sameTitleDraft(draft, titleDraftOf(before))
+      const fits = !closed && sameTitleDraft(draft, titleDraftOf(before))
       if (fits) publish(withTitleRevision(before, { ...before, title }))
       return fits
     },
     captureCopyDraft,
-    requestCopyReplacement: question.request,
+    requestCopyReplacement: async (...input) => !closed && question.request(...input),
     acquireTextTask: textLock.acquire,
     isTextTaskBusy: textLock.isBusy,
     publishDownloads: new Set(),

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import type { PlainRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { getDesktopBridge, isDesktopShell } from '#ui/frame/desktop/bridge.ts'
@@ -48,14 +48,14 @@ export function WorkflowProvider({ project, onDraft, children }: Props) {
       sayFailed: (sentence, id) => void toast.error(sentence, id ? { id } : {}),
     }),
   )
+  // Before the effects of the screens below, which may use it at once.
+  useLayoutEffect(() => bindWorkflow(workflow.operations), [workflow])
   useEffect(() => {
-    const unbind = bindWorkflow(workflow.operations)
     const unregister = registerBeforeUpdateSave(workflow.saveBeforeUpdate)
     workflow.open()
     return () => {
       workflow.close()
       unregister()
-      unbind()
     }
   }, [workflow])
   useEffect(() => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { artifactId, fullState, idOf, projectOf } from '../workflow/fixture.ts'
+import { artifactId, fullState, idOf, jobId, projectOf } from '../workflow/fixture.ts'
 import { beginFromSource, mergeProjectIntoWorkflow, projectNeedsMerge, titleSourceText } from './binding.ts'
 
 test('binding to another source keeps the voice and nothing that was made from the old one, and is done once', () => {
@@ -13,6 +13,20 @@ test('binding to another source keeps the voice and nothing that was made from t
   expect(projectNeedsMerge(merged, project)).toBe(false)
   expect(mergeProjectIntoWorkflow(merged, project)).toEqual(merged)
 })
+
+test.each([true, false])(
+  'on the way to a new digital human the old one does not come back (available: %s)',
+  available => {
+    const { audio, outfit } = fullState().artifacts
+    const state = fullState({ artifacts: { audio, outfit }, pendingJobs: { avatar: jobId('avatar') } })
+    const source = { id: artifactId('avatar'), kind: 'avatar', name: '旧原片', created_at: 1, available }
+    expect(mergeProjectIntoWorkflow(state, projectOf({ source }))).toEqual(state)
+    expect(projectNeedsMerge(state, projectOf({ source }))).toBe(false)
+
+    const finished = projectOf({ source: { ...source, id: idOf('e'), available: true }, source_revision: 3 })
+    expect(mergeProjectIntoWorkflow(state, finished).artifacts.avatar?.id).toBe(idOf('e'))
+  },
+)
 
 test('a finished video survives a restart when the default settings have switched the sound off', () => {
   const made = fullState({ automaticDefaultsApplied: true, sourceMuted: true })

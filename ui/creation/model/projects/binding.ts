@@ -40,7 +40,7 @@ export function titleSourceText(project: CreationProject): string {
 const boundKind = ({ mode }: CreationProject): ArtifactKind => (mode === 'digital' ? 'avatar' : 'source')
 
 /** The project's source as the workflow holds it, as long as the cloud has it. */
-export function sourceArtifacts(project: CreationProject): Artifacts {
+function sourceArtifacts(project: CreationProject): Artifacts {
   const { id, source_revision, source } = project
   if (!source || source.available === false) return {}
   const kind = boundKind(project)
@@ -54,10 +54,21 @@ export function sourceArtifacts(project: CreationProject): Artifacts {
   return { [kind]: artifact }
 }
 
-const holdsOtherSource = ({ artifacts, sourceRevision }: WorkflowState, project: CreationProject) =>
-  project.source?.available === false ||
-  artifacts[boundKind(project)]?.id !== project.source?.id ||
-  sourceRevision !== project.source_revision
+/**
+ * Whether the user has put the project's digital human away, for another voice or another person, and is on the way to
+ * a new one. The old one stays the project's source until then; it doesn't fit what was made and ordered since.
+ */
+const hasLeftSource = ({ projectId, sourceRevision, artifacts }: WorkflowState, project: CreationProject) =>
+  project.mode === 'digital' &&
+  projectId === project.id &&
+  sourceRevision === project.source_revision &&
+  artifacts.avatar === undefined
+
+const holdsOtherSource = (state: WorkflowState, project: CreationProject) =>
+  !hasLeftSource(state, project) &&
+  (project.source?.available === false ||
+    state.artifacts[boundKind(project)]?.id !== project.source?.id ||
+    state.sourceRevision !== project.source_revision)
 
 /** The project can switch its sound off; where the account's default settings did, binding doesn't bring it back. */
 const isMuted = ({ automaticDefaultsApplied, sourceMuted }: WorkflowState, project: CreationProject) =>
@@ -79,7 +90,7 @@ export function mergeProjectIntoWorkflow(state: WorkflowState, project: Creation
     ...base,
     ...{ projectId, creationMode, sourceRevision, sourceMuted: isMuted(state, project) },
     ...(!isDigital && { copy: titleSourceText(project) }),
-    artifacts: { ...base.artifacts, ...sourceArtifacts(project) },
+    artifacts: { ...base.artifacts, ...(!hasLeftSource(state, project) && sourceArtifacts(project)) },
   })
 }
 

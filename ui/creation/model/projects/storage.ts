@@ -12,6 +12,8 @@ export const storageKeys = {
   /** A draft that this program couldn't read, kept before it was written over. */
   unreadDraft: (userId = 'preview', projectId = '') => `morvia-unread-draft:v1:${userId}:${projectId}`,
   selectedProject: (userId = 'preview') => `morvia-creation-selected:v1:${userId}`,
+  /** The ids of the projects in the order in which they were last opened: the storage keeps its keys in none. */
+  recentProjects: (userId = 'preview') => `morvia-creation-recent:v1:${userId}`,
   projectsMigrated: (userId = 'preview') => `morvia-local-projects-migrated:v1:${userId}`,
   deletedWork: (userId: string, projectId: string) => `morvia-work-deleted:v1:${userId}:${projectId}`,
   cleanup: (userId: string) => `morvia-work-cleanup:v1:${userId}`,

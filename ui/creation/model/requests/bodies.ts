@@ -14,8 +14,8 @@ import { captionRecipeFor, wantsStyle } from '../workflow/effects.ts'
 import { currentPhotoEditDraft, effectiveAvatarId } from '../workflow/photo-edits.ts'
 import type { WorkflowState } from '../workflow/state.ts'
 
-/** Every builder fails with the sentence that the user reads when something is missing. */
-function demand(condition: unknown, sentence: string): asserts condition {
+/** Fails with the sentence that the user reads when something is missing. */
+export function demand(condition: unknown, sentence: string): asserts condition {
   if (!condition) throw new Error(sentence)
 }
 

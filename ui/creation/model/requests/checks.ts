@@ -11,7 +11,7 @@ import {
   whole,
 } from '#common/cloud/allow-list/rules.ts'
 import type { GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
-import { isPortraitConfig } from '#common/creation/portrait.ts'
+import { isNormalizedPortraitConfig } from '#common/creation/portrait.ts'
 import { isCoverImageKey, isCoverRecipeId, isCoverSlotKey } from '#ui/packaging/model/cover-catalog.ts'
 import { BUILTIN_PACKAGING_TEMPLATE_ID, isPackagingTemplateId } from '#ui/packaging/model/input-schema.ts'
 import { isSanitizedPackagingInputs, validatePackagingInputs } from '#ui/packaging/model/inputs.ts'
@@ -61,7 +61,7 @@ const automaticCover = body(
 )
 
 const music = { bgm_id: text(), bgm_volume: Number.isFinite }
-const portrait = { portrait_config: isPortraitConfig }
+const portrait = { portrait_config: isNormalizedPortraitConfig }
 
 function fitsBuiltinTemplate({ packaging_template: id, packaging_inputs: inputs }: Record<string, unknown>): boolean {
   if (id !== BUILTIN_PACKAGING_TEMPLATE_ID) return true

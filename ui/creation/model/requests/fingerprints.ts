@@ -3,6 +3,7 @@ import type { GenerationKind } from '#common/creation/jobs.ts'
 import { restorePortraitConfig } from '#common/creation/portrait.ts'
 import { isCoverAutomatic } from '#ui/packaging/model/cover-requests.ts'
 import { packagingInputsFingerprint } from '#ui/packaging/model/inputs.ts'
+import { normalizeVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
 import { sourceVideoArtifact } from '../workflow/artifacts.ts'
 import { captionRecipeFor } from '../workflow/effects.ts'
@@ -11,6 +12,9 @@ import type { WorkflowState } from '../workflow/state.ts'
 import { coverBriefOf } from './cover.ts'
 
 const sorted = (record: Readonly<Record<string, string>>) => Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1))
+
+/** The design as it is read back from the storage: an order must be known again after that. */
+const designOf = ({ voiceDesign, copy, emotion }: WorkflowState) => normalizeVoiceDesign(voiceDesign, copy, emotion)
 
 const photoSettings = ({ avatarMode, avatarPrompt, avatarResolution }: WorkflowState) =>
   avatarMode === 'image' ? [avatarPrompt, avatarResolution] : ['', '']
@@ -69,9 +73,9 @@ export function generationFingerprint(
   remix = false,
   captions: Partial<CaptionRecipe> = captionRecipeFor(state, remix),
 ): string {
-  const { copy, voiceId, speed, emotion, voiceDesign, avatarMode, avatarId } = state
+  const { copy, voiceId, speed, emotion, avatarMode, avatarId } = state
   const inputs: Record<GenerationKind, () => unknown[]> = {
-    voice: () => [copy, voiceId, normalizeSpeechProfile(state.speechProfile), speed, emotion, voiceDesign],
+    voice: () => [copy, voiceId, normalizeSpeechProfile(state.speechProfile), speed, emotion, designOf(state)],
     avatar: () => [
       ...[copy, avatarMode, avatarId, effectiveAvatarId(state), state.artifacts.audio?.id],
       ...[state.trimPauses, state.beauty, ...photoSettings(state)],
@@ -87,7 +91,7 @@ export function generationFingerprint(
 export const quickVideoFingerprint = (state: WorkflowState): string =>
   JSON.stringify([
     ...[state.copy, state.textProvider, state.voiceId, state.speechProfile, state.emotion, state.speed],
-    state.voiceDesign,
+    designOf(state),
     ...[state.avatarMode, state.avatarId, ...photoSettings(state), state.trimPauses],
     ...[state.portraitEnabled, restorePortraitConfig(state.portraitConfig)],
     ...[state.effectsMode, state.effectStyle, state.styleEnabled, state.colorGrade, state.gradeEnabled, state.bigText],

@@ -32,6 +32,8 @@ export type QuickVideoRun = {
   artifacts: Artifacts
   title: string
   error?: string
+  /** The user has ordered steps by hand since it stopped: it goes on only when asked to. */
+  overtaken?: boolean
 }
 
 const statuses: readonly unknown[] = ['running', 'waiting', 'failed', 'completed']

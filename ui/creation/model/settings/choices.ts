@@ -5,7 +5,7 @@ import {
   type DefaultSettings,
   type SettingValues,
 } from '#common/creation/default-settings.ts'
-import { BUILT_IN_EFFECT_STYLES, COLOR_GRADE_IDS } from '#common/creation/effects.ts'
+import { BUILT_IN_EFFECT_STYLES, COLOR_GRADE_IDS, colorGradeLabel, gradeValue } from '#common/creation/effects.ts'
 import { isUsablePackagingTemplate, templatePreviewSources } from '#ui/packaging/model/catalog.ts'
 import { coverTemplateDisplayName } from '#ui/packaging/model/cover-names.ts'
 import { effectivePackagingInputSchema, needsInput } from '#ui/packaging/model/input-schema.ts'
@@ -124,8 +124,8 @@ export type SettingPictures = {
   /** By the id of a cover template. */
   templateCovers: ReadonlyMap<string, string>
   /** By the number of a grade. */
-  grades: ReadonlyMap<number, { name: string; poster?: string }>
-  ungraded: string
+  grades: ReadonlyMap<number, string>
+  ungraded?: string
   /** By the name of a built-in style. */
   styles: ReadonlyMap<string, { poster: string; video: string }>
 }
@@ -154,10 +154,10 @@ export function optionsWithPictures(
       const picture = style === undefined ? pictures.templateCovers.get(String(value)) : pictures.styleCovers.get(style)
       return { poster: picture }
     }
-    if (key === 'grade') {
-      const grade = pictures.grades.get(Number(value))
-      return { name: grade?.name ?? name, poster: grade?.poster ?? pictures.ungraded }
-    }
+    if (key === 'grade')
+      return typeof value === 'number'
+        ? { name: colorGradeLabel(gradeValue(value)), poster: pictures.grades.get(value) ?? pictures.ungraded }
+        : { poster: pictures.ungraded }
     return key === 'style' && styleNames.has(String(value)) ? pictures.styles.get(name) : undefined
   }
   return defaultSettingChoices(data, key).map(choice => ({ ...choice, ...dress(choice) }))

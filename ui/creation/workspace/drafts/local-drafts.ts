@@ -1,7 +1,7 @@
 import type { PlainRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { Failure } from '#common/failure.ts'
-import { draftText, parseStoredDraft } from '../../model/projects/drafts.ts'
+import { draftText, parseStoredDraft, recentProjectsText } from '../../model/projects/drafts.ts'
 import { type KeyValueStore, storageKeys } from '../../model/projects/storage.ts'
 
 export type LocalDrafts = ReturnType<typeof createLocalDrafts>
@@ -53,6 +53,13 @@ export function createLocalDrafts(storage: KeyValueStore, userId?: string) {
     },
 
     selectedId: () => storage.getItem(storageKeys.selectedProject(userId)),
-    noteSelected: (id: string) => write(storageKeys.selectedProject(userId), id),
+    noteSelected(id: string): void {
+      write(storageKeys.selectedProject(userId), id)
+      try {
+        write(storageKeys.recentProjects(userId), recentProjectsText(storage, userId, id))
+      } catch {
+        // The project opens without it; only the order of the others is less exact after the next start.
+      }
+    },
   }
 }

@@ -36,21 +36,32 @@ export function createShelf({ userId, storage, sayUnsaved, onCoverChange }: Shel
   let closed = false
   let unsaved = false
 
-  /** Stores a draft; where there is no room it stays in memory, and the next change tries again. */
-  function keep(project: CreationProject) {
+  /** Fails when the active project's draft can't be stored. */
+  function save() {
+    const project = active()
+    if (project) drafts.save(project)
+    if (unsaved) sayUnsaved(null)
+    unsaved = false
+  }
+
+  /** Stores the active draft; where there is no room it stays in memory, and the next change tries again. */
+  function keep() {
     try {
-      drafts.save(project)
-      if (unsaved) sayUnsaved(null)
-      unsaved = false
+      save()
     } catch (error) {
       if (!unsaved) sayUnsaved(messageOf(error))
       unsaved = true
     }
   }
 
+  /** The projects with the open one as it is now: the list doesn't follow every change of its draft. */
+  function known(): CreationProject[] {
+    const { active: open, projects } = store.read()
+    return projects.map(project => (project.id === open?.id ? open : project))
+  }
+
   function select(project: CreationProject) {
-    const { active: left, projects } = store.read()
-    const others = projects.filter(({ id }) => id !== project.id).map(known => (known.id === left?.id ? left : known))
+    const others = known().filter(({ id }) => id !== project.id)
     store.set({ active: project, mode: project.mode, projects: [project, ...others] })
   }
 
@@ -58,6 +69,9 @@ export function createShelf({ userId, storage, sayUnsaved, onCoverChange }: Shel
     store,
     drafts,
     active,
+    known,
+    save,
+    keep,
 
     /** For work that begins now: says whether it may still take effect. `alone` ends all earlier work. */
     scope(alone = false): () => boolean {
@@ -80,16 +94,9 @@ export function createShelf({ userId, storage, sayUnsaved, onCoverChange }: Shel
       return open?.id === project.id ? { ...project, draft: open.draft } : drafts.withLocalDraft(project)
     },
 
-    /** Fails when the active project's draft can't be stored. */
-    save() {
-      const project = active()
-      if (project) drafts.save(project)
-    },
-
     /** Opens a project with the draft that it brings. The one that is left must be stored, or it stays open. */
     open(project: CreationProject): void {
-      const left = active()
-      if (left && left.id !== project.id) drafts.save(left)
+      save()
       drafts.save(project)
       drafts.noteSelected(project.id)
       select(project)
@@ -100,9 +107,11 @@ export function createShelf({ userId, storage, sayUnsaved, onCoverChange }: Shel
     renew(project: CreationProject): CreationProject | null {
       const current = active()
       if (current?.id !== project.id) return null
+      // An answer that a newer one has overtaken would put the old source back, at the cost of all that was made since.
+      if (project.version < current.version || project.source_revision < current.source_revision) return current
       const renewed = { ...project, draft: current.draft }
       select(renewed)
-      keep(renewed)
+      keep()
       return renewed
     },
 
@@ -120,7 +129,7 @@ export function createShelf({ userId, storage, sayUnsaved, onCoverChange }: Shel
       const after = { ...before, draft: { ...before.draft, ...patch } }
       if (drafts.isDeleted(before.id) || drafts.areSame(before.draft, after.draft)) return
       store.set({ active: after })
-      keep(after)
+      keep()
       if (coverId(before) !== coverId(after)) onCoverChange()
     },
   }

@@ -1,6 +1,5 @@
 import { isRecord, isWhole } from '#common/checks.ts'
 import type { VoiceDraft } from '#common/creation/voice.ts'
-
 import { createStore } from '#ui/frame/session/store.ts'
 import { type KeyValueStore, storageKeys } from '../../model/projects/storage.ts'
 import { cleanBridgeError } from '../../model/requests/failures.ts'

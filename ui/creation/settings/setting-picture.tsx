@@ -1,0 +1,18 @@
+import type { ReactNode } from 'react'
+import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
+import { LazyPicture } from '#ui/frame/parts/index.ts'
+import { defaultSettingIcons } from './icons.ts'
+
+type Props = { category: DefaultSettingKey; src?: string; alt: string; children?: ReactNode }
+
+/** The picture of a value; where it has none, the setting's icon takes the same place, above the children. */
+export function SettingPicture({ category, src, alt, children }: Props) {
+  const Icon = defaultSettingIcons[category]
+  if (src) return <LazyPicture src={src} alt={alt} />
+  return (
+    <span className="picture instead">
+      <Icon className="icon" aria-hidden="true" />
+      {children}
+    </span>
+  )
+}
