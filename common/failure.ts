@@ -25,3 +25,7 @@ export function messageOf(error: unknown): string {
 export function withoutTransportPrefix(message: string): string {
   return message.replace(/^Error invoking remote method '[^']*': (?:Error: )?/, '')
 }
+
+/** The sentence of a rejected bridge call, or the other one where it has none. */
+export const cleanBridgeError = (error: unknown, otherwise: string): string =>
+  (error instanceof Error && withoutTransportPrefix(error.message).trim()) || otherwise

@@ -19,7 +19,8 @@ export function audit(): string[] {
     const element = texts.currentNode.parentElement
     const text = texts.currentNode.textContent?.trim() ?? ''
     const seen =
-      element?.checkVisibility({ visibilityProperty: true }) && !element.closest('style, option, .only-spoken')
+      element?.checkVisibility({ visibilityProperty: true }) &&
+      !element.closest('style, option, .only-spoken, [aria-live][style*=clip]')
     if (!text || !element || !seen) continue
     const range = document.createRange()
     range.selectNodeContents(texts.currentNode)
@@ -27,6 +28,8 @@ export function audit(): string[] {
     if (!place.width) continue
     const name = text.slice(0, 24)
 
+    // Shortened on purpose, with the whole text on hover.
+    const shortened = getComputedStyle(element).textOverflow === 'ellipsis' && element.closest('[title]') !== null
     let faded = false
     const grounds: number[][] = []
     for (let at: Element | null = element; at; at = at.parentElement) {
@@ -34,11 +37,12 @@ export function audit(): string[] {
       if (Number(style.opacity) < 1) faded = true
       const ground = parse(style.backgroundColor)
       if ((ground[3] ?? 0) > 0 && grounds.at(-1)?.[3] !== 1) grounds.push(ground)
-      if (style.overflowX === 'visible' || at === document.documentElement || at === document.body) continue
+      if (shortened || style.overflowX === 'visible' || at === document.documentElement || at === document.body)
+        continue
       const frame = at.getBoundingClientRect()
       if (place.right > frame.right + 1 || place.left < frame.left - 1) found.add(`被截断：${name}`)
     }
-    if (place.right > innerWidth + 1) found.add(`在窗口外：${name}`)
+    if (!shortened && place.right > innerWidth + 1) found.add(`在窗口外：${name}`)
 
     let behind = [255, 255, 255]
     for (const ground of grounds.reverse())

@@ -1,6 +1,6 @@
 import { Check, ChevronDown } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'

@@ -1,7 +1,7 @@
 import { isRecord } from '#common/checks.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import type { DeferredMedia } from '../deferred/store.ts'
 import { isMediaSubmission, mentionsLocalMedia } from '../model/media/local-media.ts'
-import { cleanBridgeError } from '../model/requests/failures.ts'
 import { CloudCallError } from './request.ts'
 
 /**

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
 import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
 import {
   Button,
@@ -17,7 +18,6 @@ import {
 import { useSession } from '#ui/frame/session/session-context.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { BRAND_IMAGE_CATEGORIES, type BrandAsset } from '../model/media/brand-images.ts'
-import { cleanBridgeError } from '../model/requests/failures.ts'
 import { brandImageFiles } from './brand-image-files.ts'
 import { BrandPicture } from './brand-picture.tsx'
 import { useBrandAssets } from './queries.ts'

@@ -1,5 +1,6 @@
 import { type QueryKey, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
 import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
 import { useSession } from '#ui/frame/session/session-context.ts'
 import { signedIn } from '../cloud/account.ts'
@@ -12,7 +13,6 @@ import {
   writeCoverCatalogCache,
   writePackagingCatalogCache,
 } from '../model/media/catalog-cache.ts'
-import { cleanBridgeError } from '../model/requests/failures.ts'
 
 const MINUTE = 60_000
 const MOST_FAILED = 500

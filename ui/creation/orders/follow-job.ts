@@ -1,7 +1,8 @@
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { MediaLink } from '#common/creation/media.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { follow } from '#common/waiting.ts'
-import { cleanBridgeError, jobFailureMessage } from '../model/requests/failures.ts'
+import { jobFailureMessage } from '../model/requests/failures.ts'
 import { isGone } from './answers.ts'
 
 export type JobHandlers = {

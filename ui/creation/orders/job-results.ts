@@ -1,7 +1,7 @@
 import type { GenerationJob, GenerationKind } from '#common/creation/jobs.ts'
 import type { MediaLink } from '#common/creation/media.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'
-import type { Store } from '#ui/frame/session/store.ts'
+import type { Store } from '#ui/frame/store.ts'
 import { isUnclearJobOutcome } from '../model/requests/settling.ts'
 import { artifactFromMedia, resultKinds } from '../model/workflow/artifacts.ts'
 import { settleJob } from '../model/workflow/jobs.ts'

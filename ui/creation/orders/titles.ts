@@ -1,10 +1,9 @@
 import type { SnapshotSource } from '#common/account.ts'
 import { isId, isKey, isRecord } from '#common/checks.ts'
-import { Failure } from '#common/failure.ts'
+import { cleanBridgeError, Failure } from '#common/failure.ts'
 import { createSendOnce, type Found } from '#common/send-once.ts'
 import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
 import { storageKeys } from '../model/projects/storage.ts'
-import { cleanBridgeError } from '../model/requests/failures.ts'
 import { settling } from '../model/requests/settling.ts'
 import {
   isTitleDraft,

@@ -1,6 +1,6 @@
 import type { JobProgress } from '#common/creation/jobs.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import { cleanBridgeError } from '../model/requests/failures.ts'
 import { quickVideoFingerprint } from '../model/requests/fingerprints.ts'
 import {
   type QuickVideoRun,

@@ -4,6 +4,7 @@ import {
   type DefaultSettingKey,
   type DefaultSettings,
 } from '#common/creation/default-settings.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import {
   Button,
   Choices,
@@ -18,7 +19,6 @@ import {
   LazyPicture,
   Slider,
 } from '#ui/frame/parts/index.ts'
-import { cleanBridgeError } from '../model/requests/failures.ts'
 import { isTemplateHandledSetting, optionsWithPictures, type SettingChoice } from '../model/settings/choices.ts'
 import { type Adjustment, beginAdjustment } from './cards.ts'
 import { settingPictures } from './pictures.ts'

@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useSession } from '#ui/frame/session/session-context.ts'
-import { useStore } from '#ui/frame/session/store.ts'
+import { useStore } from '#ui/frame/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { isSignedIn } from '../works/downloads/downloads.ts'
 import { createSettingsChange } from './change-settings.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { SessionScope } from '#common/account.ts'
 import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
-import { useStore } from '#ui/frame/session/store.ts'
+import { useStore } from '#ui/frame/store.ts'
 import { callCloud } from '../call-cloud.ts'
 import { localCoverOverride } from '../model/works/thumbnails.ts'
 import { workspaceActions } from '../workspace/actions.ts'

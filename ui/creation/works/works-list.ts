@@ -1,8 +1,8 @@
 import type { SavedArtifact } from '#common/bridge/records.ts'
 import type { WorksItem, WorksPage } from '#common/creation/works.ts'
-import { createStore } from '#ui/frame/session/store.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { createStore } from '#ui/frame/store.ts'
 import { CloudCallError } from '../call-cloud.ts'
-import { cleanBridgeError } from '../model/requests/failures.ts'
 import { isWorkDownloaded } from '../model/works/files.ts'
 import { parseWorksPage, type WorksStatusFilter, worksPageUrl } from '../model/works/page.ts'
 

@@ -3,7 +3,7 @@ import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, 
 import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
 import { dismissToast, toast } from '#ui/frame/notices/toasts.ts'
 import { useSession } from '#ui/frame/session/session-context.ts'
-import { useStore } from '#ui/frame/session/store.ts'
+import { useStore } from '#ui/frame/store.ts'
 import { registerBeforeUpdateSave } from '#ui/frame/update/before-update-saves.ts'
 import { recoverHeartfeltIntent } from '#ui/packaging/heartfelt.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'

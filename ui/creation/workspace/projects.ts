@@ -5,6 +5,7 @@ import type { MediaAsset, MediaLink } from '#common/creation/media.ts'
 import type { ModelCatalog } from '#common/creation/models.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { drainProjectCleanup, forgetLocalProject } from '../model/projects/cleanup.ts'
 import {
   archiveWorkflowMedia,
@@ -14,7 +15,6 @@ import {
   digitalProjectName,
 } from '../model/projects/digital.ts'
 import { copyAndVoiceRoutes } from '../model/projects/routes.ts'
-import { cleanBridgeError } from '../model/requests/failures.ts'
 import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
 import type { CrashSafeStorage } from './drafts/crash-safe-storage.ts'

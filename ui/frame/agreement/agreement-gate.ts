@@ -1,4 +1,4 @@
-import { createStore } from '../session/store.ts'
+import { createStore } from '../store.ts'
 
 /** Changing it shows the notices again on every device. */
 export const noticeVersion = '2026-10-23.1'

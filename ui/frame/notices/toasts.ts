@@ -1,4 +1,4 @@
-import { createStore } from '../session/store.ts'
+import { createStore } from '../store.ts'
 
 /** Notices to the user. They live outside the components, so one raised right before a remount is still seen. */
 

@@ -2,10 +2,10 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Fragment, type ReactNode, useEffect, useMemo, useState } from 'react'
 import { getDesktopBridge, isDesktopShell } from '../desktop/bridge.ts'
 import { dismissAllToasts } from '../notices/toasts.ts'
+import { useStore } from '../store.ts'
 import { SessionContext } from './session-context.ts'
 import { createSession } from './session-controller.ts'
 import { SignInScreen } from './sign-in/sign-in-screen.tsx'
-import { useStore } from './store.ts'
 
 /** Shows its children to a signed-in user, mounted anew for every account and session; everybody else signs in first. */
 export function SessionProvider({ children }: { children: ReactNode }) {

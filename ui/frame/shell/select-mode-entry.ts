@@ -1,5 +1,5 @@
 import { isCommerceMode } from '#common/creation/modes.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import type { CreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '../notices/toasts.ts'
 import type { ModeEntry } from './navigation.ts'

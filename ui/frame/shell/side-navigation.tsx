@@ -15,7 +15,7 @@ import {
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { PersonaPortrait } from '../drawings/index.ts'
-import { useStore } from '../session/store.ts'
+import { useStore } from '../store.ts'
 import { NavLink } from './nav-link.tsx'
 import { NavTooltip } from './nav-tooltip.tsx'
 import { growthNavViews, mentorNavViews, posterStepLabels, posterSteps } from './navigation.ts'

@@ -1,6 +1,6 @@
 import { CircleAlert } from 'lucide-react'
 import { useState } from 'react'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '../notices/toasts.ts'
 import { Button } from '../parts/index.ts'

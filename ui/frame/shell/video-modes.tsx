@@ -3,7 +3,7 @@ import { Copy, Heart, Lightbulb, type LucideIcon, Scissors, ShoppingBag, SquareU
 import { useEffect, useRef } from 'react'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { Spinner } from '../parts/index.ts'
-import { useStore } from '../session/store.ts'
+import { useStore } from '../store.ts'
 import { useSelectModeEntry } from './mode-entries.ts'
 import { NavLink } from './nav-link.tsx'
 import { NavTooltip } from './nav-tooltip.tsx'

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
 import { callCloud } from '#ui/creation/call-cloud.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { copyText } from '../notices/copy-text.ts'
 import { toast } from '../notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogTitle } from '../parts/index.ts'

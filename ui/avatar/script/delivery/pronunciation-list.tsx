@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
 import { type Pronunciation, voiceApi } from '#ui/creation/cloud/voice-api.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogTitle, Tool } from '#ui/frame/parts/index.ts'
 

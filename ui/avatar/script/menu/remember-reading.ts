@@ -1,7 +1,7 @@
+import { cleanBridgeError } from '#common/failure.ts'
 import { signedIn } from '#ui/creation/cloud/account.ts'
 import { type Pronunciation, voiceApi } from '#ui/creation/cloud/voice-api.ts'
 import { newHexId } from '#ui/creation/hex.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'
 

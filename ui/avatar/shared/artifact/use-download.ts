@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import type { WorkflowArtifact } from '#ui/creation/model/workflow/state.ts'
 import { downloadFileName } from '#ui/creation/model/works/names.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { ConfirmDialog } from '#ui/frame/parts/index.ts'
 import { useLastShown } from './use-last-shown.ts'
 

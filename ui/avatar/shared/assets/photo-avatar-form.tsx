@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Drawing } from '#ui/frame/drawings/index.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'
 import { Button, Field, Input } from '#ui/frame/parts/index.ts'
 import { RecordingGuideCard } from '../../voice/guides/recording-guide-card.tsx'

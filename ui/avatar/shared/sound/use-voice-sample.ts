@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { useStore } from '#ui/frame/session/store.ts'
+import { useStore } from '#ui/frame/store.ts'
 import { readSound } from './read-sound.ts'
 import { createVoiceSample } from './voice-sample.ts'
 

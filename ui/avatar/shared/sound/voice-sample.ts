@@ -1,6 +1,6 @@
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'
-import { createStore } from '#ui/frame/session/store.ts'
+import { createStore } from '#ui/frame/store.ts'
 import { takeTurn } from './turns.ts'
 
 /** What a sample needs of an audio element. */

@@ -1,6 +1,6 @@
 import { Pause, Play } from 'lucide-react'
 import { type CSSProperties, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
-import { useStore } from '#ui/frame/session/store.ts'
+import { useStore } from '#ui/frame/store.ts'
 import { clockText } from '../clock-text.ts'
 import { IconButton } from '../layout/controls.tsx'
 import { readSound } from './read-sound.ts'

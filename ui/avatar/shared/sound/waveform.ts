@@ -1,4 +1,4 @@
-import { createStore } from '#ui/frame/session/store.ts'
+import { createStore } from '#ui/frame/store.ts'
 import { takeTurn } from './turns.ts'
 
 /** What draws a sound and plays it. */

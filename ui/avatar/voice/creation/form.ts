@@ -1,9 +1,8 @@
 import type { SnapshotSource } from '#common/account.ts'
-import { Failure } from '#common/failure.ts'
+import { cleanBridgeError, Failure } from '#common/failure.ts'
 import type { PendingStore } from '#common/send-once.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
-import { createStore } from '#ui/frame/session/store.ts'
+import { createStore } from '#ui/frame/store.ts'
 import type { VoiceOrder } from './records.ts'
 import { type CreationState, initialCreationState, isBusy } from './state.ts'
 

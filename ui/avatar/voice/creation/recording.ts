@@ -1,7 +1,7 @@
+import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import type { VoiceNaming, VoiceOperation } from '#ui/creation/cloud/voice-api.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
 import { referenceLanguage } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'
 import { createVoiceOrders } from './orders.ts'

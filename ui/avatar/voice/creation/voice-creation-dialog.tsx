@@ -15,8 +15,8 @@ import {
   Segments,
 } from '#ui/frame/parts/index.ts'
 import { accountKey, useSession } from '#ui/frame/session/session-context.ts'
-import { useStore } from '#ui/frame/session/store.ts'
 import { pageStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import { useStore } from '#ui/frame/store.ts'
 import { DescriptionForm } from './description-form.tsx'
 import { RecordingForm } from './recording-form.tsx'
 import { descriptionKey, type Preparation, recordingKey } from './records.ts'

@@ -1,5 +1,4 @@
 import type { GenerationJob } from '#common/creation/jobs.ts'
-import { withoutTransportPrefix } from '#common/failure.ts'
 
 const jobFailures = new Map([
   ['NO_TIMED_SPEECH', '未识别到可用于字幕的有效口播，请换用清晰口播视频，或关闭特效字幕后重新生成'],
@@ -33,7 +32,3 @@ export const generationFailureMessage = (code: string | null | undefined): strin
   videoFailures.get(code ?? '') ?? '生成失败，可调整后重新生成'
 
 export const isPortraitAuthorizationRequired = (code: unknown) => code === PORTRAIT_AUTHORIZATION_REQUIRED
-
-/** The sentence of a rejected bridge call, or the other one where it has none. */
-export const cleanBridgeError = (error: unknown, otherwise: string): string =>
-  (error instanceof Error && withoutTransportPrefix(error.message).trim()) || otherwise

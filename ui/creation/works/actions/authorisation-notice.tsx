@@ -1,7 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import type { SessionScope } from '#common/account.ts'
 import { ConfirmDialog } from '#ui/frame/parts/index.ts'
-import { useStore } from '#ui/frame/session/store.ts'
+import { useStore } from '#ui/frame/store.ts'
 import { reopenRouteFor } from '../../model/projects/routes.ts'
 import { useCreationWorkspace } from '../../workspace/creation-workspace.tsx'
 import { authorisation } from './authorisation-note.ts'

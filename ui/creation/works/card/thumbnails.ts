@@ -1,5 +1,5 @@
 import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
-import { createStore } from '#ui/frame/session/store.ts'
+import { createStore } from '#ui/frame/store.ts'
 import { CloudCallError } from '../../call-cloud.ts'
 import { parseThumbnailCandidates } from '../../model/works/thumbnails.ts'
 

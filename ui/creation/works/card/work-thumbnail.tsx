@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import type { SavedArtifact } from '#common/bridge/records.ts'
 import type { WorksItem } from '#common/creation/works.ts'
 import { developmentOrigin } from '#ui/frame/desktop/bridge.ts'
-import { useStore } from '#ui/frame/session/store.ts'
+import { useStore } from '#ui/frame/store.ts'
 import { callCloud } from '../../call-cloud.ts'
 import { createThumbnail } from './thumbnails.ts'
 

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { WorksItem } from '#common/creation/works.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/frame/notices/toasts.ts'
 import {
   Button,
@@ -12,7 +13,6 @@ import {
   DialogTitle,
   Radios,
 } from '#ui/frame/parts/index.ts'
-import { cleanBridgeError } from '../../model/requests/failures.ts'
 import { useDownloadQueue } from '../../workspace/download-queue.tsx'
 import type { Shelf } from '../card/card.ts'
 import { type DownloadChoice, downloadChoices } from './download-choices.ts'

@@ -1,11 +1,10 @@
 import { FolderCog, FolderOpen } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { getDesktopBridge, isDesktopShell } from '#ui/frame/desktop/bridge.ts'
-import { Button, Tool } from '#ui/frame/parts/index.ts'
-import { useStore } from '#ui/frame/session/store.ts'
+import { Button, Popover, PopoverContent, PopoverTrigger, Tool } from '#ui/frame/parts/index.ts'
+import { useStore } from '#ui/frame/store.ts'
 import { openDownloadFolder } from './download-list.tsx'
 import { createDownloadFolder } from './folder.ts'
-import { Popover, PopoverContent, PopoverTrigger } from './popover.tsx'
 
 /** Opens and changes the folder into which works are saved. */
 export function DownloadFolderSettings() {

@@ -1,6 +1,6 @@
 import type { WorksFile, WorksFileKind, WorksItem } from '#common/creation/works.ts'
-import { createStore } from '#ui/frame/session/store.ts'
-import { cleanBridgeError } from '../../model/requests/failures.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { createStore } from '#ui/frame/store.ts'
 
 /** One file that is being saved on this machine. */
 export type DownloadTask = {

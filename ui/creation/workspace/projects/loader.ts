@@ -1,7 +1,7 @@
+import { cleanBridgeError } from '#common/failure.ts'
 import { knownProjects } from '../../model/projects/drafts.ts'
 import { projectToOpen } from '../../model/projects/routes.ts'
 import { storageKeys } from '../../model/projects/storage.ts'
-import { cleanBridgeError } from '../../model/requests/failures.ts'
 import type { WorkspaceNeeds } from '../projects.ts'
 import { readKnownProjects, takesOldWorkflow, withOldWorkflow } from './known-projects.ts'
 import type { Shelf } from './shelf.ts'

@@ -1,8 +1,8 @@
 import { isRecord, isWhole } from '#common/checks.ts'
 import type { VoiceDraft } from '#common/creation/voice.ts'
-import { createStore } from '#ui/frame/session/store.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { createStore } from '#ui/frame/store.ts'
 import { type KeyValueStore, storageKeys } from '../../model/projects/storage.ts'
-import { cleanBridgeError } from '../../model/requests/failures.ts'
 import {
   type VoiceDraftContent,
   voiceDraftContent,

@@ -1,8 +1,8 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { createAgreement, type NoticeStorage } from '../../agreement/agreement-gate.ts'
+import { createStore } from '../../store.ts'
 import type { SignInTab } from '../session-controller.ts'
-import { createStore } from '../store.ts'
 
 export type SignInState = {
   tab: SignInTab

@@ -5,7 +5,7 @@ import { Button, NativeTitleBar, ProductLogo, Spinner } from '../../parts/index.
 import type { Session } from '../session-controller.ts'
 import { LoginBackgrounds } from './login-backgrounds.tsx'
 import './sign-in.css'
-import { useStore } from '../store.ts'
+import { useStore } from '../../store.ts'
 import { SignInForm } from './sign-in-form.tsx'
 
 const CustomerServiceDialog = lazy(async () => ({

@@ -2,7 +2,7 @@ import { CircleAlert, CircleCheck, RefreshCw, ScanLine } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { getDesktopBridge } from '../../desktop/bridge.ts'
 import { Button, Spinner } from '../../parts/index.ts'
-import { useStore } from '../store.ts'
+import { useStore } from '../../store.ts'
 import { createWechatQr, isCovered, qrLine } from './wechat-qr.ts'
 
 /** The handlers of the first drawing hold for the panel's whole life. */

@@ -1,7 +1,6 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
-import { messageOf } from '#common/failure.ts'
-import { cleanBridgeError } from '#ui/creation/model/requests/failures.ts'
-import { createStore } from '../store.ts'
+import { cleanBridgeError, messageOf } from '#common/failure.ts'
+import { createStore } from '../../store.ts'
 
 export type WechatQrState = {
   status: string

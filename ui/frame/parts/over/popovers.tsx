@@ -1,6 +1,6 @@
 import { Popover as Radix } from 'radix-ui'
 import type { ComponentProps } from 'react'
-import { classes } from '#ui/frame/parts/index.ts'
+import { classes } from '../classes.ts'
 
 export const Popover = Radix.Root
 export const PopoverTrigger = Radix.Trigger
