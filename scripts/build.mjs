@@ -61,7 +61,6 @@ const programs = () =>
       outDir: dist,
       emptyOutDir: false,
       target: 'node20',
-      sourcemap: true,
       minify: false,
       rollupOptions: {
         input: Object.fromEntries(Object.entries(entries).map(([name, file]) => [name, join(root, file)])),

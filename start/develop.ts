@@ -14,7 +14,7 @@ const cloud = await createLocalCloud({
 console.log(`本地云服务 ${cloud.origin}`)
 if (!process.env.DISPLAY) console.log('没有 X11 显示器，程序在后台运行（无窗口）。')
 
-const program = spawn(process.execPath, ['--enable-source-maps', join(here, 'program.js')], {
+const program = spawn(process.execPath, [join(here, 'program.js')], {
   stdio: 'inherit',
   env: { ...process.env, DOVREL_DEVELOPMENT: '1', DOVREL_API_ORIGIN: cloud.origin },
 })

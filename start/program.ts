@@ -11,7 +11,8 @@ const here = dirname(fileURLToPath(import.meta.url))
 const read = (path: string) => JSON.parse(readFileSync(join(here, path), 'utf8'))
 const candidate = process.env.MORVIA_WEB_CANDIDATE_CONFIG
 
-liftFetchLimits()
+// Loading the HTTP client takes a moment; by then this process only waits for its browser.
+setTimeout(liftFetchLimits, 100)
 const shell = createChromiumShell({
   program: { packaged: false, executable: process.execPath, entry: fileURLToPath(import.meta.url), resources: here },
   folders: folders(process.env),

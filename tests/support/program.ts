@@ -160,7 +160,7 @@ type Launch = Pick<ProgramOptions, 'folder' | 'env'> & { home: string; socket?: 
 
 /** One start of the program, without waiting for its window. */
 export function spawnProgram({ home, socket, origin, folder = root, env }: Launch): ChildProcess {
-  return spawn(process.execPath, ['--enable-source-maps', join(folder, dist, 'program.js')], {
+  return spawn(process.execPath, [join(folder, dist, 'program.js')], {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
       ...process.env,

@@ -14,15 +14,13 @@ export async function startDemo(): Promise<RunningProgram> {
   return program
 }
 
-/** Opens a route and hands over a picture and the faults of its texts for each window size. */
+/** Opens a route, or stays where the page is, and hands over a picture and the faults of its texts for each window size. */
 export async function takePictures(
   { page }: RunningProgram,
-  route: string,
+  route: string | undefined,
   save: (picture: Buffer, width: number, faults: string[]) => void,
 ): Promise<void> {
-  await page.evaluate(to => {
-    location.hash = to
-  }, `#${route}`)
+  if (route !== undefined) await page.evaluate(to => location.assign(to), `#${route}`)
   for (const size of sizes) {
     await page.setViewportSize(size)
     await settled(page)

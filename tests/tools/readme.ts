@@ -1,29 +1,85 @@
 import { mkdirSync } from 'node:fs'
 import { startProgram } from '../support/program.ts'
+import { addSample } from '../support/samples.ts'
 import { savePicture, sizes, takePictures } from './pictures.ts'
 
 const folder = 'docs/pictures'
-const [, small] = sizes
+const [large] = sizes
 const ip = {
   name: '小满',
   background: '做了十二年面包，从街边小店做到和睦路上的老字号。',
   description: '说话实在，爱讲面团背后的故事，不用夸张的词。',
 }
+const script = [
+  '每天早上六点，和睦路第一盏亮起来的灯，是我们小满面包房。',
+  '总有人问我：一只可颂，凭什么卖十八块？',
+  '因为它真的很难做。面团和黄油要反复折叠二十七层，再发酵十六个小时。',
+  '这个周末，到店说一句“早安小满”，第二只半价。',
+].join('\n')
 
-/** Takes the README's pictures of the main screens. */
+/** npm run pictures: walks the main road as a new user and takes the README's pictures on the way. */
 mkdirSync(folder, { recursive: true })
 const program = await startProgram()
-const take = (name: string, route: string) =>
-  takePictures(program, route, (picture, width) => {
-    if (width === small.width) savePicture(`${folder}/${name}.png`, picture)
+const { page } = program
+const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
+const goTo = (step: string) => page.getByRole('navigation', { name: '主导航' }).getByText(step, { exact: true }).click()
+
+async function take(name: string, route?: string) {
+  for (const close of await page.getByRole('button', { name: '关闭通知' }).elementHandles())
+    await close.dispatchEvent('click').catch(() => {})
+  await page.mouse.move(0, 0)
+  await takePictures(program, route, (picture, width, faults) => {
+    if (width === large.width) savePicture(`${folder}/${name}.png`, picture)
+    for (const fault of faults) console.log(`${name} (${width}): ${fault}`)
   })
+}
+
+/** Puts the caret behind these words of the script, or selects them. */
+async function pointAt(words: string, select = false) {
+  await page.keyboard.press('Control+Home')
+  for (let at = script.indexOf(words) + words.length; at > 0; at--) await page.keyboard.press('ArrowRight')
+  for (const _ of select ? words : '') await page.keyboard.press('Shift+ArrowLeft')
+}
+
 try {
-  await program.page.getByRole('button', { name: '我已知晓，继续' }).click()
-  await program.page.getByAltText('微信登录二维码').waitFor()
-  await take('sign-in', '/')
+  await press('我已知晓，继续')
+  await page.getByAltText('微信登录二维码').waitFor()
+  await take('sign-in')
   await program.signIn()
   await program.call('saveMyContextCategory', 'ip', ip)
-  await take('workbench', '/')
+  for (const name of ['早安主播', '店长阿南', '小满本人']) await addSample(program, 'voice', 'voice.wav', name)
+  await addSample(program, 'photo', 'photo.jpg', '小满')
+  await take('workbench')
+
+  await goTo('数字人视频')
+  await goTo('数字人')
+  await press('图片数字人')
+  await page.getByRole('button', { name: '生成图片数字人' }).waitFor()
+  await goTo('配音合成')
+  await page.getByRole('textbox', { name: '配音文案' }).click()
+  await page.keyboard.insertText(script)
+  for (const words of ['二十七层', '第二只半价']) {
+    await pointAt(words, true)
+    await press('重音')
+  }
+  await pointAt('十八块？')
+  await press('停顿')
+  await page.getByRole('menuitem', { name: '正常停顿 · 0.6 秒' }).click()
+  await press('小满本人')
+  await press('生成配音')
+  await page.getByRole('button', { name: '播放配音', disabled: false }).waitFor()
+  await take('voice')
+
+  await page.getByRole('link', { name: '前往生成数字人' }).click()
+  await page.getByRole('region', { name: '我的形象' }).getByText('小满').click()
+  await press('选择背景')
+  await take('backgrounds')
+  await press('关闭弹窗')
+  await press('生成图片数字人')
+  await page.getByRole('button', { name: '不用包装与封面' }).waitFor()
+  await take('avatar')
+
+  await take('works', '/my-videos')
   await take('my-context', '/my-context')
   await take('live-acquisition', '/live-acquisition')
   await take('account', '/account')
