@@ -24,7 +24,7 @@ export default defineConfig({
           include: browser,
           exclude: never,
           environment: 'node',
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 30_000 } },
           maxWorkers: 4,

@@ -31,8 +31,12 @@ journey('what the user tells about the business is never left behind unsaved', a
   await program.call('close')
   await expect.poll(async () => (await dialogs.log()).at(-1)).toMatchObject({ dialog: 'message' })
   await dialogs.answer('message', '留在此页')
+  // The new category has raised the same notice.
+  const saved = page.getByText('已保存', { exact: true })
+  await saved.waitFor({ state: 'hidden' })
   await page.getByRole('button', { name: '保存', exact: true }).click()
-  await page.getByText('已保存', { exact: true }).waitFor()
-  await program.call('close')
+  await saved.waitFor()
+  // The window may be gone before it has answered.
+  program.call('close').catch(() => {})
   expect(await program.ended).toBe(0)
 })
