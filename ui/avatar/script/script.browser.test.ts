@@ -22,10 +22,7 @@ async function buildPage() {
 }
 
 beforeAll(async () => {
-  const [files, started] = await Promise.all([
-    buildPage(),
-    chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] }),
-  ])
+  const [files, started] = await Promise.all([buildPage(), chromium.launch({ executablePath: findChromium() })])
   browser = started
   page = await browser.newPage({ viewport: { width: 900, height: 700 } })
   keyboard = await page.context().newCDPSession(page)

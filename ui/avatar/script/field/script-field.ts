@@ -45,6 +45,7 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
   function insertText(text: string) {
     const selection = getSelection()
     if (!selection || !caretNow()) return
+    remember()
     const range = selection.getRangeAt(0)
     range.deleteContents()
     const written = new Text(text)
@@ -134,6 +135,9 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
   })
 
   document.addEventListener('selectionchange', remember, { signal })
+  // On a busy machine the browser tells of a new selection only after the user's next key or click.
+  on('keyup', remember)
+  on('mouseup', remember)
   signal.addEventListener('abort', store.subscribe(draw))
   draw()
 }

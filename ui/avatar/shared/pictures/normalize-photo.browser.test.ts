@@ -17,7 +17,7 @@ beforeAll(async () => {
       ...{ configFile: false, logLevel: 'error', publicDir: false },
       build: { write: false, target: 'es2023', lib: { entry, formats: ['iife'], name: 'photos' } },
     }),
-    chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] }),
+    chromium.launch({ executablePath: findChromium() }),
   ])
   browser = started
   page = await browser.newPage()
