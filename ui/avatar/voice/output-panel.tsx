@@ -36,7 +36,9 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
 
   const shown = tab === 'preview' ? (voicePreview ?? audio) : (audio ?? voicePreview)
   const isPreview = shown !== undefined && shown === voicePreview
-  const media = useAssetMedia(shown)
+  // Not the address that came with the job: the one that is looked up would replace it in the midst of playing.
+  const media = useAssetMedia(shown?.demo ? shown : shown && { ...shown, dataUrl: undefined })
+  const source = media.url ?? (media.failed ? shown?.dataUrl : undefined)
   const trial = previewButton(preview.phase, blocked)
   const hasTrouble = preview.phase !== 'done' && !trial.busy && Boolean(preview.message)
   const note = (preview.phase !== 'done' && preview.message) || whatIsLacking(state)
@@ -56,7 +58,7 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
           {isOutOfDate(shown, state) && <span className="badge">{isPreview ? '上一设置的试听' : '已生成版本'}</span>}
         </header>
       )}
-      <WaveformPlayer source={media.url} missing={shown && (media.failed ? 'failed' : 'loading')} onPlay={onSound} />
+      <WaveformPlayer source={source} missing={shown && (media.failed ? 'failed' : 'loading')} onPlay={onSound} />
       <div className="voice-orders">
         <div className="beside">
           <Button
