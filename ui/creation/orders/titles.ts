@@ -32,8 +32,6 @@ export type TitleNeeds = {
   uuid?(): string
 }
 
-export type TitleController = ReturnType<typeof createTitleRequestController>
-
 /** How a request ended: with a title, or without one. */
 type Ended = TitleResult | 'failed'
 type Notice = { text: string; isError: boolean }

@@ -72,8 +72,6 @@ export type WorkflowNeeds = {
   sayFailed(sentence: string, id?: string): void
 }
 
-export type WorkflowStore = ReturnType<typeof createWorkflowStore>
-
 /** What of a project the workflow is bound to. */
 const bindingOf = (project: CreationProject | null) =>
   project && JSON.stringify([project.source_revision, project.source?.id, project.mode, project.draft.keepSound])

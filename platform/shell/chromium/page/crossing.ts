@@ -11,8 +11,6 @@ type Message =
   | ({ type: 'reject'; id: number } & Failure)
   | ({ type: 'expose'; name: string } & Packed)
 
-export type Crossing = ReturnType<typeof createCrossing>
-
 /**
  * Joins the page's own world of scripts with the isolated world beside it. They share nothing but the document, so they
  * call each other by events on it, which arrive at once and whose `detail` the browser copies from world to world.

@@ -1,8 +1,6 @@
 /** Where a byte buffer stood in the message that it was taken out of. */
 type Place = { path: string[]; size: number; whole: boolean }
 
-export type Parcels = ReturnType<typeof createParcels>
-
 /**
  * Messages as a socket carries them: a text of JSON, or bytes when the message holds byte buffers, which JSON can't.
  * Both ends speak it. The function refers to nothing outside itself, because it's also sent into pages as text.

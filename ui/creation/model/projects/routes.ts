@@ -5,7 +5,6 @@ import type { WorksItem } from '#common/creation/works.ts'
 
 /** The steps of a digital-human video. */
 export const digitalStepRoutes = ['/industry', '/copy', '/voice', '/avatar', '/effects', '/cover', '/publish'] as const
-export type DigitalStep = (typeof digitalStepRoutes)[number]
 
 /** Steps that only make sense in a digital-human project. */
 export const copyAndVoiceRoutes: readonly string[] = digitalStepRoutes.slice(0, 4)

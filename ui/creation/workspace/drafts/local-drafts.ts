@@ -4,8 +4,6 @@ import { Failure } from '#common/failure.ts'
 import { draftText, parseStoredDraft, recentProjectsText } from '../../model/projects/drafts.ts'
 import { type KeyValueStore, storageKeys } from '../../model/projects/storage.ts'
 
-export type LocalDrafts = ReturnType<typeof createLocalDrafts>
-
 /** The drafts of a user's projects on this machine. They are in no cloud: each may be the only copy. */
 export function createLocalDrafts(storage: KeyValueStore, userId?: string) {
   /** Projects whose stored draft can be written over. */
