@@ -38,7 +38,12 @@ const bridge = () =>
       emptyOutDir: false,
       minify: false,
       target: 'es2023',
-      lib: { entry: join(root, 'main/bridge.ts'), formats: ['iife'], name: 'bridge', fileName: () => 'bridge.js' },
+      lib: {
+        entry: join(root, 'main/window/bridge.ts'),
+        formats: ['iife'],
+        name: 'bridge',
+        fileName: () => 'bridge.js',
+      },
     },
   })
 
@@ -55,7 +60,10 @@ const programs = () =>
   build({
     ...shared,
     root,
-    ssr: { noExternal: true, external: ['playwright-core', 'vite'] },
+    ssr: {
+      noExternal: true,
+      external: ['playwright-core', 'vite', 'axe-core', '@napi-rs/canvas', '@ffmpeg-installer/ffmpeg'],
+    },
     build: {
       ssr: true,
       outDir: dist,

@@ -4,8 +4,8 @@ import { accountScope, type SessionScope, type SnapshotSource } from '#common/ac
 import { isId } from '#common/checks.ts'
 import type { LocalURL } from '#common/cloud/exchange.ts'
 import { singleFlight } from '#common/queues.ts'
-import { privateFolder, usableFile, writeAtomic } from '../files.ts'
-import type { DownloadHosts } from '../policy.ts'
+import { privateFolder, usableFile, writeAtomic } from '#platform/node/index.ts'
+import type { DownloadHosts } from '../program/policy.ts'
 
 /** A transfer that still runs has written to its file within this time. */
 const ABANDONED_MS = 24 * 60 * 60 * 1000

@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto'
 import { isHash, isRecord } from '#common/checks.ts'
 import { type PictureType, pictureMediaTypes, pictureType } from '#common/pictures.ts'
 import { limiter, singleFlight } from '#common/queues.ts'
-import { readCapped, usableFile } from '../files.ts'
+import { readCapped, usableFile } from '#platform/node/index.ts'
 import { memorySink, transferResumable } from '../media/transfer.ts'
-import { type DownloadHosts, downloadURL } from '../policy.ts'
+import { type DownloadHosts, downloadURL } from '../program/policy.ts'
 import { type AccountFolder, accountFolders, type CacheDependencies, type CacheEntry } from './account-folder.ts'
 
 const LIMIT = 10 * 1024 * 1024

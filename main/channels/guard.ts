@@ -1,7 +1,7 @@
 import type { BridgeChannel } from '#common/bridge/methods.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import type { Updater } from '../neighbours/updater.ts'
-import { isTrustedSender } from '../policy.ts'
+import { isTrustedSender } from '../program/policy.ts'
 import type { WebLoader } from '../web-resources/loader.ts'
 
 /** Answers one channel; whatever the page sent is checked by the handler or the service behind it. */

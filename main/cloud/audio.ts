@@ -2,7 +2,7 @@ import { accountScope, type SnapshotSource } from '#common/account.ts'
 import type { CloudSettings } from '#common/cloud/origins.ts'
 import { Failure } from '#common/failure.ts'
 import { memorySink, transferResumable } from '../media/transfer.ts'
-import { MAX_MEDIA_BYTES } from '../policy.ts'
+import { MAX_MEDIA_BYTES } from '../program/policy.ts'
 import { isAudioAddress } from './addresses.ts'
 
 /** Reads a sound of the user's for the page, which may not connect to the media origins itself. */

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { privateFolder, readTextIfExists, writeAtomic } from '../files.ts'
+import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
 
 const MAX_DRAFT_BYTES = 10 * 1024 * 1024
 

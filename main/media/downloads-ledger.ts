@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { dirname, isAbsolute } from 'node:path'
 import { isRecord } from '#common/checks.ts'
-import { readTextIfExists, usableFile, writeAtomic } from '../files.ts'
+import { readTextIfExists, usableFile, writeAtomic } from '#platform/node/index.ts'
 
 /** Where a result lies on this machine, and its size when it was recorded. */
 export type LedgerRow = { path: string; bytes: number }

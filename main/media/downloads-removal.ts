@@ -1,6 +1,6 @@
 import { lstat, realpath, rm } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
-import { ifExists } from '../files.ts'
+import { ifExists } from '#platform/node/index.ts'
 import { pathOf, readLedger, updateLedger } from './downloads-ledger.ts'
 
 /** Paths as the file system compares them. */

@@ -5,7 +5,7 @@ import { extname, isAbsolute } from 'node:path'
 import { type AccountScope, accountScope, type SnapshotSource } from '#common/account.ts'
 import type { LocalURL } from '#common/cloud/exchange.ts'
 import { product } from '#common/product.ts'
-import { type ByteRange, rangeAnswer } from '../byte-ranges.ts'
+import { type ByteRange, rangeAnswer } from './byte-ranges.ts'
 
 const PREFIX = `${product.scheme}://${product.schemeHost}/native-media/`
 const MAX_ENTRIES = 4096

@@ -1,6 +1,6 @@
 import { type CloudErrorEnvelope, isCloudError, type MediaTicket } from '#common/cloud/exchange.ts'
 import { Failure } from '#common/failure.ts'
-import { type DownloadHosts, downloadURL } from '../policy.ts'
+import { type DownloadHosts, downloadURL } from '../program/policy.ts'
 
 /** Asks the cloud where an asset's bytes can be fetched. */
 export type MediaSource = (assetId: string) => Promise<MediaTicket | CloudErrorEnvelope>

@@ -1,6 +1,6 @@
 import { type FileHandle, open, stat, truncate } from 'node:fs/promises'
 import { backOff, pause } from '#common/waiting.ts'
-import { ifExists } from '../files.ts'
+import { ifExists } from '#platform/node/index.ts'
 
 export const IDLE_TRANSFER_MS = 600_000
 

@@ -7,8 +7,8 @@ import { type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
 import { isContextCategoryId } from '#common/context-categories.ts'
 import { Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
+import { readTextIfExists } from '#platform/node/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
-import { readTextIfExists } from '../files.ts'
 import { contextDocument, legacyContext } from './document.ts'
 
 const isMissing = (answer: unknown) => isCloudError(answer) && answer.cloudError.status === 404

@@ -4,8 +4,8 @@ import type { SnapshotSource } from '#common/account.ts'
 import type { SaveOutcome } from '#common/bridge/records.ts'
 import { isId } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
+import { isFolder } from '#platform/node/index.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
-import { isFolder } from '../files.ts'
 import { type MediaSource, requestTicket } from '../media/tickets.ts'
 import { fileSink, readMediaBytes, transferResumable } from '../media/transfer.ts'
 import {
@@ -17,7 +17,7 @@ import {
   type SaveInput,
   saveName,
   suggestedName,
-} from '../policy.ts'
+} from '../program/policy.ts'
 import { createNumberedFile, replaceFile, type Warn } from './user-files.ts'
 
 const DOWNLOAD_ATTEMPTS = 8

@@ -3,8 +3,8 @@ import { isAbsolute, join } from 'node:path'
 import type { DesktopSettings } from '#common/bridge/records.ts'
 import { hasOnly, isRecord } from '#common/checks.ts'
 import { serialQueue } from '#common/queues.ts'
+import { isFolder, writeAtomic } from '#platform/node/index.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
-import { isFolder, writeAtomic } from '../files.ts'
 
 export type SettingsOptions = {
   shell: Pick<DesktopShell, 'folders' | 'openDialog' | 'openFolder'>

@@ -2,7 +2,7 @@ import { constants } from 'node:fs'
 import { access, chmod, open, realpath, rename, rm, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { codeOf } from '#common/failure.ts'
-import { ifExists, throughStaging, underFreeName } from '../files.ts'
+import { ifExists, throughStaging, underFreeName } from '#platform/node/index.ts'
 
 export type Warn = (message: string, error: unknown) => void
 

@@ -4,7 +4,7 @@ import { isRecord } from '#common/checks.ts'
 import { product } from '#common/product.ts'
 import { within } from '#common/waiting.ts'
 import type { Call, DesktopShell, Window } from '#platform/shell/index.ts'
-import { withoutFragment } from '../policy.ts'
+import { withoutFragment } from '../program/policy.ts'
 import { entryURL, serveResource } from './serve.ts'
 
 const START_MS = 15_000

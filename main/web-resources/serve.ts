@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { product } from '#common/product.ts'
-import { rangeAnswer } from '../byte-ranges.ts'
+import { rangeAnswer } from '../media/byte-ranges.ts'
 
 export type ResourceSource = { revision: string; root: string }
 

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { photoEditPresetImages, photoEditPresets } from '#ui/avatar/presets/index.ts'
 
-const library = new URL('../../ui/avatar/presets/library/', import.meta.url)
+const library = new URL('../../common/assets/photo-edit/', import.meta.url)
 
 test('every preset ships a picture of its own, the one that its digest names', () => {
   const shipped = Object.keys(photoEditPresetImages).map(path => [
@@ -12,7 +12,7 @@ test('every preset ships a picture of its own, the one that its digest names', (
       .update(readFileSync(new URL(path, library)))
       .digest('hex'),
   ])
-  const listed = photoEditPresets.items.map(({ file, sha256 }) => [`../assets/photo-edit/${file}`, sha256])
+  const listed = photoEditPresets.items.map(({ file, sha256 }) => [file, sha256])
 
   expect(Object.fromEntries(shipped)).toEqual(Object.fromEntries(listed))
   expect(new Set(photoEditPresets.items.map(({ sha256 }) => sha256)).size).toBe(listed.length)

@@ -18,6 +18,9 @@ import { avatarJobBody, effectsJobBody, outfitJobBody, voiceJobBody } from '#ui/
 import { coverJobBody } from '#ui/creation/model/requests/cover.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '#ui/creation/model/settings/apply.ts'
 import { parseDefaultSettings } from '#ui/creation/model/settings/parse.ts'
+import { isUsablePackagingTemplate, parsePackagingTemplateCatalog } from '#ui/creation/model/templates/catalog.ts'
+import { parseLegacyCoverTemplates, parseStaticCoverCatalog } from '#ui/creation/model/templates/cover-catalog.ts'
+import { buildStandardPackagingApply, jobMatchesRequest } from '#ui/creation/model/templates/standard-requests.ts'
 import { isSpeechCapabilities, selectableSpeechProfiles } from '#ui/creation/model/voice/profiles.ts'
 import { artifactFromMedia, resultKinds } from '#ui/creation/model/workflow/artifacts.ts'
 import { settleJob } from '#ui/creation/model/workflow/jobs.ts'
@@ -25,9 +28,6 @@ import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/wo
 import { isTitleResult } from '#ui/creation/model/workflow/title.ts'
 import { parseWorksPage, worksPageUrl } from '#ui/creation/model/works/page.ts'
 import { parseThumbnailCandidates } from '#ui/creation/model/works/thumbnails.ts'
-import { isUsablePackagingTemplate, parsePackagingTemplateCatalog } from '#ui/packaging/model/catalog.ts'
-import { parseLegacyCoverTemplates, parseStaticCoverCatalog } from '#ui/packaging/model/cover-catalog.ts'
-import { buildStandardPackagingApply, jobMatchesRequest } from '#ui/packaging/model/standard-requests.ts'
 
 const local = cloudForEachTest()
 let token: string

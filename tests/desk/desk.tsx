@@ -4,7 +4,7 @@ import { type CreationGeneration, useCreationGeneration } from '#ui/creation/run
 import { useQuickVideo } from '#ui/creation/runs/use-quick-video.ts'
 import { type CreationWorkspace, useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow, type Workflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button } from '#ui/frame/parts/index.ts'
+import { Button } from '#ui/kit/parts/index.ts'
 
 /** What the providers hold at this moment. */
 export type DeskView = {

@@ -1,10 +1,10 @@
 import { createRoute, lazyRouteComponent, redirect } from '@tanstack/react-router'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import type { ContextTarget } from './context/rules.ts'
 import { rootRoute } from './root/root-route.tsx'
 import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContextSearch } from './root/route-checks.ts'
 import { coming, screen } from './root/screens.tsx'
-import { useSession } from './session/session-context.ts'
 
 /** Every screen of the program, by its address. A screen's code is loaded when the user is about to open it. */
 

@@ -1,4 +1,4 @@
-import { toast } from '#ui/frame/notices/toasts.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 
 export type OnboardingTour = {
   /** A step is on the screen, so the rest of the window is out of reach. */

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react'
-import { callCloud } from '#ui/creation/call-cloud.ts'
+import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import type { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { useSession } from '#ui/frame/session/session-context.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { canBorrowVideo, isProjectSource, latestAvatarVideo, withEditChain } from './rules.ts'
 
 /** Brings the workflow to what this page works on. */

@@ -4,17 +4,11 @@ import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { undoPhotoEdit } from '#ui/creation/model/workflow/photo-edits.ts'
 import type { PhotoEditTarget } from '#ui/creation/model/workflow/state.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
+import { PhotoAvatarDialog, VideoAvatarDialog, WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
-import { toast } from '#ui/frame/notices/toasts.ts'
-import { ConfirmDialog } from '#ui/frame/parts/index.ts'
-import {
-  PhotoAvatarDialog,
-  useLastShown,
-  VideoAvatarDialog,
-  WorkflowPage,
-  WorkflowPageHeader,
-} from '../shared/index.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { ConfirmDialog, useLastShown } from '#ui/kit/parts/index.ts'
 import { useArrival } from './arrival.ts'
 import { useImageService } from './image-service.ts'
 import { AvatarKindSwitch } from './kind-switch.tsx'

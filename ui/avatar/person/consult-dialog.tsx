@@ -1,7 +1,7 @@
-import { Dialog, DialogContent, DialogDescription, DialogTitle } from '#ui/frame/parts/index.ts'
-import { supportPersonas } from '#ui/frame/support/personas.ts'
-import { SupportCard } from '#ui/frame/support/support-card.tsx'
-import { useSupportEntries } from '#ui/frame/support/use-support-entries.ts'
+import { Dialog, DialogContent, DialogDescription, DialogTitle } from '#ui/kit/parts/index.ts'
+import { supportPersonas } from '#ui/kit/support/personas.ts'
+import { SupportCard } from '#ui/kit/support/support-card.tsx'
+import { useSupportEntries } from '#ui/kit/support/use-support-entries.ts'
 
 export type AdvancedAvatarConsultDialogProps = {
   open: boolean

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { callCloud } from '#ui/creation/call-cloud.ts'
+import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 
 /** Whether photos can be made to speak now. */
 export type ImageService = {

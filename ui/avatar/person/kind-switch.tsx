@@ -4,8 +4,8 @@ import { cleanBridgeError } from '#common/failure.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { toast } from '#ui/frame/notices/toasts.ts'
-import { Menu, MenuContent, MenuItem, MenuTrigger, Spinner } from '#ui/frame/parts/index.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Menu, MenuContent, MenuItem, MenuTrigger, Spinner } from '#ui/kit/parts/index.ts'
 import { AdvancedAvatarConsultDialog } from './consult-dialog.tsx'
 
 /** Between the projects of the two kinds of digital human: one made of a photo, one of a film. */

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import type { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { effectiveAvatarId } from '#ui/creation/model/workflow/photo-edits.ts'
+import { AvatarPreviewDialog, AvatarThumbnail, IconButton, switchAvatar } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import {
   Button,
@@ -15,8 +16,7 @@ import {
   MenuItem,
   MenuTrigger,
   SearchInput,
-} from '#ui/frame/parts/index.ts'
-import { AvatarPreviewDialog, AvatarThumbnail, IconButton, switchAvatar } from '../shared/index.ts'
+} from '#ui/kit/parts/index.ts'
 import { needsAvatarSwitchConfirm } from './rules.ts'
 
 type LibraryProps = {

@@ -3,9 +3,9 @@ import { useState } from 'react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
 import { currentOutfitArtifact } from '#ui/creation/model/workflow/photo-edits.ts'
+import { ArtifactPreviewPlayer, shownAsset } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button, LoadingFace } from '#ui/frame/parts/index.ts'
-import { ArtifactPreviewPlayer, shownAsset } from '../shared/index.ts'
+import { Button, LoadingFace } from '#ui/kit/parts/index.ts'
 import type { Revert } from './settings.tsx'
 
 type PreviewProps = {

@@ -1,2 +1,2 @@
-export { photoEditPresetImages } from './library/pictures.ts'
-export { type PhotoEditPreset, photoEditPresets } from './library/presets.ts'
+export { photoEditPresetImages } from './pictures.ts'
+export { type PhotoEditPreset, photoEditPresets } from './presets.ts'

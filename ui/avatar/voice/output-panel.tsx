@@ -3,10 +3,10 @@ import { useEffect, useState } from 'react'
 import type { TextRange } from '#common/creation/voice.ts'
 import { useAssetMedia } from '#ui/creation/media/use-asset-media-url.ts'
 import { useCloudGeneration, useVoicePreview } from '#ui/creation/orders/use-generation.ts'
+import { WaveformPlayer } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button, classes, Tab, TabList, Tabs } from '#ui/frame/parts/index.ts'
+import { Button, classes, Tab, TabList, Tabs } from '#ui/kit/parts/index.ts'
 import { emotionLabel } from '../script/index.ts'
-import { WaveformPlayer } from '../shared/index.ts'
 import { isOutOfDate, previewButton, recipeOf, whatIsLacking } from './rules.ts'
 
 type Props = {

@@ -5,7 +5,7 @@ import { selectableSpeechProfiles, speechProfileIssue } from '#ui/creation/model
 import { changeSpeechProfile } from '#ui/creation/model/workflow/changes.ts'
 import { useSpeechCapabilities } from '#ui/creation/workspace/speech-capabilities.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button, NativeSelect, Tooltip, TooltipContent, TooltipTrigger } from '#ui/frame/parts/index.ts'
+import { Button, NativeSelect, Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
 
 const onlyUsual = [{ id: DEFAULT_SPEECH_PROFILE, label: speechProfileLabels.get(DEFAULT_SPEECH_PROFILE) ?? '' }]
 const HINT = '请使用目标方言或语种的文案，配音不会自动翻译。'

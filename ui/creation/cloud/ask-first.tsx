@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client'
-import { ConfirmDialog, type ConfirmDialogProps } from '#ui/frame/parts/index.ts'
+import { ConfirmDialog, type ConfirmDialogProps } from '#ui/kit/parts/index.ts'
 
 type Question = Pick<ConfirmDialogProps, 'title' | 'text' | 'confirmLabel' | 'destructive'>
 

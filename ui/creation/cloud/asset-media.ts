@@ -1,10 +1,10 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import type { MediaLink } from '#common/creation/media.ts'
-import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
-import { callCloud } from '../call-cloud.ts'
+import type { CloudCall } from '#ui/kit/cloud/request.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { accountIfAny } from './account.ts'
+import { callCloud } from './call-cloud.ts'
 import { localMedia } from './local-media.ts'
-import type { CloudCall } from './request.ts'
 
 /** `dataUrl` and `cached` come with brand images, which this machine keeps. */
 export type AssetMedia = MediaLink & { cached?: boolean; dataUrl?: string }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CloudRequest } from '#common/cloud/exchange.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { callCloud } from '../call-cloud.ts'
+import { callCloud } from './call-cloud.ts'
 import { cloudApi } from './cloud-api.ts'
 import { creationApi } from './creation-api.ts'
 import { namedMediaUploader } from './named-media.ts'

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { createJobSender } from './create-job.ts'
 import { fakeAccount } from './fixture.ts'
-import { CloudCallError } from './request.ts'
 
 const video = 'c'.repeat(32)
 const plain = {

@@ -3,12 +3,12 @@ import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
-import { parsePackagingTemplateCatalog } from '#ui/packaging/model/catalog.ts'
-import { buildStandardPackagingApply, checkPackagingSelection } from '#ui/packaging/model/standard-requests.ts'
-import { callCloud } from '../call-cloud.ts'
+import { type CloudCall, CloudCallError } from '#ui/kit/cloud/request.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { parsePackagingTemplateCatalog } from '../model/templates/catalog.ts'
+import { buildStandardPackagingApply, checkPackagingSelection } from '../model/templates/standard-requests.ts'
 import { signedIn } from './account.ts'
-import { type CloudCall, CloudCallError } from './request.ts'
+import { callCloud } from './call-cloud.ts'
 
 type JobNeeds = {
   bridge(): Pick<DovrelDesktop, 'getSession' | 'portraitPrepare'>

@@ -1,5 +1,5 @@
 import type { UploadKind } from '#common/bridge/records.ts'
-import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import type { DeferredMedia } from '../deferred/store.ts'
 import type { LibraryAsset } from './records.ts'
 import { uploads } from './uploads.ts'

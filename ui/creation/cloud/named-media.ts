@@ -1,8 +1,8 @@
 import { isRecord } from '#common/checks.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import type { DeferredMedia } from '../deferred/store.ts'
 import { isMediaSubmission, mentionsLocalMedia } from '../model/media/local-media.ts'
-import { CloudCallError } from './request.ts'
 
 /**
  * Puts the cloud's ids in the place of this machine's into the bodies of requests that use media; what the cloud

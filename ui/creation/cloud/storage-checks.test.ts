@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { autoCleanupNotice, type StorageUsage } from '../storage.ts'
-import { CloudCallError } from './request.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
+import { autoCleanupNotice, type StorageUsage } from './cloud-space.ts'
 import { createStorageChecks } from './storage-checks.ts'
 
 const usage = (warning: boolean, cleanups = 0): StorageUsage => ({

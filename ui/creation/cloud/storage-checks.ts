@@ -1,7 +1,7 @@
 import { withoutTransportPrefix } from '#common/failure.ts'
-import { toast } from '#ui/frame/notices/toasts.ts'
-import { autoCleanupNotice, type StorageUsage, storageUsageText } from '../storage.ts'
-import { CloudCallError, requestCloud } from './request.ts'
+import { CloudCallError, requestCloud } from '#ui/kit/cloud/request.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { autoCleanupNotice, type StorageUsage, storageUsageText } from './cloud-space.ts'
 
 /** What a read answers, or null where the cloud or this program's core doesn't know the path yet. */
 export async function optionalCloudRead<Answer>(read: () => Promise<Answer>): Promise<Answer | null> {

@@ -1,7 +1,7 @@
 import { isKey } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { type MirroredStorage, pageStorage } from '#ui/frame/storage/mirrored-storage.ts'
-import { bytesToHex } from '../hex.ts'
+import { bytesToHex } from '#ui/kit/cloud/hex.ts'
+import { type MirroredStorage, pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 
 export const notSaved = (cause: unknown) => new Failure('本地素材保存失败，请检查磁盘空间', { cause })
 

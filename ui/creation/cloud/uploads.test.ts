@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { CloudErrorEnvelope } from '#common/cloud/exchange.ts'
-import { memoryStorage } from '#ui/frame/storage/fixture.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
+import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { fakeAccount } from './fixture.ts'
-import { CloudCallError } from './request.ts'
 import { createUploadKeys } from './upload-keys.ts'
 import { createUploads } from './uploads.ts'
 

@@ -1,11 +1,11 @@
 import type { SessionScope } from '#common/account.ts'
 import type { BrandImageCategory, DovrelDesktop, UploadKind, UploadRequest } from '#common/bridge/index.ts'
-import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { CloudCallError, requestCloud, unwrapCloudResult } from '#ui/kit/cloud/request.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { type BrandAsset, checkBrandImageFile } from '../model/media/brand-images.ts'
 import { type SignedIn, signedIn } from './account.ts'
 import { assetsChanged } from './asset-events.ts'
 import type { LibraryAsset } from './records.ts'
-import { CloudCallError, requestCloud, unwrapCloudResult } from './request.ts'
 import { createStorageChecks, type StorageChecks } from './storage-checks.ts'
 import { assetUploadKey, createUploadKeys, type UploadKeys } from './upload-keys.ts'
 

@@ -1,6 +1,6 @@
 import type { PlainRecord } from '#common/checks.ts'
 import type { VoiceDesign, VoiceDraft } from '#common/creation/voice.ts'
-import { callCloud } from '../call-cloud.ts'
+import { callCloud } from './call-cloud.ts'
 import type { Answer, LibraryAsset, Listed } from './records.ts'
 
 export type SavedExpression = {

@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react'
-import { classes } from '#ui/frame/parts/index.ts'
+import { classes } from '#ui/kit/parts/index.ts'
 import { aspectOf } from './aspect.ts'
 import './aspect-fit-frame.css'
 

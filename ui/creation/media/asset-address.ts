@@ -1,4 +1,4 @@
-import { CloudCallError } from '../call-cloud.ts'
+import { CloudCallError } from '../cloud/call-cloud.ts'
 
 const OLD = 60_000
 const RENEW_EVERY = 240_000

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
-import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import {
   Button,
   DialogClose,
@@ -14,8 +14,8 @@ import {
   LoadingFace,
   NativeSelect,
   SearchInput,
-} from '#ui/frame/parts/index.ts'
-import { useSession } from '#ui/frame/session/session-context.ts'
+} from '#ui/kit/parts/index.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { BRAND_IMAGE_CATEGORIES, type BrandAsset } from '../model/media/brand-images.ts'
 import { brandImageFiles } from './brand-image-files.ts'

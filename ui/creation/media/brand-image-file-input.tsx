@@ -1,6 +1,6 @@
 import { Images } from 'lucide-react'
 import { type ComponentProps, useRef, useState } from 'react'
-import { Button, Dialog } from '#ui/frame/parts/index.ts'
+import { Button, Dialog } from '#ui/kit/parts/index.ts'
 import { BrandImageChooser } from './brand-image-chooser.tsx'
 
 /** Puts files into an input as if the user had picked them from disk. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { CloudCallError } from '../call-cloud.ts'
+import { CloudCallError } from '../cloud/call-cloud.ts'
 import type { BrandAsset } from '../model/media/brand-images.ts'
 import { followAssetAddress } from './asset-address.ts'
 import { brandImageFiles } from './brand-image-files.ts'

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
-import { accountKey, useSession } from '#ui/frame/session/session-context.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import type { WorkflowArtifact } from '../model/workflow/state.ts'
 import { followAssetAddress } from './asset-address.ts'

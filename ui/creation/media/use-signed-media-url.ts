@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
-import { useSession } from '#ui/frame/session/session-context.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { createSignedUrlRefresher } from '../model/media/signed-url.ts'
 import type { WorkflowArtifact } from '../model/workflow/state.ts'

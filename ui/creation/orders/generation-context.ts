@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 import type { GenerationJob, GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
 import type { TextRange } from '#common/creation/voice.ts'
-import type { Store } from '#ui/frame/store.ts'
+import type { Store } from '#ui/kit/store.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import type { GenerationState, QuickState } from './state.ts'
 

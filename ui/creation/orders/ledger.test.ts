@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GenerationJob, GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
-import { memoryStorage } from '#ui/frame/storage/fixture.ts'
+import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { avatarJobBody, effectsJobBody } from '../model/requests/bodies.ts'
 import { fullState, idOf } from '../model/workflow/fixture.ts'

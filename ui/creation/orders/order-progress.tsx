@@ -1,5 +1,5 @@
-import { Button } from '#ui/frame/parts/index.ts'
-import { useStore } from '#ui/frame/store.ts'
+import { Button } from '#ui/kit/parts/index.ts'
+import { useStore } from '#ui/kit/store.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import type { CloudGeneration } from './generation-context.ts'
 import { checkableKinds } from './ledger.ts'

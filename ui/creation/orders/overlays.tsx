@@ -1,8 +1,8 @@
 import { Dialog } from 'radix-ui'
 import { useEffect, useState } from 'react'
 import { isRecord } from '#common/checks.ts'
-import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
-import { useReturnFocus } from '#ui/frame/parts/over/return-focus.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { useReturnFocus } from '#ui/kit/parts/over/return-focus.ts'
 import {
   effectStatusText,
   effectSteps,

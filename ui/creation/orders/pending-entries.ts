@@ -1,7 +1,7 @@
 import { hasExactly, hasOnly, isId, isKey } from '#common/checks.ts'
 import type { GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
 import { Failure } from '#common/failure.ts'
-import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { isGenerationRequest } from '../model/requests/checks.ts'
 

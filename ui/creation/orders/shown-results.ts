@@ -1,6 +1,6 @@
 import type { GenerationKind } from '#common/creation/jobs.ts'
-import { toast } from '#ui/frame/notices/toasts.ts'
-import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { sameCoverRequest } from '../model/templates/cover-requests.ts'
 import { resultKinds } from '../model/workflow/artifacts.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { noticeOf } from './generate.ts'

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import { useSession } from '#ui/frame/session/session-context.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
 import { useSpeechCapabilities } from '../workspace/speech-capabilities.tsx'
 import { useWorkflow } from '../workspace/workflow.tsx'

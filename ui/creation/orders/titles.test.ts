@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { memoryStorage } from '#ui/frame/storage/fixture.ts'
+import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { idOf } from '../model/workflow/fixture.ts'
 import type { TitleDraft } from '../model/workflow/title.ts'

@@ -2,7 +2,7 @@ import type { SnapshotSource } from '#common/account.ts'
 import { isId, isKey, isRecord } from '#common/checks.ts'
 import { cleanBridgeError, Failure } from '#common/failure.ts'
 import { createSendOnce, type Found } from '#common/send-once.ts'
-import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { settling } from '../model/requests/settling.ts'
 import {

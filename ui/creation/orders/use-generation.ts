@@ -1,5 +1,5 @@
 import type { GenerationKind } from '#common/creation/jobs.ts'
-import { useStore } from '#ui/frame/store.ts'
+import { useStore } from '#ui/kit/store.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import { type CloudGeneration, useGeneration } from './generation-context.ts'
 

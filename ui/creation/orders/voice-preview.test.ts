@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { GenerationJob, GenerationRequest, JobLookup } from '#common/creation/jobs.ts'
-import { memoryStorage } from '#ui/frame/storage/fixture.ts'
+import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { idOf } from '../model/workflow/fixture.ts'
 import { createVoicePreviewController } from './voice-preview.ts'
 

@@ -4,7 +4,7 @@ import type { GenerationJob, GenerationRequest, JobLookup } from '#common/creati
 import type { MediaLink } from '#common/creation/media.ts'
 import { cleanBridgeError, Failure } from '#common/failure.ts'
 import { createSendOnce } from '#common/send-once.ts'
-import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { settling } from '../model/requests/settling.ts'
 import { failedAnswer } from './answers.ts'

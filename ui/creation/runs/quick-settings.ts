@@ -1,11 +1,11 @@
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import { hasExpired, type MediaAsset } from '#common/creation/media.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
-import { effectivePackagingInputSchema } from '#ui/packaging/model/input-schema.ts'
-import { requireUsablePackagingTemplate } from '#ui/packaging/model/standard-requests.ts'
 import { demand, effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
 import { coverJobBody } from '../model/requests/cover.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '../model/settings/apply.ts'
+import { effectivePackagingInputSchema } from '../model/templates/input-schema.ts'
+import { requireUsablePackagingTemplate } from '../model/templates/standard-requests.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
 

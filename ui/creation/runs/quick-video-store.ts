@@ -1,4 +1,4 @@
-import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { storageKeys, withoutDataUrls } from '../model/projects/storage.ts'
 import { mergeQuickVideoRun, parseQuickVideoRun, type QuickVideoRun } from '../model/requests/quick-video.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'

@@ -18,7 +18,7 @@ import {
   Field,
   LazyPicture,
   Slider,
-} from '#ui/frame/parts/index.ts'
+} from '#ui/kit/parts/index.ts'
 import { isTemplateHandledSetting, optionsWithPictures, type SettingChoice } from '../model/settings/choices.ts'
 import { type Adjustment, beginAdjustment } from './cards.ts'
 import { settingPictures } from './pictures.ts'

@@ -7,9 +7,9 @@ import {
   type DefaultSettings,
 } from '#common/creation/default-settings.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { Drawing } from '#ui/frame/drawings/index.ts'
-import { toast } from '#ui/frame/notices/toasts.ts'
-import { Button, ConfirmDialog, Spinner, Tool } from '#ui/frame/parts/index.ts'
+import { Drawing } from '#ui/kit/drawings/index.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button, ConfirmDialog, Spinner, Tool } from '#ui/kit/parts/index.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '../model/settings/apply.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'

@@ -1,5 +1,5 @@
 import type { DefaultSettingKey, DefaultSettings } from '#common/creation/default-settings.ts'
-import { createStore } from '#ui/frame/store.ts'
+import { createStore } from '#ui/kit/store.ts'
 import type { cloudApi } from '../cloud/cloud-api.ts'
 
 /** Changes an account's default settings, one at a time. */

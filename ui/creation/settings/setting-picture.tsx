@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
-import { LazyPicture } from '#ui/frame/parts/index.ts'
+import { LazyPicture } from '#ui/kit/parts/index.ts'
 import { defaultSettingIcons } from './icons.ts'
 
 type Props = { category: DefaultSettingKey; src?: string; alt: string; children?: ReactNode }

@@ -1,6 +1,6 @@
 import { Search } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
-import { Checkbox, Input, Segments, Tool } from '#ui/frame/parts/index.ts'
+import { Checkbox, Input, Segments, Tool } from '#ui/kit/parts/index.ts'
 import { WORKS_STATUS_FILTERS } from '../model/works/page.ts'
 import type { WorksList, WorksListState } from './works-list.ts'
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorksFile, WorksItem } from '#common/creation/works.ts'
-import { CloudCallError } from '../call-cloud.ts'
+import { CloudCallError } from '../cloud/call-cloud.ts'
 import { idOf } from '../model/workflow/fixture.ts'
 import { createWorksList } from './works-list.ts'
 

@@ -1,8 +1,8 @@
 import type { SavedArtifact } from '#common/bridge/records.ts'
 import type { WorksItem, WorksPage } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { createStore } from '#ui/frame/store.ts'
-import { CloudCallError } from '../call-cloud.ts'
+import { createStore } from '#ui/kit/store.ts'
+import { CloudCallError } from '../cloud/call-cloud.ts'
 import { isWorkDownloaded } from '../model/works/files.ts'
 import { parseWorksPage, type WorksStatusFilter, worksPageUrl } from '../model/works/page.ts'
 

@@ -7,7 +7,7 @@ import {
   AlertDialogHeader,
   AlertDialogTitle,
   Button,
-} from '#ui/frame/parts/index.ts'
+} from '#ui/kit/parts/index.ts'
 import './workspace.css'
 
 /** Asks before a new copy takes the place of the one that voice and videos were made from. */

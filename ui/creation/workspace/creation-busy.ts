@@ -17,3 +17,11 @@ export function useCreationBusy(): boolean {
   }
   return useSyncExternalStore(store?.subscribe ?? neverChanges, isGenerating) || busy
 }
+
+/** Whether something runs that leaving the screen or the project would disturb. */
+export function useShellBusy(): boolean {
+  const { textBusy } = useWorkflow()
+  const creationBusy = useCreationBusy()
+  const { busy } = useCreationWorkspace()
+  return textBusy || creationBusy || busy
+}

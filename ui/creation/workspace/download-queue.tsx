@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useSyncExternalStore } from 'react'
-import { useSession } from '#ui/frame/session/session-context.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { DownloadList } from '../works/downloads/download-list.tsx'
 import { downloads, followAccount } from '../works/downloads/downloads.ts'
 import type { DownloadQueue, DownloadTask } from '../works/downloads/queue.ts'

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
-import { useSession } from '#ui/frame/session/session-context.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import {
   createSpeechCapabilityLoader,

@@ -1,5 +1,5 @@
 import type { MediaAsset } from '#common/creation/media.ts'
-import { router } from '#ui/frame/root/router.ts'
+import { navigate } from '#ui/kit/navigation.ts'
 import { beginFromSource } from '../model/projects/binding.ts'
 import { currentWorkflow, workspaceActions } from './actions.ts'
 
@@ -18,5 +18,5 @@ export async function takeToPackaging({ asset: { id, url }, copy, muted }: Taken
   // Binding the project again, at the next start at the latest, takes the copy from here.
   workspaceActions.patchDraft({ titleSourceCopy: { sourceId: project.source?.id, text: copy } }, project.id)
   currentWorkflow().update(state => beginFromSource(state, project, { copy, muted, url }))
-  await router.navigate({ to: '/effects' })
+  await navigate({ to: '/effects' })
 }

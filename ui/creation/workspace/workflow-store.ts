@@ -1,7 +1,7 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { createStore } from '#ui/frame/store.ts'
+import { createStore } from '#ui/kit/store.ts'
 import { mergeProjectIntoWorkflow, projectNeedsMerge } from '../model/projects/binding.ts'
 import { type KeyValueStore, storageKeys, withoutDataUrls, workflowBrowserKey } from '../model/projects/storage.ts'
 import { clearDownstream, commitWorkflow } from '../model/workflow/changes.ts'

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { Button, Checkbox, Dialog, DialogContent, DialogFooter, DialogTitle, ProductLogo } from '../parts/index.ts'
+import { Button, Checkbox, Dialog, DialogContent, DialogFooter, DialogTitle, ProductLogo } from '#ui/kit/parts/index.ts'
 import './agreement-dialog.css'
 import { AgreementTerms } from './agreement-terms.tsx'
 import { agreementNotices } from './agreement-text.ts'

@@ -1,4 +1,4 @@
-import { createStore } from '../store.ts'
+import { createStore } from '#ui/kit/store.ts'
 
 /** Changing it shows the notices again on every device. */
 export const noticeVersion = '2026-10-23.1'

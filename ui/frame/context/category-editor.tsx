@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { type ContextField, contextFieldsOf } from '#common/context-categories.ts'
-import { Button, EmptyFace, FailedFace, Field, Input, LoadingFace, Textarea } from '../parts/index.ts'
+import { Button, EmptyFace, FailedFace, Field, Input, LoadingFace, Textarea } from '#ui/kit/parts/index.ts'
 import { Trouble } from './dialogs.tsx'
 import { type ContextEditor, type EditorState, isDirty, selectedOf } from './editor.ts'
 import { canAddCategory } from './rules.ts'

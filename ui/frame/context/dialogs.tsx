@@ -18,7 +18,7 @@ import {
   DialogTitle,
   Field,
   Input,
-} from '../parts/index.ts'
+} from '#ui/kit/parts/index.ts'
 import type { ContextEditor, EditorState } from './editor.ts'
 
 type Props = { state: EditorState; editor: ContextEditor }

@@ -1,6 +1,6 @@
 import type { DovrelDesktop, MyContextDocument } from '#common/bridge/index.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { createStore } from '../store.ts'
+import { createStore } from '#ui/kit/store.ts'
 import { type Category, canAddCategory, differ, type Values, validateContextValues, withLaterEdits } from './rules.ts'
 
 export type Tab = 'context' | 'images'

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react'
-import { getDesktopBridge } from '../desktop/bridge.ts'
-import { toast } from '../notices/toasts.ts'
-import { Button, Dialog, DialogContent, DialogHeader, DialogTitle, Spinner } from '../parts/index.ts'
-import { SupportCard } from '../support/support-card.tsx'
-import type { Support } from '../support/use-support-entries.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button, Dialog, DialogContent, DialogHeader, DialogTitle, Spinner } from '#ui/kit/parts/index.ts'
+import { SupportCard } from '#ui/kit/support/support-card.tsx'
+import type { Support } from '#ui/kit/support/use-support-entries.ts'
 
 const TAMSI = 'presales'
 

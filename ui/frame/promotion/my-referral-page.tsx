@@ -1,9 +1,9 @@
 import { Copy, Gift } from 'lucide-react'
 import { useState } from 'react'
-import { webSite } from '../desktop/bridge.ts'
-import { copyText } from '../notices/copy-text.ts'
-import { toast } from '../notices/toasts.ts'
-import { Button } from '../parts/index.ts'
+import { webSite } from '#ui/kit/desktop/origins.ts'
+import { copyText } from '#ui/kit/notices/copy-text.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button } from '#ui/kit/parts/index.ts'
 import './promotion.css'
 
 /** "推广与奖励": the way to the partner programme's own pages, which open in WeChat. */

@@ -1,5 +1,5 @@
 import { Link } from '@tanstack/react-router'
-import { Button, EmptyFace } from '../parts/index.ts'
+import { Button, EmptyFace } from '#ui/kit/parts/index.ts'
 
 export const NotFoundView = () => (
   <EmptyFace

@@ -1,7 +1,7 @@
 import { type ErrorComponentProps, Link, useRouter } from '@tanstack/react-router'
 import { useEffect } from 'react'
-import { Drawing } from '../drawings/index.ts'
-import { Button } from '../parts/index.ts'
+import { Drawing } from '#ui/kit/drawings/index.ts'
+import { Button } from '#ui/kit/parts/index.ts'
 import { reportError } from './report-error.ts'
 
 /** In place of a screen that failed to load or to draw itself. */

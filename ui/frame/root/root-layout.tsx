@@ -4,7 +4,7 @@ import { CloudGenerationProvider } from '#ui/creation/workspace/cloud-generation
 import { CreationWorkspaceProvider } from '#ui/creation/workspace/creation-workspace.tsx'
 import { DownloadQueueProvider } from '#ui/creation/workspace/download-queue.tsx'
 import { SpeechCapabilitiesProvider } from '#ui/creation/workspace/speech-capabilities.tsx'
-import { Toaster } from '../parts/index.ts'
+import { Toaster } from '#ui/kit/parts/index.ts'
 import { SessionProvider } from '../session/session-provider.tsx'
 import { AppShell } from '../shell/app-shell.tsx'
 import { UpdateDialog } from '../update/update-dialog.tsx'

@@ -1,5 +1,6 @@
 import { QueryClient } from '@tanstack/react-query'
 import { createHashHistory, createRouter } from '@tanstack/react-router'
+import { holdRouter } from '#ui/kit/navigation.ts'
 import { routeTree } from '../routes.tsx'
 import { RootErrorView } from './root-error-view.tsx'
 
@@ -20,6 +21,7 @@ export const router = createRouter({
   // A screen that fails leaves the frame around it standing.
   defaultErrorComponent: RootErrorView,
 })
+holdRouter(router)
 
 declare module '@tanstack/react-router' {
   interface Register {

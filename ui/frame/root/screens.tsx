@@ -13,7 +13,7 @@ export function screen<Props extends object>(
   return Object.defineProperty(Route, 'preload', { get: () => Screen.preload })
 }
 
-const ComingScreen = lazyRouteComponent(() => import('./coming-screen.tsx'), 'ComingScreen')
+const ComingScreen = lazyRouteComponent(() => import('#ui/kit/parts/coming-screen.tsx'), 'ComingScreen')
 
 /** The place of a screen that isn't built yet: its name, and what it will be good for. */
 export const coming = (title: string, text: string) => screen(ComingScreen, () => ({ title, text }))

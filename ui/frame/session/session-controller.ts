@@ -2,7 +2,7 @@ import type { AccountSnapshot, PublicUser } from '#common/account.ts'
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
 import { pause } from '#common/waiting.ts'
-import { createStore } from '../store.ts'
+import { createStore } from '#ui/kit/store.ts'
 
 export type SignInTab = 'wechat' | 'sms'
 

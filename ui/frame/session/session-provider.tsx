@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Fragment, type ReactNode, useEffect, useMemo, useState } from 'react'
-import { getDesktopBridge, isDesktopShell } from '../desktop/bridge.ts'
-import { dismissAllToasts } from '../notices/toasts.ts'
-import { useStore } from '../store.ts'
-import { SessionContext } from './session-context.ts'
+import { getDesktopBridge, isDesktopShell } from '#ui/kit/desktop/bridge.ts'
+import { dismissAllToasts } from '#ui/kit/notices/toasts.ts'
+import { SessionContext } from '#ui/kit/session/session-context.ts'
+import { useStore } from '#ui/kit/store.ts'
 import { createSession } from './session-controller.ts'
 import { SignInScreen } from './sign-in/sign-in-screen.tsx'
 

@@ -1,25 +1,24 @@
 import { Link, useLocation } from '@tanstack/react-router'
 import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
-import { useCreationBusy } from '#ui/creation/workspace/creation-busy.ts'
+import { useCreationBusy, useShellBusy } from '#ui/creation/workspace/creation-busy.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useHeartfeltOutputSync } from '#ui/creation/workspace/heartfelt.ts'
 import { NewProjectBar } from '#ui/creation/workspace/new-project-bar.tsx'
 import { useOnboardingTour } from '#ui/helper/onboarding-tour.ts'
-import { useHeartfeltOutputSync } from '#ui/packaging/heartfelt.ts'
-import { Button, NativeTitleBar, ProductLogo, TooltipProvider } from '../parts/index.ts'
-import { useSession } from '../session/session-context.ts'
-import { useShellBusy } from './mode-entries.ts'
+import { Button, catchFocus, NativeTitleBar, ProductLogo, TooltipProvider } from '#ui/kit/parts/index.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { MyWorksNavLink } from './my-works-nav-link.tsx'
 import { prefersRail } from './navigation-rules.ts'
 import { navigationState } from './navigation-state.ts'
 import { SettingsDialog } from './settings-dialog.tsx'
-import { catchFocus, useHelperRequests, useInitializing, useNarrowWindow, useShellTelemetry } from './shell-effects.ts'
+import { useHelperRequests, useInitializing, useNarrowWindow, useShellTelemetry } from './shell-effects.ts'
 import { SideNavigation } from './side-navigation.tsx'
 import { SyncBanner } from './sync-banner.tsx'
 import { UserMenu } from './user-menu.tsx'
 import './shell.css'
 
 const CustomerServiceDialog = lazy(async () => {
-  const { CustomerServiceDialog } = await import('../support/customer-service-dialog.tsx')
+  const { CustomerServiceDialog } = await import('#ui/kit/support/customer-service-dialog.tsx')
   return { default: CustomerServiceDialog }
 })
 

@@ -1,18 +1,9 @@
 import { type AnyRouter, useRouter } from '@tanstack/react-router'
-import { telemetry } from '#ui/creation/telemetry.ts'
-import { useCreationBusy } from '#ui/creation/workspace/creation-busy.ts'
+import { useShellBusy } from '#ui/creation/workspace/creation-busy.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
-import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { telemetry } from '#ui/kit/cloud/telemetry.ts'
 import type { ModeEntry } from './navigation.ts'
 import { selectModeEntry } from './select-mode-entry.ts'
-
-/** Whether something runs that leaving the screen or the project would disturb. */
-export function useShellBusy(): boolean {
-  const { textBusy } = useWorkflow()
-  const creationBusy = useCreationBusy()
-  const { busy } = useCreationWorkspace()
-  return textBusy || creationBusy || busy
-}
 
 /** Opens a mode of making videos, from the sidebar or from the workbench. */
 export function useSelectModeEntry(): (entry: ModeEntry) => Promise<void> {

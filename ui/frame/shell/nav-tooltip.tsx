@@ -1,6 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { type ReactElement, useEffect, useRef, useState } from 'react'
-import { Tooltip, TooltipContent, TooltipTrigger } from '../parts/index.ts'
+import { Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
 
 const GAP = 8
 

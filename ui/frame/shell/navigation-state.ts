@@ -1,5 +1,5 @@
 import type { CreationMode } from '#common/creation/modes.ts'
-import { createStore } from '../store.ts'
+import { createStore } from '#ui/kit/store.ts'
 
 /**
  * What the frame remembers while it is mounted anew. A change of account, session or active project does that to most

@@ -1,7 +1,7 @@
 import { isCommerceMode } from '#common/creation/modes.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { CreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
-import { toast } from '../notices/toasts.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import type { ModeEntry } from './navigation.ts'
 import { modeSwitchStore, navigationState } from './navigation-state.ts'
 

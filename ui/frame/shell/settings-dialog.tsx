@@ -8,7 +8,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '../parts/index.ts'
+} from '#ui/kit/parts/index.ts'
 
 export function SettingsDialog({ onClose, shellBusy }: { onClose(): void; shellBusy: boolean }) {
   const router = useRouter()

@@ -1,8 +1,8 @@
 import { useRouter } from '@tanstack/react-router'
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { telemetry } from '#ui/creation/telemetry.ts'
-import { getDesktopBridge } from '../desktop/bridge.ts'
-import { toast } from '../notices/toasts.ts'
+import { telemetry } from '#ui/kit/cloud/telemetry.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { screenViewNames } from './navigation.ts'
 
 /** Reports the start of work and the screens that the user opens. */
@@ -58,11 +58,4 @@ export function useInitializing(): boolean {
     return () => clearTimeout(timer)
   }, [])
   return initializing
-}
-
-/** Whatever had the focus is gone, such as a dialog: the keyboard goes on from `place`. */
-export function catchFocus(place: HTMLElement | null): void {
-  requestAnimationFrame(() => {
-    if (document.activeElement === document.body) place?.focus({ preventScroll: true })
-  })
 }

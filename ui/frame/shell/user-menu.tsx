@@ -1,9 +1,9 @@
 import { createLink } from '@tanstack/react-router'
 import { Compass, FolderHeart, Gift, Headset, LogOut, RefreshCw, Settings, UserRound } from 'lucide-react'
 import { type ComponentProps, type RefObject, useRef } from 'react'
-import { tellWhile, toast } from '../notices/toasts.ts'
-import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '../parts/index.ts'
-import { useSession } from '../session/session-context.ts'
+import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
+import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '#ui/kit/parts/index.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { NavTooltip } from './nav-tooltip.tsx'
 
 type MenuAnchorProps = ComponentProps<'a'> & { current: boolean; disabled?: boolean }

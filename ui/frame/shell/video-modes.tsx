@@ -2,15 +2,14 @@ import { useRouter } from '@tanstack/react-router'
 import { Copy, Heart, Lightbulb, type LucideIcon, Scissors, ShoppingBag, SquareUserRound, Store } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
-import { Spinner } from '../parts/index.ts'
-import { useStore } from '../store.ts'
+import { catchFocus, Spinner } from '#ui/kit/parts/index.ts'
+import { useStore } from '#ui/kit/store.ts'
 import { useSelectModeEntry } from './mode-entries.ts'
 import { NavLink } from './nav-link.tsx'
 import { NavTooltip } from './nav-tooltip.tsx'
 import { type EntryMode, type ModeEntry, stepsOf, videoModeEntries } from './navigation.ts'
 import { entryHasMode, isCurrentStep, openStepMode } from './navigation-rules.ts'
 import { modeSwitchStore } from './navigation-state.ts'
-import { catchFocus } from './shell-effects.ts'
 
 const icons: Record<EntryMode, LucideIcon> = {
   digital: SquareUserRound,

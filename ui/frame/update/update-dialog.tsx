@@ -10,8 +10,8 @@ import {
   Button,
   ProductLogo,
   Progress,
-} from '../parts/index.ts'
-import { runBeforeUpdateSaves } from './before-update-saves.ts'
+} from '#ui/kit/parts/index.ts'
+import { runBeforeUpdateSaves } from '#ui/kit/session/before-update-saves.ts'
 import { type DismissedUpdate, type UpdateView, updateView } from './update-view.ts'
 import './update-dialog.css'
 

@@ -5,8 +5,9 @@ import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { currentPhotoEditDraft } from '#ui/creation/model/workflow/photo-edits.ts'
 import type { PhotoEditDraft, PhotoEditTarget } from '#ui/creation/model/workflow/state.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
+import { PicturePicker, photoMaxBytes } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { toast } from '#ui/frame/notices/toasts.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   Dialog,
@@ -17,9 +18,8 @@ import {
   DialogTitle,
   Segments,
   Textarea,
-} from '#ui/frame/parts/index.ts'
+} from '#ui/kit/parts/index.ts'
 import { photoEditPresetImages, photoEditPresets } from '../../presets/index.ts'
-import { PicturePicker, photoMaxBytes } from '../../shared/index.ts'
 import { isComplete, materialKinds, noMaterial, targetWords, withPhotoEditDraft } from './draft.ts'
 import { LookCard, PhotoEditMaterialCard } from './photo-edit-material-card.tsx'
 
@@ -94,7 +94,7 @@ export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
                   .map(({ id, name, industries, file }) => (
                     <li key={id}>
                       <LookCard
-                        picture={photoEditPresetImages[`../assets/photo-edit/${file}`]}
+                        picture={photoEditPresetImages[file]}
                         name={name}
                         note={industries}
                         selected={id === draft.systemMaterialId}

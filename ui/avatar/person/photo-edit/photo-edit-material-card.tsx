@@ -1,7 +1,7 @@
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { useAssetMediaUrl } from '#ui/creation/media/use-asset-media-url.ts'
-import { LazyPicture } from '#ui/frame/parts/index.ts'
-import { shownAsset } from '../../shared/index.ts'
+import { shownAsset } from '#ui/creation/pieces/index.ts'
+import { LazyPicture } from '#ui/kit/parts/index.ts'
 
 type CardProps = { picture: string | undefined; name: string; note?: string; selected: boolean; choose(): void }
 

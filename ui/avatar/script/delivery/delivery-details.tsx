@@ -3,7 +3,7 @@ import type { VoiceDelivery, VoiceDesign } from '#common/creation/voice.ts'
 import { voiceNotes } from '#ui/creation/model/voice/creation.ts'
 import { emotionHasDegree } from '#ui/creation/model/voice/design.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
-import { Field, NativeSelect, Segments, Textarea } from '#ui/frame/parts/index.ts'
+import { Field, NativeSelect, Segments, Textarea } from '#ui/kit/parts/index.ts'
 import { cutNote, MOST_NOTE_LETTERS, type ReferenceState, referenceHint } from './rules.ts'
 
 type Options<Value extends string> = readonly { value: Value; label: string }[]

@@ -2,10 +2,18 @@ import { useState } from 'react'
 import type { VoiceDesign } from '#common/creation/voice.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { type SavedExpression, voiceApi } from '#ui/creation/cloud/voice-api.ts'
-import { newHexId } from '#ui/creation/hex.ts'
-import { toast } from '#ui/frame/notices/toasts.ts'
-import { Button, Checkbox, Dialog, DialogContent, DialogFooter, DialogTitle, Input } from '#ui/frame/parts/index.ts'
-import { onEnter } from '../on-enter.ts'
+import { newHexId } from '#ui/kit/cloud/hex.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import {
+  Button,
+  Checkbox,
+  Dialog,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  Input,
+  onEnter,
+} from '#ui/kit/parts/index.ts'
 import { proposedName, sameName } from './rules.ts'
 
 type Props = { design: VoiceDesign; voiceId: string; speed: number }

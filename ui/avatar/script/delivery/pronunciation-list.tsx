@@ -2,8 +2,8 @@ import { X } from 'lucide-react'
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { type Pronunciation, voiceApi } from '#ui/creation/cloud/voice-api.ts'
-import { toast } from '#ui/frame/notices/toasts.ts'
-import { Button, Dialog, DialogContent, DialogTitle, Tool } from '#ui/frame/parts/index.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button, Dialog, DialogContent, DialogTitle, Tool } from '#ui/kit/parts/index.ts'
 
 /** The button to the readings that are remembered for every copy, and the dialog where they can be forgotten. */
 export function PronunciationList() {

@@ -1,12 +1,9 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { classes, Field, Input } from '#ui/frame/parts/index.ts'
-import type { OpenMenu, ScriptEditor } from '../model/editor.ts'
+import { Field, Input, onEnter } from '#ui/kit/parts/index.ts'
 import { menuEntries, pauseOf } from '../model/menus.ts'
-import { onEnter } from '../on-enter.ts'
+import { Item, type MenuProps } from './item.tsx'
 import { ReadingChoices } from './reading-choices.tsx'
-
-export type MenuProps = { menu: OpenMenu; editor: ScriptEditor; speechProfile: string }
 
 /** What can be set at the selection, or changed about a mark. */
 export function AnnotationMenu(props: MenuProps) {
@@ -56,14 +53,6 @@ export function AnnotationMenu(props: MenuProps) {
     document.body,
   )
 }
-
-type ItemProps = { onPress(): void; danger?: boolean; children: ReactNode }
-
-export const Item = ({ onPress, danger, children }: ItemProps) => (
-  <button type="button" role="menuitem" className={classes('row', danger && 'danger')} onClick={onPress}>
-    {children}
-  </button>
-)
 
 function moveByKey(event: KeyboardEvent<HTMLElement>, close: () => void) {
   const { key, target, currentTarget, nativeEvent } = event

@@ -2,10 +2,9 @@ import { useEffect, useState } from 'react'
 import { isFilledText, type PlainRecord } from '#common/checks.ts'
 import { voiceApi } from '#ui/creation/cloud/voice-api.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
-import { Checkbox, Input, NativeSelect } from '#ui/frame/parts/index.ts'
+import { Checkbox, Input, NativeSelect, onEnter } from '#ui/kit/parts/index.ts'
 import { readingModesFor } from '../model/menus.ts'
-import { onEnter } from '../on-enter.ts'
-import { Item, type MenuProps } from './annotation-menu.tsx'
+import { Item, type MenuProps } from './item.tsx'
 import { rememberReading } from './remember-reading.ts'
 
 /** How a word is read: as the cloud suggests, or as the user writes it. */

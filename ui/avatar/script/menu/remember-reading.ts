@@ -1,9 +1,9 @@
 import { cleanBridgeError } from '#common/failure.ts'
 import { signedIn } from '#ui/creation/cloud/account.ts'
 import { type Pronunciation, voiceApi } from '#ui/creation/cloud/voice-api.ts'
-import { newHexId } from '#ui/creation/hex.ts'
-import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
-import { toast } from '#ui/frame/notices/toasts.ts'
+import { newHexId } from '#ui/kit/cloud/hex.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 
 /** Keeps how a word is read for later copies; the account has one reading for each word and language. */
 export async function rememberReading(reading: Omit<Pronunciation, 'id' | 'version'>): Promise<void> {

@@ -1,7 +1,7 @@
 import { deepEqual } from '#common/creation/deep-equal.ts'
 import type { TextRange, VoiceAnnotation } from '#common/creation/voice.ts'
 import { codePoints, snapToGraphemes } from '#ui/creation/model/voice/text-offsets.ts'
-import { createStore } from '#ui/frame/store.ts'
+import { createStore } from '#ui/kit/store.ts'
 import { type MarkFields, type MarkType, withMark } from './marking.ts'
 import { coversWords, followField, type Script, type Shown } from './script.ts'
 

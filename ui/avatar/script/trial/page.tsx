@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { createRoot } from 'react-dom/client'
-import '#ui/frame/look/tokens.css'
-import '#ui/frame/look/base.css'
+import '#ui/kit/look/tokens.css'
+import '#ui/kit/look/base.css'
 import { AnnotatedScriptEditor } from '../index.ts'
 import type { Held } from './held.ts'
 

@@ -1,6 +1,6 @@
 import { FileAudio } from 'lucide-react'
 import { useRef } from 'react'
-import { Button, UploadField } from '#ui/frame/parts/index.ts'
+import { Button, UploadField } from '#ui/kit/parts/index.ts'
 
 type Props = {
   /** There is a recording already. */

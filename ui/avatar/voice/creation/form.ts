@@ -2,7 +2,7 @@ import type { SnapshotSource } from '#common/account.ts'
 import { cleanBridgeError, Failure } from '#common/failure.ts'
 import type { PendingStore } from '#common/send-once.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
-import { createStore } from '#ui/frame/store.ts'
+import { createStore } from '#ui/kit/store.ts'
 import type { VoiceOrder } from './records.ts'
 import { type CreationState, initialCreationState, isBusy } from './state.ts'
 

@@ -4,19 +4,11 @@ import { assetsChanged } from '#ui/creation/cloud/asset-events.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { voiceApi } from '#ui/creation/cloud/voice-api.ts'
-import { toast } from '#ui/frame/notices/toasts.ts'
-import {
-  Button,
-  Dialog,
-  DialogClose,
-  DialogContent,
-  DialogFooter,
-  DialogTitle,
-  Segments,
-} from '#ui/frame/parts/index.ts'
-import { accountKey, useSession } from '#ui/frame/session/session-context.ts'
-import { pageStorage } from '#ui/frame/storage/mirrored-storage.ts'
-import { useStore } from '#ui/frame/store.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button, Dialog, DialogClose, DialogContent, DialogFooter, DialogTitle, Segments } from '#ui/kit/parts/index.ts'
+import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
+import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
+import { useStore } from '#ui/kit/store.ts'
 import { DescriptionForm } from './description-form.tsx'
 import { RecordingForm } from './recording-form.tsx'
 import { descriptionKey, type Preparation, recordingKey } from './records.ts'

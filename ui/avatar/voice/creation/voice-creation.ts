@@ -1,6 +1,6 @@
 import type { PublicUser } from '#common/account.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
-import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createDescription, type DescriptionNeeds } from './description.ts'
 import { createForm } from './form.ts'
 import { createRecording, type RecordingNeeds } from './recording.ts'

@@ -1,8 +1,8 @@
 import { isRecord } from '#common/checks.ts'
 import type { LegacyCoverTemplate, PackagingTemplate, StaticCoverTemplate } from '#common/creation/templates.ts'
-import { parsePackagingTemplateCatalog } from '#ui/packaging/model/catalog.ts'
-import { parseLegacyCoverTemplates, parseStaticCoverCatalog } from '#ui/packaging/model/cover-catalog.ts'
 import { type KeyValueStore, storageKeys } from '../projects/storage.ts'
+import { parsePackagingTemplateCatalog } from '../templates/catalog.ts'
+import { parseLegacyCoverTemplates, parseStaticCoverCatalog } from '../templates/cover-catalog.ts'
 
 /** The covers of an account; `legacy` is absent where the cloud sends none. */
 export type CoverCatalog = { items: readonly StaticCoverTemplate[]; legacy?: readonly LegacyCoverTemplate[] }

@@ -3,8 +3,8 @@ import { deepEqual } from '#common/creation/deep-equal.ts'
 import type { GenerationJob, GenerationRequest } from '#common/creation/jobs.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
-import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
-import { standardManifest } from '#ui/packaging/model/standard-requests.ts'
+import { sameCoverRequest } from '../templates/cover-requests.ts'
+import { standardManifest } from '../templates/standard-requests.ts'
 import type { WorkflowState } from '../workflow/state.ts'
 
 type Candidate = {

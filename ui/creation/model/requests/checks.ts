@@ -12,9 +12,9 @@ import {
 } from '#common/cloud/allow-list/rules.ts'
 import type { GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
 import { isNormalizedPortraitConfig } from '#common/creation/portrait.ts'
-import { isCoverImageKey, isCoverRecipeId, isCoverSlotKey } from '#ui/packaging/model/cover-catalog.ts'
-import { BUILTIN_PACKAGING_TEMPLATE_ID, isPackagingTemplateId } from '#ui/packaging/model/input-schema.ts'
-import { isSanitizedPackagingInputs, validatePackagingInputs } from '#ui/packaging/model/inputs.ts'
+import { isCoverImageKey, isCoverRecipeId, isCoverSlotKey } from '../templates/cover-catalog.ts'
+import { BUILTIN_PACKAGING_TEMPLATE_ID, isPackagingTemplateId } from '../templates/input-schema.ts'
+import { isSanitizedPackagingInputs, validatePackagingInputs } from '../templates/inputs.ts'
 import { parseCoverDocument } from '../workflow/cover-document.ts'
 import { matchCaptionRecipe } from '../workflow/effects.ts'
 

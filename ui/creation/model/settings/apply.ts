@@ -1,7 +1,7 @@
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import { gradeValue } from '#common/creation/effects.ts'
-import { initialCoverSelection } from '#ui/packaging/model/cover-requests.ts'
-import { effectivePackagingInputSchema } from '#ui/packaging/model/input-schema.ts'
+import { initialCoverSelection } from '../templates/cover-requests.ts'
+import { effectivePackagingInputSchema } from '../templates/input-schema.ts'
 import type { WorkflowState } from '../workflow/state.ts'
 import { issuesExcept, styleNameOf } from './choices.ts'
 

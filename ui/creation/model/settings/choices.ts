@@ -6,9 +6,9 @@ import {
   type SettingValues,
 } from '#common/creation/default-settings.ts'
 import { BUILT_IN_EFFECT_STYLES, COLOR_GRADE_IDS, colorGradeLabel, gradeValue } from '#common/creation/effects.ts'
-import { isUsablePackagingTemplate, templatePreviewSources } from '#ui/packaging/model/catalog.ts'
-import { coverTemplateDisplayName } from '#ui/packaging/model/cover-names.ts'
-import { effectivePackagingInputSchema, needsInput } from '#ui/packaging/model/input-schema.ts'
+import { isUsablePackagingTemplate, templatePreviewSources } from '../templates/catalog.ts'
+import { coverTemplateDisplayName } from '../templates/cover-names.ts'
+import { effectivePackagingInputSchema, needsInput } from '../templates/input-schema.ts'
 
 /** One value that a default setting can take. */
 export type SettingChoice = {

@@ -1,4 +1,4 @@
-import { switchPackagingTemplate } from '#ui/packaging/model/inputs.ts'
+import { switchPackagingTemplate } from '../templates/inputs.ts'
 import { shiftAnnotations } from '../voice/annotations.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
 import { applyDefaultsPatch, invalidateEffects } from './effects.ts'

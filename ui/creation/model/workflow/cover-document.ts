@@ -1,5 +1,5 @@
 import { isId, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
-import { type CoverContent, sanitizeCoverContent } from '#ui/packaging/model/cover-requests.ts'
+import { type CoverContent, sanitizeCoverContent } from '../templates/cover-requests.ts'
 import type { CoverDocument, WorkflowState } from './state.ts'
 
 const isPrompt = (value: unknown) =>

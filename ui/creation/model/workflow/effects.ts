@@ -1,6 +1,6 @@
 import { type CaptionRecipe, captionRecipes, stylePackagingIds } from '#common/creation/effects.ts'
 import { restorePortraitConfig } from '#common/creation/portrait.ts'
-import { packagingInputsFingerprint } from '#ui/packaging/model/inputs.ts'
+import { packagingInputsFingerprint } from '../templates/inputs.ts'
 import { sourceVideoArtifact } from './artifacts.ts'
 import { invalidate } from './invalidation.ts'
 import type { WorkflowState } from './state.ts'

@@ -1,7 +1,7 @@
 import type { GenerationKind } from '#common/creation/jobs.ts'
-import { sameCoverRequest } from '#ui/packaging/model/cover-requests.ts'
 import { coverJobBody } from '../requests/cover.ts'
 import { generationFingerprint } from '../requests/fingerprints.ts'
+import { sameCoverRequest } from '../templates/cover-requests.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
 import { sourceVideoArtifact } from './artifacts.ts'
 import { coverResultFields } from './cover-document.ts'

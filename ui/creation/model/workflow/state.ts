@@ -7,9 +7,9 @@ import { DEFAULT_SPEECH_PROFILE } from '#common/creation/speech.ts'
 import type { CoverSource, PackagingInputSchema, PackagingInputs } from '#common/creation/templates.ts'
 import type { EmotionFile, VoiceDesign } from '#common/creation/voice.ts'
 import type { PortraitConfig } from '#common/portrait/catalog.ts'
-import type { CoverSchema } from '#ui/packaging/model/cover-catalog.ts'
-import type { CoverContent, CoverImages } from '#ui/packaging/model/cover-requests.ts'
-import type { PackagingDrafts } from '#ui/packaging/model/inputs.ts'
+import type { CoverSchema } from '../templates/cover-catalog.ts'
+import type { CoverContent, CoverImages } from '../templates/cover-requests.ts'
+import type { PackagingDrafts } from '../templates/inputs.ts'
 import { defaultVoiceDesign } from '../voice/design.ts'
 
 export const artifactKinds = ['audio', 'avatar', 'video', 'cover', 'outfit', 'source'] as const

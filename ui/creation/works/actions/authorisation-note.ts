@@ -1,5 +1,5 @@
 import type { SessionScope } from '#common/account.ts'
-import { createStore } from '#ui/frame/store.ts'
+import { createStore } from '#ui/kit/store.ts'
 
 /** A work that waits for the agreement of the person in its pictures. */
 export type AuthorisationNote = SessionScope & { projectId: string; jobId: string | null }

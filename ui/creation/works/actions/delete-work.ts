@@ -1,4 +1,4 @@
-import { toast } from '#ui/frame/notices/toasts.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { parseDeleteReceipt } from '../../model/projects/cleanup.ts'
 
 /**

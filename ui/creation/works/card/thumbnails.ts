@@ -1,6 +1,6 @@
 import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
-import { createStore } from '#ui/frame/store.ts'
-import { CloudCallError } from '../../call-cloud.ts'
+import { createStore } from '#ui/kit/store.ts'
+import { CloudCallError } from '../../cloud/call-cloud.ts'
 import { parseThumbnailCandidates } from '../../model/works/thumbnails.ts'
 
 /** A ticket that ends this soon may have ended on the picture's way. */

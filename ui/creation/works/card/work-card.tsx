@@ -12,7 +12,7 @@ import {
   Tooltip,
   TooltipContent,
   TooltipTrigger,
-} from '#ui/frame/parts/index.ts'
+} from '#ui/kit/parts/index.ts'
 import { isImageFile } from '../../model/works/files.ts'
 import type { CardStatus, WorkCardView } from './card.ts'
 import { WorkThumbnail } from './work-thumbnail.tsx'

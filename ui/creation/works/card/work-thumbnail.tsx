@@ -2,9 +2,9 @@ import { Image } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { SavedArtifact } from '#common/bridge/records.ts'
 import type { WorksItem } from '#common/creation/works.ts'
-import { developmentOrigin } from '#ui/frame/desktop/bridge.ts'
-import { useStore } from '#ui/frame/store.ts'
-import { callCloud } from '../../call-cloud.ts'
+import { developmentOrigin } from '#ui/kit/desktop/origins.ts'
+import { useStore } from '#ui/kit/store.ts'
+import { callCloud } from '../../cloud/call-cloud.ts'
 import { createThumbnail } from './thumbnails.ts'
 
 /** The picture of a work: `local` when it is on this machine, else from the cloud, asked anew with every `refreshToken`. */

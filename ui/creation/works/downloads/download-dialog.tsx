@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { WorksItem } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { toast } from '#ui/frame/notices/toasts.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   Dialog,
@@ -12,7 +12,7 @@ import {
   DialogHeader,
   DialogTitle,
   Radios,
-} from '#ui/frame/parts/index.ts'
+} from '#ui/kit/parts/index.ts'
 import { useDownloadQueue } from '../../workspace/download-queue.tsx'
 import type { Shelf } from '../card/card.ts'
 import { type DownloadChoice, downloadChoices } from './download-choices.ts'

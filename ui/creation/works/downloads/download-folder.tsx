@@ -1,8 +1,8 @@
 import { FolderCog, FolderOpen } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { getDesktopBridge, isDesktopShell } from '#ui/frame/desktop/bridge.ts'
-import { Button, Popover, PopoverContent, PopoverTrigger, Tool } from '#ui/frame/parts/index.ts'
-import { useStore } from '#ui/frame/store.ts'
+import { getDesktopBridge, isDesktopShell } from '#ui/kit/desktop/bridge.ts'
+import { Button, Popover, PopoverContent, PopoverTrigger, Tool } from '#ui/kit/parts/index.ts'
+import { useStore } from '#ui/kit/store.ts'
 import { openDownloadFolder } from './download-list.tsx'
 import { createDownloadFolder } from './folder.ts'
 

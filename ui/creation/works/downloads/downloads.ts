@@ -1,6 +1,6 @@
 import type { SessionScope } from '#common/account.ts'
-import { getDesktopBridge } from '#ui/frame/desktop/bridge.ts'
-import { toast } from '#ui/frame/notices/toasts.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { worksKindLabel } from '../../model/works/files.ts'
 import { createDownloadQueue, type DownloadTask } from './queue.ts'
 

@@ -1,7 +1,7 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { toast } from '#ui/frame/notices/toasts.ts'
-import { createStore } from '#ui/frame/store.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { createStore } from '#ui/kit/store.ts'
 
 type Desktop = Pick<DovrelDesktop, 'getSettings' | 'getDownloadDirectory' | 'chooseDirectory' | 'saveSettings'>
 

@@ -1,6 +1,6 @@
 import type { WorksFile, WorksFileKind, WorksItem } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { createStore } from '#ui/frame/store.ts'
+import { createStore } from '#ui/kit/store.ts'
 
 /** One file that is being saved on this machine. */
 export type DownloadTask = {

@@ -1,6 +1,6 @@
 import type { WorksFile, WorksItem } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { createStore } from '#ui/frame/store.ts'
+import { createStore } from '#ui/kit/store.ts'
 import { firstPreviewableFile, isFileUsable, isImageFile } from '../../model/works/files.ts'
 import { isAvailable, type Shelf } from '../card/card.ts'
 

@@ -1,6 +1,6 @@
 import { ArrowLeft, RefreshCw } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { Button, LoadingFace, Tool } from '#ui/frame/parts/index.ts'
+import { Button, LoadingFace, Tool } from '#ui/kit/parts/index.ts'
 import { AspectFitFrame } from '../../media/aspect-fit-frame.tsx'
 import { isImageFile } from '../../model/works/files.ts'
 import type { Preview, WorkPreviewer } from './preview.ts'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { storageWith } from '../fixture.ts'
 import { createCrashSafeStorage, journalPrefix } from './crash-safe-storage.ts'
 

@@ -1,6 +1,6 @@
 import { Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
-import type { MirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import type { KeyValueStore } from '../../model/projects/storage.ts'
 
 export type CrashSafeStorage = KeyValueStore & {

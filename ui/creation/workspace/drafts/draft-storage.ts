@@ -1,4 +1,4 @@
-import { createMirroredStorage } from '#ui/frame/storage/mirrored-storage.ts'
+import { createMirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { roomyStorage } from '../../model/projects/storage.ts'
 import { type CrashSafeStorage, createCrashSafeStorage, journalPrefix } from './crash-safe-storage.ts'
 

@@ -1,7 +1,7 @@
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { isHeartfeltEffectsJob } from '#ui/packaging/heartfelt.ts'
+import { isHeartfeltEffectsJob } from '../heartfelt.ts'
 import type { WorkspaceNeeds } from '../projects.ts'
 import type { Shelf } from './shelf.ts'
 

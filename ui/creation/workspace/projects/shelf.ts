@@ -1,7 +1,7 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { messageOf } from '#common/failure.ts'
-import { createStore } from '#ui/frame/store.ts'
+import { createStore } from '#ui/kit/store.ts'
 import type { KeyValueStore } from '../../model/projects/storage.ts'
 import { createLocalDrafts } from '../drafts/local-drafts.ts'
 import type { WorkspaceState } from '../projects.ts'

@@ -1,7 +1,7 @@
 import { isRecord, isWhole } from '#common/checks.ts'
 import type { VoiceDraft } from '#common/creation/voice.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { createStore } from '#ui/frame/store.ts'
+import { createStore } from '#ui/kit/store.ts'
 import { type KeyValueStore, storageKeys } from '../../model/projects/storage.ts'
 import {
   type VoiceDraftContent,

@@ -1,5 +1,5 @@
 import { useId } from 'react'
-import { ShopOwner } from '../../drawings/people.tsx'
+import { ShopOwner } from '#ui/kit/drawings/people.tsx'
 
 /** What the live-streaming program takes over; 240 by 150 like the other entrances. */
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react'
-import { Mentor, ShopOwner } from '../../drawings/people.tsx'
+import { Mentor, ShopOwner } from '#ui/kit/drawings/people.tsx'
 
 /** The ways to go live, each as the phone of somebody who watches: 180 by 320. */
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react'
-import { Mentor, ShopOwner } from '../../drawings/people.tsx'
+import { Mentor, ShopOwner } from '#ui/kit/drawings/people.tsx'
 
 /** The live console on a desk: two hosts in the window, the script beside them, phones that watch. 640 by 400. */
 export function Studio() {

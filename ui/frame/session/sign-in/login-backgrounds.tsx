@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { type IndustryName, industryScene } from '../../drawings/index.ts'
+import { type IndustryName, industryScene } from '#ui/kit/drawings/index.ts'
 import './login-backgrounds.css'
 
 const industries: IndustryName[] = [

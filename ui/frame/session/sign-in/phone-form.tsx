@@ -1,7 +1,7 @@
 import { OTPInput } from 'input-otp'
 import { type ReactNode, useEffect, useRef } from 'react'
-import { Button, Field, Input } from '../../parts/index.ts'
-import { useStore } from '../../store.ts'
+import { Button, Field, Input } from '#ui/kit/parts/index.ts'
+import { useStore } from '#ui/kit/store.ts'
 import {
   canEnterCode,
   canSendCode,

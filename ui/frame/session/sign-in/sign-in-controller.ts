@@ -1,7 +1,7 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { createStore } from '#ui/kit/store.ts'
 import { createAgreement, type NoticeStorage } from '../../agreement/agreement-gate.ts'
-import { createStore } from '../../store.ts'
 import type { SignInTab } from '../session-controller.ts'
 
 export type SignInState = {

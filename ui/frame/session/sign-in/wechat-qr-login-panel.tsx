@@ -1,8 +1,8 @@
 import { CircleAlert, CircleCheck, RefreshCw, ScanLine } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { getDesktopBridge } from '../../desktop/bridge.ts'
-import { Button, Spinner } from '../../parts/index.ts'
-import { useStore } from '../../store.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { Button, Spinner } from '#ui/kit/parts/index.ts'
+import { useStore } from '#ui/kit/store.ts'
 import { createWechatQr, isCovered, qrLine } from './wechat-qr.ts'
 
 /** The handlers of the first drawing hold for the panel's whole life. */

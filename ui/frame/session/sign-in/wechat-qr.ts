@@ -1,6 +1,6 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { cleanBridgeError, messageOf } from '#common/failure.ts'
-import { createStore } from '../../store.ts'
+import { createStore } from '#ui/kit/store.ts'
 
 export type WechatQrState = {
   status: string

@@ -1,9 +1,10 @@
 import { useRouter } from '@tanstack/react-router'
 import { ArrowRight } from 'lucide-react'
+import { useShellBusy } from '#ui/creation/workspace/creation-busy.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
-import { Drawing, type DrawingName } from '../../drawings/index.ts'
-import { ProductLogo } from '../../parts/index.ts'
-import { useSelectModeEntry, useShellBusy } from '../mode-entries.ts'
+import { Drawing, type DrawingName } from '#ui/kit/drawings/index.ts'
+import { ProductLogo } from '#ui/kit/parts/index.ts'
+import { useSelectModeEntry } from '../mode-entries.ts'
 import { type EntryMode, videoModeEntries } from '../navigation.ts'
 import './creation-home.css'
 

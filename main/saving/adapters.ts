@@ -1,0 +1,105 @@
+import { accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
+import type { MyContextDocument, SaveOutcome } from '#common/bridge/records.ts'
+import { isCloudError } from '#common/cloud/exchange.ts'
+import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
+import type { DesktopShell, Window } from '#platform/shell/index.ts'
+import type { CloudClient } from '../cloud/index.ts'
+import type { MyContextStore } from '../my-context/my-context.ts'
+import { decodeMedia, suggestedName } from '../program/policy.ts'
+import type { Saving } from './saving.ts'
+
+const MOST_BRAND_IMAGE_BYTES = 10 * 1024 * 1024
+const MOST_POSTER_BYTES = 80 * 1024 * 1024
+
+type Dialogs = { shell: Pick<DesktopShell, 'openDialog'>; window(): Window | null }
+
+const videos = { name: '视频', extensions: ['mp4', 'mov'] }
+const sounds = { name: '音频', extensions: ['wav', 'mp3', 'm4a', 'aac', 'flac'] }
+const pictures = { name: '图片', extensions: ['jpg', 'jpeg', 'png'] }
+
+const materialFilters = new Map([
+  ...['avatar_front', 'avatar_side', 'reference_video', 'avatar', 'pip_video', 'live_video'].map(
+    kind => [kind, videos] as const,
+  ),
+  ...['voice', 'voice_source', 'music'].map(kind => [kind, sounds] as const),
+])
+const materialTitles = new Map([
+  ['avatar_front', '选择同步拍摄的正面视频'],
+  ['avatar_side', '选择同步拍摄的侧面视频'],
+])
+
+/** Lets the user pick a file of the kind that a generation asks for; null when cancelled. */
+export async function chooseMaterial({ shell, window }: Dialogs, kind: string): Promise<string | null> {
+  const [path] = await shell.openDialog(window(), {
+    title: materialTitles.get(kind) ?? '选择生成参考素材',
+    filters: [materialFilters.get(kind) ?? pictures],
+  })
+  return path ?? null
+}
+
+/** One picture, or with `multiple` a list of them in the order of the modules; null when cancelled. */
+export async function choosePosterImages(
+  { shell, window }: Dialogs,
+  { multiple = false }: { multiple?: boolean } = {},
+): Promise<string | string[] | null> {
+  const title = multiple ? '选择按模块排列的详情图片' : '选择海报图片素材'
+  const paths = await shell.openDialog(window(), { title, multiple, filters: [pictures] })
+  return paths.length === 0 ? null : multiple ? paths : (paths[0] ?? null)
+}
+
+/** A brand image as a model takes it. */
+export async function readBrandImage(
+  { readDownloadBytes }: Pick<Saving, 'readDownloadBytes'>,
+  address: string,
+): Promise<{ mediaType: string; data: string }> {
+  const bytes = await readDownloadBytes(address, MOST_BRAND_IMAGE_BYTES)
+  const type = pictureType(bytes)
+  if (!type) throw new Error('图片资产格式无效')
+  return { mediaType: pictureMediaTypes[type], data: Buffer.from(bytes).toString('base64') }
+}
+
+/** The business context for the agent host, with the account's brand images; those are null when the cloud can't say. */
+export async function readContext(
+  store: Pick<MyContextStore, 'read'>,
+  { request }: Pick<CloudClient, 'request'>,
+): Promise<MyContextDocument & { brandAssets: unknown[] | null }> {
+  const context = await store.read()
+  const answer = await request({ method: 'GET', path: '/v1/brand-assets' }).catch(() => null)
+  const items = isCloudError(answer) ? null : (answer as { items?: unknown[] } | null)?.items
+  return { ...context, brandAssets: items ?? null }
+}
+
+const zipSignature = Buffer.from('PK\x03\x04', 'latin1')
+
+function decodePoster(name: string, dataUrl: unknown): Buffer {
+  if (!/\.(png|jpg|zip)$/i.test(name)) throw new Error('海报文件格式无效')
+  const isArchive = name.endsWith('.zip')
+  const [, archive] = isArchive ? (/^data:application\/zip;base64,([\s\S]*)$/.exec(String(dataUrl)) ?? []) : []
+  const bytes = isArchive ? Buffer.from(archive ?? '', 'base64') : decodeMedia(dataUrl)
+  if (bytes.length > MOST_POSTER_BYTES || (isArchive && !bytes.subarray(0, 4).equals(zipSignature)))
+    throw new Error('海报文件过大或格式无效')
+  return bytes
+}
+
+type PosterExport = {
+  saving: Pick<Saving, 'saveTarget' | 'checkDownloadSession' | 'writeSavedMedia' | 'addOpenedPath'>
+  snapshot: SnapshotSource
+}
+
+/** Saves a finished poster, or an archive of several, for the account that asked for it. */
+export async function exportPoster(
+  { saving, snapshot }: PosterExport,
+  { name, dataUrl }: { name: unknown; dataUrl: unknown },
+  expected: SessionScope,
+): Promise<SaveOutcome> {
+  const fileName = suggestedName(name)
+  const bytes = decodePoster(fileName, dataUrl)
+  const account = accountScope(snapshot, '登录账号已变化', expected)
+  const target = await saving.saveTarget({ suggestedName: fileName })
+  if (target.canceled) return { canceled: true }
+  saving.checkDownloadSession(target)
+  account.check()
+  await saving.writeSavedMedia(target.filePath, bytes)
+  saving.addOpenedPath(target.filePath)
+  return { canceled: false, path: target.filePath }
+}

@@ -1,0 +1,40 @@
+import { mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { placeUnderFreeName, readCapped, writeAtomic } from './index.ts'
+
+async function setUp() {
+  const folder = await mkdtemp(join(tmpdir(), 'files-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true }))
+  return { folder, at: (name: string) => join(folder, name) }
+}
+
+test('writes at the same moment never mix, and one that is called off leaves the old file and nothing else', async () => {
+  const { folder, at } = await setUp()
+  const texts = ['a', 'b', 'c'].map(letter => letter.repeat(1_000_000))
+  await Promise.all(texts.map(text => writeAtomic(at('file'), text)))
+  const check = () => {
+    throw new Error('登录账号已变化')
+  }
+  await expect(writeAtomic(at('file'), 'new', { check, damaged: true })).rejects.toThrow('登录账号已变化')
+  expect(texts.includes(await readFile(at('file'), 'utf8'))).toBe(true)
+  expect(await readdir(folder)).toEqual(['file'])
+  if (process.platform !== 'win32') expect((await stat(at('file'))).mode & 0o777).toBe(0o600)
+})
+
+test('a finished file gets the first free name in one step, past files and links', async () => {
+  const { at } = await setUp()
+  await writeFile(at('staged'), 'new')
+  await writeFile(at('成片.mp4'), 'old')
+  await symlink(at('nowhere'), at('成片 (1).mp4'))
+  expect(await placeUnderFreeName(at('staged'), at('成片.mp4'))).toBe(at('成片 (2).mp4'))
+  expect((await stat(at('成片 (2).mp4'))).ino).toBe((await stat(at('staged'))).ino)
+  expect(await readFile(at('成片.mp4'), 'utf8')).toBe('old')
+})
+
+test('a file is read up to its cap and no further', async () => {
+  const { at } = await setUp()
+  await writeFile(at('file'), '12345')
+  expect([await readCapped(at('file'), 5), await readCapped(at('file'), 4)]).toEqual([Buffer.from('12345'), null])
+})

@@ -1,0 +1,60 @@
+import { useEffect, useRef, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import { ConfirmDialog, useLastShown } from '#ui/kit/parts/index.ts'
+import type { LibraryAsset } from '../../cloud/records.ts'
+
+type Named = Pick<LibraryAsset, 'id' | 'name' | 'kind'>
+
+type AssetDeleteDialogProps<Asset> = {
+  /** The dialog is open while there is one. */
+  asset: Asset | null | undefined
+  /** The current creation uses it. */
+  linked: boolean
+  onClose(): void
+  onDelete(asset: Asset): Promise<void>
+}
+
+const linkedNotes = {
+  photo: '当前正在选用此形象，删除后需重新选择。',
+  other: '此素材已绑定当前画中画，删除后会移除对应绑定。',
+}
+
+/** Asks before an asset is deleted, and stays until it is. */
+export function AssetDeleteDialog<Asset extends Named>(props: AssetDeleteDialogProps<Asset>) {
+  const { asset, linked, onClose, onDelete } = props
+  const [{ busy, error }, setDeletion] = useState<{ busy?: boolean; error?: string }>({})
+  /** Grows when the dialog turns to another asset or goes: what ends after that changes nothing here. */
+  const run = useRef(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every asset begins anew
+  useEffect(() => {
+    setDeletion({})
+    return () => void run.current++
+  }, [asset?.id])
+  const shown = useLastShown(asset)
+  if (!shown) return null
+  const isPhoto = shown.kind === 'photo'
+
+  async function remove(chosen: Asset) {
+    const own = run.current
+    setDeletion({ busy: true })
+    try {
+      await onDelete(chosen)
+      if (own === run.current) onClose()
+    } catch (failure) {
+      if (own === run.current) setDeletion({ error: cleanBridgeError(failure, '删除失败，请重试') })
+    }
+  }
+  return (
+    <ConfirmDialog
+      open={Boolean(asset)}
+      title={`删除${isPhoto ? '照片形象' : '素材'}？`}
+      text={`确定删除“${shown.name}”吗？${linked ? linkedNotes[isPhoto ? 'photo' : 'other'] : ''}已生成的作品文件会保留。`}
+      confirmLabel={busy ? '正在删除…' : '确认删除'}
+      destructive
+      busy={busy}
+      error={error}
+      onConfirm={() => asset && void remove(asset)}
+      onCancel={onClose}
+    />
+  )
+}

@@ -1,0 +1,107 @@
+import { Film } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button } from '#ui/kit/parts/index.ts'
+import { AspectFitFrame } from '../../media/aspect-fit-frame.tsx'
+import { DropPlace } from '../pictures/drop-place.tsx'
+import { type FirstFrame, readFirstFrame } from './first-frame.ts'
+import { avatarVideoTrouble, avatarVideoTypes } from './video-files.ts'
+import './assets.css'
+
+type AvatarVideoPickerProps = {
+  label: string
+  file: File | null | undefined
+  /** It is being uploaded. */
+  disabled?: boolean
+  /** One of two cameras, whose files may be larger. */
+  paired?: boolean
+  onSelect(file: File): void
+}
+
+/** Takes one video of a person, and shows which one. */
+export function AvatarVideoPicker({ label, file, disabled = false, paired = false, onSelect }: AvatarVideoPickerProps) {
+  const input = useRef<HTMLInputElement>(null)
+  const frame = useFirstFrame(file)
+  const choose = () => input.current?.click()
+  function take(picked: File | undefined) {
+    if (!picked || disabled) return
+    const trouble = avatarVideoTrouble(picked, paired)
+    if (trouble) toast.error(trouble)
+    else onSelect(picked)
+  }
+  return (
+    <div className="video-picker">
+      <b>{label}</b>
+      <DropPlace disabled={disabled} onFiles={([dropped]) => take(dropped)}>
+        {file ? (
+          <>
+            <div className="first-frame">
+              {frame === 'failed' && <p className="small quiet">无法预览此视频的首帧，可更换素材或继续保存</p>}
+              {frame === undefined && (
+                <p className="small quiet" role="status">
+                  正在读取视频首帧…
+                </p>
+              )}
+              {typeof frame === 'object' && (
+                <AspectFitFrame dimensions={frame}>
+                  <img src={frame.picture} alt={`${label}首帧封面`} draggable={false} />
+                </AspectFitFrame>
+              )}
+            </div>
+            <span className="file-name">{file.name}</span>
+          </>
+        ) : (
+          <button
+            type="button"
+            className="whole-place"
+            aria-label={`选择${label}`}
+            disabled={disabled}
+            onClick={choose}
+          >
+            <Film className="icon" />
+            <b className="phrases">将视频拖拽到此处，或点击选择素材</b>
+            <span className="small quiet">{avatarVideoTypes.join(' / ')}</span>
+            <span className="small quiet">{paired ? '每份视频小于 1 GB' : '当前单文件上传上限 256 MB'}</span>
+          </button>
+        )}
+      </DropPlace>
+      <div className="beside">
+        <Button variant="outline" size="sm" aria-label={`为${label}选择素材`} disabled={disabled} onClick={choose}>
+          选择素材
+        </Button>
+        {file && (
+          <span className="small quiet" role="status">
+            {disabled ? '正在上传…' : '已选择，等待保存上传'}
+          </span>
+        )}
+      </div>
+      <input
+        ref={input}
+        type="file"
+        className="only-spoken"
+        tabIndex={-1}
+        aria-hidden="true"
+        accept={avatarVideoTypes.map(type => `.${type}`).join()}
+        disabled={disabled}
+        onChange={event => {
+          take(event.target.files?.[0])
+          // The same file can be picked again after it was mended.
+          event.target.value = ''
+        }}
+      />
+    </div>
+  )
+}
+
+/** The first picture of the file, `failed` when there is none to see, and nothing while it is read. */
+function useFirstFrame(file: File | null | undefined): FirstFrame | 'failed' | undefined {
+  const [read, setRead] = useState<{ file: File; frame: FirstFrame | 'failed' }>()
+  useEffect(() => {
+    if (!file) return
+    const gone = new AbortController()
+    const show = (frame: FirstFrame | 'failed') => gone.signal.aborted || setRead({ file, frame })
+    readFirstFrame(file, gone.signal).then(show, () => show('failed'))
+    return () => gone.abort()
+  }, [file])
+  return read && read.file === file ? read.frame : undefined
+}

@@ -1,0 +1,89 @@
+import { useState } from 'react'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button, SearchInput } from '#ui/kit/parts/index.ts'
+import { cloudApi } from '../../cloud/cloud-api.ts'
+import type { LibraryAsset } from '../../cloud/records.ts'
+import type { useCloudAssets } from '../../media/queries.ts'
+import { effectiveAvatarId, rebuildPhotoEditChain } from '../../model/workflow/photo-edits.ts'
+import { useWorkScope } from '../../workspace/use-work-scope.ts'
+import { useWorkflow } from '../../workspace/workflow.tsx'
+import { PhotoAvatarImage } from '../pictures/photo-avatar-image.tsx'
+import { AssetDeleteDialog } from './asset-delete-dialog.tsx'
+import { removeAssetReferences, switchAvatar } from './avatar-state.ts'
+import { ListFace } from './list-face.tsx'
+
+type PhotoAvatarListProps = {
+  photos: ReturnType<typeof useCloudAssets>
+  search: string
+  onSearch(text: string): void
+  onChosen(): void
+}
+
+/** The photo avatars, to be found, chosen and deleted. */
+export function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAvatarListProps) {
+  const { assets, refresh } = photos
+  const { state, update } = useWorkflow()
+  const { scope, isStill } = useWorkScope()
+  const [leaving, setLeaving] = useState<{ asset: LibraryAsset; scope: string }>()
+  const current = effectiveAvatarId(state)
+  const shown = assets.filter(({ name }) => name.includes(search))
+
+  function choose({ id }: LibraryAsset) {
+    update(now => rebuildPhotoEditChain(switchAvatar({ ...now, avatarMode: 'image' }, id), assets))
+    onChosen()
+  }
+  async function remove({ id }: LibraryAsset) {
+    await cloudApi.deleteAsset(id)
+    // In a list that still holds the photo, its edits would be followed back to it.
+    if (isStill(scope)) await refresh()
+    if (!isStill(scope)) return
+    update(now => removeAssetReferences(now, id))
+    toast.success('照片形象已删除')
+  }
+  return (
+    <div className="managed">
+      <div className="beside">
+        <SearchInput
+          aria-label="搜索照片形象"
+          placeholder="搜索照片形象"
+          value={search}
+          onChange={event => onSearch(event.target.value)}
+        />
+        <span className="quiet">{assets.length} 个</span>
+      </div>
+      {shown.length === 0 ? (
+        <ListFace list={photos} none="暂无照片形象" noMatch="没有找到匹配的照片形象" />
+      ) : (
+        <ul className="scrolls photo-grid">
+          {shown.map(asset => (
+            <li key={asset.id}>
+              <button
+                type="button"
+                className="picture-choice"
+                aria-pressed={asset.id === current}
+                title={asset.name}
+                onClick={() => choose(asset)}
+              >
+                <PhotoAvatarImage id={asset.id} name={asset.name} />
+                <span className="name cut">{asset.name}</span>
+              </button>
+              <Button
+                variant="link"
+                aria-label={`删除照片形象${asset.name}`}
+                onClick={() => setLeaving({ asset, scope })}
+              >
+                删除
+              </Button>
+            </li>
+          ))}
+        </ul>
+      )}
+      <AssetDeleteDialog
+        asset={leaving?.scope === scope ? leaving.asset : undefined}
+        linked={leaving?.asset.id === current}
+        onClose={() => setLeaving(undefined)}
+        onDelete={remove}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,85 @@
+import { RefreshCw } from 'lucide-react'
+import { useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { ConfirmDialog, SearchInput, useLastShown } from '#ui/kit/parts/index.ts'
+import { cloudApi } from '../../cloud/cloud-api.ts'
+import type { LibraryAsset } from '../../cloud/records.ts'
+import { useCloudAssets } from '../../media/queries.ts'
+import { useWorkScope } from '../../workspace/use-work-scope.ts'
+import { useWorkflow } from '../../workspace/workflow.tsx'
+import { IconButton } from '../layout/controls.tsx'
+import { AvatarCard } from './avatar-card.tsx'
+import { ListFace } from './list-face.tsx'
+
+/** The filmed avatars, to be found and deleted. */
+export function VideoAvatarList({ search, onSearch }: { search: string; onSearch(text: string): void }) {
+  const videos = useCloudAssets('avatar')
+  const { update } = useWorkflow()
+  const { scope, isStill } = useWorkScope()
+  const [round, setRound] = useState(0)
+  const [leaving, setLeaving] = useState<LibraryAsset>()
+  const [deleting, setDeleting] = useState(false)
+  const named = useLastShown(leaving)
+  const shown = videos.assets.filter(({ name }) => name.includes(search))
+
+  async function remove({ id }: LibraryAsset) {
+    setDeleting(true)
+    try {
+      await cloudApi.deletePipAsset(id)
+      if (!isStill(scope)) return
+      update(state => (state.avatarId === id ? { ...state, avatarId: '' } : state))
+      await videos.refresh()
+      toast.success('形象素材已删除')
+    } catch (failure) {
+      if (isStill(scope)) toast.error(cleanBridgeError(failure, '删除失败'))
+    } finally {
+      setDeleting(false)
+      setLeaving(undefined)
+    }
+  }
+  return (
+    <div className="managed">
+      <div className="beside">
+        <SearchInput
+          aria-label="搜索视频形象"
+          placeholder="搜索视频形象"
+          value={search}
+          onChange={event => onSearch(event.target.value)}
+        />
+        <IconButton
+          label="刷新视频列表"
+          onClick={() => {
+            void videos.refresh()
+            setRound(round + 1)
+          }}
+        >
+          <RefreshCw className="icon" />
+        </IconButton>
+      </div>
+      {shown.length === 0 ? (
+        <ListFace list={videos} none="暂无视频形象" noMatch="没有找到匹配的视频形象" />
+      ) : (
+        <div className="scrolls avatar-grid">
+          {shown.map(asset => (
+            <AvatarCard
+              key={`${asset.id}:${round}`}
+              asset={asset}
+              deleting={deleting}
+              onDelete={() => setLeaving(asset)}
+            />
+          ))}
+        </div>
+      )}
+      <ConfirmDialog
+        open={leaving !== undefined}
+        title={`确定删除“${named?.name}”吗？`}
+        confirmLabel="删除"
+        destructive
+        busy={deleting}
+        onConfirm={() => leaving && void remove(leaving)}
+        onCancel={() => setLeaving(undefined)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,120 @@
+import type { ReactNode } from 'react'
+import {
+  Checkbox,
+  Choices,
+  DialogHeader,
+  DialogTitle,
+  Segments,
+  Tab,
+  TabList,
+  Tabs,
+  Tool,
+} from '#ui/kit/parts/index.ts'
+import './layout.css'
+
+/** A button that is only an icon; `label` is its name and its tip. */
+export const IconButton = Tool
+
+/** The top of a dialog whose title stands in the middle above a line. */
+export const DialogTitleBar = ({ title }: { title: ReactNode }) => (
+  <DialogHeader className="dialog-title-bar">
+    <DialogTitle>{title}</DialogTitle>
+  </DialogHeader>
+)
+
+type SegmentedButtonsProps<Item extends string> = {
+  value: Item | undefined
+  items: readonly Item[]
+  onChange(item: Item): void
+  /** What is chosen here, for those who don't see it. */
+  label?: string
+  disabled?: boolean
+}
+
+/** One of a few short words, side by side. */
+export const SegmentedButtons = <Item extends string>({
+  value,
+  items,
+  onChange,
+  label = '切换',
+  disabled = false,
+}: SegmentedButtonsProps<Item>) => (
+  <Segments
+    label={label}
+    value={value}
+    options={items.map(item => ({ value: item, label: item, disabled }))}
+    onChange={onChange}
+  />
+)
+
+type ChoiceRowProps<Value extends string> = {
+  value: Value | undefined
+  /** Each value and what stands on its button. */
+  options: readonly (readonly [value: Value, label: ReactNode])[]
+  onChange(value: Value): void
+  disabledValues?: readonly Value[]
+  label?: string
+}
+
+/** One of several values in a row of buttons. */
+export const ChoiceRow = <Value extends string>({
+  value,
+  options,
+  onChange,
+  disabledValues = [],
+  label = '选择',
+}: ChoiceRowProps<Value>) => (
+  <Choices
+    label={label}
+    value={value}
+    options={options.map(([each, text]) => ({ value: each, label: text, disabled: disabledValues.includes(each) }))}
+    onChange={onChange}
+  />
+)
+
+const editModes = [
+  ['single', '单条剪辑'],
+  ['remix', '智能混剪'],
+] as const
+export type EditMode = (typeof editModes)[number][0]
+
+type EditModeTabsProps = { value: EditMode; onChange(value: EditMode): void; disabled?: boolean }
+
+/** Between the two editors of filmed videos. */
+export const EditModeTabs = ({ value, onChange, disabled = false }: EditModeTabsProps) => (
+  <Tabs value={value} onValueChange={next => onChange(next === 'remix' ? 'remix' : 'single')}>
+    <TabList aria-label="剪辑方式">
+      {editModes.map(([mode, name]) => (
+        <Tab key={mode} value={mode} disabled={disabled}>
+          {name}
+        </Tab>
+      ))}
+    </TabList>
+  </Tabs>
+)
+
+type LabelledSwitchProps = {
+  label: string
+  description?: string
+  checked: boolean
+  onCheckedChange(checked: boolean): void
+  disabled?: boolean
+}
+
+/** A setting that is on or off, with its switch at the end of the row. */
+export const LabelledSwitch = ({ label, description, checked, onCheckedChange, disabled }: LabelledSwitchProps) => (
+  <Checkbox
+    className="labelled-switch"
+    role="switch"
+    aria-label={label}
+    checked={checked}
+    disabled={disabled}
+    onChange={onCheckedChange}
+    label={
+      <span>
+        <b>{label}</b>
+        {description && <small className="quiet cut">{description}</small>}
+      </span>
+    }
+  />
+)

@@ -1,0 +1,57 @@
+import { ImagePlus } from 'lucide-react'
+import { type ReactNode, useRef } from 'react'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { BrandImageFileInput } from '../../media/brand-image-file-input.tsx'
+import { DropPlace } from './drop-place.tsx'
+import { type PictureRules, pictureTrouble } from './picture-rules.ts'
+import './pictures.css'
+
+type PicturePickerProps = PictureRules & {
+  /** What the picked pictures are for: the name of the file input. */
+  name: string
+  label: ReactNode
+  hint?: ReactNode
+  /** In place of the arrow: the picture that is already chosen. */
+  picture?: ReactNode
+  multiple?: boolean
+  disabled?: boolean
+  onFiles(files: File[]): void
+}
+
+/** Takes pictures by click, by drop or from the user's brand images; only those that keep the rules are handed on. */
+export function PicturePicker(props: PicturePickerProps) {
+  const { name, label, hint, picture, multiple = false, disabled = false, onFiles, ...rules } = props
+  const input = useRef<HTMLInputElement>(null)
+  function take(picked: File[]) {
+    const files = multiple ? picked : picked.slice(0, 1)
+    if (files.length === 0) return
+    const trouble = pictureTrouble(files, rules)
+    if (trouble) toast.error(trouble)
+    else onFiles(files)
+  }
+  return (
+    <div className="picture-picker">
+      <DropPlace disabled={disabled} onFiles={take}>
+        <button type="button" className="whole-place" disabled={disabled} onClick={() => input.current?.click()}>
+          {picture ?? <ImagePlus className="icon" />}
+          <b>{label}</b>
+          {hint && <span className="small quiet">{hint}</span>}
+        </button>
+      </DropPlace>
+      <BrandImageFileInput
+        ref={input}
+        className="only-spoken"
+        tabIndex={-1}
+        aria-label={name}
+        accept={rules.accept}
+        multiple={multiple}
+        disabled={disabled}
+        onChange={event => {
+          take([...(event.target.files ?? [])])
+          // The same file can be picked again after it was mended.
+          event.target.value = ''
+        }}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,43 @@
+import { useEffect, useState } from 'react'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { cloudApi } from '../../cloud/cloud-api.ts'
+import { takeTurn } from './turns.ts'
+import { WaveformPlayer } from './waveform-player.tsx'
+
+/** Plays a sound of the user's library. */
+export function VoiceReferencePlayer({ id }: { id: string }) {
+  const [found, setFound] = useState<{ id: string; url?: string }>()
+  useEffect(() => {
+    let current = true
+    cloudApi.media(id).then(
+      ({ url }) => current && setFound({ id, url }),
+      () => current && setFound({ id }),
+    )
+    return () => {
+      current = false
+    }
+  }, [id])
+  return found?.id === id ? (
+    <WaveformPlayer source={found.url} />
+  ) : (
+    <WaveformPlayer source={undefined} missing="loading" />
+  )
+}
+
+const sounds = ['audio', 'music', 'voice', 'voice_source']
+
+/** What a creation takes its sound from: a sound itself, or the sound of a video. */
+export function SourceAudioPreview({ source, kind }: { source: string | undefined; kind: string }) {
+  if (sounds.includes(kind)) return <WaveformPlayer source={source} />
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: nobody has written captions for the user's own sounds
+    <audio
+      controls
+      preload="metadata"
+      src={source}
+      aria-label="声音来源试听"
+      onPlay={({ currentTarget }) => takeTurn(currentTarget)}
+      onError={() => source && toast.error('声音来源暂时无法播放，请重新打开预览')}
+    />
+  )
+}

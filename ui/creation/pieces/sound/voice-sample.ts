@@ -1,0 +1,81 @@
+import { cleanBridgeError } from '#common/failure.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { createStore } from '#ui/kit/store.ts'
+import { takeTurn } from './turns.ts'
+
+/** What a sample needs of an audio element. */
+export type SamplePlayer = Pick<HTMLAudioElement, 'play' | 'pause' | 'paused' | 'currentTime'> & {
+  onplay: unknown
+  onpause: unknown
+  onended: unknown
+}
+
+type Needs = {
+  media(id: string): Promise<{ url: string }>
+  read(address: string): Promise<Blob | string>
+  /** A player for the sound, and how to let go of both. */
+  open(sound: Blob | string): { player: SamplePlayer; release(): void }
+}
+
+const FAILED = '声音试听失败，请重试'
+
+/** The ids of the voice that is heard now, and of the one whose sample is on its way. */
+const quiet = { playing: '', loading: '' }
+
+/** Plays the samples of voices: only the last one asked for is heard. */
+export function createVoiceSample({ media, read, open }: Needs) {
+  const store = createStore(quiet)
+  let sample: { voiceId: string; player: SamplePlayer; release(): void } | undefined
+  let newest = 0
+
+  function stop() {
+    newest++
+    sample?.release()
+    sample = undefined
+    store.set(quiet)
+  }
+
+  /** Answers whether the sample is there and still the one that is wanted. */
+  async function load(voiceId: string): Promise<boolean> {
+    stop()
+    const mine = newest
+    store.set({ loading: voiceId })
+    try {
+      const { url } = await media(voiceId)
+      const sound = await read(url)
+      if (mine !== newest) return false
+      const { player, release } = open(sound)
+      player.onplay = () => store.set({ playing: voiceId })
+      player.onpause = () => store.set({ playing: '' })
+      player.onended = () => {
+        player.currentTime = 0
+      }
+      sample = { voiceId, player, release }
+      store.set({ loading: '' })
+      return true
+    } catch (error) {
+      if (mine !== newest) return false
+      stop()
+      toast.error(cleanBridgeError(error, FAILED))
+      return false
+    }
+  }
+
+  const turn = { pause: stop }
+  return {
+    store,
+    stop,
+    /** Plays the sample of a voice, pauses it, or goes on with it. */
+    async toggle(voiceId: string): Promise<void> {
+      if (sample?.voiceId === voiceId && !sample.player.paused) return sample.player.pause()
+      takeTurn(turn)
+      if (sample?.voiceId !== voiceId && !(await load(voiceId))) return
+      const started = sample
+      await started?.player.play().catch(error => {
+        if (started !== sample || error?.name === 'AbortError') return
+        stop()
+        toast.error(FAILED)
+      })
+    },
+  }
+}

@@ -1,0 +1,125 @@
+import { Pause, Play } from 'lucide-react'
+import { type CSSProperties, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { useStore } from '#ui/kit/store.ts'
+import { clockText } from '../clock-text.ts'
+import { IconButton } from '../layout/controls.tsx'
+import { readSound } from './read-sound.ts'
+import { openWaveView } from './wave-view.ts'
+import { createWaveform, NOT_LOADED, scaleOf, type WaveformState } from './waveform.ts'
+import './sound.css'
+
+export type WaveformPlayerProps = {
+  /** The address of the sound; without one there is nothing to hear yet. */
+  source: string | undefined
+  /** Why there is no address although there is a sound: it must not look as if it had yet to be made. */
+  missing?: 'loading' | 'failed'
+  /** Another number than before pauses the sound. */
+  pauseSignal?: number
+  onPlay?(): void
+}
+
+/** Plays one sound and shows it as a wave, in which a click, a drag or the arrow keys move the playback. */
+export function WaveformPlayer({ source, missing, pauseSignal = 0, onPlay }: WaveformPlayerProps) {
+  const played = useEffectEvent(() => onPlay?.())
+  const [waveform] = useState(() => createWaveform({ read: readSound, onPlay: () => played() }))
+  const wave = useRef<HTMLDivElement>(null)
+  const own = useStore(waveform.store)
+  const state = !source && missing === 'failed' ? { ...own, error: NOT_LOADED } : own
+  const exists = Boolean(source || missing)
+  const { playing, ready, time, duration, error } = state
+
+  useEffect(() => {
+    const container = wave.current
+    if (source && container) return waveform.open(source, events => openWaveView(container, events))
+  }, [waveform, source])
+  useEffect(() => {
+    if (pauseSignal) waveform.pause()
+  }, [waveform, pauseSignal])
+
+  const timeText = `${clockText(time)} / ${clockText(duration)}`
+  return (
+    <section className="waveform" data-state={exists ? displayOf(state) : 'empty'} aria-label="配音播放器">
+      <IconButton
+        className="filled"
+        label={playing ? '暂停配音' : '播放配音'}
+        disabled={!ready}
+        onClick={() => void waveform.toggle()}
+      >
+        {playing ? <Pause className="icon" /> : <Play className="icon" />}
+      </IconButton>
+      <p role="status">{exists ? statusOf(state) : '待生成配音'}</p>
+      <span className="wave-time quiet">{timeText}</span>
+      <div className="wave-place">
+        {!ready && <PlaceholderWave label={exists ? undefined : '待生成配音的声纹图例'} />}
+        {source && (
+          <div
+            ref={wave}
+            role="slider"
+            tabIndex={ready ? 0 : -1}
+            title="点击或拖动声波定位播放时间"
+            aria-label="配音播放进度"
+            aria-disabled={!ready}
+            aria-valuemin={0}
+            aria-valuemax={100}
+            aria-valuenow={duration ? Math.min(100, (time / duration) * 100) : 0}
+            aria-valuetext={timeText}
+            onKeyDown={event => {
+              if (waveform.press(event.key)) event.preventDefault()
+            }}
+          />
+        )}
+        {exists && !ready && <span className="wave-note">{error ? '声波不可用' : '正在读取声波…'}</span>}
+      </div>
+      <div className="wave-scale small quiet" aria-hidden="true">
+        {ready &&
+          scaleOf(duration).map(part => (
+            <span key={part} style={{ '--at': part } as CSSProperties}>
+              {clockText(duration * part)}
+            </span>
+          ))}
+      </div>
+      {error && (
+        <p className="small trouble" role="alert">
+          {error}
+        </p>
+      )}
+    </section>
+  )
+}
+
+function displayOf({ error, ready, playing }: WaveformState) {
+  if (error) return 'error'
+  if (!ready) return 'loading'
+  return playing ? 'playing' : 'paused'
+}
+
+function statusOf({ error, ready, playing }: WaveformState) {
+  if (ready) return playing ? '正在播放' : '配音试听'
+  return error ? '加载失败' : '正在加载配音…'
+}
+
+const HEIGHT = 72
+const PITCH = 5
+/** How high the bars are while there is no sound, in parts of the whole height: three phrases with their pauses. */
+const heights = [
+  ...[0.12, 0.3, 0.52, 0.44, 0.7, 0.92, 0.62, 0.8, 0.48, 0.34, 0.2, 0.08, 0.06, 0.24, 0.46, 0.66],
+  ...[0.54, 0.38, 0.6, 0.84, 1, 0.72, 0.5, 0.64, 0.4, 0.26, 0.14, 0.06, 0.1, 0.32, 0.56, 0.42],
+  ...[0.26, 0.5, 0.76, 0.58, 0.36, 0.46, 0.28, 0.16, 0.08, 0.06],
+]
+
+/** Bars in the place of a sound that isn't there yet. */
+function PlaceholderWave({ label }: { label?: string }) {
+  const id = useId()
+  return (
+    <svg className="placeholder-wave" role="img" aria-label={label} aria-hidden={label === undefined}>
+      <pattern id={id} width={heights.length * PITCH} height={HEIGHT} patternUnits="userSpaceOnUse">
+        {heights.map((part, index) => {
+          const height = Math.max(4, part * 64)
+          // biome-ignore lint/suspicious/noArrayIndexKey: the bars are always the same
+          return <rect key={index} x={index * PITCH} y={(HEIGHT - height) / 2} width={3} height={height} rx={1.5} />
+        })}
+      </pattern>
+      <rect width="100%" height="100%" fill={`url(#${id})`} />
+    </svg>
+  )
+}

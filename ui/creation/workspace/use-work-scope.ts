@@ -1,0 +1,5 @@
+import { useAccountScope } from '#ui/kit/session/use-account-scope.ts'
+import { useWorkflow } from './workflow.tsx'
+
+/** Account, session and project that work on this screen belongs to; `isStill` tells whether they are the same now. */
+export const useWorkScope = () => useAccountScope(useWorkflow().state.projectId ?? '')

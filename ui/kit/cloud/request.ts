@@ -1,0 +1,59 @@
+import { type CloudErrorEnvelope, isCloudError } from '#common/cloud/exchange.ts'
+import { getDesktopBridge } from '../desktop/bridge.ts'
+import { trackApiRequest } from './telemetry.ts'
+
+/** A failed cloud call. `message` is shown to the user unchanged; status 0 means that no answer came. */
+export class CloudCallError extends Error {
+  readonly status: number
+  readonly code: string | undefined
+  readonly details: unknown
+
+  constructor({ status, message, code, details }: CloudErrorEnvelope['cloudError']) {
+    super(message)
+    this.name = 'CloudCallError'
+    this.status = status
+    this.code = typeof code === 'string' ? code : undefined
+    this.details = details
+  }
+}
+
+/** The answer itself, or the failure that it carries, thrown. */
+export function unwrapCloudResult<Answer>(answer: Answer | CloudErrorEnvelope): Answer {
+  if (isCloudError(answer)) throw new CloudCallError(answer.cloudError)
+  return answer
+}
+
+export type CloudMethod = 'GET' | 'POST' | 'PUT' | 'DELETE'
+
+/** Calls the cloud. The idempotency key belongs to calls that create something or cost money. */
+export type CloudCall = <Answer>(
+  method: CloudMethod,
+  path: string,
+  body?: unknown,
+  idempotencyKey?: string,
+) => Promise<Answer>
+
+/** A way to the cloud; `prepare` may put another body in the place of the given one before it is sent. */
+export const cloudCaller =
+  (prepare = async (_: CloudMethod, __: string, body: unknown) => body): CloudCall =>
+  async <Answer>(method: CloudMethod, path: string, body?: unknown, idempotencyKey?: string) => {
+    const start = performance.now()
+    try {
+      const sent = body === undefined ? undefined : await prepare(method, path, body)
+      const request = {
+        method,
+        path,
+        ...(sent !== undefined && { body: sent }),
+        ...(idempotencyKey && { idempotencyKey }),
+      }
+      const answer = unwrapCloudResult(await getDesktopBridge().cloudRequest(request)) as Answer
+      trackApiRequest(path, start, 'success')
+      return answer
+    } catch (error) {
+      trackApiRequest(path, start, error instanceof CloudCallError ? 'error' : 'network')
+      throw error
+    }
+  }
+
+/** For requests that never name media: what uploads media itself uses this one. */
+export const requestCloud = cloudCaller()

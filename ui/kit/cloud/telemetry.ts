@@ -1,0 +1,127 @@
+import { isCloudError } from '#common/cloud/exchange.ts'
+import { getDesktopBridge } from '../desktop/bridge.ts'
+import { newHexId } from './hex.ts'
+
+const MOST_QUEUED = 100
+const BATCH = 30
+const FLUSH_AT = 15
+const MOST_FAILURES = 5
+
+export type TelemetryEvent = {
+  name: 'app_open' | 'screen_view' | 'feature_select' | 'api_request'
+  feature?: string
+  screen?: string
+  outcome?: 'success' | 'error' | 'network'
+  duration_ms?: number
+}
+type StampedEvent = TelemetryEvent & { event_id: string; session_id: string; source: string; occurred_at: number }
+
+/** Queues events of one user at a time and sends them in batches. Failures are silent and bounded. */
+export function createTelemetryBatcher(source: string, send: (events: StampedEvent[]) => Promise<void>) {
+  let subject = ''
+  let session = newHexId()
+  let queue: StampedEvent[] = []
+  let sending = false
+  let failures = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const stopTimer = () => {
+    clearTimeout(timer)
+    timer = undefined
+  }
+  function schedule() {
+    if (timer !== undefined || queue.length === 0) return
+    timer = setTimeout(
+      () => {
+        timer = undefined
+        void flush()
+      },
+      Math.min(180_000, 12_000 * 2 ** Math.min(failures, 4)),
+    )
+  }
+
+  async function flush(): Promise<void> {
+    if (sending || queue.length === 0 || !subject) return
+    stopTimer()
+    sending = true
+    const sender = subject
+    const batch = queue.slice(0, BATCH)
+    const drop = () => {
+      queue = queue.filter(event => !batch.includes(event))
+      failures = 0
+    }
+    try {
+      await send(batch)
+      if (subject === sender) drop()
+    } catch {
+      if (subject === sender && ++failures === MOST_FAILURES) drop()
+    }
+    sending = false
+    schedule()
+  }
+
+  return {
+    /** The signed-in user's id, or nothing. Another subject starts with an empty queue and a new session. */
+    setSubject(id: string) {
+      if (id === subject) return
+      subject = id
+      session = newHexId()
+      queue = []
+      failures = 0
+      stopTimer()
+    },
+    track(event: TelemetryEvent) {
+      if (!subject) return
+      const stamp = { event_id: newHexId(), session_id: session, source, occurred_at: Date.now() / 1000 }
+      queue = [...queue, { ...event, ...stamp }].slice(-MOST_QUEUED)
+      if (queue.length >= FLUSH_AT) void flush()
+      else schedule()
+    },
+    flush,
+  }
+}
+
+export const telemetry = createTelemetryBatcher('desktop', async events => {
+  const answer = await getDesktopBridge().cloudRequest({
+    method: 'POST',
+    path: '/v1/telemetry/events',
+    body: { events },
+  })
+  if (isCloudError(answer)) throw new Error('遥测暂不可用')
+})
+
+const features = new Map([
+  ['jobs', 'video'],
+  ['creation', 'video'],
+  ['text', 'copy'],
+  ['copy', 'copy'],
+  ['library', 'library'],
+  ['personas', 'library'],
+  ['voice', 'voice'],
+  ['speech', 'voice'],
+  ['mentor', 'mentor'],
+  ['social', 'publish'],
+  ['assets', 'assets'],
+  ['projects', 'projects'],
+  ['discovery', 'discovery'],
+  ['extractions', 'discovery'],
+  ['support', 'support'],
+])
+
+export function telemetryFeatureOf(path: string): string {
+  const segment = /^\/v1\/([^/?]*)/.exec(path)?.[1] ?? ''
+  if (segment === 'me') return path.includes('referrals') ? 'referrals' : 'account'
+  return features.get(segment) ?? 'other'
+}
+
+/** Notes how a cloud call went and how long it took; telemetry doesn't report itself. */
+export function trackApiRequest(path: string, start: number, outcome: NonNullable<TelemetryEvent['outcome']>) {
+  if (path.startsWith('/v1/telemetry/')) return
+  const elapsed = Math.round(performance.now() - start)
+  telemetry.track({
+    name: 'api_request',
+    feature: telemetryFeatureOf(path),
+    outcome,
+    duration_ms: Math.min(120_000, Math.max(0, elapsed)),
+  })
+}

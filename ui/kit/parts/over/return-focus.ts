@@ -1,0 +1,31 @@
+import { useRef } from 'react'
+
+type Handler = ((event: Event) => void) | undefined
+
+/**
+ * Radix gives the focus back to a dialog's own trigger only. A dialog that opens by state has none:
+ * whatever had the focus before gets it back, without the page scrolling there.
+ */
+export function useReturnFocus(onOpen: Handler, onClose: Handler) {
+  const before = useRef<Element | null>(null)
+  return {
+    onOpenAutoFocus(event: Event) {
+      before.current = document.activeElement
+      onOpen?.(event)
+    },
+    onCloseAutoFocus(event: Event) {
+      onClose?.(event)
+      const target = before.current
+      if (event.defaultPrevented || !(target instanceof HTMLElement) || !target.isConnected) return
+      event.preventDefault()
+      target.focus({ preventScroll: true })
+    },
+  }
+}
+
+/** Whatever had the focus is gone, such as a dialog: the keyboard goes on from `place`. */
+export function catchFocus(place: HTMLElement | null): void {
+  requestAnimationFrame(() => {
+    if (document.activeElement === document.body) place?.focus({ preventScroll: true })
+  })
+}
