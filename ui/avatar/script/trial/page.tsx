@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import '#ui/kit/look/tokens.css'
 import '#ui/kit/look/base.css'
+import '#ui/kit/look/shapes.css'
 import { AnnotatedScriptEditor } from '../index.ts'
 import type { Held } from './held.ts'
 

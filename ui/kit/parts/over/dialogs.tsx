@@ -43,6 +43,10 @@ export const DialogContent = (props: PanelProps) => <Panel look="dialog" {...pro
 export const DialogHeader = ({ className, ...rest }: ComponentProps<'header'>) => (
   <header {...rest} className={classes('paper-head', className)} />
 )
+/** What scrolls between a dialog's title and its footer. */
+export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
+  <div {...rest} className={classes('dialog-body', className)} />
+)
 export const DialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
   <footer {...rest} className={classes('actions', className)} />
 )

@@ -1,0 +1,63 @@
+import type { Page } from 'playwright-core'
+
+export type Row = { measured: string; beside?: string; ratio?: string; aim: string }
+/** A subject's figures, by what they measure. */
+export type Rows = Record<string, Row>
+
+export const median = (values: number[]) =>
+  [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
+export const ms = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ms`
+export const mb = (value: number) => `${(value / 1e6).toFixed(0)} MB`
+
+const INPUTS = 60
+/** Longer than a frame and no multiple of one, so that inputs fall at every moment of it. */
+const PAUSE_MS = 57
+
+/**
+ * The time from an input to its paint, the median of many. `input` presses one key, clicks or turns the wheel once.
+ * The idle wait for the display's next beat is left out: it says nothing about the page.
+ */
+export async function withinOneFrame(page: Page, input: (round: number) => Promise<unknown>): Promise<Row> {
+  const watch = await page.evaluateHandle(() => {
+    const times: number[] = []
+    const stop = new AbortController()
+    const afterThisTask = (then: () => void) => {
+      const { port1, port2 } = new MessageChannel()
+      port1.onmessage = then
+      port2.postMessage(null)
+    }
+    function measure({ timeStamp }: Event) {
+      // The page is busy for as long as a task of ours has to wait for its turn.
+      let idle = 0
+      let last = timeStamp
+      let isPainting = false
+      let hasBegun = false
+      const poll = () => {
+        if (isPainting) return
+        const now = performance.now()
+        if (hasBegun && now - last < 0.5) idle += now - last
+        hasBegun = true
+        last = now
+        afterThisTask(poll)
+      }
+      afterThisTask(poll)
+      requestAnimationFrame(() => {
+        isPainting = true
+        afterThisTask(() => times.push(performance.now() - timeStamp - idle))
+      })
+    }
+    for (const type of ['keydown', 'pointerdown', 'wheel'])
+      addEventListener(type, measure, { capture: true, passive: true, signal: stop.signal })
+    return { times, stop }
+  })
+  for (let round = 0; round < INPUTS; round++) {
+    await input(round)
+    await new Promise(resolve => setTimeout(resolve, PAUSE_MS))
+  }
+  const times = await watch.evaluate(({ times, stop }) => {
+    stop.abort()
+    return times
+  })
+  if (times.length < INPUTS / 2) throw new Error(`The page saw only ${times.length} of ${INPUTS} inputs`)
+  return { measured: ms(median(times)), beside: `${ms(Math.max(...times))} (slowest)`, aim: 'at most 16 ms' }
+}

@@ -1,0 +1,55 @@
+import { Check } from 'lucide-react'
+import type { ComponentProps, CSSProperties, ReactNode } from 'react'
+import { classes } from '../classes.ts'
+
+export type MediaCardProps = Omit<ComponentProps<'button'>, 'title' | 'children'> & {
+  /** Fills the place that `ratio` keeps. */
+  picture: ReactNode
+  /** Width by height, such as "3 / 4". */
+  ratio?: string
+  title: ReactNode
+  text?: ReactNode
+  /** Lies in the picture's lower left corner. */
+  badge?: ReactNode
+  /** Absent where a press opens the thing and doesn't choose it. */
+  chosen?: boolean
+  /** Buttons of their own in the picture's upper right corner. */
+  tools?: ReactNode
+}
+
+/** A picture with its name below, to be chosen or opened. */
+export function MediaCard(props: MediaCardProps) {
+  const { picture, ratio = '3 / 4', title, text, badge, chosen, tools, className, ...rest } = props
+  return (
+    <div className={classes('media-card', className)}>
+      <button type="button" aria-pressed={chosen} {...rest}>
+        <span className="media" style={{ aspectRatio: ratio }}>
+          {picture}
+          {badge && <span className="badge">{badge}</span>}
+          {chosen && <Check className="icon tick" />}
+        </span>
+        <span className="name cut">{title}</span>
+        {text && <small className="quiet">{text}</small>}
+      </button>
+      {tools && <div className="tools">{tools}</div>}
+    </div>
+  )
+}
+
+export type MediaGridProps = ComponentProps<'div'> & {
+  label: string
+  /** The narrowest that a card gets, in pixels. */
+  least?: number
+}
+
+/** Media cards in as many columns as fit. */
+export const MediaGrid = ({ label, least = 132, className, style, ...rest }: MediaGridProps) => (
+  // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend
+  <div
+    role="group"
+    aria-label={label}
+    {...rest}
+    className={classes('media-grid', className)}
+    style={{ '--least': `${least}px`, ...style } as CSSProperties}
+  />
+)
