@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { AccountSnapshot } from '#common/account.ts'
 import { bridgeEvents } from '#common/bridge/events.ts'
+import { Failure } from '#common/failure.ts'
 import { product } from '#common/product.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import { type AccountSession, createAuth } from './account/session.ts'
@@ -47,7 +48,7 @@ export async function startProgram(program: Program): Promise<void> {
     await start(program)
   } catch (error) {
     console.error('客户端启动失败')
-    if (program.process.env.DOVREL_DEVELOPMENT === '1') console.error(error)
+    if (program.process.env.DOVREL_DEVELOPMENT === '1') console.error(error instanceof Failure ? error.message : error)
     await program.shell.exit(1)
   }
 }

@@ -1,8 +1,7 @@
 // npm run journey -- [files]: builds the program and runs the named tests that need a browser.
-import { installChromium, installPackages } from './setup.mjs'
+import { setUp } from './setup.mjs'
 
-installPackages()
-installChromium()
+setUp('tests')
 const [{ all }, { buildAll }] = await Promise.all([import('./steps.mjs'), import('./build.mjs')])
 await buildAll()
 await all(['vitest', 'run', '--project', 'program', ...process.argv.slice(2)])

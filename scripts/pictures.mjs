@@ -1,8 +1,7 @@
 // Takes the README's pictures anew: node scripts/pictures.mjs
-import { installChromium, installPackages, root } from './setup.mjs'
+import { root, setUp } from './setup.mjs'
 
-installPackages()
-installChromium()
+setUp('tools')
 const [{ buildAll }, { runnerImport }] = await Promise.all([import('./build.mjs'), import('vite')])
 await buildAll()
 process.chdir(root)

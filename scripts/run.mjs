@@ -1,8 +1,7 @@
 // npm run shot, bench, soak, pictures: a built tool with the arguments that follow its name.
-import { installChromium, installPackages, runBuilt } from './setup.mjs'
+import { runBuilt, setUp } from './setup.mjs'
 
-installPackages()
-installChromium()
+setUp('tools')
 const { buildAll } = await import('./build.mjs')
 await buildAll()
 const [, , tool] = process.argv

@@ -1,8 +1,8 @@
 // What a fresh machine lacks. Only Node's own modules here: nothing is installed yet when this runs.
-import { execFileSync, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
@@ -31,9 +31,10 @@ export function installPackages() {
   writeFileSync(stamp, lock)
 }
 
+const DEBIAN_CHROMIUM = '/usr/lib/chromium/chromium'
 const chromiumPlaces = [
   process.env.SHELL_CHROMIUM,
-  '/usr/lib/chromium/chromium',
+  DEBIAN_CHROMIUM,
   '/usr/lib/chromium-browser/chromium-browser',
   '/usr/bin/chromium',
   '/usr/bin/chromium-browser',
@@ -44,58 +45,66 @@ const chromiumPlaces = [
 ]
 const findChromium = () => chromiumPlaces.find(place => place && existsSync(place))
 
-function hasChineseFont() {
-  const { status, stdout } = spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' })
-  return status !== 0 || stdout.trim() !== ''
+const hasCommand = name => (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, name)))
+const hasChineseFont = () => Boolean(spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' }).stdout?.trim())
+/** Debian's own Chromium comes in several packages; any other brings its parts along. */
+const hasChromiumPart = part => {
+  const chromium = findChromium()
+  return chromium === DEBIAN_CHROMIUM ? existsSync(join(dirname(chromium), part)) : chromium !== undefined
 }
 
-/** On a Linux desktop: what shows and places the program's windows, and what asks for files. */
-const desktopTools = ['xdotool', 'zenity']
-const lackingTools = () =>
-  process.platform === 'linux' && process.env.DISPLAY
-    ? desktopTools.filter(tool => spawnSync(tool, ['--version'], { stdio: 'ignore' }).error)
-    : []
-
 /**
- * Finds Chromium, or installs it with a Chinese font where the system's packages may be used; for somebody who wants to
- * see the program, also the tools of its windows.
+ * Debian's packages, and how to tell that a machine has what each brings. `needed` names the uses that can't do without
+ * it; those in `wanted` go on, the worse for it. "start" is a start with a display, "tools" whatever runs headless.
  */
-export function installChromium({ visible = false } = {}) {
-  const missing = [
-    ...(findChromium() ? [] : ['chromium']),
-    ...(process.platform !== 'linux' || hasChineseFont() ? [] : ['fonts-noto-cjk']),
-    ...(visible ? lackingTools() : []),
-  ]
-  if (
-    missing.length > 0 &&
-    process.platform === 'linux' &&
-    process.getuid?.() === 0 &&
-    existsSync('/usr/bin/apt-get')
-  ) {
-    console.log(`正在安装 ${missing.join('、')}…`)
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    try {
-      execFileSync('apt-get', ['update', '-qq'], { stdio: 'inherit', env })
-      execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], {
-        stdio: ['ignore', 'ignore', 'inherit'],
-        env,
-      })
-    } catch {
-      // What is still missing is said below.
-    }
+const PACKAGES = {
+  chromium: { has: findChromium, needed: ['start', 'tests', 'tools'] },
+  fontconfig: { has: () => hasCommand('fc-list'), wanted: ['start', 'tests', 'tools'] },
+  'fonts-noto-cjk': { has: hasChineseFont, wanted: ['start', 'tests', 'tools'] },
+  'chromium-l10n': { has: () => hasChromiumPart('locales/zh-CN.pak'), wanted: ['start', 'tests'] },
+  // For ordinary users, where the kernel gives them no sandbox of their own.
+  'chromium-sandbox': { has: () => hasChromiumPart('chrome-sandbox'), wanted: ['start', 'tests'] },
+  xdotool: { has: () => hasCommand('xdotool'), needed: ['start'], wanted: ['tests'] },
+  zenity: { has: () => hasCommand('zenity'), needed: ['start'] },
+  xvfb: { has: () => hasCommand('Xvfb'), wanted: ['tests'] },
+  'x11-utils': { has: () => hasCommand('xwininfo'), wanted: ['tests'] },
+  procps: { has: () => hasCommand('pgrep'), needed: ['tests'] },
+}
+
+const lackingFor = use =>
+  Object.entries(PACKAGES)
+    .filter(([, { has, needed = [], wanted = [] }]) => [...needed, ...wanted].includes(use) && !has())
+    .map(([name]) => name)
+
+function installAsRoot(names) {
+  console.log(`正在安装 ${names.join('、')}…`)
+  const options = { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+  // Whatever is still missing afterwards is named then.
+  spawnSync('apt-get', ['update', '-qq'], options)
+  const flags = ['-y', '-qq', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=300']
+  spawnSync('apt-get', ['install', ...flags, ...names], options)
+}
+
+/** Installs the system's packages where it may; else names all that are missing, in one line that can be pasted. */
+function setUpLinux(use) {
+  let lacking = lackingFor(use)
+  if (lacking.length > 0 && process.getuid() === 0 && hasCommand('apt-get')) {
+    installAsRoot(lacking)
+    lacking = lackingFor(use)
   }
-  const tools = visible ? lackingTools() : []
-  const chromium = findChromium()
-  if (!chromium)
-    giveUp(
-      process.platform === 'linux'
-        ? '没有找到 Chromium，请先安装：sudo apt-get install chromium fonts-noto-cjk'
-        : '没有找到 Chromium，请先安装 Chromium 或 Chrome，或用 SHELL_CHROMIUM 指明它的位置。',
-    )
-  if (tools.length > 0) giveUp(`显示窗口还需要 ${tools.join('、')}，请先安装：sudo apt-get install ${tools.join(' ')}`)
-  if (process.platform === 'linux' && !hasChineseFont())
-    console.error('缺少中文字体，文字会显示为方框，请安装：sudo apt-get install fonts-noto-cjk')
-  process.env.SHELL_CHROMIUM = chromium
+  if (lacking.length === 0) return
+  const line = `sudo apt-get install ${lacking.join(' ')}`
+  if (lacking.some(name => PACKAGES[name].needed?.includes(use))) giveUp(`还缺少系统软件，请先安装再重试：\n${line}`)
+  console.error(`缺少部分系统软件，中文显示或窗口测试可能受影响。建议安装：\n${line}`)
+}
+
+/** Everything that "start", "tests" or "tools" need: the system's part first, since only the user may be able to mend it. */
+export function setUp(use) {
+  const isHeadless = !process.env.DISPLAY || process.env.MORVIA_HEADLESS === '1'
+  if (process.platform === 'linux') setUpLinux(use === 'start' && isHeadless ? 'tools' : use)
+  process.env.SHELL_CHROMIUM =
+    findChromium() ?? giveUp('没有找到 Chromium，请先安装 Chromium 或 Chrome，或用 SHELL_CHROMIUM 指明它的位置。')
+  installPackages()
 }
 
 function giveUp(sentence) {

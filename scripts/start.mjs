@@ -1,8 +1,11 @@
 // npm start: the program with a local cloud beside it.
-import { installChromium, installPackages, runBuilt } from './setup.mjs'
+import { join } from 'node:path'
+import { root, runBuilt, setUp } from './setup.mjs'
 
-installPackages()
-installChromium({ visible: true })
-const { buildAll } = await import('./build.mjs')
-await buildAll()
-await runBuilt('develop')
+setUp('start')
+const [{ buildAll }, { runnerImport }] = await Promise.all([import('./build.mjs'), import('vite')])
+const { module } = await runnerImport(join(root, 'start/only-start.ts'), { configFile: false, root })
+if (await module.isOnlyStart()) {
+  await buildAll()
+  await runBuilt('develop')
+} else console.log('程序已经在运行。要重新启动，请先在它的终端里按 Ctrl+C。')

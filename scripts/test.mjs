@@ -1,8 +1,7 @@
 // npm test: everything. The program is built while it is checked, then clicked through.
-import { installChromium, installPackages } from './setup.mjs'
+import { setUp } from './setup.mjs'
 
-installPackages()
-installChromium()
+setUp('tests')
 const [{ all, checks }, { buildAll }] = await Promise.all([import('./steps.mjs'), import('./build.mjs')])
 await Promise.all([all(...checks), buildAll()])
 await all(['vitest', 'run', '--project', 'program'])

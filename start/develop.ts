@@ -1,18 +1,23 @@
 import { spawn } from 'node:child_process'
-import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { createLocalCloud } from '#platform/cloud/index.ts'
+import { cloudFolder, shellOptions } from './settings.ts'
 
 /** The program with a local cloud beside it, whose accounts and works survive until the next start. */
 const here = dirname(fileURLToPath(import.meta.url))
 const cloud = await createLocalCloud({
-  folder: process.env.MORVIA_CLOUD_FOLDER ?? join(homedir(), '.morvia-local-cloud'),
+  folder: cloudFolder(process.env),
   samples: join(here, '../platform/cloud/samples'),
   onSms: (phone, code) => console.log(`短信验证码 ${code}（${phone}）`),
 })
 console.log(`本地云服务 ${cloud.origin}`)
-if (!process.env.DISPLAY) console.log('没有 X11 显示器，程序在后台运行（无窗口）。')
+console.log(
+  shellOptions(process.env).headless
+    ? '没有 X11 显示器，程序在后台运行（无窗口）。'
+    : '窗口打开后请选择“验证码登录”，输入任意手机号；验证码会显示在这里。',
+)
+console.log('按 Ctrl+C 退出程序。')
 
 const program = spawn(process.execPath, [join(here, 'program.js')], {
   stdio: 'inherit',

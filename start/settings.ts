@@ -1,3 +1,4 @@
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 
 type Environment = Readonly<Record<string, string | undefined>>
@@ -8,6 +9,10 @@ export function folders({ MORVIA_HOME: home }: Environment) {
     ? { home, appData: join(home, 'data'), downloads: join(home, 'Downloads'), temp: join(home, 'temp') }
     : undefined
 }
+
+/** Where the local cloud of `npm start` keeps its accounts and works. */
+export const cloudFolder = ({ MORVIA_CLOUD_FOLDER }: Environment) =>
+  MORVIA_CLOUD_FOLDER ?? join(homedir(), '.morvia-local-cloud')
 
 /** How the shell runs: `MORVIA_SHELL_TEST` names the socket through which tests answer dialogs. */
 export function shellOptions({ MORVIA_SHELL_TEST, MORVIA_SHELL_SCREENS, MORVIA_HEADLESS, DISPLAY }: Environment) {

@@ -40,6 +40,8 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
   const note = (what: string) => () => void done.push(what)
   const window = {
     page: {
+      url: 'file:///ui.html#/voice',
+      on: listen,
       load: async (url: string) => void done.push(`load ${url}`),
       mayNavigate: (rule: typeof machine.mayNavigate) => Object.assign(machine, { mayNavigate: rule }),
     },
@@ -56,6 +58,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
     focus: note('focus'),
     restore: note('restore'),
     close: note('close'),
+    destroy: note('destroy'),
   } as unknown as Window
   const shell = {
     displays: () => machine.displays,
@@ -132,6 +135,17 @@ describe('opening', () => {
     machine.answer = 1
     expect(await machine.mayClose()).toBe(false)
     expect(machine.boxes[0]).toMatchObject({ message: '当前页面有未保存的内容', buttons: ['离开', '留在此页'] })
+  })
+
+  test('a page that keeps crashing is loaded again only on the user’s word, and on its first screen', async () => {
+    const { main, machine, done, told } = setUp()
+    await main.createWindow()
+    for (let crash = 0; crash < 4; crash++) told('crashed')
+    machine.answer = 1
+    told('crashed')
+    const again = 'load file:///ui.html#/voice'
+    await vi.waitFor(() => expect(done.slice(1)).toEqual([again, again, again, 'load file:///ui.html', 'destroy']))
+    expect(machine.boxes).toHaveLength(2)
   })
 
   test('a second launch brings the window forward, and does nothing once it has closed', async () => {

@@ -1,5 +1,6 @@
 import type { DesktopShell, PageOptions, Window, WindowChrome } from '#platform/shell/index.ts'
 import type { WebLoader } from '../web-resources/loader.ts'
+import { reviveAfterCrashes } from './crashes.ts'
 import { displayOf, followDisplays } from './displays.ts'
 import { windowLayout } from './layout.ts'
 import { buildMenu } from './menu.ts'
@@ -79,6 +80,7 @@ export function createMainWindow(options: MainWindowOptions) {
         await loader.load(window)
         window.show()
       } else await window.page.load(rendererURL)
+      reviveAfterCrashes(window, shell)
       buildMenu({ ...options, window: () => current, loader })
       return window
     },

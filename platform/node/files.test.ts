@@ -1,8 +1,9 @@
-import { mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { placeUnderFreeName, readCapped, writeAtomic } from './index.ts'
+import { placeUnderFreeName, readCapped, throughStaging, writeAtomic } from './index.ts'
 
 async function setUp() {
   const folder = await mkdtemp(join(tmpdir(), 'files-'))
@@ -37,4 +38,21 @@ test('a file is read up to its cap and no further', async () => {
   const { at } = await setUp()
   await writeFile(at('file'), '12345')
   expect([await readCapped(at('file'), 5), await readCapped(at('file'), 4)]).toEqual([Buffer.from('12345'), null])
+})
+
+test('what a kill left goes at the folder’s next use; what is still written, and what isn’t ours, stays', async () => {
+  const { folder, at } = await setUp()
+  const [fresh, growing] = [`b.json.${randomUUID()}.tmp`, '.morvia-download-Grow12/media']
+  const left = [`a.json.${randomUUID()}.tmp`, '.morvia-download-Left12/media']
+  const others = ['报价.tmp', '.morvia-download-notes/media']
+  for (const name of [fresh, growing, ...left, ...others]) {
+    await mkdir(dirname(at(name)), { recursive: true })
+    await writeFile(at(name), 'x')
+    await utimes(dirname(at(name)), 1, 1)
+    if (name !== fresh && name !== growing) await utimes(at(name), 1, 1)
+  }
+  await writeAtomic(at('a.json'), '{}')
+  await throughStaging(folder, async () => {}, console.warn)
+  const staying = ['a.json', fresh, growing, ...others].map(name => name.replace('/media', ''))
+  expect((await readdir(folder)).sort()).toEqual(staying.sort())
 })

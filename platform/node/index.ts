@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { constants, createReadStream, type Stats } from 'node:fs'
-import { copyFile, link, lstat, mkdir, mkdtemp, open, readFile, rename, rm, stat } from 'node:fs/promises'
-import { join, parse } from 'node:path'
+import { copyFile, link, lstat, mkdir, mkdtemp, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
+import { dirname, join, parse } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { codeOf } from '#common/failure.ts'
 
@@ -34,6 +34,30 @@ export async function readCapped(path: string, most: number): Promise<Buffer | n
   return bytes.length > most ? null : bytes
 }
 
+/** What a kill leaves behind: beside a file that was being replaced, and in the user's own folders. */
+const LEFTOVERS = {
+  temporary: /\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/,
+  staging: /^\.morvia-(download|directory-check)-[0-9A-Za-z]{6}$/,
+}
+/** Work that still goes on has written within this time. */
+const ABANDONED_MS = 60 * 60 * 1000
+const sweptAt = new Map<string, number>()
+
+/** Removes a folder's old leftovers of one kind, at most once an hour. What can't be removed now stays. */
+async function sweep(folder: string, kind: keyof typeof LEFTOVERS): Promise<void> {
+  const longAgo = Date.now() - ABANDONED_MS
+  if ((sweptAt.get(kind + folder) ?? 0) > longAgo) return
+  sweptAt.set(kind + folder, Date.now())
+  async function removeIfOld(path: string) {
+    const status = await lstat(path)
+    const inside = status.isDirectory() ? await readdir(path) : []
+    const all = [status, ...(await Promise.all(inside.map(name => lstat(join(path, name)))))]
+    if (all.every(({ mtimeMs }) => mtimeMs < longAgo)) await rm(path, { recursive: true, force: true })
+  }
+  const names = (await readdir(folder).catch(() => [])).filter(name => LEFTOVERS[kind].test(name))
+  await Promise.allSettled(names.map(name => removeIfOld(join(folder, name))))
+}
+
 /**
  * Replaces `path` in one step: exclusive temporary file, flush, rename. A power cut leaves the old or the new content.
  * `check` runs right before the rename; its failure leaves the old file.
@@ -46,6 +70,7 @@ export async function writeAtomic(
   options: { shared?: boolean; check?(): void; damaged?: boolean; suffix?: string } = {},
 ): Promise<void> {
   const { shared = false, check, damaged = false, suffix = 'tmp' } = options
+  await sweep(dirname(path), 'temporary')
   const temporary = `${path}.${randomUUID()}.${suffix}`
   try {
     const file = await open(temporary, 'wx', shared ? undefined : PRIVATE_FILE)
@@ -111,6 +136,7 @@ export async function throughStaging<T>(
   work: (staged: string) => Promise<T>,
   warn: (message: string, error: unknown) => void,
 ): Promise<T> {
+  await sweep(folder, 'staging')
   const place = await mkdtemp(join(folder, '.morvia-download-'))
   try {
     return await work(join(place, 'media'))

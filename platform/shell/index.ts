@@ -126,6 +126,7 @@ export type PageOptions = {
 export interface Page {
   readonly url: string
   readonly closed: boolean
+  /** A partition shows `file:` addresses only once one of its pages was loaded from a file. */
   load(url: string): Promise<void>
   send(event: string, ...args: unknown[]): void
   run<T>(script: string): Promise<T>

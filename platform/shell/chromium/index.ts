@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs'
 import type { Server } from 'node:net'
 import { join, resolve } from 'node:path'
 import type { DesktopShell, Page, PageOptions, View, Window } from '../index.ts'
@@ -77,9 +76,9 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     scheme: () => schemes.at(-1) ?? 'file',
     screens: options.screens ?? '{1920x1080}',
     debug: !!options.debug,
-    onGone(code) {
+    onGone(code, lastWords) {
       failed = code !== 0
-      if (failed) console.error('浏览器意外退出，程序即将结束')
+      if (failed) console.error(`浏览器意外退出，程序即将结束。它最后的输出是：\n${lastWords || '（无）'}`)
       setTimeout(() => exit(1), LAST_WORK_MS).unref()
       leave()
     },
@@ -139,7 +138,8 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   async function open(browser: Browser, page: PageOptions, scripts: PageScript[]) {
     const partition = partitions.partition(page.partition)
     const blank = await browsers.blankWindow(browser, await partition.contextIn(browser))
-    return openPage({ browser, ...blank }, partition, page, scripts, {
+    const own: PageScript[] = browser.headless ? scripts : [...scripts, 'quiet-links']
+    return openPage({ browser, ...blank }, partition, page, own, {
       system: { platform: process.platform, arch: process.arch },
       claimSocket: sockets.claim,
       call: channels.call,
@@ -159,7 +159,6 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       about = { ...about, ...(name && { name }), ...more }
     },
     async single(onSecondLaunch) {
-      mkdirSync(userData, { recursive: true, mode: 0o700 })
       const instance: Server | null = await takeInstance(userData, onSecondLaunch)
       if (instance) closers.push(() => instance.close())
       return instance !== null

@@ -11,6 +11,8 @@ export type IsolatedOptions = {
   binding: string
   /** Stands in the host name of every address that the program itself serves. */
   label: string
+  /** A larger message would close the socket. */
+  mostBytes: number
   args: Record<string, string>
   system: { platform: string; arch: string }
 }
@@ -18,5 +20,7 @@ export type IsolatedOptions = {
 /** A menu as a page shows it; what a click does stays in the main process. */
 export type MenuView = {
   label: string
+  /** The one that a right click in a text field opens. */
+  isForFields: boolean
   items: ('separator' | { label: string; key?: string; disabled?: boolean })[]
 }

@@ -14,6 +14,7 @@ export type PageScript =
   | 'isolated-world'
   | 'page-world'
   | 'parcels'
+  | 'quiet-links'
   | 'recode-picture'
   | 'window-frame'
 

@@ -18,6 +18,7 @@ beforeAll(async () => {
   await build({
     configFile: false,
     logLevel: 'error',
+    ssr: { noExternal: true },
     build: {
       ssr: join(import.meta.dirname, 'fixture-program.ts'),
       outDir: folder,

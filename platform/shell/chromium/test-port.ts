@@ -1,7 +1,7 @@
 import { createServer } from 'node:net'
 import { createInterface } from 'node:readline'
 import type { DialogAnswer, DialogKind, Rehearsal } from './desktop/rehearsal.ts'
-import { socketAddress } from './instance.ts'
+import { namedSocket } from './instance.ts'
 
 export type TestRequest =
   { answer: { dialog: DialogKind; result: DialogAnswer } } | { hold: boolean } | { click: string } | { log: true }
@@ -26,6 +26,6 @@ export function openTestPort(name: string, rehearsal: Rehearsal, click: (path: s
       client.write(`${JSON.stringify(reply)}\n`)
     })
   })
-  server.listen(socketAddress(`test:${name}`))
+  server.listen(namedSocket(`test:${name}`))
   return server.unref()
 }

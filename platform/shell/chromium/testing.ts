@@ -5,7 +5,7 @@ import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
 import { serialQueue } from '#common/queues.ts'
 import type { DialogAnswer, DialogKind, LogEntry } from './desktop/rehearsal.ts'
-import { socketAddress } from './instance.ts'
+import { namedSocket } from './instance.ts'
 import type { TestRequest } from './test-port.ts'
 
 export type { DialogAnswer, DialogKind, LogEntry }
@@ -25,7 +25,7 @@ export async function connectToShell(socket: string) {
   const client = await eventually(
     () =>
       new Promise<Socket | null>(resolve => {
-        const attempt = connect(socketAddress(`test:${socket}`), () => resolve(attempt))
+        const attempt = connect(namedSocket(`test:${socket}`), () => resolve(attempt))
         attempt.once('error', () => resolve(null))
       }),
     `No program listens as "${socket}"`,

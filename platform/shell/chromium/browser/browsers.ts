@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { Failure } from '#common/failure.ts'
 import { type BlankWindow, blankAddress, findBlankWindow } from '../windows/blank.ts'
 import { type Browser, launchBrowser } from './launch.ts'
 
@@ -21,7 +22,7 @@ export function createBrowsers(options: {
   screens: string | null
   debug: boolean
   /** The main browser has ended by itself. */
-  onGone(code: number | null): void
+  onGone(code: number | null, lastWords: string): void
 }) {
   const { headless } = options
   const running = new Map<string, Promise<Browser>>()
@@ -44,11 +45,15 @@ export function createBrowsers(options: {
       // The port of an earlier run would lead a test to nowhere.
       if (options.debug) rmSync(join(profile, 'DevToolsActivePort'), { force: true })
       const browser = await launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null })
+      await browser.send('Target.setDiscoverTargets', { discover: true }).catch(async () => {
+        await browser.end()
+        running.delete(key)
+        throw new Failure(`Chromium 浏览器未能启动。它最后的输出是：\n${browser.lastWords() || '（无）'}`)
+      })
       browser.ended.then(code => {
         running.delete(key)
-        if (key === 'main' && !ending) options.onGone(code)
+        if (key === 'main' && !ending) options.onGone(code, browser.lastWords())
       })
-      await browser.send('Target.setDiscoverTargets', { discover: true })
       if (withWindow) {
         const first = findBlankWindow(browser, token)
         first.catch(() => {})

@@ -4,13 +4,17 @@ import { readFile, readlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
+import { Failure } from '#common/failure.ts'
 import { type Connection, connect } from './protocol.ts'
 
 /** The browser itself comes first: the system's wrapper script adds flags and extensions of its own. */
 const PROGRAMS = ['/usr/lib/chromium/chromium', '/usr/lib/chromium-browser/chromium-browser', '/usr/bin/chromium']
 
+/** `--force-app-mode` would hide much of the browser, but a page could then never leave the full screen. */
 const FLAGS = [
   '--remote-debugging-pipe',
+  // Without it a bar above the page warns of the other flags. The sandbox stays on.
+  '--test-type',
   '--no-first-run',
   '--no-default-browser-check',
   '--password-store=basic',
@@ -42,11 +46,14 @@ const FLAGS = [
   ]}`,
 ]
 
-/** Users have the browser's own sandbox. It refuses to run as root, and warns about its absence in a bar. */
-const ROOT = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
+/** Users have the browser's own sandbox. It refuses to run as root. */
+const ROOT = process.getuid?.() === 0 ? ['--no-sandbox'] : []
 
 /** Ending takes a tenth of a second; a browser that needs so long hangs. */
 const END_MS = 5000
+
+/** How much of the browser's own output is kept, for the day that it fails. */
+const LAST = { characters: 4000, lines: 6 }
 
 export type Browser = Connection & {
   readonly headless: boolean
@@ -55,6 +62,8 @@ export type Browser = Connection & {
   readonly partition: string
   /** Settles with the exit code when the browser's process has ended. */
   readonly ended: Promise<number | null>
+  /** The last lines that it wrote. */
+  lastWords(): string
   /** Opens one more window without browser controls. Only in visible runs. */
   showWindow(url: string): void
   /** Saves the pages' storage and ends the process. */
@@ -64,7 +73,7 @@ export type Browser = Connection & {
 /** `SHELL_CHROMIUM` names a browser that lies elsewhere; the set-up scripts set it to the one they have found. */
 export function findChromium(): string {
   const found = [process.env.SHELL_CHROMIUM, ...PROGRAMS].find(program => program && existsSync(program))
-  if (!found) throw new Error('找不到 Chromium 浏览器，请先安装，例如：sudo apt install chromium fonts-noto-cjk')
+  if (!found) throw new Failure('找不到 Chromium 浏览器，请先安装，例如：sudo apt install chromium fonts-noto-cjk')
   return found
 }
 
@@ -85,15 +94,26 @@ export async function launchBrowser(options: {
   const window = options.url === null ? '--no-startup-window' : `--app=${options.url}`
   const resolver = `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${port}`
   const child = spawn(program, [...own, ...FLAGS, resolver, ...(options.flags ?? []), window], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // On Linux the browser's own texts follow this, not its flag.
+    env: { ...process.env, LANGUAGE: 'zh_CN' },
     // A Ctrl+C in the terminal is for the program, which then ends the browser in order.
     detached: true,
   })
+  const [, , errors, output, input] = child.stdio as unknown as [null, null, Readable, Writable, Readable]
+  let written = ''
+  const keep = (text: string) => {
+    written = (written + text).slice(-LAST.characters)
+  }
+  errors.setEncoding('utf8').on('data', keep)
   const ended = new Promise<number | null>(resolve => {
-    child.once('exit', resolve)
-    child.once('error', () => resolve(null))
+    // What it wrote last may be read in the same turn as its end, but after it.
+    child.once('exit', code => setImmediate(resolve, code))
+    child.once('error', error => {
+      keep(error.message)
+      resolve(null)
+    })
   })
-  const [, , , output, input] = child.stdio as unknown as [null, null, null, Writable, Readable]
   const connection = connect(input, output)
   return {
     ...connection,
@@ -104,6 +124,7 @@ export async function launchBrowser(options: {
       removeInstanceSocket(profile)
       return code
     }),
+    lastWords: () => written.trim().split('\n').slice(-LAST.lines).join('\n'),
     showWindow(url) {
       // A second start on the same profile hands its address over to the running browser.
       spawn(program, [...own, `--app=${url}`], { stdio: 'ignore' }).on('error', () => {})

@@ -23,6 +23,7 @@ export function createMenu(options: {
   const view = (): MenuView[] =>
     menus.map(({ label, items }) => ({
       label,
+      isForFields: items.some(item => item !== 'separator' && item.role === 'paste'),
       items: items.map(item =>
         item === 'separator' ? item : { label: item.label, key: item.key, disabled: item.disabled },
       ),

@@ -67,18 +67,25 @@ export default function createCrossing(
         links.push({ path, kind: 'promise', id })
         return null
       }
+      if (Array.isArray(member)) return Array.from(member, (inner, index) => copy(inner, [...path, String(index)]))
       const copies = Object.entries(member as object).map(([key, inner]) => [key, copy(inner, [...path, key])])
-      return Array.isArray(member) ? copies.map(([, inner]) => inner) : Object.fromEntries(copies)
+      return Object.fromEntries(copies)
     }
     return { value: copy(value, []), links }
   }
 
+  const ownMember = (owner: unknown, key: string): unknown =>
+    typeof owner === 'object' && owner !== null && Object.hasOwn(owner, key) ? Reflect.get(owner, key) : undefined
+
   function unpack({ value, links }: Packed): unknown {
-    const root = { value } as Record<string, unknown>
+    const root = { value }
     for (const { path, kind, id } of links) {
       const steps = ['value', ...path]
-      const owner = steps.slice(0, -1).reduce((member, key) => member[key] as Record<string, unknown>, root)
-      owner[steps.at(-1) ?? ''] =
+      const name = steps.pop() ?? ''
+      // The page can name any path: only the value's own members are followed, to the gap that was left for the link.
+      const owner = steps.reduce<unknown>(ownMember, root) as Record<string, unknown>
+      if (ownMember(owner, name) !== null) continue
+      owner[name] =
         kind === 'function'
           ? (...values: unknown[]) => call(id, values)
           : new Promise((resolve, reject) => promises.set(id, { resolve, reject }))

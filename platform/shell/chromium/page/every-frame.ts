@@ -10,7 +10,14 @@ export default function everyFrame() {
   }
   addEventListener('click', onClick)
   addEventListener('auxclick', onClick)
-  // The browser's menu offers tabs, searches and its own tools; for text fields it's the usual one.
+  /** They'd lead into the browser's own pages, tabs, questions and tools. */
+  const browserKeys = /^(ctrl\+[dfghjnopstu]|ctrl\+shift\+([abcdgijmnopt]|delete)|shift\+escape|alt\+home|f(1|3|7|12))$/
+  const onKeyDown = (event: KeyboardEvent) => {
+    const parts = [(event.ctrlKey || event.metaKey) && 'ctrl', event.altKey && 'alt', event.shiftKey && 'shift']
+    if (browserKeys.test([...parts, event.key].filter(Boolean).join('+').toLowerCase())) event.preventDefault()
+  }
+  addEventListener('keydown', onKeyDown, true)
+  // The browser's menu offers tabs, searches and its own tools; text fields keep it where the window has none for them.
   addEventListener('contextmenu', event => {
     const [target] = event.composedPath()
     const isField = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))

@@ -90,6 +90,8 @@ export default function isolatedWorld(
     new Promise<unknown>((resolve, reject) => {
       const id = ++last
       const data = pack({ id, channel, args })
+      const size = typeof data === 'string' ? 0 : data.reduce((sum, part) => sum + part.length, 0)
+      if (size > options.mostBytes) throw new Error('文件过大，无法处理')
       calls.set(id, { channel, resolve, reject })
       send(data)
     })

@@ -24,21 +24,21 @@ export default function createParcels() {
       return null
     }
     if (!holdsBytes(value)) return value
-    const copies = Object.entries(value as object).map(([key, member]) => [
-      key,
-      takeOut(member, [...path, key], buffers, places),
-    ])
-    return Array.isArray(value) ? copies.map(([, copy]) => copy) : Object.fromEntries(copies)
+    const copy = (member: unknown, key: string | number) => takeOut(member, [...path, String(key)], buffers, places)
+    if (Array.isArray(value)) return Array.from(value, copy)
+    return Object.fromEntries(Object.entries(value as object).map(([key, member]) => [key, copy(member, key)]))
   }
+
+  /** A page has a say in the paths: they lead through the message's own members, to a gap that was left, or nowhere. */
+  const step = (value: unknown, key: string): unknown => Object.getOwnPropertyDescriptor(Object(value), key)?.value
 
   function putBack(message: unknown, places: Place[], bytes: Uint8Array) {
     let start = 0
     for (const { path, size, whole } of places) {
       const copy = new Uint8Array(bytes.subarray(start, start + size))
       start += size
-      const owner = path
-        .slice(0, -1)
-        .reduce((value, key) => value[key] as Record<string, unknown>, message as Record<string, unknown>)
+      if (path.reduce(step, message) !== null) continue
+      const owner = path.slice(0, -1).reduce(step, message) as Record<string, unknown>
       owner[path.at(-1) ?? ''] = whole ? copy.buffer : copy
     }
   }

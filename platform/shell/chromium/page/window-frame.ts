@@ -3,7 +3,7 @@ import type { MenuView } from '../page-options.ts'
 
 type Item = Exclude<MenuView['items'][number], 'separator'>
 
-/** Gives the page of a window what a desktop window has around it: the menu and its keys, message boxes, its size. */
+/** Gives the page of a window what a desktop window has around it: the menu and its keys, a field's menu, message boxes, its size. */
 export default function windowFrame(host: BridgeHost) {
   const tellSize = () => host.invoke('~size', innerWidth, innerHeight)
   addEventListener('resize', tellSize)
@@ -23,19 +23,6 @@ export default function windowFrame(host: BridgeHost) {
   }
   const itemKey = ({ key = '' }: Item) =>
     key.toLowerCase().replace(/^(cmdorctrl|commandorcontrol|control|command|cmd)\b/, 'ctrl')
-  /** They'd lead into the browser's own pages and tabs. */
-  const browserKeys = [
-    'ctrl+d',
-    'ctrl+h',
-    'ctrl+j',
-    'ctrl+n',
-    'ctrl+o',
-    'ctrl+s',
-    'ctrl+t',
-    'ctrl+u',
-    'ctrl+shift+n',
-    'f1',
-  ]
 
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(`
@@ -67,14 +54,15 @@ export default function windowFrame(host: BridgeHost) {
     box.hidePopover()
     if (focused instanceof HTMLElement) focused.focus()
   }
-  function open() {
-    if (menus.length === 0) return
+  /** The whole menu in the window's corner, or a field's at the mouse: the field then keeps the keyboard. */
+  function open(shown: MenuView[], at?: { x: number; y: number }) {
+    if (shown.length === 0) return
     focused = document.activeElement
     const bar = document.createElement('nav')
-    for (const menu of menus) {
+    for (const menu of shown) {
       const column = document.createElement('div')
       column.setAttribute('role', 'menu')
-      column.append(Object.assign(document.createElement('b'), { textContent: menu.label }))
+      if (!at) column.append(Object.assign(document.createElement('b'), { textContent: menu.label }))
       for (const item of menu.items) {
         if (item === 'separator') {
           column.append(document.createElement('hr'))
@@ -95,14 +83,17 @@ export default function windowFrame(host: BridgeHost) {
     }
     root.replaceChildren(bar)
     document.documentElement.append(box)
+    box.style.inset = ''
     box.showPopover()
-    root.querySelector<HTMLElement>('button:enabled')?.focus()
+    if (!at) return root.querySelector<HTMLElement>('button:enabled')?.focus()
+    box.style.left = `${Math.max(0, Math.min(at.x, innerWidth - box.offsetWidth))}px`
+    box.style.top = `${Math.max(0, Math.min(at.y, innerHeight - box.offsetHeight))}px`
   }
   /** Up and down go through all items, whatever their column. */
   function step(by: number) {
     const buttons = [...root.querySelectorAll<HTMLElement>('button:enabled')]
     const index = buttons.indexOf(root.activeElement as HTMLElement)
-    buttons.at((index + by) % buttons.length)?.focus()
+    buttons.at((Math.max(index, by < 0 ? 0 : -1) + by) % buttons.length)?.focus()
   }
 
   let altAlone = false
@@ -112,7 +103,9 @@ export default function windowFrame(host: BridgeHost) {
       const by = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[event.key]
       if (by) step(by)
       else if (event.key === 'Escape') close()
-      else return
+      else if (root.activeElement) return
+      // Typing on in the field ends its menu.
+      else return close()
       event.preventDefault()
       event.stopPropagation()
       return
@@ -125,13 +118,28 @@ export default function windowFrame(host: BridgeHost) {
       if (!item.disabled) click(menu, item)
       return
     }
-    if (browserKeys.includes(pressed)) event.preventDefault()
   }
   const onKeyUp = (event: KeyboardEvent) => {
     if (event.key !== 'Alt' || !altAlone) return
     event.preventDefault()
     if (isOpen()) close()
-    else open()
+    else open(menus)
+  }
+  const onContextMenu = (event: MouseEvent) => {
+    const [target] = event.composedPath()
+    const isField = target instanceof HTMLElement && target.matches(':read-write, input, textarea')
+    const shown = menus.filter(menu => menu.isForFields)
+    if (event.defaultPrevented || !isField || shown.length === 0) return
+    event.preventDefault()
+    open(shown, event)
+  }
+  addEventListener('contextmenu', onContextMenu)
+  // A press in the menu takes neither the keyboard nor the selection, and is no press beside one of the page's dialogs.
+  for (const name of ['pointerdown', 'mousedown', 'click']) {
+    box.addEventListener(name, event => {
+      event.preventDefault()
+      event.stopPropagation()
+    })
   }
   addEventListener('keydown', onKeyDown, true)
   addEventListener('keyup', onKeyUp, true)

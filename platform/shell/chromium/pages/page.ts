@@ -3,6 +3,7 @@ import type { Browser } from '../browser/launch.ts'
 import type { Session } from '../browser/protocol.ts'
 import type { PageScript } from '../page-scripts.ts'
 import type { Partition } from '../partitions/partition.ts'
+import { serveFile } from '../serving/files.ts'
 import type { Socket } from '../serving/sockets.ts'
 import type { BlankWindow } from '../windows/blank.ts'
 import { type Caller, createBridge } from './bridge.ts'
@@ -51,6 +52,8 @@ export async function openPage(
   const frames = watchFrames(session, targetId)
   const names = { page: crypto.randomUUID(), beside: crypto.randomUUID() }
   let closed = false
+  /** The blank page that the window began with is still in its history, where "back" would lead to it. */
+  let isFresh = true
   let mayNavigate = (_: string) => true
   let onNewWindow = (_: string) => {}
   /** The program's own load, until the page is there. */
@@ -70,12 +73,16 @@ export async function openPage(
       return closed
     },
     async load(url) {
+      // Only a partition whose pages are files has any use for the user's files.
+      if (url.startsWith('file:')) partition.serve('file', serveFile)
       loading = url
       approved = url
       const { errorText, loaderId } = await session.send('Page.navigate', { url: addresses.toBrowser(url) })
       if (errorText) throw new Error(`${errorText} (${url})`)
       // Within the same document nothing is loaded.
       if (loaderId) await loaded(loaderId)
+      if (isFresh) await session.tell('Page.resetNavigationHistory')
+      isFresh = false
     },
     send: (event, ...args) => bridge.emit(event, args),
     run: script => evaluate(session, script),

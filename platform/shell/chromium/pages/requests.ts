@@ -32,7 +32,8 @@ export async function watchRequests(session: Session, rules: RequestRules): Prom
     if (event.responseStatusCode !== undefined) return answerForeign(event, url, isTop)
 
     const path = new URL(request.url).pathname
-    if (path.startsWith(ASK_PATH)) {
+    // Only a script asks: a picture or a frame may have any address that a text gave it.
+    if (resourceType === 'XHR' && path.startsWith(ASK_PATH)) {
       const answer = await rules.answer(decodeURIComponent(path.slice(ASK_PATH.length)), frameId === mainFrame)
       return session.tell('Fetch.fulfillRequest', {
         requestId,
@@ -94,6 +95,9 @@ export async function watchRequests(session: Session, rules: RequestRules): Prom
   })
   const patterns = partition.rules.filter
     ? [{ urlPattern: '*' }]
-    : [{ urlPattern: '*', resourceType: 'Document' as const }, { urlPattern: `*${ASK_PATH}*` }]
+    : [
+        { urlPattern: '*', resourceType: 'Document' as const },
+        { urlPattern: `*${ASK_PATH}*`, resourceType: 'XHR' as const },
+      ]
   await session.send('Fetch.enable', { patterns })
 }

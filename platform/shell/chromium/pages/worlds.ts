@@ -3,6 +3,7 @@ import type { PageOptions } from '../../index.ts'
 import type { Session } from '../browser/protocol.ts'
 import type { IsolatedOptions } from '../page-options.ts'
 import { callOf, type PageScript, scriptOf } from '../page-scripts.ts'
+import { MOST_MESSAGE_BYTES } from '../serving/sockets.ts'
 import { BINDING, WORLD } from './bridge.ts'
 
 const bundles = new Map<string, string>()
@@ -21,7 +22,14 @@ export async function installWorlds(
   options: Pick<IsolatedOptions, 'names' | 'label' | 'system'> & { own: PageScript[] },
 ): Promise<void> {
   const { names, label, system, own } = options
-  const isolated: IsolatedOptions = { names, label, system, binding: BINDING, args: page.args ?? {} }
+  const isolated: IsolatedOptions = {
+    names,
+    label,
+    system,
+    binding: BINDING,
+    mostBytes: MOST_MESSAGE_BYTES,
+    args: page.args ?? {},
+  }
   const scripts = [...own.map(scriptOf), ...(page.bridge ? [bridgeFunction(page.bridge)] : [])]
   const beside = callOf(
     'isolated-world',

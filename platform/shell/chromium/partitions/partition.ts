@@ -1,7 +1,6 @@
 import type { Ask, Partition as PublicPartition } from '../../index.ts'
 import type { Browser } from '../browser/launch.ts'
 import type { Addresses } from '../serving/addresses.ts'
-import { serveFile } from '../serving/files.ts'
 import type { Handler } from '../serving/server.ts'
 import { cookieMatches, parseCookie } from './cookies.ts'
 
@@ -31,7 +30,7 @@ export function createPartition(options: {
   runningHome: () => Promise<Browser> | null
 }): Partition {
   const { name, home } = options
-  const handlers = new Map<string, Handler>([['file', serveFile]])
+  const handlers = new Map<string, Handler>()
   const contexts = new Map<Browser, Promise<string>>()
   const rules: Partition['rules'] = { allow: () => false, filter: null }
   let headers: Parameters<PublicPartition['headers']>[0] = () => ({})

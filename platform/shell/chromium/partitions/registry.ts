@@ -15,11 +15,11 @@ export function createPartitions(options: {
   const partitions = new Map<string, Partition>()
   let secret = ''
 
-  function addressesOf(name: string, schemes = options.schemes) {
+  function addressesOf(name: string, schemes: readonly string[], isServed?: (scheme: string) => boolean) {
     let addresses: Addresses | null = null
     return () => {
       secret ||= storedSecret(options.userData())
-      addresses ??= createAddresses(partitionLabel(secret, name), schemes)
+      addresses ??= createAddresses(partitionLabel(secret, name), schemes, isServed)
       return addresses
     }
   }
@@ -30,9 +30,9 @@ export function createPartitions(options: {
     partition(name = ''): Partition {
       const known = partitions.get(name)
       if (known) return known
-      const created = createPartition({
+      const created: Partition = createPartition({
         name,
-        addresses: addressesOf(name),
+        addresses: addressesOf(name, options.schemes, scheme => created.handler(scheme) !== null),
         home: () => options.browsers().of(name),
         runningHome: () => options.browsers().running(name),
       })
@@ -40,10 +40,10 @@ export function createPartitions(options: {
       return created
     },
     site(host: string): Site | null {
-      if (isBlankHost(host))
-        return { prefix: `http://${host}`, handler: serveBlank, headers: () => ({}), toBrowser: url => url }
+      const plain = { headers: () => ({}), toBrowser: (url: string) => url }
+      if (isBlankHost(host)) return { ...plain, prefix: `http://${host}`, isPublic: true, handler: serveBlank }
       const own = ownAddresses().host(host)
-      if (own) return { prefix: own.prefix, handler: options.ownHandler, headers: () => ({}), toBrowser: url => url }
+      if (own) return { ...plain, prefix: own.prefix, handler: options.ownHandler }
       for (const { addresses, handler, headersFor } of partitions.values()) {
         const found = addresses.host(host)
         const { toBrowser } = addresses

@@ -21,7 +21,12 @@ export type Addresses = {
 /** A file address has no host. */
 const NO_HOST = 'local'
 
-export function createAddresses(label: string, schemes: readonly string[]): Addresses {
+/** Addresses of a scheme that isn't served are text like any other. */
+export function createAddresses(
+  label: string,
+  schemes: readonly string[],
+  isServed: (scheme: string) => boolean = () => true,
+): Addresses {
   const names = schemes.join('|')
   // Within a text an address follows a quote or a bracket: prose that mentions a file address stays as it is.
   const program = new RegExp(`(?<=^|["'(]|blob:)(${names})://([\\w.-]*)`, 'g')
@@ -33,7 +38,9 @@ export function createAddresses(label: string, schemes: readonly string[]): Addr
     label,
     toBrowser: text =>
       schemes.some(scheme => text.includes(`${scheme}://`))
-        ? text.replace(program, (_, scheme, name) => `http://${name || NO_HOST}.${label}.${scheme}.localhost`)
+        ? text.replace(program, (whole, scheme, name) =>
+            isServed(scheme) ? `http://${name || NO_HOST}.${label}.${scheme}.localhost` : whole,
+          )
         : text,
     toProgram: text =>
       text.includes(label) ? text.replace(browser, (_, name, scheme) => toProgram(scheme, name)) : text,

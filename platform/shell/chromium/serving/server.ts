@@ -11,6 +11,8 @@ export type Handler = (request: Request, url: string) => Promise<Response>
 export type Site = {
   /** The program's form of the host, such as `morvia-app://ui`. */
   prefix: string
+  /** Everybody can know this host, so it gets no socket. */
+  isPublic?: boolean
   handler: Handler | null
   /** The partition's own headers for this answer, lower-case, given the handler's. */
   headers(url: string, own: Record<string, string>): Record<string, string>
@@ -74,7 +76,8 @@ export async function startServer(options: {
 
     const own = Object.fromEntries(result.headers)
     if (own.location) own.location = site.toBrowser(own.location)
-    const written = { ...own, ...site.headers(url, own) }
+    // The page's address holds the secret label.
+    const written = { ...own, ...site.headers(url, own), 'referrer-policy': 'no-referrer' }
     const isDocument = destination === 'document' || destination === 'iframe'
     const mayFillScreen = headers[FULLSCREEN_HEADER] !== undefined
     response.writeHead(result.status, isDocument ? documentHeaders(written, mayFillScreen) : written)
@@ -82,11 +85,12 @@ export async function startServer(options: {
     await pipeline(Readable.fromWeb(result.body as never), response)
   }
 
-  server.on('upgrade', (request, stream) => {
-    const { host, origin } = request.headers
+  server.on('upgrade', (request, stream, head) => {
+    const { host = '', origin } = request.headers
     const path = request.url ?? ''
-    if (!host || !options.site(host) || origin !== `http://${host}` || !path.startsWith(SOCKET_PATH)) stream.destroy()
-    else options.onSocket(path.slice(SOCKET_PATH.length), acceptSocket(request, stream))
+    const site = options.site(host)
+    if (!site || site.isPublic || origin !== `http://${host}` || !path.startsWith(SOCKET_PATH)) stream.destroy()
+    else acceptSocket(request, stream, head, socket => options.onSocket(path.slice(SOCKET_PATH.length), socket))
   })
 
   await new Promise<void>((resolve, reject) => {

@@ -1,37 +1,15 @@
-import { execFileSync, spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, test } from 'vitest'
 import { bounds, html, startShell } from '../fixture.ts'
+import { skipAloud, startScreen } from './fixture.ts'
 
-const screenServer = '/usr/bin/Xvfb'
-const hasScreenTools = [screenServer, '/usr/bin/xdotool', '/usr/bin/xwininfo'].every(existsSync)
-
-/** The X server picks a free display and tells its number. */
-async function startScreen() {
-  const child = spawn(screenServer, ['-displayfd', '1', '-screen', '0', '1920x1080x24'], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-  })
-  const number = await new Promise<string>(resolve => child.stdout.once('data', data => resolve(String(data).trim())))
-  // A fine screen: its pixels are half the size of the page's.
-  Object.assign(process.env, { DISPLAY: `:${number}`, GDK_SCALE: '2' })
-  return child
-}
-
-/** The window under this title as the X server has it, with everything in it. */
-function systemWindow(title: string) {
-  const id = execFileSync('xdotool', ['search', '--name', `^${title}$`], { encoding: 'utf8' }).trim()
-  const text = execFileSync('xwininfo', ['-all', '-id', id], { encoding: 'utf8' })
-  const [, x, y, width, height] =
-    /Absolute upper-left X: +(-?\d+)[\s\S]*Absolute upper-left Y: +(-?\d+)[\s\S]*Width: (\d+)[\s\S]*Height: (\d+)/.exec(
-      text,
-    ) ?? []
-  return { isShown: text.includes('Map State: IsViewable'), area: [x, y, width, height].map(Number) }
-}
-
-test.skipIf(!hasScreenTools)('with a display, windows show themselves when told and hold their views', async () => {
+test('with a display, windows show themselves when told and hold their views', async ({ skip }) => {
   const screen = await startScreen()
+  if (typeof screen === 'string') return skipAloud(skip, screen)
+  const systemWindow = screen.window
+  // A fine screen: its pixels are half the size of the page's.
+  Object.assign(process.env, { DISPLAY: screen.display, GDK_SCALE: '2' })
   const setting = await startShell({ headless: false })
   const foreign = createServer((_, response) =>
     response.setHeader('content-type', 'text/html').end('<title>helper</title>'),
@@ -42,7 +20,7 @@ test.skipIf(!hasScreenTools)('with a display, windows show themselves when told 
     shell.partition().serve('app', async () => html('<title>workbench</title>'))
     const window = await shell.createWindow({ bounds, show: false })
     await window.page.load('app://ui/')
-    await expect.poll(() => systemWindow('workbench')).toEqual({ isShown: false, area: [80, 60, 1800, 1200] })
+    await expect.poll(() => systemWindow('workbench')).toMatchObject({ isShown: false, area: [80, 60, 1800, 1200] })
     window.show()
     await expect.poll(() => systemWindow('workbench').isShown).toBe(true)
 
@@ -51,7 +29,7 @@ test.skipIf(!hasScreenTools)('with a display, windows show themselves when told 
     expect(systemWindow('helper').isShown).toBe(false)
     view.place({ x: 300, y: 44, width: 500, height: 400 })
     window.add(view)
-    await expect.poll(() => systemWindow('helper')).toEqual({ isShown: true, area: [680, 148, 1000, 800] })
+    await expect.poll(() => systemWindow('helper')).toMatchObject({ isShown: true, area: [680, 148, 1000, 800] })
     view.place({ x: 200, y: 100, width: 300, height: 200 })
     await expect.poll(() => view.page.run('[innerWidth, innerHeight]')).toEqual([300, 200])
     window.remove(view)
@@ -66,12 +44,13 @@ test.skipIf(!hasScreenTools)('with a display, windows show themselves when told 
     expect(await card.page.capture()).toBeTruthy()
     const closed = new Promise<void>(resolve => window.on('closed', resolve))
     window.add(view)
+    await expect.poll(() => systemWindow('helper').isShown).toBe(true)
     window.close()
     await closed
     await expect.poll(() => view.page.closed).toBe(true)
   } finally {
     await setting.end()
     foreign.close()
-    screen.kill()
+    screen.stop()
   }
 })

@@ -1,6 +1,7 @@
 import { execFile, execFileSync } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
+import { Failure } from '#common/failure.ts'
 import type { Rect } from '../../index.ts'
 
 const run = promisify(execFile)
@@ -15,7 +16,7 @@ export async function findSystemWindow(title: string) {
     id = await xdotool('search', '--name', title).then(
       text => text.split('\n').at(-1) ?? '',
       error => {
-        if (error.code === 'ENOENT') throw new Error('窗口需要 xdotool，请先安装：sudo apt install xdotool')
+        if (error.code === 'ENOENT') throw new Failure('窗口需要 xdotool，请先安装：sudo apt install xdotool')
         if (tries > 200) throw new Error('The browser opened no window')
         return ''
       },

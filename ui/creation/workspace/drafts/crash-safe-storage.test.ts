@@ -30,14 +30,18 @@ test('what a kill took from the page’s storage is back at the next start, and 
   const afterKill = storageWith(onDisk)
   const second = createCrashSafeStorage(afterKill.storage, journal)
   second.setItem('old', '2')
-  await second.ready
+  await second.settled()
   expect([second.getItem('kept'), second.getItem('gone'), second.getItem('old')]).toEqual(['3', null, '2'])
 
   const third = createCrashSafeStorage(afterKill.storage, journal)
   afterKill.storage.setItem('kept', 'by another screen')
   await third.settled()
   expect(third.getItem('kept')).toBe('by another screen')
-  expect(entries.size).toBe(0)
+  expect([...entries.keys()]).toEqual([`${journalPrefix}kept`, `${journalPrefix}old`])
+
+  const wiped = createCrashSafeStorage(storageWith().storage, journal)
+  await wiped.ready
+  expect(['kept', 'gone', 'old'].map(wiped.getItem)).toEqual(['by another screen', null, '2'])
 })
 
 test('a journal that can’t be written says so to whoever needs it, and keeps trying', async () => {

@@ -8,6 +8,8 @@ export type CrashSafeStorage = KeyValueStore & {
   ready: Promise<void>
   /** Resolves once everything written until now would survive a kill. */
   settled(): Promise<void>
+  /** Hears a sentence whenever the journal can't be written, and null when it can again. Answers how to stop hearing. */
+  onTrouble(listener: (sentence: string | null) => void): () => void
 }
 
 /** Where the journal's entries lie; the same without the colon counts the writes in the page's storage. */
@@ -19,19 +21,25 @@ type Entry = { value: string | null; at: number }
 
 /** How long a write may wait for others to be journalled with. */
 const GATHER_MS = 500
+const RETRY_MS = 3000
+
+const UNWRITTEN = '本机存储暂时无法写入，最近的修改尚未保存。请清理磁盘空间，在此之前不要退出客户端'
 
 const warn = (what: string) => (error: unknown) => console.warn(what, error)
 
 /**
  * The page's storage with a journal of its latest writes. Chromium keeps the page's storage in memory for some seconds,
  * at times for a minute, before it reaches the disk, and a kill sets all of it back to one earlier moment. The count of
- * writes goes back with it: at the next start, the entries with higher numbers are what was lost.
+ * writes goes back with it: at the next start, the entries with higher numbers are what was lost. A start on a full
+ * disk may find the page's storage empty, so the journal keeps the last value of every key.
  */
 export function createCrashSafeStorage(storage: KeyValueStore, journal: MirroredStorage): CrashSafeStorage {
   const inOrder = serialQueue()
   const waiting = new Map<string, Entry>()
+  const listeners = new Set<(sentence: string | null) => void>()
   const known = Number(storage.getItem(countKey)) || 0
   let count = known
+  let isFailing = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const entries = () =>
@@ -51,7 +59,24 @@ export function createCrashSafeStorage(storage: KeyValueStore, journal: Mirrored
     storage.setItem(countKey, String(count))
   }
 
-  const forgetOld = () => Promise.all(entries().map(({ at, name }) => at <= known && journal.remove(name)))
+  /** A removal that has reached the disk needs no entry; a value that the last run didn't journal any more gets its own. */
+  async function catchUp() {
+    for (const { name, key, value, at } of entries()) {
+      if (at > known || waiting.has(key)) continue
+      const stored = storage.getItem(key)
+      if (stored !== null && stored !== value) await journal.set(name, JSON.stringify({ value: stored, at }))
+      else if (value === null) await journal.remove(name)
+    }
+  }
+
+  function writeSoon(ms: number) {
+    timer ??= setTimeout(() => writeOut().catch(warn('草稿日志未能写入')), ms)
+  }
+
+  function tell(failing: boolean) {
+    if (failing || isFailing) for (const listener of listeners) listener(failing ? UNWRITTEN : null)
+    isFailing = failing
+  }
 
   function writeOut(): Promise<void> {
     clearTimeout(timer)
@@ -63,8 +88,11 @@ export function createCrashSafeStorage(storage: KeyValueStore, journal: Mirrored
         await Promise.all(round.map(([key, entry]) => journal.set(journalPrefix + key, JSON.stringify(entry))))
       } catch (cause) {
         for (const [key, entry] of round) if (!waiting.has(key)) waiting.set(key, entry)
-        throw new Failure('本机存储暂时无法写入，请重启客户端后重试', { cause })
+        tell(true)
+        writeSoon(RETRY_MS)
+        throw new Failure(UNWRITTEN, { cause })
       }
+      tell(false)
     })
   }
 
@@ -72,15 +100,19 @@ export function createCrashSafeStorage(storage: KeyValueStore, journal: Mirrored
   function note(key: string, value: string | null) {
     storage.setItem(countKey, String(++count))
     waiting.set(key, { value, at: count })
-    timer ??= setTimeout(() => writeOut().catch(warn('草稿日志未能写入')), GATHER_MS)
+    writeSoon(GATHER_MS)
   }
 
   const ready = inOrder(recover).catch(warn('草稿日志未能读取'))
-  inOrder(forgetOld).catch(warn('草稿日志未能清理'))
+  inOrder(catchUp).catch(warn('草稿日志未能清理'))
 
   return {
     ready,
     settled: writeOut,
+    onTrouble(listener) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
     getItem: key => storage.getItem(key),
     key: index => storage.key(index),
     get length() {
