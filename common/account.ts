@@ -11,7 +11,7 @@ export type AccountSnapshot = {
 }
 
 /** Nobody can be signed in before the account session exists. */
-export type SnapshotSource = () => AccountSnapshot | null | undefined
+export type SnapshotSource = () => { generation: number; user: Pick<PublicUser, 'id'> | null } | null | undefined
 
 export type SessionScope = { ownerId: string; generation: number }
 

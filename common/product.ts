@@ -33,4 +33,6 @@ export const outsideHosts = {
   wechatChannels: 'weixin.qq.com',
   wechatPlatform: 'mp.weixin.qq.com',
   customerService: 'work.weixin.qq.com',
+  wechatMiniPrograms: 'servicewechat.com',
+  wendor: 'www.wendor.example',
 } as const

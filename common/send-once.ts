@@ -27,7 +27,11 @@ export function settlementBy(table: SettleTable, error: unknown): 'refused' | 'u
   return table[status] ?? table[`${Math.floor(status / 100)}xx`] ?? 'unclear'
 }
 
-export type Found<Answer> = { state: 'found'; value: Answer } | { state: 'none' } | { state: 'unclear' }
+export type Found<Answer> =
+  | { state: 'found'; value: Answer }
+  /** `error` is told in place of the failure that led to the question. */
+  | { state: 'none'; error?: CloudError }
+  | { state: 'unclear'; error?: CloudError }
 
 export type SendOutcome<Answer> =
   /** `earlier` marks the answer of a request with another body that was still open. */
@@ -50,6 +54,10 @@ export type SendOnceOptions<Answer> = {
   settling?: SettleTable
   /** In place of the table, where a status alone doesn't tell. `resent`: the request was stored before this call. */
   settles?(error: CloudError, resent: boolean): 'refused' | 'unclear'
+  /** Refuses another body with this sentence while a request is open, without asking what became of that one. */
+  refuseOthers?: string
+  /** A request that turns out never to have arrived goes out once more within the same call. */
+  resendLost?: boolean
   newKey?(slot: string): string
   clock?(): number
 }
@@ -120,13 +128,15 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
     }
     const found = await lookUp(entry.key)
     check()
-    return found.state === 'found' ? finish(place, found.value, false) : { state: 'unclear', key: entry.key, error }
+    if (found.state === 'found') return finish(place, found.value, false)
+    if (found.state === 'none' && options.resendLost && !resent) return sendStored(place, entry, check, true)
+    return { state: 'unclear', key: entry.key, error: found.error ?? error }
   }
 
-  const stillOpen = (entry: PendingRequest): Outcome => ({
+  const stillOpen = (entry: PendingRequest, error?: CloudError): Outcome => ({
     state: 'unclear',
     key: entry.key,
-    error: { status: 0, message: '原请求结果尚未确认，请稍后查询' },
+    error: error ?? { status: 0, message: '原请求结果尚未确认，请稍后查询' },
   })
 
   return {
@@ -137,11 +147,13 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
         forAccount(slot, async (place, check) => {
           let entry = await store.read(place)
           check()
+          if (entry && entry.body !== text && options.refuseOthers)
+            return stillOpen(entry, { status: 0, message: options.refuseOthers })
           if (entry && (find || entry.body !== text)) {
             const found = await lookUp(entry.key)
             check()
             if (found.state === 'found') return finish(place, found.value, entry.body !== text)
-            if (found.state === 'unclear') return stillOpen(entry)
+            if (found.state === 'unclear') return stillOpen(entry, found.error)
             if (entry.body !== text) entry = null
           }
           const resent = entry !== null
@@ -166,7 +178,7 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
           const found = await lookUp(entry.key)
           check()
           if (found.state === 'found') return finish(place, found.value, false)
-          if (found.state === 'unclear') return stillOpen(entry)
+          if (found.state === 'unclear') return stillOpen(entry, found.error)
           await store.remove(place)
           return null
         }),

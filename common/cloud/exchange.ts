@@ -33,3 +33,6 @@ export type LocalURL = (
   bytes: number,
   session: { user: { id: string } | null; generation: number },
 ) => Promise<string> | string
+
+/** How long a body's JSON text may be where its path has no limit of its own. */
+export const USUAL_BODY_LIMIT = 20_000

@@ -17,7 +17,7 @@ const newProject = async (mode = 'digital') => (await post('/v1/creation/project
 
 describe('jobs', () => {
   test('a job passes its stages and leaves something to play', async () => {
-    const body = { kind: 'effects', reference_id: await upload(token, 'live_video', 'talk.mp4'), big_text: true }
+    const body = { kind: 'avatar', reference_id: await upload(token, 'avatar', 'talk.mp4'), trim_pauses: true }
     const { value: ordered } = await post('/v1/jobs', body, 'order-0001')
     expect(ordered).toMatchObject({ status: 'queued', snapshot: body })
     const percents = []
@@ -30,14 +30,14 @@ describe('jobs', () => {
 
     const { artifact_id } = await job(ordered.id)
     const ticket = await get(`/v1/assets/${artifact_id}/media`)
-    expect(ticket).toMatchObject({ asset: { kind: 'video', duration: 8 }, expires_at: null })
+    expect(ticket).toMatchObject({ asset: { kind: 'video', height: 960 }, expires_at: null })
     const result = await fetch(local.cloud.origin + ticket.path)
     expect(result.headers.get('content-type')).toBe('video/mp4')
-    expect(Buffer.from(await result.arrayBuffer())).toEqual(sampleBytes('shop.mp4'))
+    expect(Buffer.from(await result.arrayBuffer())).toEqual(sampleBytes('talk.mp4'))
     await post('/v1/projects/download-ack', { asset_id: artifact_id })
     expect(local.cloud.counts).toEqual({
       ...{ jobs: 1, assets: 2, charges: 1, refreshes: 0, acknowledgements: 1 },
-      ...{ jobsByKind: { effects: 1 }, chargesByKind: { effects: 1 } },
+      ...{ jobsByKind: { avatar: 1 }, chargesByKind: { avatar: 1 } },
     })
   })
 

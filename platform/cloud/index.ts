@@ -52,6 +52,6 @@ export async function createLocalCloud(options: LocalCloudOptions): Promise<Loca
     counts: core.counts,
     requests: core.seen,
     signIn: phone => core.accounts.signIn(phoneNumber(phone)),
-    close,
+    close: async () => void (await Promise.all([close(), core.jobs.close()])),
   }
 }

@@ -1,4 +1,5 @@
 import { isId, isKey, isRecord } from '../../checks.ts'
+import { USUAL_BODY_LIMIT } from '../exchange.ts'
 import { validRequest as validDefaultSettings } from '../policies/default-settings-policy.ts'
 import { validRequest as validConsoleRequest } from '../policies/private-customer-policy.ts'
 import { families } from './families/index.ts'
@@ -13,7 +14,7 @@ const sizes = limits.filter(({ size }) => size !== undefined)
 const times = limits.filter(({ time }) => time !== undefined)
 
 function sizeLimit(path: string, body: unknown): number {
-  const size = sizes.find(({ pattern }) => pattern.test(path))?.size ?? 20_000
+  const size = sizes.find(({ pattern }) => pattern.test(path))?.size ?? USUAL_BODY_LIMIT
   return typeof size === 'function' ? size(body) : size
 }
 

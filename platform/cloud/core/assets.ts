@@ -1,8 +1,10 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto'
-import { linkSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { singleFlight } from '#common/queues.ts'
 import { type MediaFacts, mediaFacts, mediaTypeOf } from '../facts/index.ts'
 import type { Counts } from './core.ts'
+import { invalidMedia } from './jobs.ts'
 import { refusal } from './route.ts'
 import { newId, signatureOf } from './secrets.ts'
 import type { Store } from './store.ts'
@@ -68,12 +70,13 @@ export async function createAssets(needs: {
   const isOver = ({ expires_at }: Asset) => expires_at !== undefined && expires_at <= seconds()
   const fileOf = ({ id, sample }: Row) => (sample === undefined ? join(folder, id) : join(samples, sample))
 
-  /** The samples bring a picture of each film. */
-  const stillOf = ({ sample }: Row) => (sample?.endsWith('.mp4') ? sample.replace('.mp4', '.jpg') : undefined)
+  const isFilm = (row?: Row) => row !== undefined && mediaTypeOf(row.asset.format).startsWith('video/')
+  const deriving = singleFlight()
 
   function drop(row: Row) {
     rows.remove(row.id)
     if (row.sample === undefined) rmSync(fileOf(row), { force: true })
+    rmSync(join(folder, `${row.id}.jpg`), { force: true })
   }
 
   type Facts = Omit<MediaFacts, 'family'> & { family?: string }
@@ -123,12 +126,19 @@ export async function createAssets(needs: {
       return add(id, described, { size, duration, format }, row.sample)
     },
 
+    /** Where the bytes lie, for a job that works on them; it fails when the user has them no more. */
+    file(owner: string, id: unknown): string {
+      const row = ownRow(owner, String(id))
+      if (!row || isOver(row.asset)) throw invalidMedia()
+      return fileOf(row)
+    },
     /** Fails with 404 or 410 when the user has it no more. */
     get: (owner: string, id: string) => alive(ownRow(owner, id)).asset,
     has(owner: string, id: string): boolean {
       const row = ownRow(owner, id)
       return row !== undefined && !isOver(row.asset)
     },
+    isFilm: (owner: string, id: unknown) => isFilm(ownRow(owner, String(id))),
     /** The user's library, newest first. */
     list: (owner: string) =>
       rows
@@ -161,7 +171,7 @@ export async function createAssets(needs: {
       return {
         asset: row.asset,
         path: `/media/${id}?${query}`,
-        still: stillOf(row) && `/media/${id}/still?${query}`,
+        still: isFilm(row) ? `/media/${id}/still?${query}` : undefined,
         ticket_expires_at: until,
         expires_at: row.asset.expires_at ?? null,
       }
@@ -170,15 +180,29 @@ export async function createAssets(needs: {
     /** One of the samples itself. */
     sample: (name: string): OpenFile => ({ file: join(samples, name), ...sampleFacts(name) }),
 
+    /** Where a file of common/assets lies. */
+    shipped: (path: string) => join(samples, '../../../common/assets', path),
+
+    /** A file that is made when it is first asked for, and kept. A JPEG named like an asset goes with that asset. */
+    derived: (name: string, format: string, make: () => Promise<Uint8Array>): Promise<OpenFile> =>
+      deriving(`${name}.${format}`, async () => {
+        const file = join(folder, `${name}.${format}`)
+        if (!existsSync(file)) {
+          writeFileSync(`${file}.part`, await make())
+          renameSync(`${file}.part`, file)
+        }
+        return { file, size: statSync(file).size, format }
+      }),
+
     /** The file behind a link, for whoever holds it. */
-    open(id: string, until: string | null, signature: string | null): OpenFile & { still?: string } {
+    open(id: string, until: string | null, signature: string | null): OpenFile & { isFilm: boolean } {
       const wanted = Buffer.from(signatureOf(`${id}:${until}`, secret))
       const given = Buffer.from(signature ?? '')
       const genuine = given.length === wanted.length && timingSafeEqual(given, wanted)
       if (!genuine || Number(until) <= seconds()) throw refusal(403, '下载地址已失效')
       const entry = alive(rows.get(id))
       const { size, format } = entry.asset
-      return { file: fileOf(entry), size, format, still: stillOf(entry) }
+      return { file: fileOf(entry), size, format, isFilm: isFilm(entry) }
     },
 
     expire(id: string): boolean {

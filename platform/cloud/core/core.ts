@@ -33,6 +33,8 @@ export type Seen = {
   body?: PlainRecord
 }
 
+export type CopySource = { title: string; text: string; version: number }
+
 export type CoreOptions = {
   folder: string
   samples: string
@@ -51,7 +53,7 @@ export async function createCore(options: CoreOptions) {
     ...{ jobsByKind: {}, chargesByKind: {} },
   }
   const seen: Seen[] = []
-  const store = createStore(join(folder, 'records'))
+  const store = createStore(folder)
   const accounts = createAccounts({ store, clock, counts, onSms, tokenSeconds: () => tokenSeconds })
   const signIns = createSignIns({ clock })
   const assets = await createAssets({ store, folder: join(folder, 'media'), samples, clock, counts })
@@ -70,7 +72,24 @@ export async function createCore(options: CoreOptions) {
     },
   })
   const ledger = createLedger({ store })
-  return { clock, counts, seen, store, accounts, signIns, assets, jobs, projects, ledger, expiry, orders, testLoginKey }
+  /** What new copies can be made from, by `source_kind`. The family that keeps such texts adds its way to them. */
+  const copySources = new Map<string, (owner: string, id: string) => CopySource | undefined>()
+  return {
+    clock,
+    counts,
+    seen,
+    store,
+    accounts,
+    signIns,
+    assets,
+    jobs,
+    projects,
+    ledger,
+    copySources,
+    expiry,
+    orders,
+    testLoginKey,
+  }
 }
 
 export type Core = Awaited<ReturnType<typeof createCore>>

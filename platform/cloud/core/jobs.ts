@@ -1,5 +1,7 @@
 import type { PlainRecord } from '#common/checks.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
+import { Failure } from '#common/failure.ts'
+import { pause } from '#common/waiting.ts'
 import type { Counts } from './core.ts'
 import { refusal } from './route.ts'
 import { newId } from './secrets.ts'
@@ -20,20 +22,29 @@ export type Job = {
   at: number
   /** What it was ordered with. */
   request: PlainRecord
+  /** It skips the stages of its kind. */
+  atOnce?: boolean
   /** An end that somebody has wished for it. */
   doom?: Doom
   /** Absent while it is under way. */
   end?: { status: 'succeeded' | 'failed' | 'cancelled'; progress: Progress; error?: string; result?: PlainRecord }
 }
 
+/** What a finished job shows beside its usual members: `artifact_id`, and in `snapshot` what is added to the request. */
+type Result = PlainRecord & { snapshot?: PlainRecord }
+
 export type JobKind = {
   stages?: readonly Stage[]
   /**
-   * Makes the results and answers what the finished job shows beside its usual members:
-   * `artifact_id`, and in `snapshot` whatever is added to the request there.
+   * Makes the results. While it waits the job stays in its last stage; a `Failure` with a code fails it with that code.
+   * `signal` tells that the job was cancelled or the cloud stops, after which nothing may be recorded: look at it
+   * after the last wait. A job that was cut off by a stop is finished anew after the next start.
    */
-  finish(job: Job): PlainRecord & { snapshot?: PlainRecord }
+  finish(job: Job, signal: AbortSignal): Result | Promise<Result>
 }
+
+/** Fails the job whose file can't be read, or isn't there any more. */
+export const invalidMedia = () => refusal(422, '素材无法读取，请重新选择', 'INVALID_MEDIA')
 
 const usualStages: readonly Stage[] = [
   { stage: 'queued', label: '正在排队', ms: 500 },
@@ -41,6 +52,7 @@ const usualStages: readonly Stage[] = [
   { stage: 'generating', label: '正在生成', ms: 1600 },
   { stage: 'saving', label: '正在保存成品', ms: 700 },
 ]
+const noWait: readonly Stage[] = [{ stage: 'generating', label: '正在生成', ms: 0 }]
 const completed: Progress = { stage: 'completed', percent: 100, label: '生成完成' }
 
 /** The picture is finished, but fetching it has failed. */
@@ -64,7 +76,7 @@ function startOf(stages: readonly Stage[], wanted: string | undefined): number {
 
 function progressAt(stages: readonly Stage[], ms: number): Progress {
   const { stage, label } = stages.findLast(({ stage }) => startOf(stages, stage) <= ms) ?? completed
-  return { stage, label, percent: Math.min(99, Math.floor((ms / lengthOf(stages)) * 100)) }
+  return { stage, label, percent: Math.min(99, Math.floor((ms / (lengthOf(stages) || 1)) * 100)) }
 }
 
 /**
@@ -78,8 +90,11 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
   const dooms = new Map<Doom, () => void>()
   /** How long holds have kept a job so far. */
   const held = new Map<string, number>()
+  /** The jobs whose results are being made. */
+  const making = new Map<string, { stop: AbortController; done: Promise<void> }>()
+  let closed = false
 
-  const stagesOf = ({ kind = '' }: { kind?: string }) => kinds.get(kind)?.stages ?? usualStages
+  const stagesOf = ({ kind = '', atOnce }: Partial<Job>) => (atOnce ? noWait : (kinds.get(kind)?.stages ?? usualStages))
   const spent = ({ id, at }: Job) => clock() - at - (held.get(id) ?? 0)
 
   /** An order that no job can ever meet would let its giver wait for good. */
@@ -89,20 +104,29 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
     if (stage !== undefined && !stages.includes(stage)) throw refusal(422, `Their stages are ${stages.join(', ')}`)
   }
 
-  function endOf(job: Job, progress: Progress): Job['end'] {
-    if (job.doom) return { status: 'failed', progress, error: job.doom.code }
+  function finish(job: Job, progress: Progress) {
+    const stop = new AbortController()
+    const end = (end: Job['end']) => void (stop.signal.aborted || jobs.put({ ...job, end }))
+    const succeed = (result?: Result) => end({ status: 'succeeded', progress: completed, result })
+    // Every request settles all jobs first: one that can't be finished must not fail them all, for ever.
+    function fail(error: unknown) {
+      const code = error instanceof Failure ? error.code : undefined
+      if (!code && !stop.signal.aborted) console.error('Local cloud:', error)
+      end({ status: 'failed', progress, error: code })
+    }
+    if (job.doom) return end({ status: 'failed', progress, error: job.doom.code })
     try {
-      return { status: 'succeeded', progress: completed, result: kinds.get(job.kind)?.finish(job) }
+      const result = kinds.get(job.kind)?.finish(job, stop.signal)
+      if (!(result instanceof Promise)) return succeed(result)
+      making.set(job.id, { stop, done: result.then(succeed, fail).finally(() => making.delete(job.id)) })
     } catch (error) {
-      // Every request settles all jobs first: one that can't be finished must not fail them all, for ever.
-      console.error('Local cloud:', error)
-      return { status: 'failed', progress }
+      fail(error)
     }
   }
 
   function settle() {
     for (const job of jobs.all()) {
-      if (job.end) continue
+      if (job.end || closed || making.has(job.id)) continue
       const stages = stagesOf(job)
       const last = Math.min(lengthOf(stages), startOf(stages, job.doom?.stage))
       const meeting = [...holds].filter(({ kind = job.kind }) => kind === job.kind)
@@ -110,7 +134,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       const over = spent(job) - stop
       if (over > 0) held.set(job.id, (held.get(job.id) ?? 0) + over)
       if (spent(job) < last || (over >= 0 && stop <= last)) continue
-      jobs.put({ ...job, end: endOf(job, progressAt(stages, last)) })
+      finish(job, progressAt(stages, last))
     }
   }
 
@@ -119,7 +143,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
     kind: (name: string, kind: JobKind) => void kinds.set(name, kind),
 
     /** Orders a job. `paid` ones are charged here and nowhere else. */
-    create(order: { owner: string; kind: string; key: string | null; request: PlainRecord; paid: boolean }): Job {
+    create(order: Pick<Job, 'owner' | 'kind' | 'key' | 'request' | 'atOnce'> & { paid: boolean }): Job {
       const { paid, ...job } = order
       const [doom, taken] = [...dooms].find(([{ kind }]) => kind === job.kind) ?? []
       if (doom) dooms.delete(doom)
@@ -145,6 +169,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
 
     cancel(job: Job): Job {
       if (job.end) return job
+      making.get(job.id)?.stop.abort()
       return jobs.put({ ...job, end: { status: 'cancelled', progress: progressAt(stagesOf(job), spent(job)) } })
     },
 
@@ -157,7 +182,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
     /** The job as the client reads it. */
     view(job: Job) {
       const { id, kind, request, end } = job
-      const { snapshot, ...result } = (end?.result ?? {}) as ReturnType<JobKind['finish']>
+      const { snapshot, ...result } = (end?.result ?? {}) as Result
       const progress = end?.progress ?? progressAt(stagesOf(job), spent(job))
       const status: GenerationJob['status'] = end?.status ?? (progress.stage === 'queued' ? 'queued' : 'running')
       return { id, kind, status, error: end?.error, progress, snapshot: { ...request, ...snapshot }, ...result }
@@ -165,6 +190,29 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
 
     /** Lets the time pass for all jobs. Every request begins with it. */
     settle,
+
+    /** The job once the results that are being made for it are there. One whose time hasn't come is answered as it is. */
+    async whenMade(job: Job): Promise<Job> {
+      await making.get(job.id)?.done
+      return jobs.get(job.id) ?? job
+    },
+
+    /** The job once it has ended, for a request that waits for it; as it is when the cloud stops. */
+    async whenEnded(job: Job): Promise<Job> {
+      for (;;) {
+        settle()
+        const now = jobs.get(job.id) ?? job
+        if (now.end || closed) return now
+        await pause(40)
+      }
+    },
+
+    /** Breaks off what is being made. */
+    async close() {
+      closed = true
+      for (const { stop } of making.values()) stop.abort()
+      await Promise.all([...making.values()].map(({ done }) => done))
+    },
 
     /** Jobs stop when they reach the stage, until the returned function is called. */
     hold(where: Hold): () => void {

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 type Identified = { id: string }
@@ -43,8 +43,11 @@ function openTable<Row extends Identified>(folder: string): Table<Row> {
   }
 }
 
-/** Records that outlive the process. */
-export function createStore(folder: string) {
+/** Records that outlive the process. They hold secrets, so the cloud's whole folder is closed to other users. */
+export function createStore(cloudFolder: string) {
+  mkdirSync(cloudFolder, { recursive: true })
+  chmodSync(cloudFolder, 0o700)
+  const folder = join(cloudFolder, 'records')
   const open = new Map<string, unknown>()
   return {
     /** The table of this name, the same one for everybody who asks. */

@@ -1,11 +1,17 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { bridges, endings, forbiddenWords, hookOpenings, middles, openings, structures } from '../catalog/phrases.ts'
 
 const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 
+const clausesOf = (copy: string) => copy.trim().split(/[，。！？,.!?\n]/)
+const shortened = (clause = '') => Array.from(clause.trim()).slice(0, 20).join('')
+
+/** What stands above a film: the first thing said that is more than a greeting. */
+export const writeHeadline = (speech: string) => shortened(clausesOf(speech).find(({ length }) => length > 4) ?? speech)
+
 /** A title with topics for a copy. */
 export function writeTitle(copy: string): string {
-  const [opening = ''] = copy.trim().split(/[，。！？,.!?\n]/)
-  const headline = Array.from(opening.trim()).slice(0, 20).join('')
+  const headline = shortened(clausesOf(copy)[0])
   return `${headline || '今日新鲜'} #同城好店 #门店日常 #真实分享`
 }
 
@@ -43,5 +49,102 @@ export function writeScript({ mode, params, ...order }: PlainRecord) {
       ...(isSilent && { voice: 'silent', dialogue: '' }),
       ...{ start: at(index), end: at(index + 1), asset_ids: ids.slice(index % ids.length, (index % ids.length) + 1) },
     })),
+  }
+}
+
+/** Who a copy is written for: the shop's name if it may be used, and how many copies were written before. */
+export type Speaker = { name?: string; round: number }
+
+const [SHORTEST, LONGEST] = [120, 200]
+const inTurn = (phrases: readonly string[], round: number) => phrases[round % phrases.length] ?? ''
+const sentencesOf = (text: string) => text.match(/[^。！？!?\n]+[。！？!?”]*\n*/g)?.filter(each => each.trim()) ?? []
+const closed = (words: string) =>
+  words
+    .trim()
+    .replace(/[，、；：,;]$/, '')
+    .replace(/[^。！？!?”]$/u, '$&。')
+
+/** The beginning of a text in whole sentences, or in whole clauses where its first sentence is too long. */
+function gist(whole: string, most: number): string {
+  const text = whole.trim().slice(0, most * 2)
+  const fitting = (parts: string[]) => parts.filter((_, at) => parts.slice(0, at + 1).join('').length < most).join('')
+  const words = fitting(sentencesOf(text).map(closed)) || fitting(text.split(/(?<=[，；,;])/))
+  return closed(words || text.slice(0, most - 1).replace(/[\ud800-\udbff]$/, ''))
+}
+
+type Frame = { opening: string; turn?: string; ending?: string }
+
+/** Spoken Chinese around somebody's own words, in four short paragraphs. */
+function compose(words: string, { name, round }: Speaker, frame: Frame): string {
+  const { opening, turn = '', ending = inTurn(endings, round) } = frame
+  const shop = name ? `在${name.slice(0, 20)}这儿，这件事从来不含糊。` : ''
+  const whole = (own: string, middle: string) => [opening, inTurn(bridges, round) + own, middle, ending].join('\n')
+  let middle = shop + (turn || inTurn(middles, round))
+  const own = gist(words, LONGEST - whole('', middle).length)
+  for (let more = 1; whole(own, middle).length < SHORTEST; more++) middle += inTurn(middles, round + more)
+  return whole(own, middle)
+}
+
+/** A copy about `words`; it opens in the way of the hook that the instructions name. */
+export function writeCopy(words: string, instructions: string, speaker: Speaker): string {
+  const hook = /^钩子创作：用“(.+?)”/.exec(instructions)?.[1] ?? ''
+  return compose(words, speaker, { opening: hookOpenings[hook] ?? inTurn(openings, speaker.round) })
+}
+
+/** A new copy from the matter of another one; without a structure, the same told anew. */
+export function writeFromSource(source: string, structure: unknown, speaker: Speaker): string {
+  const frame = structures.find(({ listed }) => listed.key === structure)
+  return compose(source, speaker, frame ?? { opening: inTurn(openings, speaker.round) })
+}
+
+/** The copy with what the notes wish for before its last sentence, or about half of it where they ask for less. */
+export function reviseCopy(copy: string, notes: string, { round }: Speaker): string {
+  const sentences = sentencesOf(copy.trim())
+  const last = sentences.length > 1 ? (sentences.pop() ?? '') : ''
+  const before = sentences.join('')
+  if (notes.includes('缩短')) {
+    // Never in the middle of a word: what has only one clause before its end loses the end.
+    const clause = before.search(/[，；,;。！？!?\n]|$/) + 2
+    const shorter = gist(before, Math.max(clause, before.length * 0.6))
+    return clause >= before.trim().length ? shorter : `${shorter}\n${last}`.trim()
+  }
+  const lead = inTurn(['对了，还有一句要紧的：', '再多说一句：', '顺便告诉你：'], round)
+  return [closed(before), lead + closed(notes), last].join('\n').trim()
+}
+
+/** The same matter between another beginning and another end. */
+export function writeVariant(copy: string, variant: number): string {
+  const lines = copy.trim().split(/\n+/)
+  const parts = lines.length > 3 ? lines.map(line => `${line}\n`) : sentencesOf(copy.trim())
+  const matter = parts.length > 3 ? parts.slice(1, -1) : parts
+  const another = (phrases: string[]) =>
+    inTurn(
+      phrases.filter(each => !copy.includes(each)),
+      variant,
+    )
+  return [another(openings), closed(matter.join('')), another(endings)].join('\n').trim()
+}
+
+/** "第一次" and "第一，" at the head of a list count something, "你最好" advises: they claim nothing. */
+const harmless = /(?<!第一(?=[次步天个口眼件时]))(?<!(?:^|[，。：；！？\n])第一(?=[，、]))(?<![你您]最好)/
+const forbidden = new RegExp(`(${forbiddenWords.map(([word]) => word).join('|')})${harmless.source}`)
+
+/** The forbidden words of a copy, and the copy without them. */
+export function reviewCopy(copy: string) {
+  const original_text = copy.trim()
+  const pieces = original_text.split(forbidden).map((original, at) => ({
+    original,
+    rule: at % 2 ? forbiddenWords.find(([word]) => word === original) : undefined,
+  }))
+  const segments = pieces
+    .filter(({ original }) => original)
+    .map(({ original, rule }) => ({ original, replacement: rule?.[1] ?? original, changed: rule !== undefined }))
+  const broken = new Set(pieces.flatMap(({ rule }) => (rule ? [rule] : [])))
+  return {
+    original_text,
+    reviewed_text: segments.map(({ replacement }) => replacement).join(''),
+    issues: [...broken].map(([original, replacement, risk, reason]) => ({ risk, original, reason, replacement })),
+    change_count: segments.filter(({ changed }) => changed).length,
+    segments,
   }
 }

@@ -25,6 +25,8 @@ const mediaTypes: Record<string, string> = {
   png: 'image/png',
   jpg: 'image/jpeg',
   webp: 'image/webp',
+  gif: 'image/gif',
+  zip: 'application/zip',
   wav: 'audio/wav',
   mp3: 'audio/mpeg',
   flac: 'audio/flac',
@@ -58,7 +60,7 @@ export async function mediaFacts(path: string): Promise<MediaFacts | null> {
   }
 }
 
-const pictureFormats = { png: true, jpg: true, webp: true }
+const pictureFormats = { png: true, jpg: true, webp: true, gif: true }
 
 async function look(reader: Reader): Promise<(Track & { format: string }) | null> {
   const head = await reader.bytes(0, 16)
@@ -70,6 +72,8 @@ async function look(reader: Reader): Promise<(Track & { format: string }) | null
     const size = await pictureSize(picture, reader)
     return size && { format: picture, duration: 0, ...size }
   }
+  if (text(0) === 'GIF8')
+    return { format: 'gif', duration: 0, width: head.readUInt16LE(6), height: head.readUInt16LE(8) }
   if (text(0) === 'RIFF' && text(8) === 'WAVE') return sound('wav', await wavDuration(reader))
   if (text(0) === 'RIFF' && text(8) === 'AVI ') return { format: 'avi', ...(await aviFacts(reader)) }
   if (text(0) === 'fLaC') return sound('flac', await flacDuration(reader))

@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs'
 import type { OpenFile } from '../core/assets.ts'
 import { type Call, type Family, Reply, refusal, route } from '../core/route.ts'
 import { type MediaFacts, mediaTypeOf } from '../facts/index.ts'
+import { frameOf } from '../studio/cutter.ts'
 import { brandUpload } from './brand-assets.ts'
 
 type Accepts = readonly MediaFacts['family'][]
@@ -114,10 +115,11 @@ export const assetRoutes: Family = core => {
       method: 'GET',
       path: '/media/<id>/still',
       open: true,
-      handle({ params, query, headers }) {
-        const { still } = assets.open(params.id, query.get('until'), query.get('signature'))
-        if (!still) throw refusal(404, '该素材没有画面截图')
-        return ranged(assets.sample(still), headers.range)
+      async handle({ params, query, headers }) {
+        const { file, isFilm } = assets.open(params.id, query.get('until'), query.get('signature'))
+        if (!isFilm) throw refusal(404, '该素材没有画面截图')
+        const still = await assets.derived(params.id, 'jpg', () => frameOf(file, 1, { shortSide: 540, format: 'jpg' }))
+        return ranged(still, headers.range)
       },
     }),
   ]

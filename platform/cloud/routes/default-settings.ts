@@ -2,7 +2,9 @@ import { DEFAULT_SETTING_KEYS, type DefaultSettings, type SettingValues } from '
 import { BUILT_IN_EFFECT_STYLES } from '#common/creation/effects.ts'
 import { covers, numberedCovers } from '../catalog/covers.ts'
 import { type Call, checkVersion, type Family, originOf, refusal, route } from '../core/route.ts'
-import { listPackaging, stylesOf } from './templates.ts'
+import { listCovers } from './covers.ts'
+import { stylesOf } from './custom-styles.ts'
+import { listPackaging } from './templates.ts'
 
 type Row = { id: string; revision: number; overrides: Partial<SettingValues> }
 
@@ -26,7 +28,12 @@ export const defaultSettingsRoutes: Family = core => {
     return {
       packaging: listPackaging(origin).map(template => ({ ...template, client_supported: true })),
       covers: [
-        ...covers.map(template => ({ id: template.id, name: template.name, static: template })),
+        ...listCovers(core, origin).map(cover => ({
+          id: cover.id,
+          name: cover.name,
+          preview_url: cover.preview_url,
+          static: cover,
+        })),
         ...numberedCovers.map(({ id, name }) => ({ id: `legacy-${id}`, name, legacy_template: id })),
       ],
       music: assets.list(owner).filter(({ kind }) => kind === 'music'),

@@ -5,14 +5,21 @@ import { assistantRoutes } from './assistant.ts'
 import { avatarImageRoutes } from './avatar-images.ts'
 import { brandAssetRoutes } from './brand-assets.ts'
 import { orderRoutes } from './by-hand.ts'
+import { copyRoutes } from './copies.ts'
+import { coverRoutes } from './covers.ts'
 import { creationProjectRoutes } from './creation-projects.ts'
 import { creationVideoRoutes } from './creation-videos.ts'
+import { customStyleRoutes } from './custom-styles.ts'
 import { defaultSettingsRoutes } from './default-settings.ts'
+import { discoveryRoutes } from './discovery.ts'
+import { effectJobs } from './effects.ts'
 import { jobRoutes } from './jobs.ts'
+import { libraryRoutes } from './library.ts'
 import { myContextRoutes } from './my-context.ts'
 import { photoEditRoutes } from './photo-edits.ts'
 import { referralRoutes } from './referrals.ts'
 import { scanLoginRoutes } from './scan-login.ts'
+import { socialRoutes } from './social.ts'
 import { speechRoutes } from './speech.ts'
 import { supportRoutes } from './support.ts'
 import { templateRoutes } from './templates.ts'
@@ -30,15 +37,22 @@ export const families: readonly Family[] = [
   assetRoutes,
   brandAssetRoutes,
   jobRoutes,
+  coverRoutes,
+  effectJobs,
   creationProjectRoutes,
   creationVideoRoutes,
   photoEditRoutes,
   avatarImageRoutes,
   templateRoutes,
+  customStyleRoutes,
   defaultSettingsRoutes,
   speechRoutes,
   voiceRoutes,
   textRoutes,
+  copyRoutes,
+  libraryRoutes,
+  discoveryRoutes,
+  socialRoutes,
   worksRoutes,
   assistantRoutes,
   supportRoutes,

@@ -2,9 +2,16 @@ import { isFilledText, isRecord } from '#common/checks.ts'
 import { contextCategories, contextFieldsOf, MAX_CATEGORY_TITLE } from '#common/context-categories.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
+import type { Store } from '../core/store.ts'
 
 type Category = { id: string; title: string; values: Record<string, unknown> }
 type Document = { id: string; categories: Category[]; updated_at: number }
+
+/** What the user wants to be called; empty where nothing was told. */
+export function nameOf(store: Store, owner: string): string {
+  const { categories = [] } = store.table<Document>('my-context').get(owner) ?? {}
+  return String(categories.find(({ id }) => id === 'ip')?.values.name ?? '').trim()
+}
 
 /** What the user has told about the business; and, for clients that met a cloud without it, what there was before. */
 export const myContextRoutes: Family = ({ store, clock }) => {

@@ -1,14 +1,12 @@
 import { isFilledText, isRecord, type PlainRecord } from '#common/checks.ts'
 import type { Job } from '../core/jobs.ts'
 import { type Family, refusal, route } from '../core/route.ts'
-import { newId } from '../core/secrets.ts'
 import { describePictures, writePrompt, writeScript, writeTitle } from '../core/writer.ts'
+import { generateCopy, isCopyKind, textOf } from './copies.ts'
+import { SOCIAL_METADATA } from './social.ts'
 
 const PICTURES = 'director_visual'
 const SCRIPT = 'director_script'
-
-/** A text that the user has had spoken. */
-type Copy = { id: string; owner: string; title: string; content: string; created_at: number }
 
 /** What the director works on: the request is a text that holds the planned order. */
 function plannedOrder({ text }: PlainRecord): PlainRecord {
@@ -30,10 +28,9 @@ const texts = new Map<string, readonly [reading: number, writing: number, write:
   [SCRIPT, [3000, 3500, order => asReply(writeScript(plannedOrder(order)))]],
 ])
 
-const textOf = ({ id, kind, end }: Job) => ({ id, kind, provider: 'qwen', text: String(end?.result?.text) })
-
 /** Texts that a model writes. Each is a job, so that it can be held, fail and be looked up; short ones end at once. */
-export const textRoutes: Family = ({ store, clock, jobs }) => {
+export const textRoutes: Family = core => {
+  const { jobs } = core
   for (const [kind, [reading, writing, write]] of texts) {
     const stages = [
       { stage: 'reading', label: '正在查看素材', ms: reading },
@@ -62,8 +59,6 @@ export const textRoutes: Family = ({ store, clock, jobs }) => {
     return status === 'succeeded' || (status === 'running' && progress.stage === 'writing')
   }
 
-  const copies = store.table<Copy>('copies')
-
   return [
     route({
       method: 'POST',
@@ -71,6 +66,7 @@ export const textRoutes: Family = ({ store, clock, jobs }) => {
       create: true,
       handle({ user, body, key }) {
         if (body.kind === 'title') return answer(user.id, 'title', key, body)
+        if (['copy', 'rewrite', 'review'].includes(String(body.kind))) return generateCopy(core, user.id, key, body)
         if (body.kind !== 'commerce_director') throw refusal(422, '不支持的文字类型')
         if (key === null) throw refusal(422, '请求标识无效')
         plannedOrder(body)
@@ -91,22 +87,12 @@ export const textRoutes: Family = ({ store, clock, jobs }) => {
       path: '/v1/text/requests/<key>',
       handle({ user, params: { key } }) {
         const job = jobs.byKey(user.id, key)
-        if (!job || !texts.has(job.kind) || !hasBegun(job))
+        if (!job || !(texts.has(job.kind) || isCopyKind(job.kind) || job.kind === SOCIAL_METADATA) || !hasBegun(job))
           throw refusal(404, '没有这次文字请求的记录', 'TEXT_REQUEST_NOT_FOUND')
         const { id, kind, end } = job
         if (end?.status === 'succeeded') return { id, key, kind, status: 'succeeded', result: textOf(job) }
         if (end) return { id, key, kind, status: 'failed', error: { message: '文字生成失败，请重试' } }
         return { id, key, kind, status: 'pending' }
-      },
-    }),
-    route({
-      method: 'POST',
-      path: '/v1/copy/history',
-      handle({ user, body: { content, title } }) {
-        if (!isFilledText(content, 20_000)) throw refusal(422, '文案不能为空')
-        const copy = { id: newId(), title: String(title ?? ''), content, created_at: Math.floor(clock() / 1000) }
-        copies.put({ owner: user.id, ...copy })
-        return copy
       },
     }),
   ]

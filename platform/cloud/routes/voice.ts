@@ -4,14 +4,12 @@ import type { Job } from '../core/jobs.ts'
 import { type Call, type Family, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 import { createVersioned } from '../core/versioned.ts'
+import { SAMPLE_SPEECH as transcript } from '../studio/speech.ts'
 
 type Candidate = { id: string; owner: string; job_id: string; name: string; prompt: string }
 
 const REFERENCE = 'voice_reference'
 const CANDIDATE = 'voice_candidate'
-
-/** What the sample voice says. */
-const transcript = '大家好，欢迎来到禾田烘焙。今天的面包刚刚出炉。'
 
 /** Characters that are read in several ways. */
 const readings = new Map([

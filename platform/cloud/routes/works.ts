@@ -3,6 +3,7 @@ import type { ThumbnailCandidate, WorksFile, WorksItem, WorksPage } from '#commo
 import { canRetry, type Job } from '../core/jobs.ts'
 import type { Project } from '../core/projects.ts'
 import { type Call, type Family, originOf, refusal, route } from '../core/route.ts'
+import { isCoverPreview } from './covers.ts'
 
 /** What the outputs of a project are among the files of its work. */
 const fileKinds = new Map<string, WorksFile['kind']>([
@@ -62,7 +63,8 @@ export const worksRoutes: Family = ({ projects, jobs, assets, clock, store, coun
   function list({ user, query }: Call, filters: typeof works): WorksPage {
     const newest = new Map<unknown, Job>()
     for (const job of jobs.list(user.id))
-      if (filmJobs.includes(job.kind) && job.end?.status !== 'cancelled') newest.set(job.request.project_id, job)
+      if (filmJobs.includes(job.kind) && job.end?.status !== 'cancelled' && !isCoverPreview(job.request))
+        newest.set(job.request.project_id, job)
     const fits = filters.get(query.get('status') ?? 'all')
     if (!fits) throw refusal(422, '作品状态无效')
     const keyword = query.get('keyword') ?? ''

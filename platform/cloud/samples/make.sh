@@ -37,21 +37,8 @@ title="drawtext=fontfile=$serif:fontcolor=0xFFF4DC:borderw=7:bordercolor=0x1E4D4
 few='split[a][b];[a]palettegen[p];[b][p]paletteuse=dither=bayer:bayer_scale=4'
 run -i $work/host.png -vf "scale=720:1280:flags=lanczos,$title:text=今日新鲜:y=800,$title:text=刚刚出炉:y=950,$few" cover.png
 
-# A picture of each film, named like it.
-run -ss 3 -i talk.mp4 -frames:v 1 -q:v 5 talk.jpg
+# A picture of the shop.
 run -ss 1 -i shop.mp4 -frames:v 1 -q:v 5 shop.jpg
-
-# How packaging templates look: look NAME PICTURE TITLE-COLOUR TITLE-GROUND CAPTION-COLOUR CAPTION-GROUND.
-sans=$(fc-match -f '%{file}' 'Noto Sans CJK SC:bold')
-look() {
-  run -i $2 -vf "scale=270:480:force_original_aspect_ratio=increase,crop=270:480,\
-drawtext=fontfile=$sans:text=今日新鲜:fontcolor=$3:box=1:boxcolor=$4:boxborderw=10:fontsize=34:x=(w-tw)/2:y=44,\
-drawtext=fontfile=$sans:text=面包刚刚出炉:fontcolor=$5:box=1:boxcolor=$6:boxborderw=7:fontsize=25:x=(w-tw)/2:y=370" -q:v 4 look-$1.jpg
-}
-look red $work/host.png white 0xD8352A white 0xD8352A@0.9
-look plain $pictures/counter.jpg white black@0 white black@0.55
-look cream $work/host.png 0x6B4A12 0xFFE9A8 0x6B4A12 0xFFE9A8
-look ink $pictures/counter.jpg 0xF4F7FB 0x16324F@0.92 0xF4F7FB 0x16324F@0.92
 
 # The presenter in other clothes.
 sed 's/0xE3A526/0x3F6FB5/' $pictures/source/scenes.h > $work/scenes.h

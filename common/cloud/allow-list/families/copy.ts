@@ -1,5 +1,6 @@
 import { isRecord } from '../../../checks.ts'
 import { outsideHosts } from '../../../product.ts'
+import { USUAL_BODY_LIMIT } from '../../exchange.ts'
 import { bare, type Family, open } from '../rows.ts'
 import { exactly } from '../rules.ts'
 
@@ -41,7 +42,7 @@ export const copy: Family = {
   },
   limits: {
     '/v1/text/generate': {
-      size: body => (isRecord(body) && body.kind === 'commerce_director' ? 300_000 : 20_000),
+      size: body => (isRecord(body) && body.kind === 'commerce_director' ? 300_000 : USUAL_BODY_LIMIT),
       time: 115_000,
     },
     '/v1/copy/generate': { time: 115_000 },

@@ -1,0 +1,69 @@
+import { execFile } from 'node:child_process'
+import { access, chmod, constants, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { limiter } from '#common/queues.ts'
+import { invalidMedia } from '../core/jobs.ts'
+
+const inTurn = limiter(4)
+
+/** The package's install script, which would make its program runnable, may not have run. */
+async function program(): Promise<string> {
+  const { path } = (await import('@ffmpeg-installer/ffmpeg')).default
+  await access(path, constants.X_OK).catch(() => chmod(path, 0o755))
+  return path
+}
+
+/**
+ * Runs ffmpeg and answers what it wrote to `-`. When it gives up, the failure is `invalidMedia`, with its complaint as
+ * the cause. Nothing that a user has written belongs into `args`: words come as pictures from the painter.
+ */
+export const ffmpeg = (args: readonly (string | number)[], signal?: AbortSignal): Promise<Buffer> =>
+  inTurn(async () => {
+    const path = await program()
+    signal?.throwIfAborted()
+    const all = ['-v', 'error', '-nostdin', '-y', ...args.map(String)]
+    return new Promise((resolve, reject) => {
+      const options = { encoding: 'buffer', maxBuffer: 256 * 1024 * 1024 } as const
+      const child = execFile(path, all, options, (error, output, complaint) => {
+        signal?.removeEventListener('abort', stop)
+        if (signal?.aborted) reject(signal.reason)
+        else if (error) reject(Object.assign(invalidMedia(), { cause: String(complaint) || error }))
+        else resolve(output)
+      })
+      const stop = () => child.kill('SIGKILL')
+      signal?.addEventListener('abort', stop)
+    })
+  })
+
+/** Lends a folder for what a piece of work needs on its way. */
+export async function withWorkFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
+  const folder = await mkdtemp(join(tmpdir(), 'morvia-studio-'))
+  try {
+    return await work(folder)
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
+const frameCodecs = { png: ['png', '-compression_level', 1], jpg: ['mjpeg', '-q:v', 4] }
+
+/**
+ * What a film shows at a time, upright and at most `shortSide` pixels on its short side; beyond its end, the first frame.
+ * A picture counts as a film of one frame.
+ */
+export async function frameOf(
+  file: string,
+  seconds: number,
+  options: { shortSide?: number; format?: keyof typeof frameCodecs; signal?: AbortSignal } = {},
+): Promise<Buffer> {
+  const { shortSide = 1080, format = 'png', signal } = options
+  const fit = `scale=w='iw*min(1,${shortSide}/min(iw,ih))':h=-1`
+  const output = ['-frames:v', 1, '-vf', fit, '-f', 'image2pipe', '-c:v', ...frameCodecs[format], '-']
+  // The last frame begins a little before the film's end.
+  for (const at of new Set([seconds, seconds - 0.3, 0])) {
+    const frame = await ffmpeg([...(at > 0 ? ['-ss', at.toFixed(3)] : []), '-i', file, ...output], signal)
+    if (frame.length > 0) return frame
+  }
+  throw invalidMedia()
+}

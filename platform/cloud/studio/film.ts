@@ -1,0 +1,105 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { invalidMedia } from '../core/jobs.ts'
+import { type MediaFacts, mediaFacts } from '../facts/index.ts'
+import { type Captions, paintCaptions } from './captions.ts'
+import { ffmpeg, withWorkFolder } from './cutter.ts'
+import { pngOf } from './painter.ts'
+import type { Segment } from './speech.ts'
+
+const SHORT_SIDE = 540
+const LONGEST_SECONDS = 30
+const FRAME_RATE = 25
+
+type Size = { width: number; height: number }
+type Span = Pick<Segment, 'start' | 'end'>
+
+/** What a film is made of. All but `seconds` and `picture` may be left out. */
+export type Cut = {
+  seconds: number
+  /** The file whose pictures are shown. `untouched` ones are taken over as they are, with nothing laid over them. */
+  picture: { file: string; filter?: string; untouched?: boolean } & Size
+  /** Films and pictures that are shown in the middle for a while. */
+  inserts?: readonly { file: string; moves: boolean; spans: readonly Span[] }[]
+  captions?: Captions & { subtitles: readonly Segment[] }
+  /** The file whose sound is heard. */
+  speech?: string
+  music?: { file: string; volume: number }
+}
+
+export type Film = { bytes: Buffer; facts: MediaFacts }
+
+/** How much of a source ends up in a film. */
+export const filmSeconds = (duration: number) => Math.min(duration || LONGEST_SECONDS, LONGEST_SECONDS)
+
+const even = (pixels: number) => Math.max(2, Math.round(pixels / 2) * 2)
+
+function filmSize({ width, height }: Size): Size {
+  const scale = Math.min(1, SHORT_SIDE / Math.min(width, height))
+  return { width: even(width * scale), height: even(height * scale) }
+}
+
+/** One sheet for each subtitle, and the list that says how long each is shown. */
+async function writeCaptions(folder: string, size: Size, captions: NonNullable<Cut['captions']>): Promise<string> {
+  const shown = captions.subtitles.length > 0 ? captions.subtitles : [{ start: 0, end: 1, text: '' }]
+  const entries = shown.map(async ({ start, end, text }, index) => {
+    await writeFile(join(folder, `${index}.png`), await pngOf(await paintCaptions(size, captions, text)))
+    return `file ${index}.png\nduration ${(end - start).toFixed(2)}\n`
+  })
+  const list = join(folder, 'captions.txt')
+  await writeFile(list, await Promise.all(entries))
+  return list
+}
+
+/** Makes an MP4 of at most 540 pixels on its short side. */
+export const cutFilm = (cut: Cut, signal?: AbortSignal): Promise<Film> =>
+  withWorkFolder(async folder => {
+    const { seconds, picture, inserts = [], captions, speech, music } = cut
+    const inputs: (string | number)[][] = []
+    const graph: string[] = []
+    const input = (file: string, ...options: (string | number)[]) => inputs.push([...options, '-i', file]) - 1
+    const chain = (filters: string) => `[s${graph.push(`${filters}[s${graph.length + 1}]`)}]`
+    const looped = ['-stream_loop', -1, '-t', seconds]
+
+    async function composed(): Promise<string> {
+      const size = filmSize(picture)
+      const { width, height } = size
+      const filters = [`fps=${FRAME_RATE},scale=${width}:${height},setsar=1`, picture.filter ?? [], 'format=yuv420p']
+      let shown = chain(`[${input(picture.file)}:v:0]${filters.flat().join(',')}`)
+      for (const { file, moves, spans } of inserts) {
+        const fit = `scale=${even(width * 0.86)}:${even(height * 0.62)}:force_original_aspect_ratio=decrease`
+        const framed = `format=rgb24,${fit},pad=iw+10:ih+10:5:5:white`
+        const begin = `setpts=PTS-STARTPTS+${Math.min(...spans.map(({ start }) => start))}/TB`
+        const insert = chain(`[${input(file, ...(moves ? looped : []))}:v:0]${framed},${begin}`)
+        const when = spans.map(({ start, end }) => `gte(t,${start})*lt(t,${end})`).join('+')
+        shown = chain(`${shown}${insert}overlay=(W-w)/2:(H-h)*0.35:enable='${when}'`)
+      }
+      if (!captions) return shown
+      return chain(`${shown}[${input(await writeCaptions(folder, size, captions), '-f', 'concat')}:v]overlay`)
+    }
+
+    function mixed(): string | undefined {
+      const alike = 'aformat=sample_rates=44100:channel_layouts=stereo'
+      const voice = speech && chain(`[${input(speech)}:a:0]${alike},apad,atrim=0:${seconds}`)
+      if (!music) return voice
+      const fading = `afade=t=out:st=${Math.max(0, seconds - 0.8).toFixed(2)}:d=0.8`
+      const tune = chain(
+        `[${input(music.file, ...looped)}:a:0]${alike},asetpts=N/SR/TB,volume=${music.volume},${fading}`,
+      )
+      // The mixer halves both.
+      return voice ? chain(`${voice}${tune}amix=duration=first,volume=2,alimiter=level=0`) : tune
+    }
+
+    const video = picture.untouched
+      ? ['-map', `${input(picture.file)}:v:0`, '-c:v', 'copy']
+      : ['-map', await composed(), '-c:v', 'libx264', '-preset', 'ultrafast', '-crf', 23, '-g', 2 * FRAME_RATE]
+    const sound = mixed()
+    const audio = sound ? ['-map', sound, '-c:a', 'aac', '-aac_coder', 'fast', '-b:a', '96k'] : []
+    const file = join(folder, 'film.mp4')
+    const output = ['-t', seconds, '-map_metadata', -1, '-movflags', '+faststart', file]
+    const filters = graph.length > 0 ? ['-filter_complex', graph.join(';')] : []
+    await ffmpeg([...inputs.flat(), ...filters, ...video, ...audio, ...output], signal)
+    const facts = await mediaFacts(file)
+    if (facts?.family !== 'video') throw invalidMedia()
+    return { bytes: await readFile(file), facts }
+  })

@@ -1,0 +1,211 @@
+import { readFile } from 'node:fs/promises'
+import type { Canvas, Image, SKRSContext2D } from '@napi-rs/canvas'
+
+export type Pen = SKRSContext2D
+export type Picture = Image | Canvas
+export type Box = readonly [x: number, y: number, width: number, height: number]
+
+/** The library reads all fonts of the machine when it is loaded: that waits until something is painted. */
+const library = () => import('@napi-rs/canvas')
+
+/** A clear sheet. What is painted on it is its `canvas`. */
+export async function newSheet(width: number, height: number): Promise<Pen> {
+  const pen = (await library()).createCanvas(width, height).getContext('2d')
+  pen.imageSmoothingQuality = 'high'
+  return pen
+}
+
+/** Reads a file or its bytes; fails where they are no picture. */
+export async function loadPicture(source: string | Uint8Array): Promise<Image> {
+  const bytes = typeof source === 'string' ? await readFile(source) : Buffer.from(source)
+  return (await library()).loadImage(bytes)
+}
+
+/** The maker of paths from SVG path data. */
+export async function pathMaker() {
+  const { Path2D } = await library()
+  return (data: string) => new Path2D(data)
+}
+
+export const pngOf = ({ canvas }: Pen) => canvas.encode('png')
+export const webpOf = ({ canvas }: Pen, quality = 80) => canvas.encode('webp', quality)
+
+export type Crop = { focus?: { x: number; y: number }; zoom?: number }
+
+/** Fills a box with a picture: the cut lies around `focus` as far as the picture's edges let it. */
+export function paintCropped(pen: Pen, picture: Picture, box: Box, { focus, zoom = 1 }: Crop = {}) {
+  const [, , width, height] = box
+  const scale = Math.max(width / picture.width, height / picture.height) * zoom
+  const start = (whole: number, cut: number, centre = 0.5) =>
+    Math.max(0, Math.min(whole - cut, whole * centre - cut / 2))
+  const [across, down] = [width / scale, height / scale]
+  const [left, top] = [start(picture.width, across, focus?.x), start(picture.height, down, focus?.y)]
+  pen.drawImage(picture, left, top, across, down, ...box)
+}
+
+const families = { sans: '"Noto Sans CJK SC", sans-serif', serif: '"Noto Serif CJK SC", serif' }
+
+/** How a text is written. Lengths but `size` are fractions of the size that the text gets in the end. */
+export type Lettering = {
+  /** The largest size, in pixels; a text that doesn't fit its box gets smaller. */
+  size: number
+  /** One colour, or several from the top of a line to its foot. */
+  fill: string | readonly string[]
+  face?: keyof typeof families
+  /** 400 and 700 are the machine's; 900 is thickened here. 700 when absent. */
+  weight?: 400 | 700 | 900
+  /** The most lines (or columns) that it may be broken into; one when absent. */
+  lines?: number
+  align?: 'left' | 'center' | 'right'
+  /** Where the lines lie when the box is higher than they are; in the middle when absent. */
+  anchor?: 'top' | 'middle' | 'bottom'
+  /** From top to bottom, columns from right to left. */
+  upright?: boolean
+  slanted?: boolean
+  spacing?: number
+  /** From the innermost to the outermost, each measured from the letter's edge. */
+  outlines?: readonly (readonly [colour: string, width: number])[]
+  /** A soft shadow, or a solid one that is moved to the lower right. */
+  glow?: string
+  drop?: readonly [colour: string, distance: number]
+  /** A ground behind each line. */
+  band?: { colour: string; round?: number; rim?: string }
+  highlight?: { words: string; colour: string }
+}
+
+type Letter = { sign: string; width: number; marked: boolean }
+/** A text broken into lines and placed; `box` is what it really covers. */
+export type SetText = { size: number; box: Box; lines: { box: Box; letters: Letter[] }[]; lettering: Lettering }
+
+const MEASURED_AT = 100
+const SLANT = 0.18
+const fontOf = ({ face = 'sans', weight = 700 }: Lettering, size: number) =>
+  `${Math.min(weight, 700)} ${size}px ${families[face]}`
+const lengthOf = (letters: readonly Letter[]) => letters.reduce((sum, { width }) => sum + width, 0)
+const signsOf = (text: string) => Array.from(new Intl.Segmenter().segment(text))
+
+/** The paragraphs of a text as letters whose widths are fractions of the size. */
+function measure(pen: Pen, text: string, lettering: Lettering): Letter[][] {
+  const { upright, spacing = 0, highlight } = lettering
+  pen.font = fontOf(lettering, MEASURED_AT)
+  const words = highlight?.words.split(/[\s,，、]+/).filter(Boolean) ?? []
+  return text.split('\n').map(paragraph =>
+    signsOf(paragraph).map(({ segment: sign, index }) => ({
+      sign,
+      width: (upright ? 1.04 : pen.measureText(sign).width / MEASURED_AT) + spacing,
+      marked: words.some(word => {
+        const start = paragraph.lastIndexOf(word, index)
+        return start >= 0 && index < start + word.length
+      }),
+    })),
+  )
+}
+
+/** Lines of about one length. None begins with a stop, or in the middle of a number or a Latin word. */
+function broken(letters: readonly Letter[], count: number): Letter[][] {
+  const isLatin = (at: number) => /^[\w.%]$/.test(letters[at]?.sign ?? '')
+  const clings = (at: number) =>
+    /^[，。！？、；：,.!?”）]$/.test(letters[at]?.sign ?? '') || (isLatin(at) && isLatin(at - 1))
+  const even = Array.from({ length: count + 1 }, (_, line) => Math.ceil((letters.length * line) / count))
+  const cuts = even.map(cut => (cut > 0 && [0, 1, -1, 2, -2].map(by => cut + by).find(at => !clings(at))) || cut)
+  return cuts.slice(1).flatMap((end, line) => (end > (cuts[line] ?? 0) ? [letters.slice(cuts[line], end)] : []))
+}
+
+/** Breaks a text and finds the size at which it fits a box. */
+export function setText(pen: Pen, text: string, [x, y, width, height]: Box, lettering: Lettering): SetText {
+  const { upright, band, lines: most = 1, align = 'center', anchor = upright ? 'top' : 'middle' } = lettering
+  const paragraphs = measure(pen, text, lettering)
+  const [along, across] = upright ? [height, width] : [width, height]
+  const [padding, thickness, gap] = band ? [0.9, 1.5, 0.14] : [0, 1.16, 0]
+  const fitted = (count: number) => {
+    const longest = Math.max(...paragraphs.map(lengthOf))
+    const rows = paragraphs.flatMap(letters => broken(letters, Math.ceil((count * lengthOf(letters)) / longest) || 1))
+    const length = Math.max(0, ...rows.map(lengthOf)) + padding
+    const depth = rows.length * (thickness + gap) - gap
+    return { rows, length, depth, size: Math.min(lettering.size, along / length, across / depth) }
+  }
+  // A line more is only worth it where the letters get clearly larger.
+  const { rows, length, depth, size } = Array.from({ length: most }, (_, index) => fitted(index + 1)).reduce(
+    (best, next) => (next.size > best.size * 1.15 ? next : best),
+  )
+  const sideways = { left: 0, center: 0.5, right: 1 }[align]
+  const downwards = { top: 0, middle: 0.5, bottom: 1 }[anchor]
+  const [wide, high] = upright ? [depth * size, length * size] : [length * size, depth * size]
+  const [left, top] = [x + (width - wide) * sideways, y + (height - high) * downwards]
+  const lines = rows.map((letters, index) => {
+    const [long, thick, offset] = [
+      (lengthOf(letters) + padding) * size,
+      thickness * size,
+      index * (thickness + gap) * size,
+    ]
+    const box: Box = upright
+      ? [left + wide - offset - thick, top + (high - long) * downwards, thick, long]
+      : [left + (wide - long) * sideways, top + offset, long, thick]
+    return { box, letters }
+  })
+  return { size, box: [left, top, wide, high], lines, lettering }
+}
+
+/** One colour, or a run of several from the top of a box to its foot, or `across` it. */
+export function inkOf(pen: Pen, colours: Lettering['fill'], [x, y, width, height]: Box, across = false) {
+  if (typeof colours === 'string') return colours
+  const run = pen.createLinearGradient(x, y, across ? x + width : x, across ? y : y + height)
+  for (const [index, colour] of colours.entries()) run.addColorStop(index / Math.max(1, colours.length - 1), colour)
+  return run
+}
+
+/** Paints what `setText` has placed: bands, shadows, outlines and letters, each for all lines before the next. */
+export function paintSetText(pen: Pen, { size, lines, lettering }: SetText) {
+  const { fill, upright, slanted, band, outlines = [], glow, drop, highlight, weight, face } = lettering
+  const thickening = weight === 900 ? (face === 'serif' ? 0.013 : 0.016) : 0
+  const pass = (ink: (letter: Letter) => Lettering['fill'], spread: number, shift = 0) => {
+    for (const { box, letters } of lines) {
+      const [x, y, width, height] = box
+      let at = ((upright ? height : width) - lengthOf(letters) * size) / 2
+      for (const letter of letters) {
+        const middle = at + (letter.width * size) / 2
+        at += letter.width * size
+        pen.save()
+        pen.translate(x + (upright ? width / 2 : middle) + shift, y + (upright ? middle : height / 2) + shift)
+        if (slanted) pen.transform(1, 0, -SLANT, 1, 0, 0)
+        pen.fillStyle = pen.strokeStyle = inkOf(pen, ink(letter), [0, -size / 2, 0, size])
+        pen.lineWidth = (spread + thickening) * size * 2
+        if (spread + thickening > 0) pen.strokeText(letter.sign, 0, size * 0.38)
+        pen.fillText(letter.sign, 0, size * 0.38)
+        pen.restore()
+      }
+    }
+  }
+
+  pen.save()
+  pen.font = fontOf(lettering, size)
+  pen.textAlign = 'center'
+  pen.lineJoin = 'round'
+  if (band) {
+    pen.beginPath()
+    for (const { box } of lines) pen.roundRect(...box, (band.round ?? 0) * size)
+    pen.fillStyle = band.colour
+    pen.fill()
+    pen.strokeStyle = band.rim ?? 'transparent'
+    pen.lineWidth = size * 0.06
+    pen.stroke()
+  }
+  const widest = outlines.at(-1)?.[1] ?? 0
+  if (glow) {
+    pen.save()
+    pen.filter = `blur(${size * 0.09}px)`
+    pass(() => glow, widest + 0.02, size * 0.025)
+    pen.restore()
+  }
+  if (drop) for (const step of [1, 0.75, 0.5, 0.25]) pass(() => drop[0], widest, drop[1] * size * step)
+  for (const [colour, width] of outlines.toReversed()) pass(() => colour, width)
+  pass(({ marked }) => (marked && highlight ? highlight.colour : fill), 0)
+  pen.restore()
+}
+
+/** Writes a text into a box, broken and made smaller until it fits, and answers what it really covers. */
+export function paintText(pen: Pen, text: string, box: Box, lettering: Lettering): Box {
+  const set = setText(pen, text, box, lettering)
+  paintSetText(pen, set)
+  return set.box
+}
