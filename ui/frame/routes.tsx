@@ -1,5 +1,4 @@
 import { createRoute, lazyRouteComponent, redirect } from '@tanstack/react-router'
-import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import type { ContextTarget } from './context/rules.ts'
 import { rootRoute } from './root/root-route.tsx'
@@ -70,14 +69,14 @@ const CopyRoute = createRoute({
   ...child,
   ...titled('文案确认 — Morvia AI', '编辑与管理短视频文案。'),
   path: '/copy',
-  component: coming('文案确认', '编辑与管理短视频文案'),
+  component: lazyRouteComponent(() => import('#ui/copy/confirm/copy-confirm-page.tsx'), 'CopyConfirmPage'),
 })
 
 const CoverRoute = createRoute({
   ...child,
   ...titled('封面设计 — Morvia AI', '编辑标题、话题与封面风格。'),
   path: '/cover',
-  component: coming('封面设计', '编辑标题、话题与封面风格'),
+  component: lazyRouteComponent(() => import('#ui/packaging/cover/cover-page.tsx'), 'CoverPage'),
 })
 
 const CreationResultRoute = createRoute({
@@ -96,7 +95,7 @@ const EffectsRoute = createRoute({
   ...child,
   ...titled('特效包装 — Morvia AI', '配置视频风格与包装。'),
   path: '/effects',
-  component: coming('特效包装', '配置视频风格与包装'),
+  component: lazyRouteComponent(() => import('#ui/packaging/effects/effects-page.tsx'), 'EffectsPage'),
 })
 
 const HeartfeltRoute = createRoute({
@@ -116,7 +115,10 @@ const IndustryRoute = createRoute({
   ...titled('文案创作 — Morvia AI'),
   path: '/industry',
   validateSearch: industrySearch,
-  component: coming('文案创作', '从行业、爆款或自己的想法写出口播文案'),
+  component: screen(
+    lazyRouteComponent(() => import('#ui/copy/writing/copy-creation-page.tsx'), 'CopyCreationPage'),
+    (): ReturnType<typeof industrySearch> => IndustryRoute.useSearch(),
+  ),
 })
 
 const LiveRoute = createRoute({
@@ -176,16 +178,13 @@ const PublishRoute = createRoute({
   ...child,
   ...titled('作品发布 — Morvia AI', '检查成片并复制发布素材。'),
   path: '/publish',
-  component: coming('作品发布', '检查成片并复制发布素材'),
+  component: lazyRouteComponent(() => import('#ui/packaging/publish/publish-page.tsx'), 'PublishPage'),
 })
 
 const ReplicaRoute = createRoute({
   ...child,
   path: '/replica',
-  component: screen(coming('爆款复刻', '动作迁移、全能复刻，保留节奏，换上你的内容'), () => {
-    const { active, mode } = useCreationWorkspace()
-    return { key: active?.id ?? mode }
-  }),
+  component: lazyRouteComponent(() => import('./root/replica-screen.tsx'), 'ReplicaScreen'),
 })
 
 const StoreVisitRoute = createRoute({

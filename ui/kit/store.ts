@@ -20,3 +20,7 @@ export function createStore<State>(initial: State) {
 }
 
 export const useStore = <State>(store: Store<State>): State => useSyncExternalStore(store.subscribe, store.read)
+
+/** One value of a store, which must be the same for the same state: the component is drawn anew only when it changes. */
+export const usePicked = <State, Value>(store: Store<State>, pick: (state: State) => Value): Value =>
+  useSyncExternalStore(store.subscribe, () => pick(store.read()))

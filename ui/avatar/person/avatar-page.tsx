@@ -48,23 +48,9 @@ export function AvatarPage() {
   return (
     <WorkflowPage spacious>
       <WorkflowPageHeader title="用你的形象，帮你出镜做视频。" action={<AvatarKindSwitch />} />
-      <div className="avatar-step">
-        <div className="choosing">
-          <div className="scrolls options" data-mode={avatarMode}>
-            <AvatarLibrary
-              library={library}
-              onUpload={() => setManager('upload')}
-              onManage={() => setManager('list')}
-            />
-            <AvatarSettings service={image.service} busy={busy} onEdit={edit} onRevert={setRevert} />
-          </div>
-          <NextSteps
-            {...image}
-            playbackError={playbackError}
-            nobody={!library.loading && library.assets.length === 0}
-            downloading={downloading}
-          />
-        </div>
+      <div className="avatar-step" data-mode={avatarMode}>
+        <AvatarLibrary library={library} onUpload={() => setManager('upload')} onManage={() => setManager('list')} />
+        <AvatarSettings service={image.service} busy={busy} onEdit={edit} onRevert={setRevert} />
         <AvatarPreview
           name={library.assets.find(({ id }) => id === avatarId)?.name}
           busy={busy}
@@ -75,6 +61,12 @@ export function AvatarPage() {
           onDownload={() => video && void download(video.id)}
         />
       </div>
+      <NextSteps
+        {...image}
+        playbackError={playbackError}
+        nobody={!library.loading && library.assets.length === 0}
+        downloading={downloading}
+      />
 
       <PhotoAvatarDialog open={isPhoto && manager !== undefined} initialTab={manager} onOpenChange={closeManager} />
       <VideoAvatarDialog open={!isPhoto && manager !== undefined} onOpenChange={closeManager} />

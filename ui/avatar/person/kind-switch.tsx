@@ -5,7 +5,7 @@ import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Menu, MenuContent, MenuItem, MenuTrigger, Spinner } from '#ui/kit/parts/index.ts'
+import { Menu, MenuContent, MenuItem, MenuTrigger, oneStop, Spinner } from '#ui/kit/parts/index.ts'
 import { AdvancedAvatarConsultDialog } from './consult-dialog.tsx'
 
 /** Between the projects of the two kinds of digital human: one made of a photo, one of a film. */
@@ -31,7 +31,7 @@ export function AvatarKindSwitch() {
   }
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend
-    <div className="segments kind-switch" role="group" aria-label="数字人类型">
+    <div ref={oneStop} className="segments kind-switch" role="group" aria-label="数字人类型">
       <button type="button" aria-pressed={!isFilm} onClick={() => void choose('image')}>
         图片数字人
         {opening === 'image' && <Spinner />}

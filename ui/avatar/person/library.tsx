@@ -11,6 +11,8 @@ import {
   EmptyFace,
   FailedFace,
   LoadingFace,
+  MediaCard,
+  MediaGrid,
   Menu,
   MenuContent,
   MenuItem,
@@ -83,7 +85,7 @@ export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
       </header>
 
       {shown.length > 0 ? (
-        <ul className="scrolls avatar-cards">
+        <MediaGrid label="形象" className="scrolls avatar-cards">
           {shown.map(asset => (
             <AvatarChoice
               key={`${asset.id}:${refreshes}`}
@@ -93,15 +95,13 @@ export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
               onEnlarge={() => setEnlarged(asset)}
             />
           ))}
-          <li>
-            <button type="button" className="upload" onClick={onUpload}>
-              <Plus className="icon" />
-              上传新形象
-            </button>
-          </li>
-        </ul>
+          <button type="button" className="upload" onClick={onUpload}>
+            <Plus className="icon" />
+            上传新形象
+          </button>
+        </MediaGrid>
       ) : error ? (
-        <FailedFace title={error} onRetry={renew} />
+        <FailedFace title="暂时无法读取形象" text={error} onRetry={renew} />
       ) : loading ? (
         <LoadingFace label="正在加载数字人形象…" />
       ) : search ? (
@@ -139,20 +139,24 @@ function descriptionOf({ kind, camera_mode, created_at }: LibraryAsset): string 
 type ChoiceProps = { asset: LibraryAsset; chosen: boolean; onChoose(): void; onEnlarge(): void }
 
 function AvatarChoice({ asset, chosen, onChoose, onEnlarge }: ChoiceProps) {
-  const card = useRef<HTMLLIElement>(null)
+  const card = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (chosen) card.current?.scrollIntoView({ block: 'nearest' })
   }, [chosen])
   return (
-    <li ref={card}>
-      <button type="button" className="picture-choice" aria-pressed={chosen} title={asset.name} onClick={onChoose}>
-        <AvatarThumbnail asset={asset} portrait />
-        <span className="name cut">{asset.name}</span>
-        <span className="small quiet phrases">{descriptionOf(asset)}</span>
-      </button>
-      <IconButton label={`查看${asset.name}大图`} onClick={onEnlarge}>
-        <Maximize2 className="icon" />
-      </IconButton>
-    </li>
+    <MediaCard
+      ref={card}
+      picture={<AvatarThumbnail asset={asset} portrait />}
+      ratio="9 / 16"
+      title={asset.name}
+      text={descriptionOf(asset)}
+      chosen={chosen}
+      onClick={onChoose}
+      tools={
+        <IconButton label={`查看${asset.name}大图`} onClick={onEnlarge}>
+          <Maximize2 className="icon" />
+        </IconButton>
+      }
+    />
   )
 }

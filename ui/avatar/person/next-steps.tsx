@@ -8,7 +8,7 @@ import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button } from '#ui/kit/parts/index.ts'
+import { Button, StepFooter } from '#ui/kit/parts/index.ts'
 import { notOffered, type useImageService } from './image-service.ts'
 import { canGenerate, editingBlockedReason, generateLabel, isProjectSource, missingForVideo } from './rules.ts'
 
@@ -34,27 +34,28 @@ export function NextSteps({ service, checkAgain, playbackError, nobody, download
     audioReady: audio?.downloadable === true,
   })
 
+  const reason = (
+    <div className="beside next-notes">
+      {hydrated && missing && <span className="badge">{missing}</span>}
+      {hydrated && !video && !busy && <p className="small">请先生成数字人视频，完成后才能前往剪辑</p>}
+      {mode === 'image' && <ServiceNote service={service} checkAgain={checkAgain} />}
+    </div>
+  )
+
   return (
-    <section className="sheet next-steps" aria-label="下一步">
-      <div className="beside">
-        <Button
-          size="lg"
-          variant={video || nobody ? 'outline' : 'default'}
-          busy={busy}
-          disabled={loading || !canGenerate(state, active, service)}
-          onClick={() => void generate()}
-        >
-          {busy ? status || '正在生成…' : video ? '重新生成' : generateLabel(mode)}
-        </Button>
-        <GoOn blockedReason={blockedReason} isMaking={busy} />
-        {isProjectSource(active, video) && <Finish held={downloading || busy} />}
-      </div>
-      <div className="beside small notes">
-        {hydrated && missing && <span className="badge">{missing}</span>}
-        {hydrated && !video && !busy && <p className="quiet">请先生成数字人视频，完成后才能前往剪辑</p>}
-        {mode === 'image' && <ServiceNote service={service} checkAgain={checkAgain} />}
-      </div>
-    </section>
+    <StepFooter reason={reason}>
+      {isProjectSource(active, video) && <Finish held={downloading || busy} />}
+      <Button
+        size="lg"
+        variant={video || nobody ? 'outline' : 'default'}
+        busy={busy}
+        disabled={loading || !canGenerate(state, active, service)}
+        onClick={() => void generate()}
+      >
+        {busy ? status || '正在生成…' : video ? '重新生成' : generateLabel(mode)}
+      </Button>
+      <GoOn blockedReason={blockedReason} isMaking={busy} />
+    </StepFooter>
   )
 }
 
@@ -63,13 +64,13 @@ function ServiceNote({ service, checkAgain }: ReturnType<typeof useImageService>
   const { avatarResolution } = useWorkflow().state
   if (service.enabled === undefined)
     return (
-      <p className="quiet checking" role="status">
+      <p className="small checking" role="status">
         正在检查图片数字人服务…
       </p>
     )
   if (service.resolutions.includes(avatarResolution)) return null
   return (
-    <p className="beside" role="alert">
+    <p className="beside small" role="alert">
       <span className="trouble">{service.message || notOffered(avatarResolution)}</span>
       <Button variant="link" onClick={checkAgain}>
         重新检查

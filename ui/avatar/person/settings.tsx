@@ -24,17 +24,19 @@ export function AvatarSettings({ service, busy, onEdit, onRevert }: SettingsProp
   const isPhoto = state.avatarMode === 'image'
   return (
     <section className="sheet avatar-settings" aria-label="形象设置">
-      {isPhoto && <PhotoAdjustments busy={busy} onEdit={onEdit} onRevert={onRevert} />}
-      {isPhoto && <Performance />}
-      {isPhoto && <Resolution service={service} />}
-      <div className="setting details">
-        <h3>细节处理</h3>
-        <LabelledSwitch
-          label="剪辑气口"
-          description="自动剪掉多余的停顿和呼吸声"
-          checked={state.trimPauses}
-          onCheckedChange={trimPauses => update({ trimPauses })}
-        />
+      <div className="scrolls">
+        {isPhoto && <PhotoAdjustments busy={busy} onEdit={onEdit} onRevert={onRevert} />}
+        {isPhoto && <Performance />}
+        {isPhoto && <Resolution service={service} />}
+        <div className="setting details">
+          <h3>细节处理</h3>
+          <LabelledSwitch
+            label="剪辑气口"
+            description="自动剪掉多余的停顿和呼吸声"
+            checked={state.trimPauses}
+            onCheckedChange={trimPauses => update({ trimPauses })}
+          />
+        </div>
       </div>
     </section>
   )

@@ -3,7 +3,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef
 import type { TextRange, VoiceAnnotation } from '#common/creation/voice.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { newHexId } from '#ui/kit/cloud/hex.ts'
-import { Button, Tool, Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
+import { Button, oneStop, Tool, Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { attachField } from './field/script-field.ts'
 import { MarkList } from './mark-list.tsx'
@@ -120,7 +120,7 @@ function Toolbar({ editor, open }: { editor: ScriptEditor; open: MenuKind | unde
   // The selection in the field is what a press means, so the focus stays there.
   const stay = (event: MouseEvent) => event.preventDefault()
   return (
-    <div className="toolbar" role="toolbar" aria-label="文案标注" onMouseDown={stay}>
+    <div ref={oneStop} className="toolbar" role="toolbar" aria-label="文案标注" onMouseDown={stay}>
       <Button variant="ghost" size="sm" onClick={() => editor.applyAnnotation('emphasis')}>
         重音
       </Button>

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
 import type { VoiceAnnotation } from '#common/creation/voice.ts'
 import { annotationLabel } from '#ui/creation/model/voice/annotations.ts'
+import { oneStop } from '#ui/kit/parts/index.ts'
 import type { ScriptEditor } from './model/editor.ts'
 import { menuOf } from './model/menus.ts'
 
@@ -10,7 +11,7 @@ type Props = { annotations: readonly VoiceAnnotation[]; editor: ScriptEditor }
 /** All marks, in the order in which they were made. */
 export const MarkList = ({ annotations, editor }: Props) =>
   annotations.length > 0 && (
-    <ul className="marks scrolls">
+    <ul ref={oneStop} className="marks scrolls">
       {annotations.map(mark => (
         <Entry key={mark.id} id={mark.id} source={mark.source} label={annotationLabel(mark)} editor={editor} />
       ))}

@@ -229,6 +229,7 @@ test('the menus work with the keys alone, and their Enter never reaches the copy
   await key('Escape')
   expect([await page.getByRole('menu').count(), await selected()]).toEqual([0, '发酵'])
   await key('Shift+Tab')
+  await key('End')
   await key('Enter')
   await item('笑声').waitFor()
   await key('Enter')

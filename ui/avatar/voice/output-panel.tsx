@@ -1,11 +1,11 @@
 import { Link } from '@tanstack/react-router'
-import { useEffect, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import type { TextRange } from '#common/creation/voice.ts'
 import { useAssetMedia } from '#ui/creation/media/use-asset-media-url.ts'
 import { useCloudGeneration, useVoicePreview } from '#ui/creation/orders/use-generation.ts'
 import { WaveformPlayer } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button, classes, Tab, TabList, Tabs } from '#ui/kit/parts/index.ts'
+import { Button, StepFooter, Tab, TabList, Tabs } from '#ui/kit/parts/index.ts'
 import { emotionLabel } from '../script/index.ts'
 import { isOutOfDate, previewButton, recipeOf, whatIsLacking } from './rules.ts'
 
@@ -26,6 +26,7 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
   const { audio } = state.artifacts
   const { generate, busy } = useCloudGeneration('voice')
   const preview = useVoicePreview()
+  const panel = useId()
   const [tab, setTab] = useState<'final' | 'preview'>('final')
   useEffect(() => {
     if (voicePreview?.id) setTab('preview')
@@ -44,68 +45,80 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
   const note = (preview.phase !== 'done' && preview.message) || whatIsLacking(state)
   const isSpoken = audio !== undefined && !isOutOfDate(audio, state)
   const recipe = audio && recipeOf(audio, voices)
+  // A passing note borrows the recipe's line, so that nothing moves.
+  const reason = (
+    <>
+      {note && (
+        <p className={hasTrouble ? 'trouble' : undefined} role="status">
+          {note}
+        </p>
+      )}
+      {recipe && (!note || hasTrouble) && (
+        <p className="voice-recipe">
+          <span className="cut">{recipe.voice}</span> ·{' '}
+          {recipe.emotion === null ? '参考录音表达' : emotionLabel(recipe.emotion)}
+        </p>
+      )}
+    </>
+  )
 
   return (
-    <section className="sheet voice-output" aria-label="配音">
-      {shown && (
-        <header className="beside">
-          <Tabs value={isPreview ? 'preview' : 'final'} onValueChange={value => setTab(value as typeof tab)}>
-            <TabList aria-label="配音结果">
-              {voicePreview && <Tab value="preview">试听</Tab>}
-              {audio && <Tab value="final">完整配音</Tab>}
-            </TabList>
-          </Tabs>
-          {isOutOfDate(shown, state) && <span className="badge">{isPreview ? '上一设置的试听' : '已生成版本'}</span>}
-        </header>
-      )}
-      <WaveformPlayer source={source} missing={shown && (media.failed ? 'failed' : 'loading')} onPlay={onSound} />
-      <div className="voice-orders">
-        <div className="beside">
-          <Button
-            variant="secondary"
-            size="lg"
-            busy={trial.busy}
-            disabled={trial.disabled}
-            onClick={() => {
-              onSound()
-              preview.generate(selection())
-            }}
-          >
-            {trial.label}
-          </Button>
-          <Button
-            variant={isSpoken ? 'outline' : 'default'}
-            size="lg"
-            busy={busy}
-            disabled={blocked}
-            onClick={() => {
-              onSound()
-              void generate()
-            }}
-          >
-            {busy ? '正在生成' : '生成配音'}
-          </Button>
+    <>
+      <section className="sheet voice-output" aria-label="配音">
+        {shown && (
+          <header className="beside">
+            <Tabs value={isPreview ? 'preview' : 'final'} onValueChange={value => setTab(value as typeof tab)}>
+              <TabList aria-label="配音结果">
+                {voicePreview && (
+                  <Tab value="preview" aria-controls={panel}>
+                    试听
+                  </Tab>
+                )}
+                {audio && (
+                  <Tab value="final" aria-controls={panel}>
+                    完整配音
+                  </Tab>
+                )}
+              </TabList>
+            </Tabs>
+            {isOutOfDate(shown, state) && <span className="badge">{isPreview ? '上一设置的试听' : '已生成版本'}</span>}
+          </header>
+        )}
+        <div id={panel} {...(shown && { role: 'tabpanel', 'aria-label': isPreview ? '试听' : '完整配音' })}>
+          <WaveformPlayer source={source} missing={shown && (media.failed ? 'failed' : 'loading')} onPlay={onSound} />
         </div>
-        {note && (
-          <p className={classes('small', hasTrouble ? 'trouble' : 'quiet')} role="status">
-            {note}
-          </p>
-        )}
+      </section>
+      <StepFooter reason={reason}>
+        <Button
+          variant="secondary"
+          size="lg"
+          busy={trial.busy}
+          disabled={trial.disabled}
+          onClick={() => {
+            onSound()
+            preview.generate(selection())
+          }}
+        >
+          {trial.label}
+        </Button>
+        <Button
+          variant={isSpoken ? 'outline' : 'default'}
+          size="lg"
+          busy={busy}
+          disabled={blocked}
+          onClick={() => {
+            onSound()
+            void generate()
+          }}
+        >
+          {busy ? '正在生成' : '生成配音'}
+        </Button>
         {recipe && (
-          <footer>
-            {/* A passing note borrows its line, so that nothing moves. */}
-            {(!note || hasTrouble) && (
-              <p className="small quiet">
-                <span className="cut">{recipe.voice}</span> ·{' '}
-                {recipe.emotion === null ? '参考录音表达' : emotionLabel(recipe.emotion)}
-              </p>
-            )}
-            <Button asChild variant={isSpoken ? 'default' : 'link'} size="lg">
-              <Link to="/avatar">前往生成数字人</Link>
-            </Button>
-          </footer>
+          <Button asChild variant={isSpoken ? 'default' : 'outline'} size="lg">
+            <Link to="/avatar">前往生成数字人</Link>
+          </Button>
         )}
-      </div>
-    </section>
+      </StepFooter>
+    </>
   )
 }

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { IconButton, type useVoiceSample } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button, LoadingFace, SearchInput, Spinner } from '#ui/kit/parts/index.ts'
+import { Button, Failure, LoadingFace, oneStop, SearchInput, Spinner } from '#ui/kit/parts/index.ts'
 import { reveal } from './reveal.ts'
 import { findVoices } from './rules.ts'
 import { SpeechProfilePicker } from './speech-profile-picker.tsx'
@@ -49,7 +49,7 @@ export function VoiceList({ library, sample, onAdd }: Props) {
         />
       )}
       {found.length > 0 && (
-        <ul className="scrolls">
+        <ul ref={oneStop} className="scrolls">
           {found.map(({ id, name }) => (
             <li
               key={id}
@@ -113,8 +113,8 @@ type NoVoicesProps = { error: string; onAdd(): void; onRetry(): void }
 
 /** Without a voice nothing can be spoken, so that one is the next step. */
 const NoVoices = ({ error, onAdd, onRetry }: NoVoicesProps) => (
-  <div className="face" role={error ? 'alert' : 'status'}>
-    <p>{error || '添加一个声音后即可配音'}</p>
+  <div className="face">
+    {error ? <Failure title="暂时无法读取声音" cause={error} /> : <p role="status">添加一个声音后即可配音</p>}
     <div className="actions">
       {error && (
         <Button variant="secondary" onClick={onRetry}>

@@ -50,8 +50,8 @@ export function VoicePage() {
           }}
         />
         <section className="sheet voice-settings" aria-label="声音设置">
+          <VoiceList library={library} sample={sample} onAdd={() => setAdding(true)} />
           <div className="scrolls">
-            <VoiceList library={library} sample={sample} onAdd={() => setAdding(true)} />
             <DeliveryPanel
               design={design}
               voiceId={voiceId}
@@ -59,16 +59,16 @@ export function VoicePage() {
               onChange={next => update(withDesign(next))}
               onSpeed={setSpeed}
             />
-            <div>
-              <div className="beside">
-                <h2 id="voice-speed">语速</h2>
-                <b className="push">{speed.toFixed(1)}×</b>
-              </div>
-              <Slider aria-labelledby="voice-speed" min={0.5} max={2} step={0.1} value={speed} onChange={setSpeed} />
-              <div className="beside small quiet">
-                <span>0.5× 慢</span>
-                <span className="push">2.0× 快</span>
-              </div>
+          </div>
+          <div className="voice-speed">
+            <div className="beside">
+              <h2 id="voice-speed">语速</h2>
+              <b className="push">{speed.toFixed(1)}×</b>
+            </div>
+            <Slider aria-labelledby="voice-speed" min={0.5} max={2} step={0.1} value={speed} onChange={setSpeed} />
+            <div className="beside small quiet">
+              <span>0.5× 慢</span>
+              <span className="push">2.0× 快</span>
             </div>
           </div>
         </section>

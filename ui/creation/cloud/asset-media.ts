@@ -1,5 +1,7 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
+import { isRecord } from '#common/checks.ts'
 import type { MediaLink } from '#common/creation/media.ts'
+import { recordOf, shaped } from '#ui/kit/cloud/answers.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { accountIfAny } from './account.ts'
@@ -22,7 +24,7 @@ export const createMediaLookup =
   ({ bridge, call, localMedia }: MediaNeeds) =>
   async (id: string): Promise<AssetMedia> => {
     if (id.startsWith('local-')) return localMedia(id)
-    const readLink = () => call<AssetMedia>('GET', `/v1/assets/${id}/media`)
+    const readLink = () => call('GET', `/v1/assets/${id}/media`).then(shaped<AssetMedia>(recordOf({ asset: isRecord })))
     const { getBrandImage, getSession } = bridge()
     const account = getBrandImage ? await accountIfAny(getSession) : null
     if (!getBrandImage || !account) return readLink()

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CloudRequest } from '#common/cloud/exchange.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import { settlementOf } from '../model/requests/settling.ts'
 import { callCloud } from './call-cloud.ts'
 import { cloudApi } from './cloud-api.ts'
 import { creationApi } from './creation-api.ts'
 import { namedMediaUploader } from './named-media.ts'
+import { voiceApi } from './voice-api.ts'
 
 const cloudRequest = vi.fn(async (_: CloudRequest): Promise<unknown> => ({}))
 beforeEach(() => void vi.stubGlobal('window', { dovrelDesktop: { cloudRequest }, dispatchEvent: vi.fn() }))
@@ -47,7 +49,8 @@ const requests: [string, () => Promise<unknown>, Partial<CloudRequest>][] = [
   ['a copy from a source', () => cloudApi.generateFromSource({ provider: 'qwen', a: 1 }), { body: { a: 1 } }],
 ]
 test.each(requests)('sends %s', async (_, call, request) => {
-  await call()
+  // What comes back is no matter here.
+  await call().catch(() => {})
   expect(cloudRequest.mock.lastCall?.[0]).toMatchObject(request)
   if (request.body) expect(cloudRequest.mock.lastCall?.[0].body).toEqual(request.body)
 })
@@ -58,6 +61,26 @@ test('an error envelope is thrown with its own sentence, a rejected call as it i
   const refusal = new Error("Error invoking remote method 'dovrel:cloud-request': Error: 不允许的云端请求")
   cloudRequest.mockRejectedValueOnce(refusal)
   await expect(callCloud('GET', '/v1/x')).rejects.toBe(refusal)
+})
+
+test.each<[string, () => Promise<unknown>, unknown]>([
+  ['a job', () => cloudApi.job('j'), {}],
+  ['the progress of a job', () => cloudApi.job('j'), { id: 'j', status: 'running', progress: { label: {} } }],
+  ['a lookup', () => cloudApi.jobByKey('key-00001'), null],
+  ['a paid order', () => creationApi.generate({}, 'key-00001'), {}],
+  ['a voice', () => voiceApi.reference('v'), null],
+  ['the projects', () => creationApi.projects(), {}],
+])('a broken answer for %s counts as none, and settles nothing', async (_, call, answer) => {
+  cloudRequest.mockResolvedValue(answer)
+  const failure = await call().catch(error => error)
+  expect(failure).toMatchObject({ status: 0, code: 'BROKEN_ANSWER' })
+  expect(settlementOf('generation', failure)).toBe('unclear')
+})
+
+test('a broken row costs itself, not its list', async () => {
+  const output = { role: 'video', asset: { id: 'a' } }
+  cloudRequest.mockResolvedValue([null, { ...project, mode: 'digital', outputs: [null, { asset: null }, output] }])
+  expect(await creationApi.projects()).toMatchObject([{ id: 'p', draft: {}, outputs: [output] }])
 })
 
 test('a template is only downloaded under its own name', async () => {

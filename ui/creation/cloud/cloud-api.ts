@@ -1,8 +1,9 @@
 import type { BrandImageCategory } from '#common/bridge/records.ts'
 import { isHash } from '#common/checks.ts'
 import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
-import type { GenerationJob, JobLookup } from '#common/creation/jobs.ts'
 import type { SpeechCapabilities } from '#common/creation/speech.ts'
+import { recordOf, text } from '#ui/kit/cloud/answers.ts'
+import { developmentOrigin } from '#ui/kit/desktop/origins.ts'
 import type { BrandAsset } from '../model/media/brand-images.ts'
 import type { CoverCatalog } from '../model/media/catalog-cache.ts'
 import { parseDefaultSettings } from '../model/settings/parse.ts'
@@ -12,13 +13,22 @@ import {
   parseStaticCoverCatalog,
 } from '../model/templates/cover-catalog.ts'
 import { isPackagingTemplateId } from '../model/templates/input-schema.ts'
+import type { CopyGeneration } from '../model/workflow/copy-records.ts'
 import { assetsChanged } from './asset-events.ts'
 import { assetMedia } from './asset-media.ts'
 import { callCloud } from './call-cloud.ts'
 import type { StorageUsage } from './cloud-space.ts'
 import { createJob, packagingTemplates } from './create-job.ts'
+import {
+  type CopyStructure,
+  soundFavorite,
+  soundIndustries,
+  soundLibraryItem,
+  soundLibraryPage,
+} from './library-records.ts'
 import { localMedia } from './local-media.ts'
 import type * as Records from './records.ts'
+import { soundAssets, soundItems, soundJob, soundLookup } from './shapes.ts'
 import { uploads } from './uploads.ts'
 
 type Answer = Records.Answer
@@ -55,32 +65,37 @@ export const cloudApi = {
     return answer
   },
   packagingTemplates,
-  staticCoverTemplates: async () => parseStaticCoverCatalog(await coverCatalog()),
+  staticCoverTemplates: async () => parseStaticCoverCatalog(await coverCatalog(), developmentOrigin()),
   async coverCatalog(): Promise<CoverCatalog> {
     const answer = await coverCatalog()
-    const legacy = parseLegacyCoverTemplates(answer)
-    return { items: parseStaticCoverCatalog(answer), ...(legacy && { legacy }) }
+    const legacy = parseLegacyCoverTemplates(answer, developmentOrigin())
+    return { items: parseStaticCoverCatalog(answer, developmentOrigin()), ...(legacy && { legacy }) }
   },
-  customStyles: () => callCloud<Records.Listed<Records.CustomStyle>>('GET', '/v1/custom-styles'),
+  customStyles: () =>
+    callCloud('GET', '/v1/custom-styles').then(
+      soundItems<Records.CustomStyle>(recordOf({ id: text, display_name: text })),
+    ),
   createCustomStyle: (displayName: string, description: string, key: string) =>
-    callCloud<GenerationJob>('POST', '/v1/custom-styles', { display_name: displayName, description }, key),
+    callCloud('POST', '/v1/custom-styles', { display_name: displayName, description }, key).then(soundJob),
   speechCapabilities: () => callCloud<SpeechCapabilities>('GET', '/v1/speech/capabilities'),
 
-  copyStructures: () => callCloud<Answer>('GET', '/v1/copy/structures'),
-  generateFromSource: ({ provider: _, ...request }: Answer) => callCloud<Answer>('POST', '/v1/copy/generate', request),
+  copyStructures: () =>
+    callCloud('GET', '/v1/copy/structures').then(soundItems<CopyStructure>(recordOf({ key: text, name: text }))),
+  generateFromSource: ({ provider: _, ...request }: Answer) =>
+    callCloud<CopyGeneration>('POST', '/v1/copy/generate', request),
   copyHistory: () => callCloud<Records.Listed<Records.SavedCopy>>('GET', '/v1/copy/history'),
   saveCopyHistory: (content: string, title = '') =>
     callCloud<Records.SavedCopy>('POST', '/v1/copy/history', { content, title }),
   deleteCopyHistory: (id: string) => callCloud<unknown>('DELETE', `/v1/copy/history/${id}`),
-  fissionCopyHistory: (id: string, variant: string, key: string) =>
-    callCloud<Answer>('POST', `/v1/copy/history/${id}/fission`, { variant }, key),
+  fissionCopyHistory: (id: string, variant: Records.CopyVariant, key: string) =>
+    callCloud<Records.TextResult>('POST', `/v1/copy/history/${id}/fission`, { variant }, key),
 
-  libraryIndustries: () => callCloud<Answer>('GET', '/v1/library/industries'),
+  libraryIndustries: () => callCloud('GET', '/v1/library/industries').then(soundIndustries),
   libraryItems: (filters: Records.Filters = {}, favorites = false) =>
-    callCloud<Answer>('GET', `/v1/library/${favorites ? 'favorites' : 'items'}${queryOf(filters)}`),
-  libraryDetail: (id: string) => callCloud<Answer>('GET', `/v1/library/items/${id}`),
+    callCloud('GET', `/v1/library/${favorites ? 'favorites' : 'items'}${queryOf(filters)}`).then(soundLibraryPage),
+  libraryDetail: (id: string) => callCloud('GET', `/v1/library/items/${id}`).then(soundLibraryItem),
   libraryFavorite: (id: string, favorite: boolean) =>
-    callCloud<Answer>('POST', `/v1/library/items/${id}/favorite`, { favorite }),
+    callCloud('POST', `/v1/library/items/${id}/favorite`, { favorite }).then(soundFavorite),
 
   mentorProfile: () => callCloud<Answer>('GET', '/v1/mentor/profile'),
   mentorMemory: () => callCloud<Answer>('GET', '/v1/mentor/memory'),
@@ -112,7 +127,7 @@ export const cloudApi = {
   async assets(): Promise<Records.LibraryAsset[]> {
     const [local, own] = await Promise.all([
       localMedia.listMaterials(),
-      callCloud<Records.LibraryAsset[]>('GET', '/v1/assets'),
+      callCloud('GET', '/v1/assets').then(soundAssets),
     ])
     return [...local, ...own]
   },
@@ -124,7 +139,8 @@ export const cloudApi = {
   uploadLocal: localMedia.resolve,
   localizeMedia: localMedia.localize,
 
-  brandAssets: () => callCloud<Records.Listed<BrandAsset>>('GET', '/v1/brand-assets'),
+  brandAssets: () =>
+    callCloud('GET', '/v1/brand-assets').then(soundItems<BrandAsset>(recordOf({ id: text, name: text }))),
   async updateBrandAsset(id: string, name: string, category: BrandImageCategory) {
     const item = await callCloud<BrandAsset>('PUT', `/v1/brand-assets/${id}`, { name, category })
     assetsChanged('dovrel-brand-assets-changed')
@@ -138,10 +154,10 @@ export const cloudApi = {
 
   /** Orders one step of a video; effects whose template is a package of its own go to that package. */
   create: createJob,
-  job: (id: string) => callCloud<GenerationJob>('GET', `/v1/jobs/${id}`),
+  job: (id: string) => callCloud('GET', `/v1/jobs/${id}`).then(soundJob),
   cancel: (id: string) => callCloud<unknown>('POST', `/v1/jobs/${id}/cancel`),
   /** Answers `unknown` for a key that the cloud has never seen. */
-  jobByKey: (key: string) => callCloud<JobLookup>('GET', `/v1/jobs/by-key/${key}`),
+  jobByKey: (key: string) => callCloud('GET', `/v1/jobs/by-key/${key}`).then(soundLookup),
   /** Where an asset can be loaded from; brand images and media of this machine don't need the cloud for that. */
   media: assetMedia,
 }

@@ -9,6 +9,7 @@ import { parsePackagingTemplateCatalog } from '../model/templates/catalog.ts'
 import { buildStandardPackagingApply, checkPackagingSelection } from '../model/templates/standard-requests.ts'
 import { signedIn } from './account.ts'
 import { callCloud } from './call-cloud.ts'
+import { soundJob } from './shapes.ts'
 
 type JobNeeds = {
   bridge(): Pick<DovrelDesktop, 'getSession' | 'portraitPrepare'>
@@ -66,4 +67,5 @@ export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) 
 export const packagingTemplates = async () =>
   parsePackagingTemplateCatalog(await callCloud('GET', '/v1/packaging-templates'))
 
-export const createJob = createJobSender({ bridge: getDesktopBridge, call: callCloud, packagingTemplates })
+const sendJob = createJobSender({ bridge: getDesktopBridge, call: callCloud, packagingTemplates })
+export const createJob: typeof sendJob = (...order) => sendJob(...order).then(soundJob)

@@ -1,14 +1,13 @@
 import type { SessionScope } from '#common/account.ts'
 import type { UploadKind } from '#common/bridge/records.ts'
 import type { PlainRecord } from '#common/checks.ts'
-import type { GenerationJob } from '#common/creation/jobs.ts'
-import type { ModelCatalog } from '#common/creation/models.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { parseDirectorResult, type TextRequestRecord } from '../model/form/director.ts'
 import { CloudCallError, callCloud } from './call-cloud.ts'
 import { cloudApi, queryOf } from './cloud-api.ts'
 import type { Answer, Filters, LibraryAsset } from './records.ts'
+import { soundAsset, soundCatalog, soundJob, soundProject, soundProjects } from './shapes.ts'
 
 const { localizeMedia, media } = cloudApi
 
@@ -27,15 +26,15 @@ async function textRecord(key: string): Promise<TextRequestRecord> {
 }
 
 const putProject = (project: CreationProject, body: PlainRecord) =>
-  callCloud<CreationProject>('PUT', `/v1/creation/projects/${project.id}`, {
+  callCloud('PUT', `/v1/creation/projects/${project.id}`, {
     expected_version: project.version,
     ...body,
-  })
+  }).then(soundProject)
 
 /** Projects, video models, planned scripts and the people who appear, one method an operation of the cloud. */
 export const creationApi = {
   importReferenceLink: async (url: string) =>
-    withUrl(await callCloud<LibraryAsset>('POST', '/v1/reference-video/from-link', { url })),
+    withUrl(await callCloud('POST', '/v1/reference-video/from-link', { url }).then(soundAsset)),
 
   director: (request: PlainRecord, key: string) =>
     localized(
@@ -62,24 +61,24 @@ export const creationApi = {
   createPortrait: (body: PlainRecord) => localized(callCloud<Answer>('POST', '/v1/commerce/portraits', body)),
   portrait: (id: string) => localized(callCloud<Answer>('GET', `/v1/commerce/portraits/${id}`)),
 
-  catalog: () => callCloud<ModelCatalog>('GET', '/v1/creation/models'),
+  catalog: () => callCloud('GET', '/v1/creation/models').then(soundCatalog),
 
-  projects: () => callCloud<CreationProject[]>('GET', '/v1/creation/projects'),
-  project: (id: string) => callCloud<CreationProject>('GET', `/v1/creation/projects/${id}`),
+  projects: () => callCloud('GET', '/v1/creation/projects').then(soundProjects),
+  project: (id: string) => callCloud('GET', `/v1/creation/projects/${id}`).then(soundProject),
   complete: (id: string) => callCloud<unknown>('POST', `/v1/creation/projects/${id}/complete`),
   create: (mode: CreationMode, id: string, name?: string) =>
-    callCloud<CreationProject>('POST', '/v1/creation/projects', { id, mode, ...(name && { name }) }),
+    callCloud('POST', '/v1/creation/projects', { id, mode, ...(name && { name }) }).then(soundProject),
   save: (project: CreationProject, draft: PlainRecord, name = project.name) => putProject(project, { draft, name }),
   rename: (project: CreationProject, name: string) => putProject(project, { name }),
   /** Makes an asset the video that the project's effects, cover and publishing work on. */
   confirm: (project: CreationProject, assetId: string) =>
-    callCloud<CreationProject>('POST', `/v1/creation/projects/${project.id}/source`, {
+    callCloud('POST', `/v1/creation/projects/${project.id}/source`, {
       expected_version: project.version,
       asset_id: assetId,
-    }),
+    }).then(soundProject),
 
   quote: (body: PlainRecord) => callCloud<Answer & { catalog_version?: number }>('POST', '/v1/creation/quote', body),
-  generate: (body: PlainRecord, key: string) => callCloud<GenerationJob>('POST', '/v1/creation/jobs', body, key),
+  generate: (body: PlainRecord, key: string) => callCloud('POST', '/v1/creation/jobs', body, key).then(soundJob),
   prompt: (body: PlainRecord, key: string) => callCloud<Answer>('POST', '/v1/creation/prompt', body, key),
 
   /** Keeps a file on this machine; it is uploaded with the first request that uses it. */

@@ -26,13 +26,22 @@ export type LibraryAsset = MediaAsset & {
 export type TextResult = { id: string; kind: string; provider?: string; text: string }
 
 /** A text request as its key finds it. */
-export type TextRequest = { id?: string; key?: string; kind?: string; status: string; result?: TextResult }
+export type TextRequest = {
+  id?: string
+  key?: string
+  kind?: string
+  status: string
+  result?: TextResult
+  error?: { message?: string }
+}
 
 export type CustomStyle = { id: string; display_name: string; description?: string; cover_asset_id?: string | null }
 
 export type TemplateDownload = { template_id: string; content_sha256: string; filename: string; url?: string }
 
 export type SavedCopy = { id: string; title: string; content: string; created_at: number }
+
+export type CopyVariant = 1 | 2 | 3
 
 export type Listed<Item> = { items: readonly Item[] }
 

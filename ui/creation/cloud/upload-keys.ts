@@ -1,6 +1,6 @@
 import { isKey } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { bytesToHex } from '#ui/kit/cloud/hex.ts'
+import { sha256Hex } from '#ui/kit/cloud/hex.ts'
 import { type MirroredStorage, pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 
 export const notSaved = (cause: unknown) => new Failure('本地素材保存失败，请检查磁盘空间', { cause })
@@ -45,9 +45,6 @@ export function createUploadKeys(prefix: string, storage: () => MirroredStorage 
   }
 }
 
-const hashOf = async (bytes: Uint8Array<ArrayBuffer>) =>
-  bytesToHex(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)))
-
 type Described = { kind: string; name: string; category?: string; brandId?: string }
 
 /** The key for a file: one for each account, purpose, name and content. */
@@ -57,8 +54,8 @@ export async function assetUploadKey(
   { kind, name, category, brandId }: Described,
   bytes: Uint8Array<ArrayBuffer>,
 ) {
-  const identity = [ownerId, kind, name.trim(), category ?? null, brandId ?? null, await hashOf(bytes)]
-  const place = await hashOf(new TextEncoder().encode(JSON.stringify(identity)))
+  const identity = [ownerId, kind, name.trim(), category ?? null, brandId ?? null, await sha256Hex(bytes)]
+  const place = await sha256Hex(new TextEncoder().encode(JSON.stringify(identity)))
   const key = await keys.claim(place)
   return { key, forget: () => keys.forget(place, key) }
 }

@@ -1,5 +1,6 @@
 import type { SessionScope } from '#common/account.ts'
 import type { BrandImageCategory, DovrelDesktop, UploadKind, UploadRequest } from '#common/bridge/index.ts'
+import { recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
 import { CloudCallError, requestCloud, unwrapCloudResult } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { type BrandAsset, checkBrandImageFile } from '../model/media/brand-images.ts'
@@ -45,7 +46,7 @@ export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, 
     const { key, forget } = await assetUploadKey(assetKeys, scope.ownerId, described, bytes)
     const request = { ...described, bytes, idempotencyKey: ownKey ?? key, expectedSession: scope }
     try {
-      const asset = unwrapCloudResult(await bridge().cloudUpload(request)) as Asset
+      const asset = shaped<Asset>(recordOf({ id: text }))(unwrapCloudResult(await bridge().cloudUpload(request)))
       await forget()
       return asset
     } catch (error) {

@@ -1,7 +1,9 @@
-import type { PlainRecord } from '#common/checks.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { VoiceDesign, VoiceDraft } from '#common/creation/voice.ts'
+import { number, optional, recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
 import { callCloud } from './call-cloud.ts'
-import type { Answer, LibraryAsset, Listed } from './records.ts'
+import type { Answer, LibraryAsset } from './records.ts'
+import { assetShape, soundAsset, soundItems } from './shapes.ts'
 
 export type SavedExpression = {
   id: string
@@ -33,36 +35,47 @@ export type VoicePreparation = {
 /** Name, spoken text and language of a voice that is kept. */
 export type VoiceNaming = { name: string; transcript: string; language: string }
 
+const versioned = recordOf({ version: number })
+const pronunciationShape = recordOf({ id: text, word: text, reading: text })
+const preparationShape = recordOf({ job: recordOf({ status: text }), reference: optional(isRecord) })
+const soundOperation = shaped<VoiceOperation>(recordOf({ status: text, asset: optional(assetShape) }))
+
 /** The account's voices and how they speak, one method an operation of the cloud. */
 export const voiceApi = {
-  capabilities: () => callCloud<{ voice_creation: boolean }>('GET', '/v1/voice/capabilities'),
+  capabilities: () => callCloud('GET', '/v1/voice/capabilities').then(shaped<{ voice_creation: boolean }>(isRecord)),
 
-  expressions: () => callCloud<Listed<SavedExpression>>('GET', '/v1/voice/expressions'),
+  expressions: () =>
+    callCloud('GET', '/v1/voice/expressions').then(soundItems<SavedExpression>(recordOf({ id: text, name: text }))),
   saveExpression: (id: string, body: Change<SavedExpression>) =>
     callCloud<SavedExpression>('PUT', `/v1/voice/expressions/${id}`, body),
   deleteExpression: (id: string) => callCloud<unknown>('DELETE', `/v1/voice/expressions/${id}`),
 
-  pronunciations: () => callCloud<Listed<Pronunciation>>('GET', '/v1/voice/pronunciations'),
+  pronunciations: () =>
+    callCloud('GET', '/v1/voice/pronunciations').then(soundItems<Pronunciation>(pronunciationShape)),
   savePronunciation: (id: string, body: Change<Pronunciation>) =>
     callCloud<Pronunciation>('PUT', `/v1/voice/pronunciations/${id}`, body),
   deletePronunciation: (id: string) => callCloud<unknown>('DELETE', `/v1/voice/pronunciations/${id}`),
   readings: (word: string, speechProfile: string) =>
-    callCloud<Listed<Answer>>('POST', '/v1/voice/readings', { word, speech_profile: speechProfile }),
+    callCloud('POST', '/v1/voice/readings', { word, speech_profile: speechProfile }).then(soundItems<Answer>(isRecord)),
 
-  draft: () => callCloud<VoiceDraft>('GET', '/v1/voice/draft'),
+  draft: () => callCloud('GET', '/v1/voice/draft').then(shaped<VoiceDraft>(versioned)),
   /** Fails with 409 when another device has saved since. */
-  saveDraft: (body: PlainRecord) => callCloud<{ version: number }>('PUT', '/v1/voice/draft', body),
+  saveDraft: (body: PlainRecord) =>
+    callCloud('PUT', '/v1/voice/draft', body).then(shaped<{ version: number }>(versioned)),
 
   prepare: (body: { source_id: string; start?: number; end?: number }, key: string) =>
-    callCloud<{ id: string } & PlainRecord>('POST', '/v1/voice/references', body, key),
-  preparation: (id: string) => callCloud<VoicePreparation>('GET', `/v1/voice/references/${id}`),
-  reference: (id: string) => callCloud<LibraryAsset>('GET', `/v1/voice/assets/${id}`),
+    callCloud('POST', '/v1/voice/references', body, key).then(
+      shaped<{ id: string } & PlainRecord>(recordOf({ id: text })),
+    ),
+  preparation: (id: string) =>
+    callCloud('GET', `/v1/voice/references/${id}`).then(shaped<VoicePreparation>(preparationShape)),
+  reference: (id: string) => callCloud('GET', `/v1/voice/assets/${id}`).then(soundAsset),
   saveReference: (id: string, body: VoiceNaming, key: string) =>
-    callCloud<LibraryAsset>('POST', `/v1/voice/references/${id}/save`, body, key),
+    callCloud('POST', `/v1/voice/references/${id}/save`, body, key).then(soundAsset),
 
   create: (body: { name: string; prompt: string }, key: string) =>
-    callCloud<VoiceOperation>('POST', '/v1/voice/candidates', body, key),
-  operation: (key: string) => callCloud<VoiceOperation>('GET', `/v1/voice/operations/${key}`),
+    callCloud('POST', '/v1/voice/candidates', body, key).then(soundOperation),
+  operation: (key: string) => callCloud('GET', `/v1/voice/operations/${key}`).then(soundOperation),
   saveCandidate: (id: string, body: VoiceNaming, key: string) =>
-    callCloud<LibraryAsset>('POST', `/v1/voice/candidates/${id}/save`, body, key),
+    callCloud('POST', `/v1/voice/candidates/${id}/save`, body, key).then(soundAsset),
 }

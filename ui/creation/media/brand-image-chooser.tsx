@@ -19,7 +19,7 @@ import { useSession } from '#ui/kit/session/session-context.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { BRAND_IMAGE_CATEGORIES, type BrandAsset } from '../model/media/brand-images.ts'
 import { brandImageFiles } from './brand-image-files.ts'
-import { BrandPicture } from './brand-picture.tsx'
+import { BrandImageThumbnail } from './pictures/brand-image-thumbnail.tsx'
 import { useBrandAssets } from './queries.ts'
 import './brand-image-chooser.css'
 
@@ -144,7 +144,7 @@ function Listed({ items, listed, chosen, loading, error, refresh, disabled, onCh
             disabled={disabled || item.asset.available === false}
             onClick={() => onChoose(item)}
           >
-            <BrandPicture item={item} />
+            <BrandImageThumbnail assetId={item.asset_id} name="" />
             <span className="cut">{item.name}</span>
           </button>
         </li>

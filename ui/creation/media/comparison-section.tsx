@@ -1,7 +1,8 @@
 import { Pause, Play, RotateCcw } from 'lucide-react'
-import { type CSSProperties, type ReactNode, type SyntheticEvent, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Checkbox, Tool } from '#ui/kit/parts/index.ts'
+import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { aspectOf } from './aspect.ts'
 import { syncComparisonPlayers } from './compare-players.ts'
 import './comparison-section.css'
@@ -84,29 +85,25 @@ export function ComparisonSection(props: ComparisonSectionProps) {
           message={referenceMessage}
         >
           {referenceUrl && (
-            // biome-ignore lint/a11y/useMediaCaption: nobody has written captions for the user's own videos
-            <video
-              ref={referencePlayer}
+            <VideoPlayer
+              key={referenceUrl}
+              sharedAs={referencePlayer}
               src={referenceUrl}
-              aria-label="原参考视频预览"
-              controls
-              playsInline
+              label="原参考视频预览"
               preload="auto"
-              onLoadedMetadata={measureReference}
+              onSize={measureReference}
             />
           )}
         </Panel>
         <Panel title="生成结果" ratio={resultRatio} width={widthOf(resultRatio)} message={resultMessage}>
           {resultUrl && (
-            // biome-ignore lint/a11y/useMediaCaption: what is said stands in the copy
-            <video
-              ref={resultPlayer}
+            <VideoPlayer
+              key={resultUrl}
+              sharedAs={resultPlayer}
               src={resultUrl}
-              aria-label="生成视频预览"
-              controls
-              playsInline
+              label="生成视频预览"
               preload="auto"
-              onLoadedMetadata={measureResult}
+              onSize={measureResult}
             />
           )}
         </Panel>
@@ -119,8 +116,7 @@ export function ComparisonSection(props: ComparisonSectionProps) {
 function useRatio(asset: Compared | null | undefined, fallbackRatio: number) {
   const of = `${asset?.id}:${fallbackRatio}`
   const [measured, setMeasured] = useState<{ of: string; ratio: number }>()
-  const measure = ({ currentTarget: { videoWidth: width, videoHeight: height } }: SyntheticEvent<HTMLVideoElement>) =>
-    setMeasured({ of, ratio: aspectOf({ width, height }, fallbackRatio) })
+  const measure = (size: { width: number; height: number }) => setMeasured({ of, ratio: aspectOf(size, fallbackRatio) })
   return [measured?.of === of ? measured.ratio : aspectOf(asset, fallbackRatio), measure] as const
 }
 

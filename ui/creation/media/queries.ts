@@ -2,6 +2,7 @@ import { type QueryKey, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { developmentOrigin } from '#ui/kit/desktop/origins.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { signedIn } from '../cloud/account.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
@@ -142,7 +143,7 @@ export function usePackagingTemplates() {
 /** The covers of the account. */
 export function useCoverCatalog() {
   const { userId, generation, options, keep } = useOwner()
-  const cached = () => (userId ? readCoverCatalogCache(userId, catalogStorage) : undefined)
+  const cached = () => (userId ? readCoverCatalogCache(userId, catalogStorage, developmentOrigin()) : undefined)
   const { data, isLoading, isError, refetch } = useQuery({
     ...options,
     queryKey: ['static-cover-templates', userId ?? 'browser', generation],
@@ -161,10 +162,10 @@ export function useCoverCatalog() {
   })
   return {
     items: data?.items ?? none,
-    legacy: data?.legacy,
+    legacy: data?.legacy ?? none,
     loading: isLoading,
     cached: data !== undefined,
     error: isError ? '原图封面目录暂不可用，请重新查询' : '',
-    refresh: () => refetch(),
+    refresh: () => refetch({ cancelRefetch: false }),
   }
 }

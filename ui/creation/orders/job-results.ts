@@ -53,12 +53,13 @@ export function createJobResults(
     const isAwaited = () => needs.workflow().read().pendingJobs[kind] === id
     const end = (result?: WorkflowArtifact, message?: string) =>
       needs.workflow().update(state => settleJob(state, kind, id, result, message))
+    store.set({ unreachable: { ...store.read().unreachable, [kind]: false } })
     return pollJob(id, {
       job: needs.job,
       media: needs.media,
       status(text, trouble) {
-        const { status, jobs } = store.read()
-        store.set({ status: { ...status, [kind]: text } })
+        const { status, unreachable, jobs } = store.read()
+        store.set({ status: { ...status, [kind]: text }, unreachable: { ...unreachable, [kind]: Boolean(trouble) } })
         const job = jobs[kind]
         // What the job said last isn't news any more, and would hide the trouble.
         if (trouble && job?.progress) note(kind, { ...job, progress: { ...job.progress, label: text } })

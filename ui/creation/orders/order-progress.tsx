@@ -1,5 +1,7 @@
 import { Button } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { goesOnWith, isOvertaken } from '../runs/quick-video.ts'
+import { useQuickVideo } from '../runs/use-quick-video.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import type { CloudGeneration } from './generation-context.ts'
 import { checkableKinds } from './ledger.ts'
@@ -13,11 +15,14 @@ const names = { avatar: '口播', effects: '包装', cover: '封面' }
 export function OrderProgress({ generation }: { generation: CloudGeneration }) {
   const { state } = useWorkflow()
   const view = useStore(generation.store)
+  const { waiting, start } = useQuickVideo()
   const shown = shownProgress(view, state)
   if (shown) return <ProgressOverlay shown={shown} />
 
   const open = view.quick.busy ? [] : checkableKinds.filter(kind => generation.hasPendingOriginal(kind, state))
-  if (open.length === 0) return null
+  // The step's own button, on whose screen the run has stopped, would pay for that step again.
+  const canGoOn = waiting && goesOnWith(waiting, waiting.input.effectsMode, state) && !isOvertaken(waiting, state)
+  if (open.length === 0 && !canGoOn) return null
   return (
     <div className="toast pending-orders" role="status">
       生成结果待确认，请先核对原任务。
@@ -26,6 +31,11 @@ export function OrderProgress({ generation }: { generation: CloudGeneration }) {
           {names[kind]} · 查询本次结果
         </Button>
       ))}
+      {canGoOn && (
+        <Button size="sm" variant="secondary" onClick={() => start(waiting.input.effectsMode)}>
+          一键成片 · 查询本次结果
+        </Button>
+      )}
     </div>
   )
 }

@@ -2,6 +2,7 @@ import { Dialog } from 'radix-ui'
 import { useEffect, useState } from 'react'
 import { isRecord } from '#common/checks.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { Failure } from '#ui/kit/parts/index.ts'
 import { useReturnFocus } from '#ui/kit/parts/over/return-focus.ts'
 import {
   effectStatusText,
@@ -42,11 +43,22 @@ export function ProgressOverlay({ shown }: { shown: ShownProgress }) {
   )
 }
 
-type BarProps = { label: string; percent: number | undefined; text: string }
+type BarProps = { label: string; percent: number | undefined; text: string; unreachable: boolean | undefined }
 
-const Bar = ({ label, percent, text }: BarProps) => (
+const Bar = ({ label, percent, text, unreachable }: BarProps) => (
   <>
-    {percent === undefined ? (
+    {unreachable ? (
+      <Failure
+        title="暂时无法获取进度"
+        cause={
+          <>
+            {text}
+            <br />
+            恢复后会自动继续，无需重新生成。
+          </>
+        }
+      />
+    ) : percent === undefined ? (
       <p className="figure">
         处理中<span className="dots">…</span>
       </p>
@@ -63,16 +75,16 @@ const Bar = ({ label, percent, text }: BarProps) => (
   </>
 )
 
-function GenerationProgressOverlay({ kind, progress, message, photoEditTarget }: StepProps) {
-  const text = generationStatusText(kind, message, progress, photoEditTarget)
+function GenerationProgressOverlay({ kind, progress, message, unreachable, photoEditTarget }: StepProps) {
+  const text = unreachable ? message : generationStatusText(kind, message, progress, photoEditTarget)
   return (
     <>
       <Dialog.Title>{generationHeading(kind, photoEditTarget)}</Dialog.Title>
-      <Bar label="生成阶段进度" percent={shownPercent(progress)} text={text} />
+      <Bar label="生成阶段进度" percent={shownPercent(progress)} text={text} unreachable={unreachable} />
       <p className="beside small quiet">
         阶段进度
         <span className="push" role="status">
-          {text}
+          {!unreachable && text}
         </span>
       </p>
     </>
@@ -106,10 +118,10 @@ function usePortraitRemaining(isRunning: boolean): number | undefined {
 
 const words = { done: '已完成', active: '处理中', waiting: '等待处理' }
 
-function EffectsProgressOverlay({ parts, progress, message }: EffectsProps) {
+function EffectsProgressOverlay({ parts, progress, message, unreachable }: EffectsProps) {
   const steps = effectSteps(parts, progress?.stage)
   const current = steps.findLast(({ state }) => state === 'active') ?? steps.at(-1)
-  const text = effectStatusText(message, progress, parts)
+  const text = unreachable ? message : effectStatusText(message, progress, parts)
   const isBeautifying = parts.portrait && steps[0]?.state === 'active'
   const remaining = usePortraitRemaining(isBeautifying)
   return (
@@ -118,9 +130,9 @@ function EffectsProgressOverlay({ parts, progress, message }: EffectsProps) {
       <p className="quiet">
         正在执行 <b>{current?.name}</b>
       </p>
-      <Bar label="剪辑阶段进度" percent={shownPercent(progress)} text={text} />
+      <Bar label="剪辑阶段进度" percent={shownPercent(progress)} text={text} unreachable={unreachable} />
       <p className="small quiet" role="status">
-        {text}
+        {!unreachable && text}
       </p>
       {isBeautifying && <p className="small quiet remaining">{remaining !== undefined && remainingText(remaining)}</p>}
       <ol className="steps" aria-label="智能剪辑处理步骤">

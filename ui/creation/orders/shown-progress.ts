@@ -1,9 +1,10 @@
 import type { GenerationKind, JobProgress } from '#common/creation/jobs.ts'
-import { type EffectParts, effectPartsOf, wantedEffectParts } from '../model/requests/progress.ts'
+import { type EffectParts, effectPartsOf, quickUnreachable, wantedEffectParts } from '../model/requests/progress.ts'
 import type { PhotoEditTarget, WorkflowState } from '../model/workflow/state.ts'
 import type { GenerationState } from './state.ts'
 
-type Said = { message: string; progress?: JobProgress }
+/** With `unreachable` the message says why nothing is known of the job just now. */
+type Said = { message: string; progress?: JobProgress; unreachable?: boolean }
 
 /** What lies over the page while something is made. */
 export type ShownProgress =
@@ -22,7 +23,8 @@ function stepProgress(kind: GenerationKind, view: GenerationState, state: Workfl
   const job = view.jobs[kind]
   const tracked = job && job.id === state.pendingJobs[kind] ? job : undefined
   const message = view.ordering.includes(kind) ? '正在提交生成任务' : (view.status[kind] ?? '正在查询任务进度')
-  const said = { message, progress: tracked?.progress }
+  const unreachable = view.unreachable[kind] && !view.ordering.includes(kind)
+  const said = { message, progress: tracked?.progress, ...(unreachable && { unreachable }) }
   if (kind === 'effects') {
     const { portrait_config: portrait, remix } = tracked?.snapshot ?? {}
     const parts = tracked
@@ -38,10 +40,11 @@ function stepProgress(kind: GenerationKind, view: GenerationState, state: Workfl
 function quickProgress({ quick, preparingPortrait }: GenerationState, state: WorkflowState): ShownProgress | undefined {
   const { busy, stage, message, progress } = quick
   if (!busy || stage === 'publish') return undefined
-  if (stage !== 'effects') return { kind: stage, message, progress }
+  const said = { message, progress, ...(message === quickUnreachable && { unreachable: true }) }
+  if (stage !== 'effects') return { ...said, kind: stage }
   const wanted = wantedEffectParts(state)
   const parts = { ...wanted, pip: false, portrait: wanted.portrait || preparingPortrait }
-  return { kind: stage, message, progress: preparingPortrait ? portraitProgress : progress, parts }
+  return { ...said, ...(preparingPortrait && { progress: portraitProgress }), kind: stage, parts }
 }
 
 export function shownProgress(view: GenerationState, state: WorkflowState): ShownProgress | undefined {

@@ -16,6 +16,8 @@ export type GenerationState = {
   ordering: readonly GenerationKind[]
   /** A line about each step's job. */
   status: Partial<Record<GenerationKind, string>>
+  /** Whether that line says why the job can't be asked about just now. */
+  unreachable: Partial<Record<GenerationKind, boolean>>
   jobs: Partial<Record<GenerationKind, TrackedJob>>
   /** The effects that are ordered or made are other music on a finished video. */
   remix: boolean
@@ -30,6 +32,7 @@ export type GenerationState = {
 export const initialGenerationState: GenerationState = {
   ordering: [],
   status: {},
+  unreachable: {},
   jobs: {},
   remix: false,
   preparingPortrait: false,

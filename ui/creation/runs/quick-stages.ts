@@ -6,6 +6,7 @@ import { follow } from '#common/waiting.ts'
 import { avatarJobBody, effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
 import { coverJobBody } from '../model/requests/cover.ts'
 import { jobFailureMessage } from '../model/requests/failures.ts'
+import { quickUnreachable } from '../model/requests/progress.ts'
 import type { QuickVideoRun } from '../model/requests/quick-video.ts'
 import { isAccountChangeError, settlementOf } from '../model/requests/settling.ts'
 import { jobMatchesRequest } from '../model/templates/standard-requests.ts'
@@ -129,7 +130,7 @@ export async function makeStage(stage: JobStage, hand: RunHand, needs: QuickStag
   function trouble(error: unknown): undefined {
     if (isQuickVideoStop(error)) throw error
     if (isAccountChangeError(error)) throw accountChanged()
-    if (isPassing(error)) hand.report('连接暂不可用，正在查询同一任务')
+    if (isPassing(error)) hand.report(quickUnreachable)
     else throw statusOf(error) >= 400 ? error : new QuickVideoWaiting('生成任务查询中断，请继续核对同一任务')
   }
   let mayRecover = stage === 'cover'

@@ -1,5 +1,5 @@
 import { useRouter } from '@tanstack/react-router'
-import { type ReactNode, useEffect, useMemo, useRef } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
@@ -8,13 +8,16 @@ import { useStore } from '#ui/kit/store.ts'
 import { callCloud } from '../cloud/call-cloud.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { ownerScope, storageKeys } from '../model/projects/storage.ts'
+import type { QuickVideoRun } from '../model/requests/quick-video.ts'
 import { recoverPicture, saveCopy } from '../orders/generate.ts'
 import { type CloudGeneration, useGeneration } from '../orders/generation-context.ts'
 import { useSurroundings } from '../orders/surroundings.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
-import { createQuickVideoRunner, hasPendingJob } from './quick-video.ts'
+import { createQuickVideoRunner, hasPendingJob, isOpen } from './quick-video.ts'
 import { layOver, quickVideoStore } from './quick-video-store.ts'
 import { type QuickVideo, QuickVideoContext } from './use-quick-video.ts'
+
+const storeOf = (owner: string) => quickVideoStore(pageStorage(storageKeys.quickVideo('')), owner)
 
 const runnerFor = (
   owner: string,
@@ -24,7 +27,7 @@ const runnerFor = (
 ) =>
   createQuickVideoRunner({
     ...cloudApi,
-    ...quickVideoStore(pageStorage(storageKeys.quickVideo('')), owner),
+    ...storeOf(owner),
     snapshot: () => ({ ...around.current.session, reason: 'login' }),
     speech: () => around.current.speech,
     draft: () => around.current.workflow.read(),
@@ -43,6 +46,24 @@ const runnerFor = (
     failure: message => void toast.error(message),
     uuid: () => crypto.randomUUID(),
   })
+
+/** The stored run that is still open, read anew whenever all orders come to rest. */
+function useWaitingRun(owner: string, busy: boolean) {
+  const [stored, setStored] = useState<{ owner: string; run?: QuickVideoRun }>()
+  useEffect(() => {
+    if (!owner || busy) return
+    let isWanted = true
+    storeOf(owner)
+      .load()
+      .then(run => isWanted && setStored({ owner, run }))
+      .catch(() => {}) // The runner tells of a record that can't be read, and starts nothing.
+    return () => {
+      isWanted = false
+      setStored(undefined)
+    }
+  }, [owner, busy])
+  return stored?.owner === owner && stored.run && isOpen(stored.run) ? stored.run : undefined
+}
 
 /** Makes whole videos for the open project. Stands inside `CloudGenerationProvider`, right around its children. */
 export function QuickVideoProvider({ children }: { children: ReactNode }) {
@@ -73,9 +94,11 @@ export function QuickVideoProvider({ children }: { children: ReactNode }) {
   }, [isOrderedByHand])
 
   const { busy } = useStore(generation.store).quick
+  const waiting = useWaitingRun(owner, busy || isOrderedByHand)
   const quick = useMemo<QuickVideo>(
     () => ({
       busy,
+      waiting,
       async start(mode) {
         const { workflow } = around.current
         if (workflow.isTextTaskBusy() || generation.isOrdering()) {
@@ -92,7 +115,7 @@ export function QuickVideoProvider({ children }: { children: ReactNode }) {
         return started
       },
     }),
-    [busy, around, generation],
+    [busy, waiting, around, generation],
   )
   return <QuickVideoContext value={quick}>{children}</QuickVideoContext>
 }

@@ -39,11 +39,17 @@ const pauses: Record<QuickVideoStage, number> = {
   ...{ cover: 0, publish: 0 },
 }
 
-const isOpen = ({ status }: QuickVideoRun) => status === 'running' || status === 'waiting'
+export const isOpen = ({ status }: QuickVideoRun) => status === 'running' || status === 'waiting'
 export const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(pendingJobs).some(Boolean)
 
+/** Whether a start with these settings goes on with `run`. Otherwise it begins another video, which is paid for anew. */
+export const goesOnWith = (run: QuickVideoRun, mode: WorkflowState['effectsMode'], state: WorkflowState) =>
+  isOpen(run) &&
+  run.input.effectsMode === mode &&
+  [quickVideoFingerprint(run.input), run.originalFingerprint].includes(quickVideoFingerprint(state))
+
 /** Whether the user has gone on by hand since the run stopped: going on unasked would replace that work, and pay for it. */
-const isOvertaken = (run: QuickVideoRun, { title }: WorkflowState) =>
+export const isOvertaken = (run: QuickVideoRun, { title }: WorkflowState) =>
   run.overtaken || (run.status === 'waiting' && title !== '' && title !== run.title)
 
 /**
@@ -61,8 +67,6 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     if (!signal.aborted) needs.change(false, stage, '')
   }
 
-  const liveFingerprint = () => quickVideoFingerprint(needs.draft())
-
   function take(started: QuickVideoRun): RunHand {
     let run = started
     // A run that was stored and then interrupted may find the settings from before it.
@@ -70,7 +74,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
 
     function guard() {
       signal.throwIfAborted()
-      const live = liveFingerprint()
+      const live = quickVideoFingerprint(needs.draft())
       if (live === quickVideoFingerprint(run.input)) return
       if (isLaid || live !== run.originalFingerprint)
         throw new QuickVideoConflict('当前文案或配置已变化，旧的一键流程已停止')
@@ -160,12 +164,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       try {
         if (hasPendingJob(needs.draft())) throw new Error('请等待当前生成任务完成')
         const stored = await needs.load()
-        const goesOn =
-          stored &&
-          isOpen(stored) &&
-          stored.input.effectsMode === mode &&
-          [quickVideoFingerprint(stored.input), stored.originalFingerprint].includes(liveFingerprint())
-        const hand = take(goesOn ? stored : await begin(mode))
+        const hand = take(stored && goesOnWith(stored, mode, needs.draft()) ? stored : await begin(mode))
         await hand.keep({ status: 'running', error: undefined, overtaken: undefined })
         void go(hand)
         return true

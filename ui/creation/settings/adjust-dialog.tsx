@@ -6,19 +6,17 @@ import {
 } from '#common/creation/default-settings.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import {
-  Button,
+  ChoiceDialog,
   Choices,
   classes,
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
+  Failure,
   Field,
   LazyPicture,
+  MediaCard,
+  MediaGrid,
   Slider,
 } from '#ui/kit/parts/index.ts'
+import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { isTemplateHandledSetting, optionsWithPictures, type SettingChoice } from '../model/settings/choices.ts'
 import { type Adjustment, beginAdjustment } from './cards.ts'
 import { settingPictures } from './pictures.ts'
@@ -43,6 +41,7 @@ export function AdjustDialog({ data, category, disabled, saving, onConfirm, onCl
   const choice = options[chosen]
   const isHandled = isTemplateHandledSetting(data.settings, category)
   const hasPictures = options.some(({ poster }) => poster)
+  const isWide = category === 'style'
 
   async function confirm() {
     setError('')
@@ -53,83 +52,72 @@ export function AdjustDialog({ data, category, disabled, saving, onConfirm, onCl
       setError(cleanBridgeError(failure, '修改失败，请重试'))
     }
   }
+  const choose = (place: number) => setAdjustment({ ...adjustment, value: options[place]?.value ?? null })
+  const label = DEFAULT_SETTING_LABELS[category]
   return (
-    <Dialog open onOpenChange={() => !saving && onClose()}>
-      <DialogContent
-        className={classes('adjust', hasPictures && 'pictured', options.length <= 2 && 'few')}
-        onOpenAutoFocus={focusChosen}
-      >
-        <DialogHeader>
-          <DialogTitle>调整{DEFAULT_SETTING_LABELS[category]}</DialogTitle>
-          <DialogDescription>
-            {isHandled
-              ? '当前包装模板统一处理此项。选择独立效果组合后，可分别设置。'
-              : '选择后确认，将直接更新你的默认值。'}
-          </DialogDescription>
-        </DialogHeader>
-        <div className="adjust-choice">
-          <div className="scrolls">
-            <Choices
-              label={DEFAULT_SETTING_LABELS[category]}
-              value={String(chosen)}
-              options={options.map(({ name, poster, disabled: unusable }, place) => ({
-                value: String(place),
-                label: (
-                  <>
-                    {hasPictures && <SettingPicture category={category} src={poster} alt="" />}
-                    {name}
-                  </>
-                ),
-                disabled: unusable,
-              }))}
-              onChange={place => setAdjustment({ ...adjustment, value: options[Number(place)]?.value ?? null })}
-            />
-          </div>
-          <aside className="stack">
-            {choice && <Example category={category} choice={choice} />}
-            <p className="small quiet">
-              {choice?.description || explanations[category] || '模板示例，实际效果随原片与文案生成。'}
-            </p>
-            {category === 'music' && (
-              <Field label={`音量 ${adjustment.volume}%`}>
-                <Slider
-                  min={10}
-                  max={100}
-                  value={adjustment.volume}
-                  onChange={volume => setAdjustment({ ...adjustment, volume })}
-                />
-              </Field>
-            )}
-          </aside>
-        </div>
-        {error && (
-          <p className="trouble" role="alert">
-            {error}
+    <ChoiceDialog
+      className={classes('adjust', hasPictures && 'pictured', isWide && 'wide', options.length <= 2 && 'few')}
+      title={`调整${label}`}
+      text={
+        isHandled ? '当前包装模板统一处理此项。选择独立效果组合后，可分别设置。' : '选择后确认，将直接更新你的默认值。'
+      }
+      aside={
+        <>
+          {choice && <Example category={category} choice={choice} />}
+          <p className="small quiet">
+            {choice?.description || explanations[category] || '模板示例，实际效果随原片与文案生成。'}
           </p>
-        )}
-        <DialogFooter>
-          <Button variant="outline" disabled={saving} onClick={onClose}>
-            取消
-          </Button>
-          <Button disabled={disabled || isHandled || !choice || choice.disabled} busy={saving} onClick={confirm}>
-            {saving ? '正在修改…' : '确认修改'}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+          {category === 'music' && (
+            <Field label={`音量 ${adjustment.volume}%`}>
+              <Slider
+                min={10}
+                max={100}
+                value={adjustment.volume}
+                onChange={volume => setAdjustment({ ...adjustment, volume })}
+              />
+            </Field>
+          )}
+        </>
+      }
+      failure={error && <Failure title="默认值未能修改" cause={error} />}
+      confirmLabel={saving ? '正在修改…' : '确认修改'}
+      confirmDisabled={disabled || isHandled || !choice || choice.disabled}
+      busy={saving}
+      onConfirm={confirm}
+      onClose={onClose}
+    >
+      {hasPictures ? (
+        <MediaGrid label={label} least={isWide ? 180 : 112}>
+          {options.map(({ name, poster, disabled: unusable }, place) => (
+            <MediaCard
+              key={String(place)}
+              picture={<SettingPicture category={category} src={poster} alt="" />}
+              ratio={isWide ? '16 / 9' : '9 / 16'}
+              title={name}
+              chosen={place === chosen}
+              disabled={unusable}
+              onClick={() => choose(place)}
+            />
+          ))}
+        </MediaGrid>
+      ) : (
+        <Choices
+          label={label}
+          value={String(chosen)}
+          options={options.map(({ name, disabled: unusable }, place) => ({
+            value: String(place),
+            label: name,
+            disabled: unusable,
+          }))}
+          onChange={place => choose(Number(place))}
+        />
+      )}
+    </ChoiceDialog>
   )
 }
 
 const explanations: Partial<Record<DefaultSettingKey, string>> = {
   captions: '特效字幕使用系统字幕排版；具体文案随当前原片生成。',
-}
-
-/** Begins at what applies now, which may stand far down the list. */
-function focusChosen(event: Event) {
-  const chosen = event.target instanceof Element && event.target.querySelector('[aria-pressed="true"]:enabled')
-  if (!(chosen instanceof HTMLElement)) return
-  event.preventDefault()
-  chosen.focus()
 }
 
 /** What the choice makes of a video. */
@@ -143,9 +131,7 @@ function Example({ category, choice }: { category: DefaultSettingKey; choice: Se
         <Graded src={poster} name={name} />
       </div>
     )
-  if (video)
-    // biome-ignore lint/a11y/useMediaCaption: an example of a look, not of what is said
-    return <video src={video} poster={poster} aria-label={`${name}示例`} controls playsInline preload="metadata" />
+  if (video) return <VideoPlayer key={video} label={`${name}示例`} src={video} poster={poster} />
   return (
     <SettingPicture category={category} src={poster} alt={name}>
       <b>{name}</b>

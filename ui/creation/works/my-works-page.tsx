@@ -3,7 +3,7 @@ import { RefreshCw } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { SessionScope } from '#common/account.ts'
 import type { WorksItem } from '#common/creation/works.ts'
-import { Button, catchFocus, EmptyFace, FailedFace, Pager, Tool } from '#ui/kit/parts/index.ts'
+import { Button, catchFocus, EmptyFace, FailedFace, Failure, PageHead, Pager, Tool } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
@@ -52,30 +52,37 @@ function Works(account: SessionScope) {
     <>
       {preview && <WorkPreview {...{ preview, previewer }} />}
       <div className="works" hidden={preview !== null}>
-        <header className="page-head">
-          <h1>我的作品</h1>
-          <p className="quiet">
-            <b>温馨提示</b> 图片、视频作品都在这里，云端文件有保存期限，请及时下载。
-          </p>
-          <div className="head-tools push">
-            <DownloadFolderSettings />
-            <Tool label="刷新" busy={loading} onClick={list.refresh}>
-              <RefreshCw className="icon" />
-            </Tool>
-          </div>
-        </header>
+        <PageHead
+          title="我的作品"
+          description={
+            <>
+              <b>温馨提示</b> 图片、视频作品都在这里，云端文件有保存期限，请及时下载。
+            </>
+          }
+          actions={
+            <div className="head-tools">
+              <DownloadFolderSettings />
+              <Tool label="刷新" busy={loading} onClick={list.refresh}>
+                <RefreshCw className="icon" />
+              </Tool>
+            </div>
+          }
+        />
         <WorksFilters list={list} state={state} />
         {works.length === 0 ? (
           <InPlaceOfWorks state={state} onRetry={list.refresh} />
         ) : (
           <>
             {error && (
-              <p className="trouble" role="alert">
-                {error}{' '}
-                <Button variant="link" onClick={list.refresh}>
-                  重试
-                </Button>
-              </p>
+              <Failure
+                title="作品列表未能更新"
+                cause={error}
+                action={
+                  <Button variant="outline" size="sm" onClick={list.refresh}>
+                    重试
+                  </Button>
+                }
+              />
             )}
             <ul ref={grid} className="works-grid" tabIndex={-1} aria-label="作品" aria-busy={loading}>
               {works.map(work => {
@@ -141,6 +148,6 @@ function InPlaceOfWorks({ state, onRetry }: { state: WorksListState; onRetry(): 
         </ul>
       </>
     )
-  if (error) return <FailedFace title={error} onRetry={onRetry} />
+  if (error) return <FailedFace title="暂时无法读取作品" text={error} onRetry={onRetry} />
   return <NoWorks filtered={keyword !== '' || status !== 'all'} />
 }

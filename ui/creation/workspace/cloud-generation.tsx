@@ -51,8 +51,10 @@ export function CloudGenerationProvider({ children }: { children: ReactNode }) {
 
   return (
     <CloudGenerationContext value={orders.generation}>
-      <QuickVideoProvider>{children}</QuickVideoProvider>
-      <OrderProgress generation={orders.generation} />
+      <QuickVideoProvider>
+        {children}
+        <OrderProgress generation={orders.generation} />
+      </QuickVideoProvider>
     </CloudGenerationContext>
   )
 }

@@ -1,27 +1,33 @@
-import { useSyncExternalStore } from 'react'
+import { useCallback, useSyncExternalStore } from 'react'
+import { usePicked } from '#ui/kit/store.ts'
 import { useGeneration } from '../orders/generation-context.ts'
 import { activeKind } from '../orders/shown-progress.ts'
-import { useCreationWorkspace } from './creation-workspace.tsx'
-import { useWorkflow } from './workflow.tsx'
-
-const neverChanges = () => () => {}
+import { useWorkspaceValue } from './creation-workspace.tsx'
+import { useHeldWorkflow } from './workflow.tsx'
 
 /** Whether something is being generated that leaving the screen would disturb. */
 export function useCreationBusy(): boolean {
-  const store = useGeneration()?.store
-  const { busy } = useCreationWorkspace()
-  const { state } = useWorkflow()
+  const orders = useGeneration()?.store
+  const workflow = useHeldWorkflow().store
+  const busy = useWorkspaceValue('busy')
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      const stops = [orders?.subscribe(listener), workflow.subscribe(listener)]
+      return () => {
+        for (const stop of stops) stop?.()
+      }
+    },
+    [orders, workflow],
+  )
   const isGenerating = () => {
-    const view = store?.read()
-    return view !== undefined && (view.quick.busy || activeKind(view, state) !== undefined)
+    const view = orders?.read()
+    return view !== undefined && (view.quick.busy || activeKind(view, workflow.read().state) !== undefined)
   }
-  return useSyncExternalStore(store?.subscribe ?? neverChanges, isGenerating) || busy
+  return useSyncExternalStore(subscribe, isGenerating) || busy
 }
 
 /** Whether something runs that leaving the screen or the project would disturb. */
 export function useShellBusy(): boolean {
-  const { textBusy } = useWorkflow()
-  const creationBusy = useCreationBusy()
-  const { busy } = useCreationWorkspace()
-  return textBusy || creationBusy || busy
+  const textBusy = usePicked(useHeldWorkflow().store, ({ textBusy }) => textBusy)
+  return useCreationBusy() || textBusy
 }

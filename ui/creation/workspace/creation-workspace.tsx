@@ -5,7 +5,7 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
-import { useStore } from '#ui/kit/store.ts'
+import { usePicked, useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { creationApi } from '../cloud/creation-api.ts'
 import { bindWorkspace } from './actions.ts'
@@ -23,6 +23,20 @@ export function useCreationWorkspace(): CreationWorkspace {
   if (!workspace) throw new Error('CreationWorkspaceProvider missing')
   return workspace
 }
+
+type HeldWorkspace = Pick<ReturnType<typeof createWorkspace>, 'store' | 'operations'>
+const HeldContext = createContext<HeldWorkspace | null>(null)
+
+/** For what isn't to be drawn anew at every change of a draft: it picks what it shows from the store (`usePicked`). */
+export function useHeldWorkspace(): HeldWorkspace {
+  const held = useContext(HeldContext)
+  if (!held) throw new Error('CreationWorkspaceProvider missing')
+  return held
+}
+
+/** One member of the workspace's state. */
+export const useWorkspaceValue = <Name extends keyof WorkspaceState>(name: Name): WorkspaceState[Name] =>
+  usePicked(useHeldWorkspace().store, state => state[name])
 
 const unsavedNotice = 'project-draft-unsaved'
 
@@ -74,7 +88,7 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
         project={active}
         onDraft={workspace.operations.patchDraft}
       >
-        {children}
+        <HeldContext value={workspace}>{children}</HeldContext>
       </WorkflowProvider>
     </WorkspaceContext>
   )

@@ -68,6 +68,7 @@ export function workspaceWith(projects: CreationProject[], { records = {}, needs
   const safe: CrashSafeStorage = Object.assign(Object.create(storage), {
     ready: Promise.resolve(),
     settled: async () => {},
+    onTrouble: () => () => {},
   })
   const workspace = createWorkspace({
     userId: user,

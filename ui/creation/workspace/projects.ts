@@ -109,6 +109,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
 
   /** The route for which the kind of the open project has still to be looked at. */
   let arrival = { route: '', due: false }
+  let stopHearing = () => {}
 
   /** Opens or creates one project at a time, and none while a generation holds the workspace. */
   async function exclusively<T>(refused: T, work: (still: () => boolean) => Promise<T>): Promise<T> {
@@ -312,12 +313,16 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     /** Reads the projects and goes on with a clean-up that was interrupted, until `close`. */
     open() {
       shelf.reopen()
+      stopHearing = storage.onTrouble(sentence => store.set({ syncError: sentence ?? '' }))
       storage.ready
         .then(drainCleanup)
         .catch(error => store.set({ syncError: cleanBridgeError(error, '本机工程清理未完成，下次登录会继续') }))
       return load()
     },
-    close: shelf.close,
+    close() {
+      stopHearing()
+      shelf.close()
+    },
 
     async saveBeforeUpdate(): Promise<void> {
       if (isHeld()) throw new Error('请等待当前任务完成')

@@ -140,7 +140,8 @@ test.each<[string, object, boolean]>([
     sourceId: artifactId('avatar'),
     timelineId: 't',
     expiresAt: 1,
-    bindings: [{ asset_id: local, segments: [1] }],
+    segments: [],
+    bindings: [{ asset_id: local, name: '新品', segments: [1] }],
   }
   const state: WorkflowState = { ...lost, artifacts: unfinished, pip: true, pipConfig }
   const request = effectsJobBody(state, false, 0)

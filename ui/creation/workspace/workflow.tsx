@@ -23,6 +23,16 @@ export function useWorkflow(): Workflow {
   return workflow
 }
 
+type HeldWorkflow = Pick<ReturnType<typeof createWorkflowStore>, 'store' | 'operations'>
+const HeldContext = createContext<HeldWorkflow | null>(null)
+
+/** For what isn't to be drawn anew at every key in the copy: it picks what it shows from the store (`usePicked`). */
+export function useHeldWorkflow(): HeldWorkflow {
+  const held = useContext(HeldContext)
+  if (!held) throw new Error('useHeldWorkflow must be used within WorkflowProvider')
+  return held
+}
+
 /** Only the workflow without a project shares its voice settings with the account's other devices. */
 const noSync = { store: createStore({ message: '' }), read: async () => {}, keep: async () => {} }
 
@@ -71,7 +81,7 @@ export function WorkflowProvider({ project, onDraft, children }: Props) {
   )
   return (
     <WorkflowContext value={value}>
-      {children}
+      <HeldContext value={workflow}>{children}</HeldContext>
       <CopyReplacementDialog text={state.newCopy} onAnswer={workflow.answerCopyQuestion} />
     </WorkflowContext>
   )

@@ -3,7 +3,7 @@ import { RefreshCw } from 'lucide-react'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
-import { Button, EmptyFace } from '#ui/kit/parts/index.ts'
+import { Button, EmptyFace, Failure, PageHead } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { connectionOf, profileLine, profileOf, storageLines } from './lines.ts'
 import './account.css'
@@ -40,13 +40,15 @@ export function AccountPage() {
   const { happened, warning, now } = storageLines(storage)
   return (
     <div className="account">
-      <header className="page-head">
-        <h1>账号信息</h1>
-        <Button variant="outline" size="sm" className="push" disabled={!user} busy={busy} onClick={refresh}>
-          <RefreshCw className="icon" />
-          刷新信息
-        </Button>
-      </header>
+      <PageHead
+        title="账号信息"
+        actions={
+          <Button variant="outline" size="sm" disabled={!user} busy={busy} onClick={refresh}>
+            <RefreshCw className="icon" />
+            刷新信息
+          </Button>
+        }
+      />
       {user ? (
         <div className="sheet">
           <section>
@@ -69,21 +71,12 @@ export function AccountPage() {
               <dt>推荐身份</dt>
               <dd>{profileLine(profile, 'role')}</dd>
             </dl>
-            {profile.isError && (
-              <p className="trouble" role="alert">
-                账号资料读取失败，请刷新重试。
-              </p>
-            )}
+            {profile.isError && <Failure title="账号资料读取失败，请刷新重试。" />}
           </section>
           <section>
             <h2>消息通知</h2>
             {happened && <p role="status">{happened}</p>}
-            {warning && (
-              <div role="alert">
-                <h3 className="trouble">{warning.title}</h3>
-                <p>{warning.text}</p>
-              </div>
-            )}
+            {warning && <Failure title={warning.title} cause={warning.text} />}
             {now && <p role="status">{now}</p>}
           </section>
         </div>

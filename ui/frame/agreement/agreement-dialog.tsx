@@ -1,5 +1,14 @@
 import { useRef, useState } from 'react'
-import { Button, Checkbox, Dialog, DialogContent, DialogFooter, DialogTitle, ProductLogo } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  Checkbox,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  ProductLogo,
+} from '#ui/kit/parts/index.ts'
 import './agreement-dialog.css'
 import { AgreementTerms } from './agreement-terms.tsx'
 import { agreementNotices } from './agreement-text.ts'
@@ -75,7 +84,7 @@ export function AgreementDialog({ mode, onClose, onBackToNotice, ...rest }: Agre
 
 const Notices = (props: Omit<AgreementDialogProps, 'mode' | 'onBackToNotice'>) => (
   <>
-    <div className="agreement-body">
+    <DialogBody className="agreement-body">
       <p>Morvia AI 仅供年满十八周岁的用户使用。开始创作之前，请先了解素材授权与作品使用的规则。</p>
       <ol>
         {agreementNotices.map(({ title, text }, index) => (
@@ -93,7 +102,7 @@ const Notices = (props: Omit<AgreementDialogProps, 'mode' | 'onBackToNotice'>) =
         </Button>
         。感谢您的理解与配合。
       </p>
-    </div>
+    </DialogBody>
     <DialogFooter>
       <Checkbox
         label={

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { DialogBody } from '#ui/kit/parts/index.ts'
 import { agreementDocument } from './agreement-text.ts'
 
 /** Sections that a user must not miss: generated content, liability, disputes. */
@@ -20,7 +21,7 @@ export function AgreementTerms() {
   }
 
   return (
-    <div ref={body} className="agreement-body">
+    <DialogBody ref={body} className="agreement-body">
       <p>{agreementDocument.intro}</p>
       <nav aria-label="用户协议目录">
         {agreementDocument.sections.map(({ heading }, index) => (
@@ -48,6 +49,6 @@ export function AgreementTerms() {
           <p>{text}</p>
         </section>
       ))}
-    </div>
+    </DialogBody>
   )
 }

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { type ContextField, contextFieldsOf } from '#common/context-categories.ts'
-import { Button, EmptyFace, FailedFace, Field, Input, LoadingFace, Textarea } from '#ui/kit/parts/index.ts'
+import { Button, EmptyFace, FailedFace, Field, Input, LoadingFace, StepFooter, Textarea } from '#ui/kit/parts/index.ts'
 import { Trouble } from './dialogs.tsx'
 import { type ContextEditor, type EditorState, isDirty, selectedOf } from './editor.ts'
 import { canAddCategory } from './rules.ts'
@@ -70,14 +70,11 @@ export function CategoryEditor({ state, editor, signedIn, onSave }: Props) {
               />
             ))}
           </div>
-          <footer className="beside">
+          <StepFooter reason={<p role="status">{isDirty(state) && '有尚未保存的修改'}</p>}>
             <Button disabled={!document.writable || busy === 'reading'} busy={busy === 'saving'} onClick={onSave}>
               保存
             </Button>
-            <p className="quiet" role="status">
-              {isDirty(state) && '有尚未保存的修改'}
-            </p>
-          </footer>
+          </StepFooter>
         </section>
       )}
     </div>

@@ -16,6 +16,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  Failure,
   Field,
   Input,
 } from '#ui/kit/parts/index.ts'
@@ -24,12 +25,7 @@ import type { ContextEditor, EditorState } from './editor.ts'
 type Props = { state: EditorState; editor: ContextEditor }
 
 /** Why the last operation failed, if it did. */
-export const Trouble = ({ text }: { text: string }) =>
-  text && (
-    <p className="trouble" role="alert">
-      {text}
-    </p>
-  )
+export const Trouble = ({ text }: { text: string }) => text && <Failure title="操作未完成" cause={text} />
 
 export const GiveUpEdits = ({ state: { question }, editor }: Props) => (
   <ConfirmDialog

@@ -3,10 +3,10 @@ import { RefreshCw } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
+import { Button, PageHead, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
-import { BrandImageManager } from '#ui/packaging/brand-image-manager.tsx'
+import { BrandImageManager } from '#ui/packaging/brand-images/brand-image-manager.tsx'
 import { CategoryEditor } from './category-editor.tsx'
 import { AddCategory, GiveUpEdits, LeaveWithEdits } from './dialogs.tsx'
 import { type ContextEditor, createContextEditor, isDirty, type Tab as TabName } from './editor.ts'
@@ -91,26 +91,28 @@ function ContextPage({ owner, signedIn, target }: { owner: string; signedIn: boo
       // A tab that asks before it opens must not ask again when the focus comes back to it.
       activationMode="manual"
     >
-      <header className="page-head">
-        <h1>我的资料</h1>
+      <PageHead
+        title="我的资料"
+        actions={
+          state.tab === 'context' && (
+            <Button
+              variant="outline"
+              size="sm"
+              disabled={!signedIn || state.busy === 'saving'}
+              busy={state.busy === 'reading'}
+              onClick={editor.refresh}
+            >
+              <RefreshCw className="icon" />
+              刷新
+            </Button>
+          )
+        }
+      >
         <TabList aria-label="资料类型" data-onboarding="context-tabs">
           <Tab value="context">上下文</Tab>
           <Tab value="images">图片资料</Tab>
         </TabList>
-        {state.tab === 'context' && (
-          <Button
-            variant="outline"
-            size="sm"
-            className="push"
-            disabled={!signedIn || state.busy === 'saving'}
-            busy={state.busy === 'reading'}
-            onClick={editor.refresh}
-          >
-            <RefreshCw className="icon" />
-            刷新
-          </Button>
-        )}
-      </header>
+      </PageHead>
       <TabPanel value="context">
         <CategoryEditor state={state} editor={editor} signedIn={signedIn} onSave={save} />
       </TabPanel>

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Button } from '#ui/kit/parts/index.ts'
+import { Button, PageHead } from '#ui/kit/parts/index.ts'
 import { useSupportEntries } from '#ui/kit/support/use-support-entries.ts'
 import { ContactPanel, useConsultation } from './consultation.tsx'
 import { features, workflow } from './content.ts'
@@ -23,10 +23,7 @@ export function LiveAcquisitionPage() {
 
   return (
     <div className="promotion">
-      <header className="page-head">
-        <h1>直播获客</h1>
-        <p className="quiet">为品牌、电商与内容团队而来</p>
-      </header>
+      <PageHead title="直播获客" description="为品牌、电商与内容团队而来" />
 
       <section className="sheet studio">
         <div>

@@ -1,36 +1,27 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import { Outlet, useRouter } from '@tanstack/react-router'
-import { CloudGenerationProvider } from '#ui/creation/workspace/cloud-generation.tsx'
-import { CreationWorkspaceProvider } from '#ui/creation/workspace/creation-workspace.tsx'
-import { DownloadQueueProvider } from '#ui/creation/workspace/download-queue.tsx'
-import { SpeechCapabilitiesProvider } from '#ui/creation/workspace/speech-capabilities.tsx'
-import { Toaster } from '#ui/kit/parts/index.ts'
+import { lazyRouteComponent, useRouter } from '@tanstack/react-router'
+import { Suspense, useEffect } from 'react'
+import { LoadingFace } from '#ui/kit/parts/index.ts'
 import { SessionProvider } from '../session/session-provider.tsx'
-import { AppShell } from '../shell/app-shell.tsx'
 import { UpdateDialog } from '../update/update-dialog.tsx'
 
-/**
- * What surrounds every screen. Another account or session mounts everything inside the session provider anew, another
- * active project everything inside the workspace; an update goes on over both.
- */
+/** The sign-in screen needs none of it: it is loaded while that one is on the screen. */
+const Workbench = lazyRouteComponent(() => import('./workbench.tsx'), 'Workbench')
+
+/** Another account or session mounts everything inside the session provider anew; an update goes on over it. */
 export function RootLayout() {
   const { queryClient } = useRouter().options.context
+  useEffect(() => {
+    const wait = requestIdleCallback(() => void Workbench.preload?.(), { timeout: 200 })
+    return () => cancelIdleCallback(wait)
+  }, [])
   return (
     <QueryClientProvider client={queryClient}>
       <UpdateDialog />
       <SessionProvider>
-        <CreationWorkspaceProvider>
-          <Toaster position="top-center" />
-          <DownloadQueueProvider>
-            <SpeechCapabilitiesProvider>
-              <CloudGenerationProvider>
-                <AppShell>
-                  <Outlet />
-                </AppShell>
-              </CloudGenerationProvider>
-            </SpeechCapabilitiesProvider>
-          </DownloadQueueProvider>
-        </CreationWorkspaceProvider>
+        <Suspense fallback={<LoadingFace />}>
+          <Workbench />
+        </Suspense>
       </SessionProvider>
     </QueryClientProvider>
   )

@@ -1,12 +1,13 @@
 import { Link, useLocation } from '@tanstack/react-router'
 import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { useCreationBusy, useShellBusy } from '#ui/creation/workspace/creation-busy.ts'
-import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useHeartfeltOutputSync } from '#ui/creation/workspace/heartfelt.ts'
 import { NewProjectBar } from '#ui/creation/workspace/new-project-bar.tsx'
 import { useOnboardingTour } from '#ui/helper/onboarding-tour.ts'
 import { Button, catchFocus, NativeTitleBar, ProductLogo, TooltipProvider } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
+import { useHeadingFocus } from './heading-focus.ts'
 import { MyWorksNavLink } from './my-works-nav-link.tsx'
 import { prefersRail } from './navigation-rules.ts'
 import { navigationState } from './navigation-state.ts'
@@ -25,7 +26,8 @@ const CustomerServiceDialog = lazy(async () => {
 /** The frame around every screen: title bar, sidebar and the area in which the screen works. */
 export function AppShell({ children }: { children: ReactNode }) {
   const { user } = useSession()
-  const { mode, loading } = useCreationWorkspace()
+  const mode = useWorkspaceValue('mode')
+  const loading = useWorkspaceValue('loading')
   const creationBusy = useCreationBusy()
   const shellBusy = useShellBusy()
   const path = useLocation({ select: ({ pathname }) => pathname })
@@ -36,6 +38,8 @@ export function AppShell({ children }: { children: ReactNode }) {
     catchFocus(menuButton.current)
   }
   const tour = useOnboardingTour({ busy: shellBusy, loading, initializing: useInitializing() })
+  const work = useRef<HTMLElement>(null)
+  useHeadingFocus(work, creationBusy || tour.active)
   useHeartfeltOutputSync()
   useShellTelemetry(user?.id, path)
   useHelperRequests(shellBusy, () => setDialog(null))
@@ -52,7 +56,7 @@ export function AppShell({ children }: { children: ReactNode }) {
     <TooltipProvider delayDuration={200} skipDelayDuration={100}>
       <div className={rail ? 'frame rail' : 'frame'}>
         <NativeTitleBar>
-          <Link to="/" className="home-link" disabled={shellBusy} aria-label="工作台">
+          <Link to="/" className="home-link" disabled={shellBusy} aria-label="Morvia AI 工作台">
             <ProductLogo size={28} />
             {!rail && <b>Morvia AI</b>}
           </Link>
@@ -84,7 +88,13 @@ export function AppShell({ children }: { children: ReactNode }) {
           {creationBusy && '正在处理当前任务，请稍候。处理完成后可继续操作。'}
         </p>
 
-        <main className="work" aria-label="工作区" data-onboarding-background inert={creationBusy || tour.active}>
+        <main
+          ref={work}
+          className="work"
+          aria-label="工作区"
+          data-onboarding-background
+          inert={creationBusy || tour.active}
+        >
           <SyncBanner path={path} />
           <NewProjectBar />
           {children}

@@ -1,6 +1,6 @@
 import { type AnyRouter, useRouter } from '@tanstack/react-router'
 import { useShellBusy } from '#ui/creation/workspace/creation-busy.ts'
-import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { telemetry } from '#ui/kit/cloud/telemetry.ts'
 import type { ModeEntry } from './navigation.ts'
 import { selectModeEntry } from './select-mode-entry.ts'
@@ -8,11 +8,11 @@ import { selectModeEntry } from './select-mode-entry.ts'
 /** Opens a mode of making videos, from the sidebar or from the workbench. */
 export function useSelectModeEntry(): (entry: ModeEntry) => Promise<void> {
   const router = useRouter()
-  const workspace = useCreationWorkspace()
+  const { store, operations } = useHeldWorkspace()
   const shellBusy = useShellBusy()
   return entry =>
     selectModeEntry(entry, {
-      workspace,
+      workspace: { ...store.read(), ...operations },
       shellBusy,
       mayLeave: route => mayLeave(router, route),
       go: route => router.navigate({ to: route, ignoreBlocker: true }),

@@ -13,7 +13,7 @@ import {
   Radio,
 } from 'lucide-react'
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
-import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { NavLink } from './nav-link.tsx'
@@ -33,14 +33,17 @@ export type SideNavigationProps = {
 }
 
 export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: SideNavigationProps) {
-  const { loading } = useCreationWorkspace()
+  const loading = useWorkspaceValue('loading')
   const switching = useStore(modeSwitchStore).modeSwitch !== null
   const nav = useRef<HTMLElement>(null)
   useLayoutEffect(() => {
     if (nav.current) nav.current.scrollTop = navigationState.navScrollTop
   }, [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is current follows from the path
+  const lastPath = useRef(path)
   useEffect(() => {
+    // Mounted anew, it stays where the user left it.
+    if (lastPath.current === path) return
+    lastPath.current = path
     const current = nav.current?.querySelector('[aria-current="page"], [aria-current="step"]')
     bringIntoView(current?.closest('ol, ul') ?? current)
   }, [path])

@@ -1,9 +1,8 @@
-import { CircleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button } from '#ui/kit/parts/index.ts'
+import { Button, Failure } from '#ui/kit/parts/index.ts'
 import { businessShellPaths } from './navigation.ts'
 import { isGrowth } from './navigation-rules.ts'
 
@@ -21,12 +20,15 @@ export function SyncBanner({ path }: { path: string }) {
   const text = syncError || error
   if (!text || businessShellPaths.includes(path) || isGrowth(path)) return null
   return (
-    <div className="sync-banner" role="alert">
-      <CircleAlert className="icon" />
-      {text}
-      <Button variant="link" className="push" busy={reading} onClick={readAgain}>
-        重新读取
-      </Button>
-    </div>
+    <Failure
+      className="sync-banner"
+      title={syncError ? '项目未能保存' : '项目未能读取'}
+      cause={text}
+      action={
+        <Button variant="link" busy={reading} onClick={readAgain}>
+          重新读取
+        </Button>
+      }
+    />
   )
 }

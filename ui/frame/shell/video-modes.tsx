@@ -1,7 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { Copy, Heart, Lightbulb, type LucideIcon, Scissors, ShoppingBag, SquareUserRound, Store } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { catchFocus, Spinner } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { useSelectModeEntry } from './mode-entries.ts'
@@ -25,7 +25,8 @@ type Place = { path: string; collapsed: boolean; shellBusy: boolean }
 
 /** The ways to make a video; under the present one its steps. */
 export function VideoModes({ path, collapsed, shellBusy }: Place) {
-  const { mode, loading } = useCreationWorkspace()
+  const mode = useWorkspaceValue('mode')
+  const loading = useWorkspaceValue('loading')
   const { modeSwitch } = useStore(modeSwitchStore)
   const stepMode = openStepMode(path, {
     pendingNavMode: modeSwitch?.pendingNavMode ?? null,

@@ -28,10 +28,10 @@ export const LoadingFace = ({ label = '正在加载' }: { label?: string }) => (
   </section>
 )
 
-export type FailedFaceProps = { title: ReactNode; text?: ReactNode; onRetry?(): void }
+export type FailedFaceProps = { title: ReactNode; text?: ReactNode; retryLabel?: string; onRetry?(): void }
 
-/** In place of what couldn't be had; says what to do next. */
-export const FailedFace = ({ title, text, onRetry }: FailedFaceProps) => (
+/** In place of what couldn't be had: a headline of its own, the cause as `text`, and what to do next. */
+export const FailedFace = ({ title, text, retryLabel = '重试', onRetry }: FailedFaceProps) => (
   <section className="face" role="alert">
     <Drawing name="failed" />
     <h2>{title}</h2>
@@ -39,7 +39,7 @@ export const FailedFace = ({ title, text, onRetry }: FailedFaceProps) => (
     {onRetry && (
       <Button variant="secondary" onClick={onRetry}>
         <RefreshCw className="icon" />
-        重试
+        {retryLabel}
       </Button>
     )}
   </section>

@@ -8,17 +8,7 @@ import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
 import { PicturePicker, photoMaxBytes } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import {
-  Button,
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-  Segments,
-  Textarea,
-} from '#ui/kit/parts/index.ts'
+import { Button, ChoiceDialog, Failure, MediaGrid, Segments, Textarea } from '#ui/kit/parts/index.ts'
 import { photoEditPresetImages, photoEditPresets } from '../../presets/index.ts'
 import { isComplete, materialKinds, noMaterial, targetWords, withPhotoEditDraft } from './draft.ts'
 import { LookCard, PhotoEditMaterialCard } from './photo-edit-material-card.tsx'
@@ -40,22 +30,28 @@ export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
     if (!(await generate())) onOpenChange(true)
   }
   const supplied = materials.map(asset => (
-    <li key={asset.id}>
-      <PhotoEditMaterialCard
-        asset={asset}
-        selected={asset.id === draft.materialId}
-        choose={() => change({ ...noMaterial, materialId: asset.id })}
-      />
-    </li>
+    <PhotoEditMaterialCard
+      key={asset.id}
+      asset={asset}
+      selected={asset.id === draft.materialId}
+      choose={() => change({ ...noMaterial, materialId: asset.id })}
+    />
   ))
 
   return (
-    <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent className="photo-edit" aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>更换{word}</DialogTitle>
-          {target === 'background' && <DialogDescription>行业无人场景，留出人物站位，适合口播视频。</DialogDescription>}
-        </DialogHeader>
+    <ChoiceDialog
+      open={open}
+      className="photo-edit"
+      title={`更换${word}`}
+      text={target === 'background' && '行业无人场景，留出人物站位，适合口播视频。'}
+      view={`${target}:${draft.mode}`}
+      failure={error && <Failure title="暂时无法读取已上传的图片" cause={error} />}
+      confirmLabel={reading ? '正在读取…' : busy ? '正在替换…' : `替换${word}`}
+      confirmDisabled={!isComplete(draft) || !avatarId}
+      confirmBusy={busy || reading}
+      onConfirm={() => void submit()}
+      onClose={() => onOpenChange(false)}
+      toolbar={
         <Segments
           label={`更换${word}方式`}
           value={draft.mode}
@@ -66,57 +62,40 @@ export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
           ]}
           onChange={mode => change({ ...noMaterial, mode })}
         />
-        {error && (
-          <p className="trouble" role="alert">
-            {error}
-          </p>
-        )}
-
-        <div className="scrolls looks" key={`${target}:${draft.mode}`}>
-          {draft.mode === 'text' && <Wish target={target} text={draft.text} onChange={text => change({ text })} />}
-          {draft.mode === 'upload' && (
-            <PicturePicker
-              name={`上传${word}参考图（JPG/PNG，≤10MB）`}
-              label={`上传${word}参考图`}
-              hint="JPG/PNG，≤10MB"
-              accept="image/jpeg,image/png"
-              wrongKind={wrongPicture}
-              maxBytes={photoMaxBytes}
-              disabled={busy || reading}
-              onFiles={([file]) => file && void add(file).then(id => id && change({ ...noMaterial, materialId: id }))}
-            />
-          )}
-          {draft.mode !== 'text' && (
-            <ul>
-              {draft.mode === 'library' &&
-                photoEditPresets.items
-                  .filter(({ kind }) => kind === target)
-                  .map(({ id, name, industries, file }) => (
-                    <li key={id}>
-                      <LookCard
-                        picture={photoEditPresetImages[file]}
-                        name={name}
-                        note={industries}
-                        selected={id === draft.systemMaterialId}
-                        choose={() => change({ ...noMaterial, systemMaterialId: id })}
-                      />
-                    </li>
-                  ))}
-              {supplied}
-            </ul>
-          )}
-        </div>
-
-        <DialogFooter>
-          <Button variant="outline" onClick={() => onOpenChange(false)}>
-            取消
-          </Button>
-          <Button busy={busy || reading} disabled={!isComplete(draft) || !avatarId} onClick={() => void submit()}>
-            {reading ? '正在读取…' : busy ? '正在替换…' : `替换${word}`}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+      }
+    >
+      {draft.mode === 'text' && <Wish target={target} text={draft.text} onChange={text => change({ text })} />}
+      {draft.mode === 'upload' && (
+        <PicturePicker
+          name={`上传${word}参考图（JPG/PNG，≤10MB）`}
+          label={`上传${word}参考图`}
+          hint="JPG/PNG，≤10MB"
+          accept="image/jpeg,image/png"
+          wrongKind={wrongPicture}
+          maxBytes={photoMaxBytes}
+          disabled={busy || reading}
+          onFiles={([file]) => file && void add(file).then(id => id && change({ ...noMaterial, materialId: id }))}
+        />
+      )}
+      {draft.mode !== 'text' && (
+        <MediaGrid label={word} least={152}>
+          {draft.mode === 'library' &&
+            photoEditPresets.items
+              .filter(({ kind }) => kind === target)
+              .map(({ id, name, industries, file }) => (
+                <LookCard
+                  key={id}
+                  picture={photoEditPresetImages[file]}
+                  name={name}
+                  note={industries}
+                  selected={id === draft.systemMaterialId}
+                  choose={() => change({ ...noMaterial, systemMaterialId: id })}
+                />
+              ))}
+          {supplied}
+        </MediaGrid>
+      )}
+    </ChoiceDialog>
   )
 }
 

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { type Pronunciation, voiceApi } from '#ui/creation/cloud/voice-api.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, Dialog, DialogContent, DialogTitle, Tool } from '#ui/kit/parts/index.ts'
+import { Button, Dialog, DialogBody, DialogContent, DialogTitle, Tool } from '#ui/kit/parts/index.ts'
 
 /** The button to the readings that are remembered for every copy, and the dialog where they can be forgotten. */
 export function PronunciationList() {
@@ -29,12 +29,14 @@ export function PronunciationList() {
       <Dialog open={items !== null} onOpenChange={isOpen => !isOpen && setItems(null)}>
         <DialogContent aria-describedby={undefined}>
           <DialogTitle>个人读音</DialogTitle>
-          {items?.length === 0 && <p className="quiet">还没有保存的读音</p>}
-          <ul>
-            {items?.map(item => (
-              <Entry key={item.id} item={item} onGone={() => forget(item.id)} />
-            ))}
-          </ul>
+          <DialogBody>
+            {items?.length === 0 && <p className="quiet">还没有保存的读音</p>}
+            <ul>
+              {items?.map(item => (
+                <Entry key={item.id} item={item} onGone={() => forget(item.id)} />
+              ))}
+            </ul>
+          </DialogBody>
         </DialogContent>
       </Dialog>
     </>

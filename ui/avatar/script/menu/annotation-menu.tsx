@@ -2,7 +2,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { Field, Input, onEnter } from '#ui/kit/parts/index.ts'
 import { menuEntries, pauseOf } from '../model/menus.ts'
-import { Item, type MenuProps } from './item.tsx'
+import { Item, Items, type MenuProps, REMOVE_ITEM } from './item.tsx'
 import { ReadingChoices } from './reading-choices.tsx'
 
 /** What can be set at the selection, or changed about a mark. */
@@ -25,11 +25,12 @@ export function AnnotationMenu(props: MenuProps) {
   }, [editor])
 
   return createPortal(
+    // biome-ignore lint/a11y/useSemanticElements: it holds a menu, and is no part of a form
     <div
       ref={element}
       className="menu annotation-menu"
-      role="menu"
-      aria-label="文案标注选项"
+      role="group"
+      aria-label="设置标注"
       tabIndex={-1}
       style={{ left: x, top: y }}
       onKeyDown={event => moveByKey(event, () => editor.closeMenu(true))}
@@ -37,15 +38,20 @@ export function AnnotationMenu(props: MenuProps) {
         if (relatedTarget && !currentTarget.contains(relatedTarget)) editor.closeMenu()
       }}
     >
-      {kind === 'reading' && <ReadingChoices {...props} />}
-      {menuEntries[kind]?.map(({ label, type, fields }) => (
-        <Item key={label} onPress={() => editor.applyAnnotation(type, fields)}>
-          {label}
-        </Item>
-      ))}
+      {kind === 'reading' ? (
+        <ReadingChoices {...props} />
+      ) : (
+        <Items menu={menu}>
+          {menuEntries[kind]?.map(({ label, type, fields }) => (
+            <Item key={label} onPress={() => editor.applyAnnotation(type, fields)}>
+              {label}
+            </Item>
+          ))}
+        </Items>
+      )}
       {kind === 'pause' && <OwnPause {...props} />}
       {mark && (
-        <Item danger onPress={() => editor.removeAnnotation(mark.id)}>
+        <Item id={REMOVE_ITEM} danger onPress={() => editor.removeAnnotation(mark.id)}>
           删除标注
         </Item>
       )}

@@ -4,11 +4,12 @@ import { voiceApi } from '#ui/creation/cloud/voice-api.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { Checkbox, Input, NativeSelect, onEnter } from '#ui/kit/parts/index.ts'
 import { readingModesFor } from '../model/menus.ts'
-import { Item, type MenuProps } from './item.tsx'
+import { Item, Items, type MenuProps } from './item.tsx'
 import { rememberReading } from './remember-reading.ts'
 
 /** How a word is read: as the cloud suggests, or as the user writes it. */
-export function ReadingChoices({ menu: { range, mark }, editor, speechProfile }: MenuProps) {
+export function ReadingChoices({ menu, editor, speechProfile }: MenuProps) {
+  const { range, mark } = menu
   const word = codePoints(editor.store.read().script.text).slice(range.start, range.end).join('')
   const [suggestions, setSuggestions] = useState<readonly PlainRecord[]>([])
   const [own, setOwn] = useState(mark?.reading ?? '')
@@ -40,15 +41,17 @@ export function ReadingChoices({ menu: { range, mark }, editor, speechProfile }:
   return (
     <>
       <h2 className="cut">{word}</h2>
-      {suggestions.map(
-        ({ reading, ...more }, i) =>
-          isFilledText(reading, 200) && (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a list that comes once
-            <Item key={i} onPress={() => apply(reading, more)}>
-              {reading}
-            </Item>
-          ),
-      )}
+      <Items menu={menu}>
+        {suggestions.map(
+          ({ reading, ...more }, i) =>
+            isFilledText(reading, 200) && (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a list that comes once
+              <Item key={i} onPress={() => apply(reading, more)}>
+                {reading}
+              </Item>
+            ),
+        )}
+      </Items>
       <div className="stack own">
         <NativeSelect
           aria-label="读音方式"

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { codePointLength } from '#common/checks.ts'
 import { voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
 import { VoiceReferencePlayer } from '#ui/creation/pieces/index.ts'
-import { Button, Choices, Field, Input, NativeSelect, Spinner, Textarea } from '#ui/kit/parts/index.ts'
+import { Button, Choices, DialogBody, Field, Input, NativeSelect, Spinner, Textarea } from '#ui/kit/parts/index.ts'
 import { reveal } from '../reveal.ts'
 import { type Candidate, hasEnded, limits } from './records.ts'
 import { type CreationState, isBusy, isDescriptionLocked, tunings } from './state.ts'
@@ -17,7 +17,7 @@ export function DescriptionForm({ state, creation }: Props) {
   const locked = isDescriptionLocked(state)
   return (
     <div className="from-description">
-      <div className="stack scrolls">
+      <DialogBody className="stack">
         <Choices
           label="声音模板"
           value={template}
@@ -74,7 +74,7 @@ export function DescriptionForm({ state, creation }: Props) {
             onChange={({ target }) => creation.set({ name: target.value })}
           />
         </Field>
-      </div>
+      </DialogBody>
       <Candidates state={state} creation={creation} />
     </div>
   )

@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import { RecordingGuideCard } from '#ui/creation/pieces/guides/recording-guide-card.tsx'
 import { VoiceReferencePlayer } from '#ui/creation/pieces/index.ts'
-import { Button, Field, Input, NativeSelect, Spinner, Textarea } from '#ui/kit/parts/index.ts'
+import { Button, DialogBody, Field, Input, NativeSelect, Spinner, Textarea } from '#ui/kit/parts/index.ts'
 import { AudioPicker } from './audio-picker.tsx'
 import { limits, type PreparedClip } from './records.ts'
 import { type CreationState, canUseRange, isRecordingLocked } from './state.ts'
@@ -28,9 +28,9 @@ export function RecordingForm({ state, creation }: Props) {
   const locked = isRecordingLocked(state)
   const clip = preparation?.reference
   return (
-    <div className="from-recording">
+    <DialogBody className="guided-form">
       <RecordingGuideCard kind="voice" />
-      <div className="stack scrolls">
+      <div className="stack">
         <AudioPicker
           again={source !== ''}
           busy={doing === 'choose'}
@@ -63,7 +63,7 @@ export function RecordingForm({ state, creation }: Props) {
         </Field>
         {clip && <Clip clip={clip} state={state} creation={creation} />}
       </div>
-    </div>
+    </DialogBody>
   )
 }
 

@@ -5,7 +5,16 @@ import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { voiceApi } from '#ui/creation/cloud/voice-api.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, Dialog, DialogClose, DialogContent, DialogFooter, DialogTitle, Segments } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  Failure,
+  Segments,
+} from '#ui/kit/parts/index.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { useStore } from '#ui/kit/store.ts'
@@ -97,12 +106,8 @@ function VoiceCreationForm({ user, generation, onSaved }: FormProps) {
       ) : (
         <DescriptionForm state={state} creation={creation} />
       )}
+      {message && <Failure title="声音还未添加" cause={message} />}
       <DialogFooter>
-        {message && (
-          <p className="trouble" role="alert">
-            {message}
-          </p>
-        )}
         <DialogClose asChild>
           <Button variant="outline">关闭</Button>
         </DialogClose>

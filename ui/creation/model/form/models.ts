@@ -31,7 +31,8 @@ const forCommerce = ({ capabilities, ...model }: CreationModel): CreationModel =
 /** The models that a mode offers. */
 export function modelsForScene({ models, scenes }: ModelCatalog, mode: CreationMode): CreationModel[] {
   const allowed = scenes.find(({ id }) => id === mode)?.allowed ?? []
-  const offered = models.filter(({ id }) => allowed.includes(id))
+  // One that the cloud names without saying what it can do isn't connected yet.
+  const offered = models.filter(({ id, capabilities }) => allowed.includes(id) && capabilities)
   return isCommerceMode(mode)
     ? offered.filter(({ capabilities }) => capabilities.family === 'seedance').map(forCommerce)
     : offered

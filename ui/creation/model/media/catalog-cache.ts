@@ -46,11 +46,17 @@ export function writeCache(storage: Writes, key: string, record: object, now: nu
   }
 }
 
-export const readCoverCatalogCache = (userId: string, storage: Reads, now = Date.now()) =>
+export const readCoverCatalogCache = (
+  userId: string,
+  storage: Reads,
+  developmentOrigin: string | null,
+  now = Date.now(),
+) =>
   readCache(storage, storageKeys.coverCatalog(userId), now, ({ data }): { data: CoverCatalog } | undefined => {
     if (!isRecord(data) || !Array.isArray(data.items) || data.items.length > MOST_ENTRIES) return undefined
-    const items = parseStaticCoverCatalog({ schema_version: 1, templates: data.items })
-    return { data: { items, legacy: parseLegacyCoverTemplates({ legacy_templates: data.legacy ?? [] }) } }
+    const items = parseStaticCoverCatalog({ schema_version: 1, templates: data.items }, developmentOrigin)
+    const legacy = parseLegacyCoverTemplates({ legacy_templates: data.legacy ?? [] }, developmentOrigin)
+    return { data: { items, legacy } }
   })
 
 export const writeCoverCatalogCache = (userId: string, data: CoverCatalog, storage: Writes, now = Date.now()) =>

@@ -138,7 +138,7 @@ test('a cached catalogue serves a week, and never when its clock is ahead or it 
   const stored = new Map<string, string>()
   const storage = { getItem: (key: string) => stored.get(key) ?? null, setItem: stored.set.bind(stored) }
   writeCoverCatalogCache('u', { items: [cover()] }, storage, 10 * day)
-  const read = (now: number) => readCoverCatalogCache('u', storage, now)
+  const read = (now: number) => readCoverCatalogCache('u', storage, null, now)
   expect(read(17 * day)).toEqual({ savedAt: 10 * day, data: { items: [cover()], legacy: [] } })
   expect([read(17 * day + 1), read(10 * day - 60_001)]).toEqual([undefined, undefined])
   writeCoverCatalogCache('u', { items: Array(501).fill(cover()) }, storage, day)

@@ -79,6 +79,9 @@ export function effectStatusText(message: string, progress: JobProgress | undefi
 export const effectsHeading = ({ remix, music }: EffectParts) =>
   remix ? (music ? '正在添加BGM' : '正在移除BGM') : '智能剪辑'
 
+/** What the one-click video says while it waits for the network. */
+export const quickUnreachable = '连接暂不可用，正在查询同一任务'
+
 /** Never 100 while the job isn't over; nothing when nobody knows. */
 export const shownPercent = (progress: JobProgress | undefined): number | undefined =>
   progress?.percent === undefined || progress.percent === null ? undefined : Math.min(99, Math.max(0, progress.percent))

@@ -81,8 +81,8 @@ test.each<[kind: GenerationKind, patch: Partial<WorkflowState>, expected: object
     {
       ...{ ...plain, pip: true, sourceMuted: true },
       pipConfig: {
-        ...{ sourceId: artifactId('avatar'), timelineId: 't', expiresAt: 9e9 },
-        bindings: [{ asset_id: 'local-1', segments: [0, 2] }],
+        ...{ sourceId: artifactId('avatar'), timelineId: 't', expiresAt: 9e9, segments: [] },
+        bindings: [{ asset_id: 'local-1', name: '新品', segments: [0, 2] }],
       },
     },
     { mute_source: true, pip: { timeline_id: 't', bindings: [{ asset_id: 'local-1', segments: [0, 2] }] } },
@@ -127,7 +127,8 @@ const expired = {
   sourceId: artifactId('avatar'),
   timelineId: 't',
   expiresAt: 1,
-  bindings: [{ asset_id: '', segments: [] }],
+  segments: [],
+  bindings: [{ asset_id: '', name: '', segments: [] }],
 }
 const packagedVideo = { video: artifact('video', idOf('e'), { packaging_template: 'x' }) }
 

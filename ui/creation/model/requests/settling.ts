@@ -19,6 +19,14 @@ export const settling = {
   remix: refusedBy(400, 403, 404, 409, 410, 422),
   remixText: refusedBy(400, 403, 410, 422),
   voiceCreation: refusedBy(400, 422),
+  /** Binding accounts and publishing to them. */
+  social: refusedBy(400, 401, 403, 404, 409, 410, 413, 415, 422, 429),
+  /** Copies and their revisions. Its ledger reads this row itself: for it a 401 is definite, too. */
+  text: refusedBy(400, 401, 403, 404, 410, 413, 422, 429),
+  /** Looked up by its key at the next press, after any failure. */
+  copyVariant: {},
+  /** Searches of the video platform. Their client reads this row itself, and takes a broken connection for a no. */
+  discovery: refusedBy(400, 401, 403, 409, 410, 413, 422, 429, 503),
 } as const satisfies Record<string, SettleTable>
 
 export type RequestFamily = keyof typeof settling

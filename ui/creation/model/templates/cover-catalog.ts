@@ -29,10 +29,17 @@ const isName = (value: unknown): value is string => isFilledText(value, Number.P
 const isOptionalText = (value: unknown) => value === undefined || typeof value === 'string'
 const areUnique = (values: readonly unknown[]) => new Set(values).size === values.length
 
+/** The origin of a development run's own cloud; the product has none. */
+type DevelopmentOrigin = string | null
+
+const isSecureUrl = matches(/^https:\/\/[^\s/@]+(?:\/\S*)?$/)
+const isPreviewUrl = (url: unknown, origin: DevelopmentOrigin): url is string =>
+  isSecureUrl(url) || (origin !== null && typeof url === 'string' && url.startsWith(`${origin}/`))
+
 const malformed = () => new Error('原图封面目录响应异常')
 
 /** What both kinds of cover say about their place in the list. An odd address only costs the picture. */
-function parseCoverListingFields(entry: PlainRecord): CoverListing {
+function parseCoverListingFields(entry: PlainRecord, origin: DevelopmentOrigin): CoverListing {
   const { featured, categories, template_id, preview_sha256, preview_expires_at, preview_url } = entry
   if (featured !== undefined && typeof featured !== 'boolean') throw new Error('封面精品标记响应异常')
   const isCategory = (name: unknown) => typeof name === 'string' && name.length <= 80
@@ -45,7 +52,7 @@ function parseCoverListingFields(entry: PlainRecord): CoverListing {
     ...(typeof template_id === 'string' && { template_id }),
     ...(preview_sha256 !== undefined && { preview_sha256 }),
     ...(Number.isFinite(preview_expires_at) && { preview_expires_at: Number(preview_expires_at) }),
-    ...(typeof preview_url === 'string' && /^https:\/\/[^\s/@]+(?:\/\S*)?$/.test(preview_url) && { preview_url }),
+    ...(isPreviewUrl(preview_url, origin) && { preview_url }),
   }
 }
 
@@ -96,7 +103,7 @@ function parseSourceDefaults({ source_defaults: source }: PlainRecord): StaticCo
   return source as StaticCoverTemplate['source_defaults']
 }
 
-function parseTemplate(entry: unknown): StaticCoverTemplate {
+function parseTemplate(entry: unknown, origin: DevelopmentOrigin): StaticCoverTemplate {
   if (!isRecord(entry)) throw malformed()
   const { id, name, kind, source_mode, definition_sha256, requires_foreground, validation } = entry
   const isStatic = kind === 'static' && source_mode === 'original-pixels'
@@ -110,26 +117,29 @@ function parseTemplate(entry: unknown): StaticCoverTemplate {
     requires_foreground: requires_foreground === true,
     ...(source && { source_defaults: source }),
     ...(typeof validation === 'string' && { validation }),
-    ...parseCoverListingFields(entry),
+    ...parseCoverListingFields(entry, origin),
   }
 }
 
 /** The covers that can be made. One bad entry refuses the whole answer; its own output is accepted again. */
-export function parseStaticCoverCatalog(answer: unknown): StaticCoverTemplate[] {
+export function parseStaticCoverCatalog(answer: unknown, origin: DevelopmentOrigin = null): StaticCoverTemplate[] {
   if (!isRecord(answer) || answer.schema_version !== 1 || !Array.isArray(answer.templates)) throw malformed()
-  const templates = [...answer.templates].map(parseTemplate)
+  const templates = [...answer.templates].map(entry => parseTemplate(entry, origin))
   if (!areUnique(templates.map(({ id }) => id))) throw malformed()
   return templates
 }
 
 /** The numbered styles of the same answer; nothing when the cloud sends none. */
-export function parseLegacyCoverTemplates(answer: unknown): LegacyCoverTemplate[] | undefined {
+export function parseLegacyCoverTemplates(
+  answer: unknown,
+  origin: DevelopmentOrigin = null,
+): LegacyCoverTemplate[] | undefined {
   if (!isRecord(answer) || answer.legacy_templates === undefined) return undefined
   const unfit = () => new Error('封面目录响应异常')
   if (!Array.isArray(answer.legacy_templates)) throw unfit()
   const templates = [...answer.legacy_templates].map((entry: unknown) => {
     if (!isRecord(entry) || !isWhole(entry.id, 1, 100) || !isName(entry.name)) throw unfit()
-    return { id: entry.id, name: entry.name, ...parseCoverListingFields(entry) }
+    return { id: entry.id, name: entry.name, ...parseCoverListingFields(entry, origin) }
   })
   if (!areUnique(templates.map(({ id }) => id))) throw unfit()
   return templates

@@ -24,6 +24,16 @@ test('covers read their own output again, and an odd address only costs the pict
   expect(read(entry({ text_slots: undefined, text_lines: 2 }))[0]?.text_slots).toHaveLength(2)
 })
 
+test.each([
+  ['http://127.0.0.1:8000', true],
+  ['http://127.0.0.1:800', false],
+  [null, false],
+])('a preview on this machine is kept only from the development cloud: %s', (origin, isKept) => {
+  const preview_url = `http://127.0.0.1:8000/media/cover-templates/${'5'.repeat(64)}.webp`
+  const [cover] = parseStaticCoverCatalog({ schema_version: 1, templates: [entry({ preview_url })] }, origin)
+  expect(cover?.preview_url).toBe(isKept ? preview_url : undefined)
+})
+
 test.each<[sentence: string, more: object]>([
   ['原图封面目录响应异常', { id: 'purchased-cover-69-s03-v1' }],
   ['封面文字槽位响应异常', { text_slots: texts(25) }],

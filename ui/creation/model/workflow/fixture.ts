@@ -26,8 +26,8 @@ export const fullState = (more: Partial<WorkflowState> = {}): WorkflowState => (
   copy: '今天聊聊厨房。先收纳，再清洁。',
   copyTitle: '厨房',
   copyLabel: '选题仿写',
-  copyGeneration: { id: 'g' },
-  copyIntent: { kind: 'topic' },
+  copyGeneration: { id: 'g', action: 'rewrite', source: { kind: 'library', id: idOf('e0'), version: 1 } },
+  copyIntent: { path: '/v1/text/generate', kind: 'copy', body: { kind: 'copy', text: '厨房' } },
   title: '厨房 #清洁',
   voiceId: idOf('c0'),
   voicePreview: artifact('audio', idOf('c1')),
@@ -39,7 +39,7 @@ export const fullState = (more: Partial<WorkflowState> = {}): WorkflowState => (
   coverBrief: '厨房',
   coverContent: { headline: '厨房' },
   effectsError: '生成失败，请重试',
-  pipConfig: { sourceId: artifactId('avatar'), timelineId: 't', expiresAt: 9e9, bindings: [] },
+  pipConfig: { sourceId: artifactId('avatar'), timelineId: 't', expiresAt: 9e9, segments: [], bindings: [] },
   artifacts: Object.fromEntries(
     artifactKinds.map(kind => [
       kind,

@@ -8,6 +8,7 @@ import { isPackagingTemplateId, parseStoredPackagingSchema } from '../templates/
 import { sanitizePackagingDrafts, sanitizePackagingInputs } from '../templates/inputs.ts'
 import { normalizeVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
+import { withoutBrokenCopyRecords } from './copy-records.ts'
 import { parseCoverDocument } from './cover-document.ts'
 import {
   type Artifacts,
@@ -68,6 +69,7 @@ export function normalizeWorkflowState(base: WorkflowState, stored: unknown): Wo
   const hasGrade = gradeNumberOf(state.colorGrade) || (state.colorGrade === '' && !state.gradeEnabled)
   return {
     ...state,
+    ...withoutBrokenCopyRecords(stored),
     artifacts,
     voicePreview: artifactOf(stored.voicePreview),
     photoEditPrevious: artifactOf(stored.photoEditPrevious),

@@ -11,6 +11,13 @@ import type { CoverSchema } from '../templates/cover-catalog.ts'
 import type { CoverContent, CoverImages } from '../templates/cover-requests.ts'
 import type { PackagingDrafts } from '../templates/inputs.ts'
 import { defaultVoiceDesign } from '../voice/design.ts'
+import type {
+  CompanionReference,
+  CopyCreation,
+  CopyCreationResult,
+  CopyIntent,
+  SourceGeneration,
+} from './copy-records.ts'
 
 export const artifactKinds = ['audio', 'avatar', 'video', 'cover', 'outfit', 'source'] as const
 export type ArtifactKind = (typeof artifactKinds)[number]
@@ -45,13 +52,19 @@ export type PhotoEditDraft = {
   systemMaterialId?: string
 }
 
+/** A stretch of a video, in seconds, and what is said in it. */
+export type TimelineSegment = { start: number; end: number; text: string }
+
+export type PipBinding = { asset_id: string; name: string; segments: readonly number[] }
+
 /** Materials shown over parts of one video; the parts are numbers in its timeline. */
 export type PipConfig = {
   sourceId: string
   timelineId: string
   /** Unix seconds. */
   expiresAt: number
-  bindings: readonly { asset_id: string; segments: readonly number[] }[]
+  segments: readonly TimelineSegment[]
+  bindings: readonly PipBinding[]
 }
 
 /** What the user has changed in a finished cover. */
@@ -63,9 +76,9 @@ export type CopyHistoryEntry = { id: string; title: string; content: string; cre
 export type CopyOrigin = {
   copyTitle?: string
   copyLabel?: string
-  copyGeneration?: PlainRecord
+  copyGeneration?: SourceGeneration
   /** The request that wrote the copy; its revisions are asked for in the same way. */
-  copyIntent?: PlainRecord
+  copyIntent?: CopyIntent
 }
 
 /** Everything that the steps of a digital-human video share. One belongs to each project. */
@@ -76,9 +89,9 @@ export type WorkflowState = CopyOrigin & {
   /** Absent: yes. */
   copyUseContext?: boolean
   copyHistory: readonly CopyHistoryEntry[]
-  copyCreation?: PlainRecord
-  copyCreationResult?: PlainRecord
-  companionReference?: PlainRecord
+  copyCreation?: Partial<CopyCreation>
+  copyCreationResult?: CopyCreationResult
+  companionReference?: CompanionReference
   textProvider: 'deepseek' | 'qwen'
   /** The title for publishing; topics follow from the first "#" on. */
   title: string

@@ -7,20 +7,20 @@ import type { WorkflowArtifact } from '../../model/workflow/state.ts'
 import { downloadFileName } from '../../model/works/names.ts'
 import { useCreationWorkspace } from '../../workspace/creation-workspace.tsx'
 
-/** Saves a result where the user wants it, under the name of its project; one at a time. */
+/** Saves a result where the user wants it, under `name` or that of its project; one at a time. */
 export function useDownload() {
   const { active } = useCreationWorkspace()
   const running = useRef(false)
   const [downloading, setDownloading] = useState(false)
 
-  async function download(artifact: WorkflowArtifact) {
+  async function download(artifact: WorkflowArtifact, name?: string) {
     if (running.current) return
     running.current = true
     setDownloading(true)
     try {
       const { url } = await cloudApi.media(artifact.id)
-      const suggestedName = downloadFileName(artifact, active?.name ?? '')
-      const wanted = { url, artifactId: artifact.id, suggestedName, useSuggestedName: true }
+      const suggestedName = name ?? downloadFileName(artifact, active?.name ?? '')
+      const wanted = { url, artifactId: artifact.id, suggestedName, useSuggestedName: name === undefined }
       const { canceled } = await getDesktopBridge().downloadArtifact(wanted)
       toast.info(canceled ? '已取消下载' : '下载已开始')
     } catch (error) {

@@ -13,17 +13,21 @@ type AvatarCardProps = {
 
 /** One of the user's avatars where they are kept in order. */
 export const AvatarCard = ({ asset, onDelete, deleting }: AvatarCardProps) => (
-  <article className="avatar-card">
-    <AvatarThumbnail asset={asset} />
+  <article className="media-card avatar-card">
+    <span className="media">
+      <AvatarThumbnail asset={asset} />
+    </span>
     {onDelete && (
-      <Tooltip>
-        <TooltipTrigger asChild>
-          <Button variant="ghost" size="icon" aria-label={`删除${asset.name}`} disabled={deleting} onClick={onDelete}>
-            <Trash2 className="icon" />
-          </Button>
-        </TooltipTrigger>
-        <TooltipContent>删除形象</TooltipContent>
-      </Tooltip>
+      <div className="tools">
+        <Tooltip>
+          <TooltipTrigger asChild>
+            <Button variant="ghost" size="icon" aria-label={`删除${asset.name}`} disabled={deleting} onClick={onDelete}>
+              <Trash2 className="icon" />
+            </Button>
+          </TooltipTrigger>
+          <TooltipContent>删除形象</TooltipContent>
+        </Tooltip>
+      </div>
     )}
     <p title={asset.name}>
       {asset.name}

@@ -34,14 +34,14 @@ function useLoading(source: string | undefined, retry: number, tryAgain: () => v
 
 /** The cover of one of the user's avatars: the photo, or the first picture of the video. */
 export function AvatarThumbnail({ asset, compact, portrait }: AvatarThumbnailProps) {
-  const { id, kind, duration = 0 } = asset
+  const { id, kind, duration } = asset
   // A long library would keep the covers in view waiting behind all the others.
   const { near, watch } = useNear()
   const form = (compact && 'strip') || (portrait && 'portrait') || undefined
   return (
     <span ref={watch} className="avatar-cover" data-form={form}>
       {near && <Cover key={id} asset={asset} />}
-      {kind !== 'photo' && !compact && <span className="length small">{duration.toFixed(1)}秒</span>}
+      {kind !== 'photo' && !compact && <span className="length small">{(duration ?? 0).toFixed(1)}秒</span>}
     </span>
   )
 }

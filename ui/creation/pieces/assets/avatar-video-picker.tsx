@@ -51,18 +51,19 @@ export function AvatarVideoPicker({ label, file, disabled = false, paired = fals
             <span className="file-name">{file.name}</span>
           </>
         ) : (
-          <button
-            type="button"
-            className="whole-place"
-            aria-label={`选择${label}`}
-            disabled={disabled}
-            onClick={choose}
-          >
+          <>
             <Film className="icon" />
             <b className="phrases">将视频拖拽到此处，或点击选择素材</b>
             <span className="small quiet">{avatarVideoTypes.join(' / ')}</span>
             <span className="small quiet">{paired ? '每份视频小于 1 GB' : '当前单文件上传上限 256 MB'}</span>
-          </button>
+            <button
+              type="button"
+              className="over-place"
+              aria-label={`选择${label}`}
+              disabled={disabled}
+              onClick={choose}
+            />
+          </>
         )}
       </DropPlace>
       <div className="beside">

@@ -1,4 +1,4 @@
-import { releaseVideoElement } from '../../works/preview/release-video.ts'
+import { releaseVideoElement } from '#ui/kit/parts/player/release-video.ts'
 
 const PATIENCE = 15_000
 const LONGEST_SIDE = 960

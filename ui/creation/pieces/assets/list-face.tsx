@@ -9,7 +9,7 @@ type ListFaceProps = {
 
 /** In place of a manager's list that shows nothing. */
 export function ListFace({ list: { assets, loading, error, refresh }, none, noMatch }: ListFaceProps) {
-  if (error) return <FailedFace title={error} onRetry={() => void refresh()} />
+  if (error) return <FailedFace title="暂时无法读取形象" text={error} onRetry={() => void refresh()} />
   if (loading) return <LoadingFace />
   return assets.length > 0 ? <EmptyFace title={noMatch} /> : <EmptyFace drawing="avatar" title={none} />
 }

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { Drawing } from '#ui/kit/drawings/index.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, Field, Input } from '#ui/kit/parts/index.ts'
+import { Button, DialogBody, DialogFooter, Field, Input } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
 import { useWorkScope } from '../../workspace/use-work-scope.ts'
@@ -58,40 +58,43 @@ export function PhotoAvatarForm({
   const address = useFileAddress(file)
   return (
     <form
-      className="photo-form"
       onSubmit={event => {
         event.preventDefault()
         void save()
       }}
     >
-      <PicturePicker
-        name="上传照片"
-        label={file ? '选择其他照片' : '上传清晰正面照片'}
-        hint={file ? <span className="file-name">{file.name}</span> : 'JPG / PNG / WEBP · 10MB以内'}
-        accept="image/png,image/jpeg,image/webp"
-        wrongKind="请选择JPG、PNG或WEBP照片"
-        picture={address && <img src={address} alt="待上传照片预览" draggable={false} />}
-        disabled={saving}
-        onFiles={([picked]) => setFile(picked)}
-      />
-      <div className="naming">
-        <Field label="形象名称">
-          <Input
-            maxLength={160}
-            placeholder="请输入名称"
-            value={name}
-            disabled={saving}
-            onChange={event => setName(event.target.value)}
-          />
-        </Field>
-        <div className="advice">
-          <Drawing name="avatar" />
-          <p className="quiet phrases">正面平视、光线均匀、五官无遮挡，避免滤镜和多人合照。</p>
+      <DialogBody className="photo-form">
+        <PicturePicker
+          name="上传照片"
+          label={file ? '选择其他照片' : '上传清晰正面照片'}
+          hint={file ? <span className="file-name">{file.name}</span> : 'JPG / PNG / WEBP · 10MB以内'}
+          accept="image/png,image/jpeg,image/webp"
+          wrongKind="请选择JPG、PNG或WEBP照片"
+          picture={address && <img src={address} alt="待上传照片预览" draggable={false} />}
+          disabled={saving}
+          onFiles={([picked]) => setFile(picked)}
+        />
+        <div className="naming">
+          <Field label="形象名称">
+            <Input
+              maxLength={160}
+              placeholder="请输入名称"
+              value={name}
+              disabled={saving}
+              onChange={event => setName(event.target.value)}
+            />
+          </Field>
+          <div className="advice">
+            <Drawing name="avatar" />
+            <p className="quiet phrases">正面平视、光线均匀、五官无遮挡，避免滤镜和多人合照。</p>
+          </div>
         </div>
+      </DialogBody>
+      <DialogFooter>
         <Button type="submit" busy={saving} disabled={!file || !name.trim()}>
           {saving ? '正在保存…' : '保存形象'}
         </Button>
-      </div>
+      </DialogFooter>
     </form>
   )
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, SearchInput } from '#ui/kit/parts/index.ts'
+import { Button, DialogBody, MediaCard, MediaGrid, SearchInput } from '#ui/kit/parts/index.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
 import type { LibraryAsset } from '../../cloud/records.ts'
 import type { useCloudAssets } from '../../media/queries.ts'
@@ -41,8 +41,8 @@ export function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAva
     toast.success('照片形象已删除')
   }
   return (
-    <div className="managed">
-      <div className="beside">
+    <>
+      <div className="beside manager-search">
         <SearchInput
           aria-label="搜索照片形象"
           placeholder="搜索照片形象"
@@ -51,39 +51,39 @@ export function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAva
         />
         <span className="quiet">{assets.length} 个</span>
       </div>
-      {shown.length === 0 ? (
-        <ListFace list={photos} none="暂无照片形象" noMatch="没有找到匹配的照片形象" />
-      ) : (
-        <ul className="scrolls photo-grid">
-          {shown.map(asset => (
-            <li key={asset.id}>
-              <button
-                type="button"
-                className="picture-choice"
-                aria-pressed={asset.id === current}
+      <DialogBody>
+        {shown.length === 0 ? (
+          <ListFace list={photos} none="暂无照片形象" noMatch="没有找到匹配的照片形象" />
+        ) : (
+          <MediaGrid label="照片形象" least={120}>
+            {shown.map(asset => (
+              <MediaCard
+                key={asset.id}
+                picture={<PhotoAvatarImage id={asset.id} name={asset.name} />}
                 title={asset.name}
+                chosen={asset.id === current}
                 onClick={() => choose(asset)}
-              >
-                <PhotoAvatarImage id={asset.id} name={asset.name} />
-                <span className="name cut">{asset.name}</span>
-              </button>
-              <Button
-                variant="link"
-                aria-label={`删除照片形象${asset.name}`}
-                onClick={() => setLeaving({ asset, scope })}
-              >
-                删除
-              </Button>
-            </li>
-          ))}
-        </ul>
-      )}
+                tools={
+                  <Button
+                    variant="outline"
+                    size="sm"
+                    aria-label={`删除照片形象${asset.name}`}
+                    onClick={() => setLeaving({ asset, scope })}
+                  >
+                    删除
+                  </Button>
+                }
+              />
+            ))}
+          </MediaGrid>
+        )}
+      </DialogBody>
       <AssetDeleteDialog
         asset={leaving?.scope === scope ? leaving.asset : undefined}
         linked={leaving?.asset.id === current}
         onClose={() => setLeaving(undefined)}
         onDelete={remove}
       />
-    </div>
+    </>
   )
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, Field, Input } from '#ui/kit/parts/index.ts'
+import { Button, DialogBody, DialogFooter, Failure, Field, Input } from '#ui/kit/parts/index.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
 import { RecordingGuideCard } from '../guides/recording-guide-card.tsx'
 import { SegmentedButtons } from '../layout/controls.tsx'
@@ -73,67 +73,63 @@ export function VideoAvatarForm(props: ReturnType<typeof useVideoAvatarUpload>) 
   const { name, isPair, picked, uploading, error, missing, save, setName, setIsPair, pick } = props
   const picker = { paired: isPair, disabled: uploading }
   return (
-    <div className="avatar-form">
-      <form
-        onSubmit={event => {
-          event.preventDefault()
-          if (!missing) void save()
-        }}
-      >
-        <Field
-          label={
-            <>
-              形象名称
-              <span className="trouble" aria-hidden="true">
-                *
-              </span>
-            </>
-          }
-        >
-          <Input
-            required
-            maxLength={160}
-            placeholder="请输入名称"
-            value={name}
+    <form
+      onSubmit={event => {
+        event.preventDefault()
+        if (!missing) void save()
+      }}
+    >
+      <DialogBody className="guided-form">
+        <div className="avatar-form">
+          <Field
+            label={
+              <>
+                形象名称
+                <span className="trouble" aria-hidden="true">
+                  *
+                </span>
+              </>
+            }
+          >
+            <Input
+              required
+              maxLength={160}
+              placeholder="请输入名称"
+              value={name}
+              disabled={uploading}
+              onChange={event => setName(event.target.value)}
+            />
+          </Field>
+          <SegmentedButtons
+            label="拍摄方式"
+            value={cameras[isPair ? 1 : 0]}
+            items={cameras}
             disabled={uploading}
-            onChange={event => setName(event.target.value)}
+            onChange={camera => setIsPair(camera === '双镜头')}
           />
-        </Field>
-        <SegmentedButtons
-          label="拍摄方式"
-          value={cameras[isPair ? 1 : 0]}
-          items={cameras}
-          disabled={uploading}
-          onChange={camera => setIsPair(camera === '双镜头')}
-        />
-        <div className="video-pickers">
-          <AvatarVideoPicker
-            {...picker}
-            label={isPair ? '正脸视频' : '视频素材'}
-            file={picked.front}
-            onSelect={front => pick({ front })}
-          />
-          {isPair && (
-            <AvatarVideoPicker {...picker} label="侧脸视频" file={picked.side} onSelect={side => pick({ side })} />
-          )}
+          <div className="video-pickers">
+            <AvatarVideoPicker
+              {...picker}
+              label={isPair ? '正脸视频' : '视频素材'}
+              file={picked.front}
+              onSelect={front => pick({ front })}
+            />
+            {isPair && (
+              <AvatarVideoPicker {...picker} label="侧脸视频" file={picked.side} onSelect={side => pick({ side })} />
+            )}
+          </div>
         </div>
-        <div className="beside">
-          <Button type="submit" busy={uploading} disabled={missing !== undefined}>
-            {uploading ? '正在上传…' : '保存数字人'}
-          </Button>
-          <span className="small quiet" role="status">
-            {uploading ? '正在上传，请稍候…' : (missing ?? '点击保存数字人开始上传')}
-          </span>
-        </div>
-        {error && (
-          <p className="trouble" role="alert">
-            {error}
-          </p>
-        )}
-      </form>
-      <div className="scrolls">
         <RecordingGuideCard kind="avatar" paired={isPair} />
-      </div>
-    </div>
+      </DialogBody>
+      {error && <Failure title="形象还未保存" cause={error} />}
+      <DialogFooter>
+        <span className="quiet" role="status">
+          {uploading ? '正在上传，请稍候…' : (missing ?? '点击保存数字人开始上传')}
+        </span>
+        <Button type="submit" busy={uploading} disabled={missing !== undefined}>
+          {uploading ? '正在上传…' : '保存数字人'}
+        </Button>
+      </DialogFooter>
+    </form>
   )
 }

@@ -2,7 +2,7 @@ import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { ConfirmDialog, SearchInput, useLastShown } from '#ui/kit/parts/index.ts'
+import { ConfirmDialog, DialogBody, MediaGrid, SearchInput, useLastShown } from '#ui/kit/parts/index.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
 import type { LibraryAsset } from '../../cloud/records.ts'
 import { useCloudAssets } from '../../media/queries.ts'
@@ -39,8 +39,8 @@ export function VideoAvatarList({ search, onSearch }: { search: string; onSearch
     }
   }
   return (
-    <div className="managed">
-      <div className="beside">
+    <>
+      <div className="beside manager-search">
         <SearchInput
           aria-label="搜索视频形象"
           placeholder="搜索视频形象"
@@ -57,20 +57,22 @@ export function VideoAvatarList({ search, onSearch }: { search: string; onSearch
           <RefreshCw className="icon" />
         </IconButton>
       </div>
-      {shown.length === 0 ? (
-        <ListFace list={videos} none="暂无视频形象" noMatch="没有找到匹配的视频形象" />
-      ) : (
-        <div className="scrolls avatar-grid">
-          {shown.map(asset => (
-            <AvatarCard
-              key={`${asset.id}:${round}`}
-              asset={asset}
-              deleting={deleting}
-              onDelete={() => setLeaving(asset)}
-            />
-          ))}
-        </div>
-      )}
+      <DialogBody>
+        {shown.length === 0 ? (
+          <ListFace list={videos} none="暂无视频形象" noMatch="没有找到匹配的视频形象" />
+        ) : (
+          <MediaGrid label="视频形象" least={160}>
+            {shown.map(asset => (
+              <AvatarCard
+                key={`${asset.id}:${round}`}
+                asset={asset}
+                deleting={deleting}
+                onDelete={() => setLeaving(asset)}
+              />
+            ))}
+          </MediaGrid>
+        )}
+      </DialogBody>
       <ConfirmDialog
         open={leaving !== undefined}
         title={`确定删除“${named?.name}”吗？`}
@@ -80,6 +82,6 @@ export function VideoAvatarList({ search, onSearch }: { search: string; onSearch
         onConfirm={() => leaving && void remove(leaving)}
         onCancel={() => setLeaving(undefined)}
       />
-    </div>
+    </>
   )
 }

@@ -80,12 +80,12 @@ export type EditMode = (typeof editModes)[number][0]
 
 type EditModeTabsProps = { value: EditMode; onChange(value: EditMode): void; disabled?: boolean }
 
-/** Between the two editors of filmed videos. */
+/** Between the two editors of filmed videos. Each is a screen of its own, so no tab has a panel to point at. */
 export const EditModeTabs = ({ value, onChange, disabled = false }: EditModeTabsProps) => (
   <Tabs value={value} onValueChange={next => onChange(next === 'remix' ? 'remix' : 'single')}>
     <TabList aria-label="剪辑方式">
       {editModes.map(([mode, name]) => (
-        <Tab key={mode} value={mode} disabled={disabled}>
+        <Tab key={mode} value={mode} disabled={disabled} aria-controls={undefined}>
           {name}
         </Tab>
       ))}

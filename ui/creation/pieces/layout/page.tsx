@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { PageHead } from '#ui/kit/parts/index.ts'
 import './layout.css'
 
 /** The area of one creation step, below its heading; `spacious` keeps wide windows calm with broader margins. */
@@ -9,30 +10,9 @@ export const WorkflowPage = ({ children, spacious = false }: { children: ReactNo
 )
 
 /** The heading of a creation page: what it is for, a quiet line about it, and what can be done with the whole. */
-export const CreationHeading = ({
-  title,
-  description,
-  actions,
-}: {
-  title: string
-  description?: string
-  actions?: ReactNode
-}) => (
-  <header className="page-head">
-    <div className="heading">
-      <h1>{title}</h1>
-      {description && <p className="quiet">{description}</p>}
-    </div>
-    {actions && <div className="beside push">{actions}</div>}
-  </header>
-)
+export const CreationHeading = PageHead
 
 /** The heading of a digital-human step, on one line. */
 export const WorkflowPageHeader = ({ title, action }: { title: string; action?: ReactNode }) => (
-  <header className="page-head step-head">
-    <h1 className="cut" title={title}>
-      {title}
-    </h1>
-    {action && <div className="beside push">{action}</div>}
-  </header>
+  <PageHead title={title} actions={action} />
 )

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { takeTurn } from '#ui/kit/parts/player/turns.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
-import { takeTurn } from './turns.ts'
 import { WaveformPlayer } from './waveform-player.tsx'
 
 /** Plays a sound of the user's library. */

@@ -22,8 +22,10 @@ function openAudio(sound: Blob | string) {
  * The samples of a list of voices. Only the last one asked for plays, and it pauses whatever else is heard; it ends
  * when another player starts or the list goes away.
  */
-export function useVoiceSample() {
-  const [sample] = useState(() => createVoiceSample({ media: cloudApi.media, read: readSound, open: openAudio }))
+export function useVoiceSample(failed?: string) {
+  const [sample] = useState(() =>
+    createVoiceSample({ media: cloudApi.media, read: readSound, open: openAudio }, failed),
+  )
   useEffect(() => sample.stop, [sample])
   return { ...useStore(sample.store), toggle: sample.toggle, stop: sample.stop }
 }

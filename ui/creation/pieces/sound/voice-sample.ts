@@ -1,7 +1,7 @@
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { takeTurn } from '#ui/kit/parts/player/turns.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { takeTurn } from './turns.ts'
 
 /** What a sample needs of an audio element. */
 export type SamplePlayer = Pick<HTMLAudioElement, 'play' | 'pause' | 'paused' | 'currentTime'> & {
@@ -17,13 +17,11 @@ type Needs = {
   open(sound: Blob | string): { player: SamplePlayer; release(): void }
 }
 
-const FAILED = '声音试听失败，请重试'
-
 /** The ids of the voice that is heard now, and of the one whose sample is on its way. */
 const quiet = { playing: '', loading: '' }
 
-/** Plays the samples of voices: only the last one asked for is heard. */
-export function createVoiceSample({ media, read, open }: Needs) {
+/** Plays the samples of voices: only the last one asked for is heard. `failed` is said where no cause is known. */
+export function createVoiceSample({ media, read, open }: Needs, failed = '声音试听失败，请重试') {
   const store = createStore(quiet)
   let sample: { voiceId: string; player: SamplePlayer; release(): void } | undefined
   let newest = 0
@@ -56,7 +54,7 @@ export function createVoiceSample({ media, read, open }: Needs) {
     } catch (error) {
       if (mine !== newest) return false
       stop()
-      toast.error(cleanBridgeError(error, FAILED))
+      toast.error(cleanBridgeError(error, failed))
       return false
     }
   }
@@ -74,7 +72,7 @@ export function createVoiceSample({ media, read, open }: Needs) {
       await started?.player.play().catch(error => {
         if (started !== sample || error?.name === 'AbortError') return
         stop()
-        toast.error(FAILED)
+        toast.error(failed)
       })
     },
   }

@@ -6,7 +6,7 @@ export function openWaveView(container: HTMLElement, events: WaveEvents): WaveVi
   const colours = getComputedStyle(container)
   const view = WaveSurfer.create({
     container,
-    height: 72,
+    height: 'auto',
     barWidth: 3,
     barGap: 2,
     barRadius: 2,

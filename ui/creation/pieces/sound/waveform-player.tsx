@@ -1,7 +1,7 @@
 import { Pause, Play } from 'lucide-react'
 import { type CSSProperties, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { clockText } from '#ui/kit/parts/player/clock-text.ts'
 import { useStore } from '#ui/kit/store.ts'
-import { clockText } from '../clock-text.ts'
 import { IconButton } from '../layout/controls.tsx'
 import { readSound } from './read-sound.ts'
 import { openWaveView } from './wave-view.ts'
@@ -98,7 +98,6 @@ function statusOf({ error, ready, playing }: WaveformState) {
   return error ? '加载失败' : '正在加载配音…'
 }
 
-const HEIGHT = 72
 const PITCH = 5
 /** How high the bars are while there is no sound, in parts of the whole height: three phrases with their pauses. */
 const heights = [
@@ -112,11 +111,11 @@ function PlaceholderWave({ label }: { label?: string }) {
   const id = useId()
   return (
     <svg className="placeholder-wave" role="img" aria-label={label} aria-hidden={label === undefined}>
-      <pattern id={id} width={heights.length * PITCH} height={HEIGHT} patternUnits="userSpaceOnUse">
+      <pattern id={id} width={heights.length * PITCH} height="100%" patternUnits="userSpaceOnUse">
         {heights.map((part, index) => {
-          const height = Math.max(4, part * 64)
-          // biome-ignore lint/suspicious/noArrayIndexKey: the bars are always the same
-          return <rect key={index} x={index * PITCH} y={(HEIGHT - height) / 2} width={3} height={height} rx={1.5} />
+          const height = Math.max(6, part * 90)
+          const x = index * PITCH
+          return <rect key={x} x={x} y={`${(100 - height) / 2}%`} width={3} height={`${height}%`} rx={1.5} />
         })}
       </pattern>
       <rect width="100%" height="100%" fill={`url(#${id})`} />

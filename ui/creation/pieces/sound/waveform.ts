@@ -1,5 +1,5 @@
+import { takeTurn } from '#ui/kit/parts/player/turns.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { takeTurn } from './turns.ts'
 
 /** What draws a sound and plays it. */
 export type WaveView = {

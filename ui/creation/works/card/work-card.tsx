@@ -1,18 +1,7 @@
 import { Check, Clock, Download, Ellipsis, PencilLine, Play, Trash2 } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useId, useRef, useState } from 'react'
+import { type ReactNode, useId, useRef } from 'react'
 import type { WorksItem } from '#common/creation/works.ts'
-import {
-  Button,
-  classes,
-  Menu,
-  MenuContent,
-  MenuItem,
-  MenuTrigger,
-  Spinner,
-  Tooltip,
-  TooltipContent,
-  TooltipTrigger,
-} from '#ui/kit/parts/index.ts'
+import { Button, classes, Menu, MenuContent, MenuItem, MenuTrigger, Spinner, Tool } from '#ui/kit/parts/index.ts'
 import { isImageFile } from '../../model/works/files.ts'
 import type { CardStatus, WorkCardView } from './card.ts'
 import { WorkThumbnail } from './work-thumbnail.tsx'
@@ -36,19 +25,6 @@ const Status = ({ text, look }: CardStatus) =>
       {text}
     </span>
   )
-
-/** A button that is only an icon. `name` says which work it is for, which the tip needn't. */
-function CardTool({ name, tip, ...rest }: ComponentProps<typeof Button> & { name: string; tip: string }) {
-  const [shown, setShown] = useState(false)
-  return (
-    <Tooltip open={shown && !rest['aria-expanded']} onOpenChange={setShown}>
-      <TooltipTrigger asChild>
-        <Button {...rest} variant="ghost" size="icon" aria-label={name} />
-      </TooltipTrigger>
-      <TooltipContent>{tip}</TooltipContent>
-    </Tooltip>
-  )
-}
 
 export type WorkCardProps = {
   work: WorksItem
@@ -100,17 +76,17 @@ export function WorkCard(props: WorkCardProps) {
             {retrying === 'this' ? '重试中…' : '重试'}
           </Button>
         )}
-        <CardTool
-          name={`重新编辑${title}`}
+        <Tool
+          label={`重新编辑${title}`}
           tip={view.canEdit ? '编辑' : '此历史作品没有可恢复的工程资料'}
           aria-disabled={cantEdit}
           onClick={() => !cantEdit && props.onEdit()}
         >
           <PencilLine className="icon" />
-        </CardTool>
-        <CardTool name={`下载${title}`} tip="下载" disabled={!view.canDownload} onClick={props.onDownload}>
+        </Tool>
+        <Tool label={`下载${title}`} tip="下载" disabled={!view.canDownload} onClick={props.onDownload}>
           <Download className="icon" />
-        </CardTool>
+        </Tool>
         <WorkMenu title={title} onDelete={props.onDelete} />
       </div>
     </li>
@@ -123,9 +99,9 @@ function WorkMenu({ title, onDelete }: { title: string; onDelete(): void }) {
   return (
     <Menu>
       <MenuTrigger asChild>
-        <CardTool name={`更多操作${title}`} tip="更多操作">
+        <Tool label={`更多操作${title}`} tip="更多操作">
           <Ellipsis className="icon" />
-        </CardTool>
+        </Tool>
       </MenuTrigger>
       <MenuContent
         align="end"

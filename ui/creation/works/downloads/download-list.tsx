@@ -31,11 +31,13 @@ export function DownloadList({ tasks }: { tasks: readonly DownloadTask[] }) {
     <section className="downloads" aria-label="后台下载">
       <Popover>
         <PopoverTrigger asChild>
-          <Button variant="outline" aria-label="查看下载列表" aria-describedby={status}>
+          <button type="button" aria-label="查看下载列表" aria-describedby={status}>
             {tasks.some(isUnfinished) ? <Spinner /> : <Download className="icon" />}
-            <span id={status}>{downloadsLabel(tasks)}</span>
-          </Button>
+          </button>
         </PopoverTrigger>
+        <span id={status} aria-live="polite">
+          {downloadsLabel(tasks)}
+        </span>
         <PopoverContent side="top" aria-label="下载列表">
           <header className="beside">
             <h2>下载列表</h2>

@@ -32,15 +32,17 @@ export type SceneProps = {
   /** What the picture shows; without it the picture is hidden from assistive technology. */
   label?: string
   className?: string
+  /** For small places: all of the shop, without the empty wall at its right. */
+  whole?: boolean
 }
 
 function draw(load: () => Promise<{ default: Lines }>): ComponentType<SceneProps> {
   const Scene = lazy(load)
-  return ({ label, className }) => (
+  return ({ label, className, whole }) => (
     <svg
       className={className ? `drawing scene ${className}` : 'drawing scene'}
-      viewBox="0 0 1600 880"
-      preserveAspectRatio="xMinYMax slice"
+      viewBox={whole ? '0 60 1180 770' : '0 0 1600 880'}
+      preserveAspectRatio={whole ? 'xMinYMax meet' : 'xMinYMax slice'}
       role={label ? 'img' : undefined}
       aria-label={label}
       aria-hidden={!label}

@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react'
+import { oneStop } from './one-stop.ts'
 
 export type ChoiceProps<Value extends string> = {
   /** What is chosen here. */
@@ -13,7 +14,7 @@ const buttons =
   (group: string, option?: string) =>
   <Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) => (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend
-    <div className={group} role="group" aria-label={label}>
+    <div ref={oneStop} className={group} role="group" aria-label={label}>
       {options.map(each => (
         <button
           key={each.value}

@@ -2,6 +2,7 @@ import { AlertDialog as Radix } from 'radix-ui'
 import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { Button } from '../buttons.tsx'
 import { classes } from '../classes.ts'
+import { Failure } from '../shapes/failure.tsx'
 import { useOwnPresses } from './double-click.ts'
 import { useReturnFocus } from './return-focus.ts'
 
@@ -71,11 +72,7 @@ export function ConfirmDialog({ open, onConfirm, onCancel, ...words }: ConfirmDi
           <AlertDialogTitle>{title}</AlertDialogTitle>
           {text && <AlertDialogDescription>{text}</AlertDialogDescription>}
         </AlertDialogHeader>
-        {error && (
-          <p className="trouble" role="alert">
-            {error}
-          </p>
-        )}
+        {error && <Failure title="操作未完成" cause={error} />}
         <AlertDialogFooter>
           <AlertDialogCancel disabled={busy}>{cancelLabel}</AlertDialogCancel>
           <Button variant={destructive ? 'destructive' : 'default'} busy={busy} onClick={() => open && onConfirm()}>

@@ -8,12 +8,16 @@ import { useReturnFocus } from './return-focus.ts'
 type PanelProps = ComponentProps<typeof Radix.Content> & {
   /** For the shade behind the panel. */
   overlayClassName?: string
+  /** The name of the way out at the top right. */
+  closeLabel?: string
+  closeDisabled?: boolean
 }
 
 type Look = { look: string; place?: string }
 
 /** A panel over the shaded page with the way out at its top right. `className` and `style` are the panel's own. */
-function Panel({ look, place, overlayClassName, className, style, children, ...rest }: PanelProps & Look): ReactNode {
+function Panel({ look, place, closeLabel = '关闭弹窗', closeDisabled, ...props }: PanelProps & Look): ReactNode {
+  const { overlayClassName, className, style, children, ...rest } = props
   const focus = useReturnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
   const { shade, isOwn } = useOwnPresses()
   const pressOutside: PanelProps['onPointerDownOutside'] = event =>
@@ -25,7 +29,7 @@ function Panel({ look, place, overlayClassName, className, style, children, ...r
           <div className={classes(look, 'stack', className)} style={style}>
             {children}
           </div>
-          <Radix.Close className="tool" aria-label="关闭弹窗" title="关闭弹窗">
+          <Radix.Close className="tool" aria-label={closeLabel} title={closeLabel} disabled={closeDisabled}>
             <X className="icon" />
           </Radix.Close>
         </Radix.Content>

@@ -29,3 +29,9 @@ export function catchFocus(place: HTMLElement | null): void {
     if (document.activeElement === document.body) place?.focus({ preventScroll: true })
   })
 }
+
+/** For `onOpenAutoFocus` of a dialog that is read from its top: the focus lies on all of it, not on its first control. */
+export function focusWhole(event: Event): void {
+  event.preventDefault()
+  if (event.target instanceof HTMLElement) event.target.focus()
+}

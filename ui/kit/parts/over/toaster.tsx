@@ -77,7 +77,7 @@ function Notice({ toast, onClose }: { toast: Toast; onClose(): void }) {
     >
       <Icon className="icon" aria-hidden="true" />
       <div>
-        <Radix.Title>{text}</Radix.Title>
+        <Radix.Title title={text}>{text}</Radix.Title>
         {description && <Radix.Description className="small quiet">{description}</Radix.Description>}
       </div>
       {action && (

@@ -37,24 +37,28 @@ export const TooltipContent = ({ className, ...rest }: ComponentProps<typeof Rad
 export type ToolProps = Omit<ButtonProps, 'aria-label' | 'size' | 'asChild'> & {
   /** Its name, which is also its tip. */
   label: string
+  /** Where the tip says something else than the name. */
+  tip?: string
 }
 
 /** A button that is only an icon. */
-export function Tool({ label, variant = 'ghost', ...rest }: ToolProps) {
-  const [tip, setTip] = useState(false)
+export function Tool({ label, tip, variant = 'ghost', ...rest }: ToolProps) {
+  const [shown, setShown] = useState(false)
+  // Ended, not only hidden: it would come back over the dialog that the menu opens, and take its Escape.
+  if (shown && rest['aria-expanded']) setShown(false)
   return (
-    <Tooltip open={tip && !rest['aria-expanded']} onOpenChange={setTip}>
+    <Tooltip open={shown} onOpenChange={setShown}>
       <TooltipTrigger asChild>
-        {/* The tip says only the name, which needn't be spoken twice. */}
+        {/* A tip that says only the name needn't be spoken twice. */}
         <Button
           {...rest}
           variant={variant}
           size="icon"
           aria-label={label}
-          aria-describedby={rest['aria-describedby']}
+          {...(!tip && { 'aria-describedby': rest['aria-describedby'] })}
         />
       </TooltipTrigger>
-      <TooltipContent>{label}</TooltipContent>
+      <TooltipContent>{tip ?? label}</TooltipContent>
     </Tooltip>
   )
 }

@@ -21,8 +21,12 @@ export type ChoiceDialogProps = {
   toolbar?: ReactNode
   /** The choices; they alone scroll. */
   children: ReactNode
+  /** Names what the toolbar has brought up: another view begins at its top. */
+  view?: string
   /** Stays beside them: what the draft looks like. */
   aside?: ReactNode
+  /** Stays above the footer: a `Failure`. */
+  failure?: ReactNode
   /** At the footer's left: what is chosen, or a button that chooses nothing. */
   note?: ReactNode
   cancelLabel?: ReactNode
@@ -30,6 +34,8 @@ export type ChoiceDialogProps = {
   confirmDisabled?: boolean
   /** The choice is being applied: the dialog can't be left. */
   busy?: boolean
+  /** The button waits for something, and the dialog can be left meanwhile. */
+  confirmBusy?: boolean
   /** Absent where the dialog has nothing to confirm for now. */
   onConfirm?(): void
   onClose(): void
@@ -53,16 +59,17 @@ export function ChoiceDialog({ open = true, busy = false, cancelLabel = '取消'
         </DialogHeader>
         {toolbar}
         <div className="choosing">
-          <DialogBody>{children}</DialogBody>
+          <DialogBody key={props.view}>{children}</DialogBody>
           {aside && <aside>{aside}</aside>}
         </div>
+        {props.failure}
         <DialogFooter>
           {note && <div className="note">{note}</div>}
           <Button variant="outline" disabled={busy} onClick={onClose}>
             {cancelLabel}
           </Button>
           {onConfirm && (
-            <Button disabled={props.confirmDisabled} busy={busy} onClick={onConfirm}>
+            <Button disabled={props.confirmDisabled} busy={busy || props.confirmBusy} onClick={onConfirm}>
               {confirmLabel}
             </Button>
           )}

@@ -7,12 +7,14 @@ export type FailureProps = {
   cause?: ReactNode
   /** What to do next: a small button. */
   action?: ReactNode
+  /** `status` where it is a standing state, and no news. */
+  role?: 'alert' | 'status'
   className?: string
 }
 
 /** Trouble beside the thing that it concerns; where it takes the thing's whole place, a `FailedFace`. */
-export const Failure = ({ title, cause, action, className }: FailureProps) => (
-  <div className={classes('failure', className)} role="alert">
+export const Failure = ({ title, cause, action, role = 'alert', className }: FailureProps) => (
+  <div className={classes('failure', className)} role={role}>
     <CircleAlert className="icon" />
     <div>
       <b>{title}</b>

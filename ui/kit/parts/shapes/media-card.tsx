@@ -1,6 +1,8 @@
 import { Check } from 'lucide-react'
+import { Slot } from 'radix-ui'
 import type { ComponentProps, CSSProperties, ReactNode } from 'react'
 import { classes } from '../classes.ts'
+import { oneStop } from '../fields/one-stop.ts'
 
 export type MediaCardProps = Omit<ComponentProps<'button'>, 'title' | 'children'> & {
   /** Fills the place that `ratio` keeps. */
@@ -28,7 +30,9 @@ export function MediaCard(props: MediaCardProps) {
           {badge && <span className="badge">{badge}</span>}
           {chosen && <Check className="icon tick" />}
         </span>
-        <span className="name cut">{title}</span>
+        <span className="name cut" title={typeof title === 'string' ? title : undefined}>
+          {title}
+        </span>
         {text && <small className="quiet">{text}</small>}
       </button>
       {tools && <div className="tools">{tools}</div>}
@@ -42,14 +46,16 @@ export type MediaGridProps = ComponentProps<'div'> & {
   least?: number
 }
 
-/** Media cards in as many columns as fit. */
+/** Media cards in as many columns as fit; one stop for the keyboard, with arrow keys. */
 export const MediaGrid = ({ label, least = 132, className, style, ...rest }: MediaGridProps) => (
-  // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend
-  <div
-    role="group"
-    aria-label={label}
-    {...rest}
-    className={classes('media-grid', className)}
-    style={{ '--least': `${least}px`, ...style } as CSSProperties}
-  />
+  <Slot.Root ref={oneStop}>
+    {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend */}
+    <div
+      role="group"
+      aria-label={label}
+      {...rest}
+      className={classes('media-grid', className)}
+      style={{ '--least': `${least}px`, ...style } as CSSProperties}
+    />
+  </Slot.Root>
 )

@@ -1,14 +1,24 @@
 import type { ReactNode } from 'react'
 
-export type PageHeadProps = { title: ReactNode; description?: ReactNode; actions?: ReactNode }
+export type PageHeadProps = {
+  title: ReactNode
+  description?: ReactNode
+  actions?: ReactNode
+  /** Before the title: the way back. */
+  lead?: ReactNode
+  /** Beside the title: the screen's views, a badge. */
+  children?: ReactNode
+}
 
 /** The top of every screen: what it is for, a quiet line about it, and at the right what concerns the whole. */
-export const PageHead = ({ title, description, actions }: PageHeadProps) => (
+export const PageHead = ({ title, description, actions, lead, children }: PageHeadProps) => (
   <header className="page-head">
+    {lead}
     <div className="heading">
-      <h1>{title}</h1>
+      <h1 title={typeof title === 'string' ? title : undefined}>{title}</h1>
       {description && <p className="quiet">{description}</p>}
     </div>
+    {children}
     {actions && <div className="beside push">{actions}</div>}
   </header>
 )

@@ -77,7 +77,7 @@ export function validateCreation(
   checkPrompt = true,
   planning = false,
 ): string[] {
-  if (!model) return ['此场景暂无可用模型，请联系管理员完成接入']
+  if (!model?.capabilities) return ['此场景暂无可用模型，请联系管理员完成接入']
   const facts = factsOf(mode, form, model)
   const problems = [
     ...settingProblems(facts, checkPrompt),

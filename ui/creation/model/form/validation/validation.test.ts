@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ModelCapabilities } from '#common/creation/models.ts'
+import type { CreationModel, ModelCapabilities } from '#common/creation/models.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import { formWith, modelWith, picture, referenceVideo } from '../fixture.ts'
 import { type CommerceBrief, type CreationForm, commerceBriefDefaults } from '../form.ts'
@@ -134,5 +134,6 @@ test('a changed wish asks for another prompt, unless the prompt is what is being
     '需求或设置已变化，请重新优化或确认使用当前提示词',
   ])
   expect(validateCreation('creative', form, modelWith(), false)).toEqual([])
-  expect(validateCreation('creative', form, undefined)).toEqual(['此场景暂无可用模型，请联系管理员完成接入'])
+  for (const model of [undefined, { id: 'bare' } as CreationModel])
+    expect(validateCreation('creative', form, model)).toEqual(['此场景暂无可用模型，请联系管理员完成接入'])
 })

@@ -5,8 +5,8 @@ type Position = { time: number; playing: boolean }
  * Where a video stands while the element that plays it is replaced, because its address was renewed or because it
  * moves to another place. `link` names one element; only what an element says after its video was found counts.
  */
-export function createPlaybackMemory() {
-  let position: Position = { time: 0, playing: false }
+export function createPlaybackMemory(playing = false) {
+  let position: Position = { time: 0, playing }
   let loaded: string | undefined
 
   return {

@@ -1,0 +1,8 @@
+/** What other subjects take from the digital human's. */
+
+import { lazy } from 'react'
+
+/** Brings the pickers of three steps with it, so it is loaded when it is first mounted. */
+export const QuickVideoDialog = lazy(async () => ({
+  default: (await import('./one-click/quick-video-dialog.tsx')).QuickVideoDialog,
+}))

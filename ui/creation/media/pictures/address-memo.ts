@@ -1,0 +1,45 @@
+/** `lasting`: a file on this machine, whose address holds as long as the account's session. */
+export type FoundAddress = { url: string; lasting: boolean }
+
+type Entry = { result: Promise<string>; until: number; url?: string }
+
+export type AddressMemo = ReturnType<typeof createAddressMemo>
+
+const SIGNED_FOR = 60_000
+
+/** Where pictures were found, by key: one look-up at a time for each, and no more than `most` remembered. */
+export function createAddressMemo(most: number) {
+  const entries = new Map<string, Entry>()
+  function live(key: string) {
+    const entry = entries.get(key)
+    return entry && entry.until > Date.now() ? entry : undefined
+  }
+
+  return {
+    known: (key: string): string | undefined => live(key)?.url,
+    forget: (key: string) => void entries.delete(key),
+    clear: () => entries.clear(),
+    resolve(key: string, lookUp: () => Promise<FoundAddress>): Promise<string> {
+      const shared = live(key)
+      if (shared) return shared.result
+      const entry: Entry = {
+        until: Date.now() + SIGNED_FOR,
+        result: lookUp().then(
+          ({ url, lasting }) => {
+            entry.url = url
+            if (lasting) entry.until = Number.POSITIVE_INFINITY
+            return url
+          },
+          error => {
+            if (entries.get(key) === entry) entries.delete(key)
+            throw error
+          },
+        ),
+      }
+      entries.set(key, entry)
+      const [oldest] = entries.keys()
+      if (entries.size > most && oldest !== undefined) entries.delete(oldest)
+      return entry.result
+    },
+  }
+}

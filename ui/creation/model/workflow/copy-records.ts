@@ -1,0 +1,66 @@
+import type { PlainRecord } from '#common/checks.ts'
+import { flag, optional, recordOf, type Shape, text } from '#ui/kit/cloud/answers.ts'
+
+export type TextPath = '/v1/text/generate' | '/v1/copy/generate'
+
+/** The request that wrote a copy, as it was or would be sent. `kind` is that of its answer. */
+export type CopyIntent = { path: TextPath; kind: string; body: PlainRecord }
+
+/** A copy of the library, or the transcript of a video. The cloud tells more about it than is named here. */
+export type CopySource = PlainRecord & { kind: 'library' | 'extraction'; id: string; version: number; title?: string }
+
+/** What a copy was made from, and in which way. */
+export type SourceGeneration = {
+  id: string
+  action: 'rewrite' | 'structured'
+  source: CopySource
+  structure_type?: string | null
+  persona_id?: string | null
+}
+
+/** A copy that was made from a source. */
+export type CopyGeneration = SourceGeneration & { text: string }
+
+export type CopyCreationMode = 'hooks' | 'idea'
+
+/** What the user has put into the forms for a hook and for an idea. */
+export type CopyCreation = { topic: string; idea: string; hook: string; expanded: boolean; useContext: boolean }
+
+/** The last copy that these forms have had written. */
+export type CopyCreationResult = {
+  mode: CopyCreationMode
+  id: string
+  text: string
+  /** It has been made the project's copy. */
+  accepted: boolean
+  useContext: boolean
+  intent?: CopyIntent
+}
+
+/** What a topic of the content calendar brings along to be written from. */
+export type CompanionReference = {
+  topicId: string
+  title: string
+  text: string
+  instructions: string
+  mode: 'original' | 'rewrite' | 'secondary'
+}
+
+const intent = recordOf({ path: text, kind: text, body: recordOf({}) })
+const [someText, someFlag] = [optional(text), optional(flag)]
+
+const shapes: Record<string, Shape> = {
+  copyIntent: intent,
+  copyGeneration: recordOf({ action: text, source: recordOf({ kind: text, id: text }) }),
+  copyCreation: recordOf({ topic: someText, idea: someText, hook: someText, expanded: someFlag, useContext: someFlag }),
+  copyCreationResult: recordOf({ mode: text, text, intent: optional(intent) }),
+  companionReference: recordOf({ title: text, text, instructions: text, mode: text }),
+}
+
+/** Laid over a stored workflow, it takes away those of these records that can't be read. */
+export const withoutBrokenCopyRecords = (stored: PlainRecord): Record<string, undefined> =>
+  Object.fromEntries(
+    Object.entries(shapes)
+      .filter(([name, fits]) => stored[name] !== undefined && !fits(stored[name]))
+      .map(([name]) => [name, undefined]),
+  )

@@ -1,0 +1,14 @@
+import { createRoot } from 'react-dom/client'
+import { Showcase } from '#ui/kit/parts/showcase/index.tsx'
+import { StyleSheet } from '#ui/packaging/effects/style/showcase.tsx'
+import { MusicSheet } from '#ui/packaging/music/showcase.tsx'
+
+/** The page of all controls (ui/parts.html): the kit's, then the subjects' pieces that no screen shows. */
+const root = document.getElementById('app')
+if (root)
+  createRoot(root).render(
+    <Showcase>
+      <StyleSheet />
+      <MusicSheet />
+    </Showcase>,
+  )
