@@ -1,0 +1,158 @@
+import type { BrandImageCategory } from '#common/bridge/records.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import type { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { type BrandAsset, checkBrandImageFile } from '#ui/creation/model/media/brand-images.ts'
+import { createStore } from '#ui/kit/store.ts'
+
+export const MAX_NAME = 80
+
+export type Naming = { name: string; category: BrandImageCategory }
+export type PendingUpload = Naming & { file: File; error?: string; done: boolean }
+
+export type LibraryState = {
+  /** Absent until the list has been read. */
+  items?: readonly BrandAsset[]
+  /** The picture whose details are shown, with what the user has changed of it. */
+  opened?: Naming & { item: BrandAsset; replacement?: File }
+  pending: readonly PendingUpload[]
+  dialog?: 'upload' | 'delete'
+  busy: boolean
+  error: string
+}
+
+export type LibraryNeeds = {
+  cloud: Pick<typeof cloudApi, 'brandAssets' | 'uploadBrandAsset' | 'updateBrandAsset' | 'deleteBrandAsset'>
+  /** Tells the user that something has worked. */
+  done(sentence: string): void
+}
+
+export type BrandLibrary = ReturnType<typeof createBrandLibrary>
+
+export const canUpload = ({ done, file }: PendingUpload) => !done && !checkBrandImageFile(file)
+
+/** One account's brand images, as their screen works on them. */
+export function createBrandLibrary({ cloud, done }: LibraryNeeds) {
+  const store = createStore<LibraryState>({ pending: [], busy: false, error: '' })
+  let isOpen = false
+  let loads = 0
+
+  async function load() {
+    const own = ++loads
+    const change = await cloud.brandAssets().then(
+      ({ items }) => ({ items, error: '' }),
+      error => ({ error: cleanBridgeError(error, '图片资产读取失败') }),
+    )
+    if (isOpen && own === loads) store.set(change)
+  }
+
+  const changePending = (index: number, change: Partial<PendingUpload>) =>
+    store.set({ pending: store.read().pending.map((each, at) => (at === index ? { ...each, ...change } : each)) })
+
+  function changeOpened(change: Partial<LibraryState['opened']>) {
+    const { opened } = store.read()
+    if (opened) store.set({ opened: { ...opened, ...change } })
+  }
+
+  async function upload({ name, category, file }: PendingUpload): Promise<Partial<PendingUpload>> {
+    const trouble = checkBrandImageFile(file) ?? (name.trim() ? undefined : '请输入资产名称')
+    if (trouble) return { error: trouble }
+    return cloud.uploadBrandAsset(name.trim(), category, file).then(
+      () => ({ done: true, error: undefined }),
+      error => ({ error: cleanBridgeError(error, '上传失败，请重试') }),
+    )
+  }
+
+  /** One change of the opened picture in the cloud; `work` answers what the screen shows after it. */
+  async function write(work: () => Promise<Partial<LibraryState>>, success: string, failure: string) {
+    if (store.read().busy) return
+    store.set({ busy: true, error: '' })
+    try {
+      const change = await work()
+      if (!isOpen) return
+      store.set({ ...change, busy: false })
+      done(success)
+      await load()
+    } catch (error) {
+      if (isOpen) store.set({ busy: false, error: cleanBridgeError(error, failure) })
+    }
+  }
+
+  const viewOf = (item: BrandAsset) => ({ item, name: item.name, category: item.category })
+
+  return {
+    store,
+    load,
+    /** Reads the list. Once the answered function is called nothing more is sent or shown: the account may be another. */
+    open(): () => void {
+      isOpen = true
+      void load()
+      return () => {
+        isOpen = false
+      }
+    },
+    showDialog(dialog: LibraryState['dialog']) {
+      if (!store.read().busy) store.set({ dialog, ...(dialog === 'delete' && { error: '' }) })
+    },
+
+    chooseFiles(files: readonly File[], category: BrandImageCategory) {
+      const pending = files.map(file => ({
+        ...{ file, category, done: false, error: checkBrandImageFile(file) },
+        name: file.name.replace(/\.[^.]+$/, '').slice(0, MAX_NAME),
+      }))
+      if (pending.length > 0) store.set({ pending, dialog: 'upload' })
+    },
+    describePending(index: number, naming: Partial<Naming>) {
+      const { file } = store.read().pending[index] ?? {}
+      changePending(index, { ...naming, ...(file && 'name' in naming && { error: checkBrandImageFile(file) }) })
+    },
+    /** Uploads what isn't saved yet, one after another. */
+    async savePending() {
+      const { pending, busy } = store.read()
+      if (busy) return
+      store.set({ busy: true })
+      for (const [index, each] of pending.entries()) {
+        if (each.done) continue
+        const outcome = await upload(each)
+        if (!isOpen) return
+        changePending(index, outcome)
+      }
+      const isComplete = store.read().pending.every(each => each.done)
+      store.set({ busy: false, ...(isComplete && { pending: [], dialog: undefined }) })
+      if (isComplete) done('图片已保存')
+      await load()
+    },
+
+    /** Without an item: back to the list. */
+    show: (item?: BrandAsset) => store.set({ opened: item && viewOf(item), error: '' }),
+    describe: (naming: Partial<Naming>) => changeOpened(naming),
+    /** Without a file the picture stays as it is. */
+    replace(file?: File) {
+      if (store.read().busy) return
+      const error = (file && checkBrandImageFile(file)) ?? ''
+      store.set({ error })
+      if (!error) changeOpened({ replacement: file })
+    },
+    async save() {
+      const { opened } = store.read()
+      if (!opened) return
+      const { item, category, replacement } = opened
+      const name = opened.name.trim()
+      const work = async () => {
+        const saved = await (replacement
+          ? cloud.uploadBrandAsset(name, category, replacement, item.id)
+          : cloud.updateBrandAsset(item.id, name, category))
+        return store.read().opened?.item.id === item.id ? { opened: viewOf(saved) } : {}
+      }
+      await write(work, '已保存', '保存失败')
+    },
+    async remove() {
+      const id = store.read().opened?.item.id
+      if (!id) return
+      const work = async () => {
+        await cloud.deleteBrandAsset(id)
+        return { opened: undefined, dialog: undefined, items: store.read().items?.filter(item => item.id !== id) }
+      }
+      await write(work, '已删除', '删除失败')
+    },
+  }
+}

@@ -1,0 +1,92 @@
+import { Link } from '@tanstack/react-router'
+import { useEffect } from 'react'
+import { useCloudGeneration, useTitleGeneration } from '#ui/creation/orders/use-generation.ts'
+import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
+import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.ts'
+import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { Button, Failure, StepFooter } from '#ui/kit/parts/index.ts'
+import { currentChoiceName } from './choices/choices.ts'
+import { useCoverChoices } from './choices/use-cover-choices.ts'
+import { CoverResult } from './cover-result.tsx'
+import { CoverTexts } from './cover-texts.tsx'
+import { FeaturedCovers } from './featured-covers.tsx'
+import { coverStanding, defaultCover } from './rules.ts'
+import { CoverSettingsPanel } from './settings/cover-settings-panel.tsx'
+import './cover.css'
+
+/** The step "封面设计": the title that the video is published with, and its cover. */
+export function CoverPage() {
+  const { state, hydrated, read, update } = useWorkflow()
+  const { mode } = useCreationWorkspace()
+  const catalog = useCoverChoices()
+  const defaults = useDefaultSettings()
+  const { generate, busy: making, pendingOriginal } = useCloudGeneration('cover')
+  const { busy: writing } = useTitleGeneration()
+  const busy = making || writing
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another project is a reason to look again
+  useEffect(() => {
+    const change = hydrated && defaults.data && defaultCover(read(), defaults.data)
+    if (change) update(change)
+  }, [defaults.data, hydrated, state.projectId])
+
+  const { videoStale, artifacts } = state
+  const { matches, missing } = coverStanding(state)
+  const isDone = matches && !videoStale && !making
+  const name = currentChoiceName(state, catalog.choices)
+  const order = pendingOriginal ? '查询本次结果' : artifacts.cover ? '重新生成' : '生成封面'
+
+  return (
+    <WorkflowPage spacious>
+      <WorkflowPageHeader
+        title="发布素材，标题与封面"
+        action={mode === 'heartfelt' && <PublishSettings disabled={videoStale || !artifacts.video} />}
+      />
+      {videoStale && (
+        <Failure
+          role="status"
+          title={
+            mode === 'heartfelt'
+              ? '当前走心视频设置已更改，请回到视频制作重新生成。'
+              : '当前网感包装尚未生成成功，原成片和封面已保留。请返回特效包装完成生成。'
+          }
+        />
+      )}
+      <div className="cover-step">
+        <div className="sheet cover-setup">
+          <div className="cover-options">
+            <CoverTexts disabled={busy} />
+            <FeaturedCovers {...{ catalog, defaults, name, making }} disabled={busy} />
+            <CoverSettingsPanel disabled={busy} />
+          </div>
+          <StepFooter reason={writing ? '标题生成后即可生成封面' : hydrated && !isDone && missing}>
+            <Button
+              size="lg"
+              variant={isDone ? 'outline' : 'default'}
+              busy={making}
+              disabled={videoStale}
+              onClick={() => void generate()}
+            >
+              {making ? '生成中...' : order}
+            </Button>
+            {isDone && (
+              <Button size="lg" asChild>
+                <Link to="/publish">满意，前往发布</Link>
+              </Button>
+            )}
+          </StepFooter>
+        </div>
+        <CoverResult name={name} matches={matches} />
+      </div>
+    </WorkflowPage>
+  )
+}
+
+const PublishSettings = ({ disabled }: { disabled: boolean }) => (
+  <Button variant="outline" size="sm" asChild>
+    <Link to="/publish" disabled={disabled}>
+      发布设置
+    </Link>
+  </Button>
+)

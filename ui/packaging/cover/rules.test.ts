@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest'
+import type { DefaultSettings } from '#common/creation/default-settings.ts'
+import { coverJobBody } from '#ui/creation/model/requests/cover.ts'
+import { artifact, artifactId, idOf } from '#ui/creation/model/workflow/fixture.ts'
+import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { buildCoverChoices, filterChoices } from './choices/choices.ts'
+import { gridWindow } from './choices/grid.ts'
+import { candidateRoot, chooseCandidate } from './editor/candidates.ts'
+import { editedCover, plain, template } from './fixture.ts'
+import { chooseCover, coverStanding, customisePerson, defaultCover, describeVideo, plainDocument } from './rules.ts'
+import { choosePerson, fillImageSlot, KEEP_PERSON, personSource, takeOriginalFrame } from './settings/rules.ts'
+
+const logo = { key: 'logo', label: '标志', optional: false }
+const personWithLogo = template('durazu-cover-kc20261014-001-local-v1', { image_slots: [logo] })
+const person = template('durazu-cover-kc20261014-002-local-v1', { name: 'Tea 茶室', categories: ['人物'] })
+const withCover = (state: WorkflowState, snapshot: object) => ({
+  ...state,
+  artifacts: { ...state.artifacts, cover: artifact('cover', idOf('e0'), snapshot) },
+})
+
+test('choices: the numbered styles first, shipped pictures where the cloud has none, and the filters', () => {
+  const choices = buildCoverChoices([{ ...plain, featured: true }, person])
+  expect(choices[0]).toMatchObject({ key: 'style-17', name: '风格 17', src: expect.stringContaining('cover-17-v1') })
+  expect(choices.slice(13).map(({ src }) => src)).toEqual([expect.stringContaining(plain.id), undefined])
+  expect(buildCoverChoices([plain], [])).toHaveLength(1)
+
+  const found = (filter: object) =>
+    filterChoices(choices, { query: '', category: '', featuredOnly: false, ...filter }).map(({ key }) => key)
+  expect([{ query: ' Tea ' }, { query: 'tea' }, { category: '人物' }, { featuredOnly: true }].map(found)).toEqual([
+    [person.id],
+    [],
+    [person.id],
+    [plain.id],
+  ])
+})
+
+test.each([
+  [14, 662, 0, { columns: 6, rows: 3, first: 0, end: 3 }],
+  [2000, 662, 19_400, { rowHeight: 193 + 1 / 3, first: 99, end: 104 }],
+  [14, 419, 0, { columns: 3, rows: 5 }],
+])('of %i covers in %i pixels, scrolled by %i, these rows are built', (count, width, offset, built) => {
+  const grid = gridWindow(count, { width, height: 386, offset })
+  for (const [name, value] of Object.entries(built)) expect(grid).toHaveProperty(name, expect.closeTo(value))
+})
+
+test('the default cover goes only to a project in which nothing was done about title or cover', () => {
+  const settings = { issues: {}, settings: { cover: plain.id }, options: { covers: [{ id: plain.id, static: plain }] } }
+  const applied = (more: Partial<WorkflowState>, issues = {}) =>
+    defaultCover({ ...signedInWorkflowState, ...more }, { ...settings, issues } as unknown as DefaultSettings)
+  expect(applied({})).toMatchObject({ coverRecipe: plain.id, coverDefaultsApplied: true })
+  for (const more of [{ title: '标题' }, { coverDefaultsApplied: true }, { pendingJobs: { cover: 'job' } }])
+    expect(applied(more)).toBeUndefined()
+  expect(applied({}, { cover: '已下架' })).toBeUndefined()
+})
+
+test('edited texts survive choosing the same template, but not another one or another revision', () => {
+  const chosen = (next = plain) => buildCoverChoices([next], []).map(choice => chooseCover(editedCover(), choice))[0]
+  const fresh = { coverContent: { headline: '' }, coverAutomatic: true, coverCandidateCount: 4 }
+  expect(chosen()).toEqual({})
+  expect(chosen(person)).toMatchObject({ ...fresh, coverRecipe: person.id })
+  expect(chosen({ ...plain, definition_sha256: 'b'.repeat(64) })).toMatchObject(fresh)
+  // The stored definition follows the catalogue by itself, and the order then asks to choose again.
+  const renamed = { ...plain, text_slots: plain.text_slots.map(slot => ({ ...slot, key: 'title' })) }
+  expect(chosen(renamed)).toMatchObject({ coverContent: { title: '' } })
+})
+
+test('a customised person keeps the work on its own template, and else takes one that needs no picture', () => {
+  const all = [plain, personWithLogo, person]
+  const kept = { coverImageAssets: { logo: idOf('1') }, coverPhotoJobId: idOf('2'), coverContent: { headline: '厨房' } }
+  const coverDocument = { ...plainDocument, style: 3, photo: { blur: true } }
+  expect(customisePerson(editedCover(personWithLogo, { ...kept, coverDocument }), all)).toMatchObject({
+    ...{ ...kept, coverRecipe: personWithLogo.id, coverAutomatic: false, coverCandidateRoot: null },
+    coverDocument: { style: 3, photo: { blur: true, background: true } },
+  })
+  const moved = customisePerson(editedCover(plain, { ...kept, coverDocument }), all)
+  expect([moved.coverRecipe, moved.coverPhotoJobId, moved.coverImageAssets]).toEqual([person.id, undefined, {}])
+  expect(moved.coverDocument).toEqual({ ...plainDocument, photo: { background: true } })
+})
+
+test('a cover matches until its texts or the description change; a settled look comes as one cover', () => {
+  const asked = editedCover(plain, { coverDocument: { ...plainDocument, style: 2 } })
+  const state = withCover(asked, coverJobBody(asked))
+  expect(coverStanding(state)).toEqual({ matches: true })
+  expect(coverStanding({ ...state, coverContent: { headline: '' } })).toEqual({
+    matches: false,
+    missing: '请填写主标题',
+  })
+  expect(coverStanding({ ...state, coverRecipe: '' }).matches).toBe(false)
+
+  const described = { ...state, ...describeVideo(state, '别的') }
+  expect(described).toMatchObject({ coverCandidateCount: 1, coverDocument: { style: 2 }, coverCandidateRoot: null })
+  expect(coverStanding(described).matches).toBe(false)
+  expect(describeVideo(withCover(asked, {}), '别的').coverCandidateCount).toBe(4)
+})
+
+test('the person of a cover is kept until another picture or the original frame is chosen', () => {
+  const photo = { background: true, prompt: '茶室', blur: true }
+  const state = editedCover(person, { coverPhotoJobId: idOf('2'), coverDocument: { ...plainDocument, photo } })
+  expect(choosePerson(state, personSource(state))).toEqual({})
+  expect(personSource(state)).toBe(KEEP_PERSON)
+  const other = { ...state, ...choosePerson(state, idOf('3')) }
+  expect([other.coverPhotoJobId, personSource(other)]).toEqual([undefined, idOf('3')])
+  expect(takeOriginalFrame(other).coverDocument?.photo).toEqual({ background: false, blur: true })
+  expect(fillImageSlot({ ...state, coverImageAssets: { logo: 'a' } }, 'logo', '').coverImageAssets).toStrictEqual({})
+})
+
+test('candidates belong to the video that the cover is made of', () => {
+  const rootOf = (reference_id: string, more: Partial<WorkflowState> = {}) =>
+    candidateRoot(withCover(editedCover(plain, { coverCandidateRoot: undefined, ...more }), { reference_id }))
+  expect(rootOf(artifactId('avatar'))).toBeDefined()
+  expect(rootOf(artifactId('video'), { creationMode: 'heartfelt' })).toBeDefined()
+  expect(rootOf(artifactId('video'))).toBeUndefined()
+  expect(rootOf(artifactId('avatar'), { coverCandidateRoot: null })).toBeUndefined()
+})
+
+test('a chosen candidate brings its own settings, and leaves the title for publishing alone', () => {
+  const state = editedCover(person)
+  const request = coverJobBody(editedCover(plain, { coverDocument: { ...plainDocument, style: 4 } }))
+  const snapshot = { ...request, text: '全文', cover_automatic: true, cover_smart: true, cover_result_request: request }
+  const [root, chosen] = [artifact('cover', idOf('e1'), { text: '描述' }), artifact('cover', idOf('e2'), snapshot)]
+  const next = { ...state, ...chooseCandidate(state, chosen, root, [plain]) }
+  expect(next).toMatchObject({ title: state.title, coverBrief: '描述', coverRecipe: plain.id, coverAutomatic: false })
+  expect([next.artifacts.cover, coverStanding(next).matches]).toEqual([chosen, true])
+
+  const numbered = artifact('cover', idOf('e3'), { text: '标题', template: 17 })
+  expect(chooseCandidate(state, numbered, root, [])).toMatchObject({ title: '标题', coverRecipe: '', coverStyle: 17 })
+})

@@ -1,0 +1,97 @@
+import { hasExactly } from '#common/checks.ts'
+import type { DefaultSettings } from '#common/creation/default-settings.ts'
+import type { StaticCoverTemplate } from '#common/creation/templates.ts'
+import { messageOf } from '#common/failure.ts'
+import { coverJobBody } from '#ui/creation/model/requests/cover.ts'
+import { applyCoverDefaults } from '#ui/creation/model/settings/apply.ts'
+import { initialCoverSelection, sameCoverRequest } from '#ui/creation/model/templates/cover-requests.ts'
+import {
+  coverDocumentForRequest,
+  coverEditorDocument,
+  parseCoverDocument,
+} from '#ui/creation/model/workflow/cover-document.ts'
+import type { CoverDocument, WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import type { CoverChoice } from './choices/choices.ts'
+
+type Change = Partial<WorkflowState>
+
+/** A cover in which nothing was changed. */
+export const plainDocument: CoverDocument = { version: 1, style: 0, edits: {}, photo: {} }
+
+/** Whether the cloud can put a person of its own making on this template. */
+export const isPersonTemplate = ({ id }: { id: string }) => id.startsWith('durazu-cover-')
+
+/** The account's default cover for a project in which the user has done nothing about title or cover; else nothing. */
+export function defaultCover(state: WorkflowState, settings: DefaultSettings): Change | undefined {
+  const { coverDefaultsApplied, artifacts, pendingJobs, coverRecipe, title, coverDocument } = state
+  if (coverDefaultsApplied || artifacts.cover || pendingJobs.cover || coverRecipe || title || coverDocument) return
+  try {
+    return applyCoverDefaults(settings)
+  } catch {
+    // A default that is no longer offered leaves the choice to the user.
+    return undefined
+  }
+}
+
+/** How the default settings name the cover that applies. */
+export const defaultCoverValue = ({ coverRecipe, coverStyle }: WorkflowState) => coverRecipe || `legacy-${coverStyle}`
+
+function freshTemplate(state: WorkflowState, template: StaticCoverTemplate) {
+  const { recipe, schema, content, source } = initialCoverSelection(template, {}, state.coverSource)
+  return {
+    ...{ coverRecipe: recipe, coverInputSchema: schema, coverContent: content, coverSource: source },
+    ...{ coverAutomatic: true, coverImageAssets: {}, coverDocument: undefined, coverPhotoJobId: undefined },
+    coverCandidateCount: 4,
+  } satisfies Change
+}
+
+/** Choosing the template that is in use changes nothing: edited texts stay, unless it has no places for them. */
+export function chooseCover(state: WorkflowState, { template, legacy }: CoverChoice): Change {
+  if (!template) return { coverStyle: legacy, coverRecipe: '' }
+  const isInUse =
+    state.coverRecipe === template.id && state.coverInputSchema?.definition_sha256 === template.definition_sha256
+  const slots = template.text_slots.map(({ key }) => key)
+  const textsFit = state.coverAutomatic !== false || hasExactly(state.coverContent, slots)
+  return isInUse && textsFit ? {} : freshTemplate(state, template)
+}
+
+/** "人物定制": on the template in use if it can, else on the first that can and needs no picture. */
+export function customisePerson(state: WorkflowState, templates: readonly StaticCoverTemplate[]): Change {
+  const able = templates.filter(isPersonTemplate)
+  const inUse = able.find(({ id }) => id === state.coverRecipe)
+  const template = inUse ?? able.find(({ image_slots = [] }) => image_slots.every(slot => slot.optional))
+  if (!template) return {}
+  const { coverContent, coverAutomatic = true, coverImageAssets, coverPhotoJobId } = state
+  const document = (inUse && state.coverDocument) ?? plainDocument
+  return {
+    ...freshTemplate(state, template),
+    ...(inUse && { coverContent, coverAutomatic, coverImageAssets, coverPhotoJobId }),
+    coverDocument: { ...document, photo: { ...document.photo, background: true } },
+    coverCandidateRoot: null,
+  }
+}
+
+/** Another description has the texts written anew. A cover whose look is settled keeps it, and comes as one. */
+export function describeVideo(state: WorkflowState, text: string): Change {
+  const snapshot = state.artifacts.cover?.snapshot ?? {}
+  const editor = coverEditorDocument(snapshot)
+  return {
+    coverBrief: text,
+    coverAutomatic: true,
+    coverDocument: parseCoverDocument(state.coverDocument) ?? (editor && coverDocumentForRequest(editor)),
+    coverCandidateRoot: null,
+    coverCandidateCount: snapshot.cover_document || snapshot.cover_content_plan ? 1 : 4,
+  }
+}
+
+/** Whether the shown cover `matches` the settings, and what is `missing` before one can be made of them. */
+export function coverStanding(state: WorkflowState): { matches: boolean; missing?: string } {
+  const snapshot = state.artifacts.cover?.snapshot
+  const isStyled = snapshot !== undefined && !state.coverRecipe && !snapshot.cover_recipe
+  try {
+    const body = coverJobBody(state)
+    return { matches: isStyled || sameCoverRequest(body, snapshot) }
+  } catch (error) {
+    return { matches: isStyled, missing: messageOf(error) }
+  }
+}

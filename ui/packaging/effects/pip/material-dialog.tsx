@@ -1,0 +1,174 @@
+import { Trash2, Upload } from 'lucide-react'
+import { type ChangeEvent, useRef, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import { BrandImageFileInput } from '#ui/creation/media/brand-image-file-input.tsx'
+import { useCloudAssets } from '#ui/creation/media/queries.ts'
+import { AssetDeleteDialog, DropPlace, useWorkScope } from '#ui/creation/pieces/index.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import {
+  Button,
+  ChoiceDialog,
+  Failure,
+  LoadingFace,
+  onEnter,
+  Spinner,
+  Tab,
+  TabList,
+  Tabs,
+  Tool,
+} from '#ui/kit/parts/index.ts'
+import { type MaterialKind, materialKinds, materialTrouble } from './materials.ts'
+import { PipAssetThumb } from './pip-asset-thumb.tsx'
+
+type Props = {
+  isLinked(assetId: string | undefined): boolean
+  onChoose(asset: LibraryAsset): void
+  onDeleted(assetId: string): void
+  onClose(): void
+}
+
+/** The user's clips and pictures, of which one is bound to the selected segments. */
+export function MaterialDialog({ isLinked, onChoose, onDeleted, onClose }: Props) {
+  const [kind, setKind] = useState<MaterialKind>('pip_video')
+  const [chosen, setChosen] = useState<string>()
+  const [reading, setReading] = useState(false)
+  const [doomed, setDoomed] = useState<LibraryAsset | null>(null)
+  const { assets, error, loading, refresh } = useCloudAssets(kind)
+  const { scope, isStill } = useWorkScope()
+
+  async function take(file: File | undefined) {
+    if (!file || reading) return
+    const trouble = materialTrouble(kind, file)
+    if (trouble) return void toast.error(trouble)
+    setReading(true)
+    try {
+      const { id } = await cloudApi.selectLocal(kind, file.name, file)
+      await refresh()
+      setChosen(id)
+    } catch (failure) {
+      if (isStill(scope)) toast.error(cleanBridgeError(failure, '上传失败'))
+    }
+    setReading(false)
+  }
+  async function remove({ id }: LibraryAsset) {
+    if (!assets.some(asset => asset.id === id)) throw new Error('素材状态已变化，请重新打开素材库')
+    await cloudApi.deletePipAsset(id)
+    if (isStill(scope)) await refresh()
+    if (!isStill(scope)) return
+    if (chosen === id) setChosen(undefined)
+    onDeleted(id)
+    toast.success('素材已删除')
+  }
+  function confirm() {
+    const asset = assets.find(({ id }) => id === chosen)
+    if (asset) onChoose(asset)
+    else toast.info('请先选择一个素材')
+  }
+  function switchKind(next: string) {
+    setKind(next as MaterialKind)
+    setChosen(undefined)
+  }
+
+  return (
+    <>
+      <ChoiceDialog
+        className="pip-materials"
+        title="选择素材"
+        toolbar={
+          <Tabs value={kind} onValueChange={switchKind}>
+            <TabList aria-label="素材类型">
+              <Tab value="pip_image" disabled={reading}>
+                图片上传
+              </Tab>
+              <Tab value="pip_video" disabled={reading}>
+                视频上传
+              </Tab>
+            </TabList>
+          </Tabs>
+        }
+        aside={<Intake kind={kind} reading={reading} onFile={file => void take(file)} />}
+        confirmLabel="确认选择"
+        busy={reading}
+        onConfirm={confirm}
+        onClose={onClose}
+      >
+        <div className="stack">
+          <h3>
+            素材列表 <span className="small quiet">(只能选择一个素材)</span>
+          </h3>
+          {error && (
+            <Failure
+              title={error}
+              action={
+                <Button variant="outline" size="sm" onClick={() => void refresh()}>
+                  重试
+                </Button>
+              }
+            />
+          )}
+          {loading ? <LoadingFace /> : assets.length === 0 && !error && <p className="pip-none">暂无素材</p>}
+          <div className="media-grid" role="radiogroup" aria-label="素材列表">
+            {assets.map(asset => (
+              <div key={asset.id} className="pip-material">
+                <PipAssetThumb asset={asset} interactive />
+                <label className="check">
+                  <input
+                    type="radio"
+                    name="pip-material"
+                    checked={asset.id === chosen}
+                    onChange={() => setChosen(asset.id)}
+                    onKeyDown={onEnter(() => setChosen(asset.id))}
+                  />
+                  <span className="cut" title={asset.name}>
+                    {asset.name}
+                  </span>
+                </label>
+                <Tool label={`删除${materialKinds[kind].word}`} disabled={reading} onClick={() => setDoomed(asset)}>
+                  <Trash2 className="icon" />
+                </Tool>
+              </div>
+            ))}
+          </div>
+        </div>
+      </ChoiceDialog>
+      <AssetDeleteDialog
+        asset={doomed}
+        linked={isLinked(doomed?.id)}
+        onClose={() => setDoomed(null)}
+        onDelete={remove}
+      />
+    </>
+  )
+}
+
+type IntakeProps = { kind: MaterialKind; reading: boolean; onFile(file: File | undefined): void }
+
+function Intake({ kind, reading, onFile }: IntakeProps) {
+  const { word, hint, accept } = materialKinds[kind]
+  const input = useRef<HTMLInputElement>(null)
+  const chooser = {
+    ...{ ref: input, accept, disabled: reading, className: 'only-spoken', tabIndex: -1, 'aria-label': `上传${word}` },
+    onChange({ target }: ChangeEvent<HTMLInputElement>) {
+      onFile(target.files?.[0])
+      // The same file can be picked again after it was mended.
+      target.value = ''
+    },
+  }
+  return (
+    <>
+      <h3>
+        上传素材 <span className="small quiet">(注意:每次只能上传一个文件)</span>
+      </h3>
+      <DropPlace disabled={reading} onFiles={([file]) => onFile(file)}>
+        <button type="button" className="whole-place" disabled={reading} onClick={() => input.current?.click()}>
+          {reading ? <Spinner /> : <Upload className="icon" />}
+          <b>{reading ? '正在读取素材…' : `将${word}拖拽到此处或点击选择`}</b>
+          <span className="small quiet phrases">{hint}</span>
+        </button>
+      </DropPlace>
+      {kind === 'pip_image' ? <BrandImageFileInput {...chooser} /> : <input type="file" {...chooser} />}
+    </>
+  )
+}

@@ -1,0 +1,78 @@
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import { hasExpired } from '#common/creation/media.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { pause } from '#common/waiting.ts'
+import { projectRef, sourceVideoArtifact } from '#ui/creation/model/workflow/artifacts.ts'
+import type { PipConfig, TimelineSegment, WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import type { WorkflowOperations } from '#ui/creation/workspace/workflow-store.ts'
+import { listOf, number, recordOf, text } from '#ui/kit/cloud/answers.ts'
+
+export const ANALYSING = '正在分析时间轴'
+
+/** How far the source is cut into segments. Without `config`, and not `running`, there is only `status` to tell why. */
+export type Analysis = { running: boolean; status: string; config?: PipConfig }
+
+export type TimelineNeeds = {
+  workflow: Pick<WorkflowOperations, 'read' | 'update' | 'acquireTextTask'>
+  create(body: { kind: 'timeline'; reference_id: string }, key: string): Promise<GenerationJob>
+  job(id: string): Promise<GenerationJob>
+  show(analysis: Analysis): void
+  wait?: typeof pause
+  now?(): number
+}
+
+/** What was saved for the video that is the source now. */
+export const savedConfig = (state: WorkflowState) =>
+  state.pipConfig?.sourceId === sourceVideoArtifact(state)?.id ? state.pipConfig : undefined
+
+/** The same, as long as the cloud knows its timeline. */
+export function usableConfig(state: WorkflowState, now = Date.now()) {
+  const saved = savedConfig(state)
+  return saved && !hasExpired(saved.expiresAt, now) ? saved : undefined
+}
+
+type FinishedTimeline = GenerationJob & { expires_at: number; result: { segments: TimelineSegment[] } }
+const finished = recordOf({
+  expires_at: number,
+  result: recordOf({ segments: listOf(recordOf({ start: number, end: number, text })) }),
+})
+const hasTimeline = (job: GenerationJob): job is FinishedTimeline => job.status === 'succeeded' && finished(job)
+
+/**
+ * Finds the segments of the source video: in what was saved, in the remembered job, or in a new one. `anew` always
+ * makes a new job. After `signal` nothing is shown or written any more, and texts can be written again at once.
+ */
+export async function analyseTimeline(needs: TimelineNeeds, anew: boolean, signal: AbortSignal): Promise<void> {
+  const { workflow, show, wait = pause, now = Date.now } = needs
+  const end = (status: string, config?: PipConfig) => show({ running: false, status, config })
+  const state = workflow.read()
+  const sourceId = sourceVideoArtifact(state)?.id
+  if (!sourceId) return end('请先确认视频原片')
+  const saved = !anew && usableConfig(state, now())
+  if (saved) return end('', saved)
+  const release = workflow.acquireTextTask()
+  if (!release) return end('正在处理，请稍后重试')
+  signal.addEventListener('abort', release)
+  show({ running: true, status: '' })
+
+  let timelineId = !anew && state.pipTimelineSourceId === sourceId ? state.pipTimelineJobId : undefined
+  try {
+    const body = { kind: 'timeline', reference_id: sourceId, ...projectRef(state) } as const
+    timelineId ||= (await needs.create(body, crypto.randomUUID())).id
+    signal.throwIfAborted()
+    workflow.update({ pipTimelineJobId: timelineId, pipTimelineSourceId: sourceId })
+    for (;;) {
+      const job = await needs.job(timelineId)
+      signal.throwIfAborted()
+      if (hasTimeline(job) && !hasExpired(job.expires_at, now()))
+        return end('', { sourceId, timelineId, expiresAt: job.expires_at, segments: job.result.segments, bindings: [] })
+      if (job.status !== 'queued' && job.status !== 'running') return end('时间轴分析失败，请重试')
+      show({ running: true, status: job.progress?.label || ANALYSING })
+      await wait(3000, signal)
+    }
+  } catch (error) {
+    if (!signal.aborted) end(cleanBridgeError(error, timelineId ? '分析失败，请重试' : '提交失败'))
+  } finally {
+    release()
+  }
+}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import type { DefaultSettings } from '#common/creation/default-settings.ts'
+import { artifact, fullState } from '#ui/creation/model/workflow/fixture.ts'
+import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { activeTab, canChangeMusic, canGenerate, type Surroundings } from './rules.ts'
+
+const defaults = (issues: DefaultSettings['issues']) => ({ defaults: { issues } as DefaultSettings })
+const usual: Surroundings = {
+  ...{ pendingOriginal: false, templates: [], customStyles: { items: [], status: 'ready' } },
+  ...defaults({}),
+}
+const expiring = (expiresAt: number) => ({ artifacts: { avatar: { ...artifact('avatar', 'a'), expiresAt } } })
+const automatic = { effectsMode: 'auto', automaticDefaultsApplied: true } as const
+const ownStyle = { customStyleId: 'gone' }
+
+test.each<[string, Partial<WorkflowState>, Partial<Surroundings>, boolean]>([
+  ['no source', { artifacts: {} }, {}, false],
+  ['a source that ends this second', expiring(100), {}, false],
+  ['a source with a second left', expiring(101), {}, true],
+  ['a template that has left the catalogue', { packagingTemplate: 'gone' }, {}, false],
+  ['a custom style that is gone', ownStyle, {}, false],
+  ['… and switched off', { ...ownStyle, styleEnabled: false }, {}, true],
+  ['… from a list that failed', ownStyle, { customStyles: { items: [], status: 'error' } }, true],
+  ['… after an order whose end is unknown', ownStyle, { pendingOriginal: true }, true],
+  ['defaults that are not applied yet', { effectsMode: 'auto' }, {}, false],
+  ['defaults that are not loaded', automatic, { defaults: undefined }, false],
+  ['… after an order whose end is unknown', automatic, { defaults: undefined, pendingOriginal: true }, true],
+  ['a complaint about the default music', automatic, defaults({ music: '已删除' }), false],
+  ['a complaint about the default cover', automatic, defaults({ cover: '已下架' }), true],
+])('generating with %s', (_, state, around, can) => {
+  expect(canGenerate(fullState(state), { ...usual, ...around }, 100_000)).toBe(can)
+})
+
+test('a template shuts every tab but its own and the music', () => {
+  const tabs = (['grade', 'bgm'] as const).map(effectsTab =>
+    activeTab(fullState({ effectsTab, packagingTemplate: 't' })),
+  )
+  expect(tabs).toEqual(['packaging', 'bgm'])
+})
+
+test('the music of a video made with a template stays, also when the template is cleared', () => {
+  expect(canChangeMusic(fullState())).toBe(true)
+  expect(canChangeMusic(fullState({ artifacts: { video: artifact('video', 'v', { packaging_template: 't' }) } }))).toBe(
+    false,
+  )
+})

@@ -1,0 +1,59 @@
+import type { DefaultSettings } from '#common/creation/default-settings.ts'
+import { hasExpired } from '#common/creation/media.ts'
+import type { PackagingTemplate } from '#common/creation/templates.ts'
+import { issuesExcept } from '#ui/creation/model/settings/choices.ts'
+import { isUsablePackagingTemplate } from '#ui/creation/model/templates/catalog.ts'
+import { sourceVideoArtifact } from '#ui/creation/model/workflow/artifacts.ts'
+import type { EffectsTab, WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import type { CustomStyles } from './style/custom-styles.ts'
+
+export const EFFECTS_TABS: readonly { id: EffectsTab; label: string }[] = [
+  { id: 'portrait', label: '人像美化' },
+  { id: 'packaging', label: '网感包装模板' },
+  { id: 'style', label: '风格包装' },
+  { id: 'grade', label: '达芬奇调色' },
+  { id: 'text', label: '网感大字' },
+  { id: 'pip', label: '手动画中画' },
+  { id: 'bgm', label: '背景音乐' },
+]
+
+/** A packaging template decides everything but the music. */
+export const isOpenUnderTemplate = (tab: EffectsTab) => tab === 'packaging' || tab === 'bgm'
+
+export function activeTab({ effectsMode, effectsTab, packagingTemplate }: WorkflowState): EffectsTab {
+  if (effectsMode === 'auto') return 'style'
+  return effectsTab === 'portrait' || (packagingTemplate && !isOpenUnderTemplate(effectsTab)) ? 'packaging' : effectsTab
+}
+
+export type Surroundings = {
+  /** An earlier order's end isn't known: the button looks that up, whatever has changed since. */
+  pendingOriginal: boolean
+  templates: readonly PackagingTemplate[]
+  customStyles: CustomStyles
+  defaults: DefaultSettings | undefined
+}
+
+export const isSourceExpired = (state: WorkflowState, now = Date.now()) =>
+  hasExpired(sourceVideoArtifact(state)?.expiresAt, now)
+
+export function isCustomStyleGone(state: WorkflowState, { pendingOriginal, customStyles }: Surroundings): boolean {
+  const { effectsMode, packagingTemplate, styleEnabled, customStyleId } = state
+  const applies = effectsMode === 'custom' && !packagingTemplate && styleEnabled && Boolean(customStyleId)
+  const { status, items } = customStyles
+  return applies && !pendingOriginal && status === 'ready' && !items.some(({ id }) => id === customStyleId)
+}
+
+/** Whether the finished video can be ordered as it is set. */
+export function canGenerate(state: WorkflowState, around: Surroundings, now = Date.now()): boolean {
+  const { packagingTemplate, sourceMuted, effectsMode, automaticDefaultsApplied } = state
+  const { templates, defaults, pendingOriginal } = around
+  if (!sourceVideoArtifact(state) || isSourceExpired(state, now) || isCustomStyleGone(state, around)) return false
+  const template = templates.find(({ id }) => id === packagingTemplate)
+  if (packagingTemplate && (sourceMuted || !isUsablePackagingTemplate(template))) return false
+  if (effectsMode !== 'auto' || pendingOriginal) return true
+  return automaticDefaultsApplied && defaults !== undefined && issuesExcept(defaults, 'cover').length === 0
+}
+
+/** Music can be exchanged on a current video, unless a template has mixed it in. */
+export const canChangeMusic = ({ artifacts: { video }, videoStale, packagingTemplate }: WorkflowState) =>
+  video !== undefined && !videoStale && !packagingTemplate && !video.snapshot.packaging_template

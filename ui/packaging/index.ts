@@ -1,0 +1,8 @@
+/** What other subjects take from packaging: the one-click dialog chooses the same effects. */
+
+export { StylePreviewTile } from './cover/style-preview-tile.tsx'
+export { EffectPickerDialog, type EffectPickerType } from './effects/effect-picker-dialog.tsx'
+export { QuickEffectRow } from './effects/quick-effect-row.tsx'
+export { useCustomStyles } from './effects/style/custom-styles.ts'
+export { STYLE_PACKAGING_NAMES } from './effects/style/names.ts'
+export { StylePreviewVideo } from './effects/style/previews.tsx'

@@ -1,0 +1,95 @@
+import type { AccountSnapshot, SessionScope } from '#common/account.ts'
+import { isHash, isId, isRecord } from '#common/checks.ts'
+import type { MediaAsset } from '#common/creation/media.ts'
+import { sha256Hex } from '#ui/kit/cloud/hex.ts'
+import type { BuiltinMusicTrack } from '../tracks.ts'
+
+export const builtinMusicKey = (userId: string) => `dovrel:builtin-music:v1:${userId}`
+export const builtinMusicAssetName = ({ name }: BuiltinMusicTrack) => `内置 · ${name}`
+
+export type UploaderNeeds = {
+  session(): Promise<AccountSnapshot>
+  assets(): Promise<readonly MediaAsset[]>
+  load(track: BuiltinMusicTrack): Promise<ArrayBuffer>
+  upload(name: string, file: File, expectedSession: SessionScope): Promise<MediaAsset>
+  storage: Pick<Storage, 'getItem' | 'setItem'>
+  now?(): number
+}
+
+/** The ids of the assets that were made of tracks, by the digest of the track's file. */
+function readMemory(storage: UploaderNeeds['storage'], key: string): Record<string, unknown> {
+  try {
+    const stored: unknown = JSON.parse(storage.getItem(key) ?? '{}')
+    const entries = isRecord(stored) ? Object.entries(stored) : []
+    return Object.fromEntries(entries.filter(([digest, id]) => isHash(digest) && isId(id)))
+  } catch {
+    return {}
+  }
+}
+
+/** Makes built-in tracks music of one account: each is uploaded when it is first used, and found again afterwards. */
+export function createBuiltinMusicUploader(userId: string, needs: UploaderNeeds) {
+  const { session, assets, load, upload, storage, now = Date.now } = needs
+  const key = builtinMusicKey(userId)
+  const memory = readMemory(storage, key)
+  let disposed = false
+  let running = false
+
+  async function check(expected?: number): Promise<number> {
+    if (disposed) throw new Error('音乐选择已关闭')
+    const { user, generation } = await session()
+    if (disposed || user?.id !== userId || (expected !== undefined && generation !== expected))
+      throw new Error('登录账号已变化，请重新选择音乐')
+    return generation
+  }
+
+  const matches = ({ id, kind, name, duration, expires_at }: MediaAsset, track: BuiltinMusicTrack) =>
+    isId(id) &&
+    kind === 'music' &&
+    name === builtinMusicAssetName(track) &&
+    typeof duration === 'number' &&
+    Math.abs(duration - track.duration) < 0.25 &&
+    (expires_at ?? Number.POSITIVE_INFINITY) > now() / 1000
+
+  async function prepare(track: BuiltinMusicTrack): Promise<MediaAsset> {
+    const generation = await check()
+    const listed = await assets()
+    await check(generation)
+    const known = listed.find(({ id }) => id === memory[track.sha256])
+    if (known && matches(known, track)) return known
+
+    const bytes = await load(track)
+    await check(generation)
+    if (bytes.byteLength !== track.bytes || (await sha256Hex(bytes)) !== track.sha256)
+      throw new Error('内置音乐文件不完整，请重新安装客户端')
+    await check(generation)
+    const file = new File([bytes], `${track.id}.mp3`, { type: 'audio/mpeg' })
+    const asset = await upload(builtinMusicAssetName(track), file, { ownerId: userId, generation })
+    await check(generation)
+    if (!matches(asset, track)) throw new Error('音乐保存结果异常，请刷新素材列表后重试')
+
+    memory[track.sha256] = asset.id
+    try {
+      storage.setItem(key, JSON.stringify(memory))
+    } catch {
+      // Costs no more than another upload next time.
+    }
+    return asset
+  }
+
+  return {
+    async use(track: BuiltinMusicTrack): Promise<MediaAsset> {
+      if (running) throw new Error('音乐正在准备，请稍候')
+      running = true
+      try {
+        return await prepare(track)
+      } finally {
+        running = false
+      }
+    },
+    /** What is being prepared fails at its next step. */
+    dispose() {
+      disposed = true
+    },
+  }
+}

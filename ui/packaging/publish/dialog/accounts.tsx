@@ -1,0 +1,83 @@
+import { QrCode } from 'lucide-react'
+import { Button, Checkbox, Input, NativeSelect, onEnter } from '#ui/kit/parts/index.ts'
+import { isLocked, MOST_ACCOUNTS } from '../machine/state.ts'
+import { isUsable, type SocialAuthorization } from '../social/client.ts'
+import { isSocialPlatform, platformName, socialPlatforms } from '../social/platforms.ts'
+import { EmptyList } from './empty-list.tsx'
+import { StatusBadge } from './status-badge.tsx'
+import type { Publishing } from './use-publish-controller.ts'
+
+/** The form for a new account, and the accounts to choose from. */
+export function Accounts({ state, controller }: Publishing) {
+  const { accounts, selected, adding, reauthorizing } = state
+  const locked = isLocked(state)
+  const formLocked = locked || adding !== null || reauthorizing !== null
+  const canAdd = !locked && !reauthorizing && state.label.trim() !== ''
+  return (
+    <section className="stack accounts" aria-label="发布账号">
+      <h2>发布账号</h2>
+      <div className="new-account">
+        <NativeSelect
+          aria-label="平台"
+          value={state.platform}
+          disabled={formLocked}
+          onChange={({ target: { value } }) => isSocialPlatform(value) && controller.draft({ platform: value })}
+        >
+          {socialPlatforms.map(platform => (
+            <option key={platform} value={platform}>
+              {platformName(platform)}
+            </option>
+          ))}
+        </NativeSelect>
+        <Input
+          aria-label="账号备注"
+          placeholder="账号备注"
+          maxLength={120}
+          value={state.label}
+          disabled={formLocked}
+          onChange={({ target }) => controller.draft({ label: target.value })}
+          onKeyDown={onEnter(() => void (canAdd && controller.add()))}
+        />
+        <Button variant="secondary" disabled={!canAdd} onClick={controller.add}>
+          <QrCode className="icon" />
+          {adding ? '重试同一授权' : '扫码添加账号'}
+        </Button>
+      </div>
+      {accounts.length === 0 && <EmptyList state={state}>请先扫码添加发布账号。</EmptyList>}
+      <ul>
+        {accounts.map(account => {
+          const { account_ref: ref, platform, display_name, name_source, status } = account
+          const isChosen = selected.includes(ref)
+          const isRetry = reauthorizing === ref
+          return (
+            <li key={ref}>
+              <Checkbox
+                label={`${platformName(platform)} · ${display_name}${name_source === 'user_label' ? '（备注）' : ''}`}
+                checked={isChosen}
+                disabled={locked || !isUsable(account) || (!isChosen && selected.length >= MOST_ACCOUNTS)}
+                onChange={() => controller.toggle(ref)}
+              />
+              <div className="beside small">
+                <StatusBadge word={status} />
+                <Button
+                  variant="link"
+                  disabled={locked || adding !== null || (!isRetry && (reauthorizing !== null || status === 'busy'))}
+                  onClick={() => controller.reauthorize(ref)}
+                >
+                  {isRetry ? '重试同一授权' : '重新授权'}
+                </Button>
+              </div>
+            </li>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}
+
+export const AuthorizationCode = ({ authorization: { qr, message } }: { authorization: SocialAuthorization }) => (
+  <section className="authorization" aria-label="账号授权">
+    <div className="code">{qr ? <img src={qr} alt="平台授权二维码" /> : <p>{message || '二维码加载中…'}</p>}</div>
+    <p role="status">{message}</p>
+  </section>
+)

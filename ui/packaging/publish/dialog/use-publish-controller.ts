@@ -1,0 +1,35 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
+import { createPublishController, type PublishController } from '../machine/controller.ts'
+import { createPublishRegistry } from '../machine/registry.ts'
+import type { PublishSnapshot } from '../machine/state.ts'
+import { createSocialPublishingClient } from '../social/client.ts'
+
+const client = createSocialPublishingClient(callCloud, 'desktop')
+const registry = createPublishRegistry()
+
+export type Publishing = { state: PublishSnapshot; controller: PublishController }
+
+/** A controller for as long as the dialog lives, on the page's one registry. */
+export function usePublishController(): Publishing {
+  const session = useSession()
+  const [controller] = useState(() => {
+    registry.enter(accountKey(session))
+    return createPublishController(client, () => crypto.randomUUID(), undefined, registry)
+  })
+  useEffect(() => {
+    controller.activate()
+    const stop = getDesktopBridge().onSessionChanged(account => {
+      if (accountKey(account) === registry.scope) return
+      registry.enter(accountKey(account))
+      controller.reset()
+    })
+    return () => {
+      stop()
+      controller.dispose()
+    }
+  }, [controller])
+  return { controller, state: useSyncExternalStore(controller.subscribe, controller.snapshot) }
+}

@@ -1,0 +1,236 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type CloudCall, CloudCallError } from '#ui/kit/cloud/request.ts'
+import { createSocialPublishingClient } from '../social/client.ts'
+import { socialPlatforms } from '../social/platforms.ts'
+import { createPublishController } from './controller.ts'
+import { createPublishRegistry } from './registry.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const video = 'a'.repeat(32)
+const accounts = ['douyin', 'douyin', 'tencent', 'kuaishou', 'xiaohongshu'].map((platform, place) => ({
+  ...{ account_ref: `ref${place}`, platform },
+  ...{ display_name: '小满', status: 'ready' },
+}))
+const code = { id: 'code', status: 'running' }
+const written = (title = '面包刚刚出炉了') => ({
+  kind: 'social_metadata',
+  items: socialPlatforms.map(platform => ({ platform, title, summary: 'AI 摘要', keywords: ['面包', '早餐'] })),
+})
+const failure = (status: number, code?: string) => new CloudCallError({ status, code, message: `失败 ${status}` })
+const settle = () => vi.advanceTimersByTimeAsync(0)
+
+/** An open dialog over a cloud that gives the answers in `next`, and after them its usual ones. */
+async function setUp() {
+  const next: unknown[] = []
+  const sent: { line: string; body: unknown; key?: string }[] = []
+  const lists = { accounts, areAway: false }
+  async function request(method: string, path: string, body?: unknown, key?: string) {
+    const line = `${method} ${path.replace('/v1/social', '')}`
+    if (line === 'GET /accounts' && lists.areAway) throw failure(502)
+    if (line === 'GET /accounts') return { items: lists.accounts }
+    if (line === 'GET /publishes') return { items: [] }
+    sent.push({ line, body, key })
+    const answer = await (next.shift() ?? (line.includes('metadata') ? written() : code))
+    if (answer instanceof Error) throw answer
+    return answer
+  }
+  const registry = createPublishRegistry()
+  registry.enter('user:1')
+  let keys = 0
+  async function openDialog(assetId = video) {
+    const client = createSocialPublishingClient(request as CloudCall, 'desktop')
+    const dialog = createPublishController(client, () => `key${++keys}`, undefined, registry)
+    dialog.setAsset(assetId, '新品上市 #面包', '口播')
+    dialog.setVisible(true)
+    await settle()
+    return dialog
+  }
+  const log = () => sent.splice(0).map(({ line, key }) => (key ? `${line} ${key}` : line))
+  return { dialog: await openDialog(), openDialog, next, sent, log, lists, registry }
+}
+
+type Dialog = Awaited<ReturnType<typeof setUp>>['dialog']
+
+async function publish(dialog: Dialog, ...toggled: string[]) {
+  dialog.metadataDraft({ summary: '摘要' })
+  for (const ref of toggled) dialog.toggle(ref)
+  dialog.review()
+  await dialog.publish()
+}
+
+test('an unclear publish outlives its dialog and its video, and is only ever sent as it was', async () => {
+  const { dialog, openDialog, next, sent } = await setUp()
+  next.push(failure(503))
+  await publish(dialog, 'ref0')
+  expect(dialog.snapshot()).toMatchObject({ error: '失败 503', confirmation: { title: '新品上市' } })
+  dialog.dispose()
+
+  const later = await openDialog('b'.repeat(32))
+  expect(later.snapshot()).toMatchObject({ assetChanged: true, selected: ['ref0'], description: '摘要' })
+  await publish(later, 'ref2')
+  expect(sent).toHaveLength(2)
+  expect(sent[1]).toEqual(sent[0])
+  expect(sent[0]?.body).toMatchObject({ asset_id: video, account_refs: ['ref0'], origin: 'desktop' })
+  expect(later.snapshot()).toMatchObject({ pending: null, confirmation: null, assetChanged: false, description: '' })
+})
+
+test('a refusal ends a publish, and the same one keeps its key with the accounts in any order', async () => {
+  const { dialog, next, log } = await setUp()
+  next.push(failure(401))
+  await publish(dialog, 'ref0', 'ref1')
+  expect(dialog.snapshot()).toMatchObject({ pending: null, confirmation: null, error: '失败 401' })
+  await publish(dialog, 'ref0', 'ref0')
+  await publish(dialog, 'ref0')
+  expect(log()).toEqual(['POST /publishes key1', 'POST /publishes key1', 'POST /publishes key2'])
+})
+
+test('a publish that went out is not told as failed when only the lists stay away', async () => {
+  const { dialog, lists } = await setUp()
+  lists.areAway = true
+  await publish(dialog, 'ref0')
+  expect(dialog.snapshot()).toMatchObject({ pending: null, listed: false, error: '失败 502', errorAbout: 'lists' })
+  await dialog.reload()
+  expect(dialog.snapshot()).toMatchObject({ error: '失败 502', errorAbout: undefined })
+})
+
+test('a complaint goes when its cause has gone', async () => {
+  const { dialog, next } = await setUp()
+  dialog.toggle('ref0')
+  dialog.review()
+  dialog.metadataDraft({ title: '别的标题' })
+  expect(dialog.snapshot().error).toBe('抖音：摘要需为1–800字')
+  await dialog.generateMetadata()
+  expect(dialog.snapshot().error).toBe('')
+
+  await dialog.reauthorize('ref0')
+  next.push(failure(500), { ...code, status: 'succeeded' })
+  await vi.advanceTimersByTimeAsync(4500)
+  expect(dialog.snapshot()).toMatchObject({ error: '', authorization: null })
+})
+
+test('only up to four usable accounts with fit content come to the confirmation', async () => {
+  const { dialog, lists } = await setUp()
+  for (const { account_ref } of accounts) dialog.toggle(account_ref)
+  expect(dialog.snapshot().error).toBe('一次最多选择 4 个发布账号')
+  dialog.metadataDraft({ summary: '摘要' })
+  dialog.review()
+  expect(dialog.snapshot().error).toBe('视频号：标题需为7–15字；摘要需为1–800字')
+
+  lists.accounts = accounts.slice(0, 3).map((account, place) => (place ? { ...account, status: 'disabled' } : account))
+  await dialog.reload()
+  dialog.review()
+  expect(dialog.snapshot().confirmation?.account_refs).toEqual(['ref0'])
+})
+
+test('an unclear AI request is looked up, and sent again only if it never arrived', async () => {
+  const { dialog, next, log } = await setUp()
+  next.push(failure(409, 'TEXT_REQUEST_PENDING'), { status: 'pending' }, failure(404))
+  await dialog.generateMetadata()
+  expect(dialog.snapshot().metadataStatus).toBe('unknown')
+  await dialog.generateMetadata()
+  expect(dialog.snapshot().metadataError).toContain('AI 请求已受理')
+  await dialog.generateMetadata()
+  expect(dialog.snapshot()).toMatchObject({ metadataStatus: 'ready', description: 'AI 摘要' })
+  const lookUp = 'GET /v1/text/requests/key1'
+  expect(log()).toEqual(['POST /metadata key1', lookUp, lookUp, 'POST /metadata key1'])
+})
+
+test.each([written('太短'), { ...written(), items: written().items.slice(1) }, {}])(
+  'an AI result that is unfit fills nothing, and the next press asks anew',
+  async result => {
+    const { dialog, next, log } = await setUp()
+    next.push(result)
+    await dialog.generateMetadata()
+    expect(dialog.snapshot()).toMatchObject({ metadataStatus: 'failed', title: '新品上市' })
+    await dialog.generateMetadata()
+    expect(log()).toEqual(['POST /metadata key1', 'POST /metadata key2'])
+  },
+)
+
+test('what the user edits outlasts the AI and another narration; what the AI wrote does not', async () => {
+  const { dialog, sent } = await setUp()
+  const writing = dialog.generateMetadata()
+  dialog.metadataDraft({ title: '我的标题' })
+  await writing
+  expect(dialog.snapshot().metadataDrafts[0]).toMatchObject({ title: '我的标题', keywordText: '面包，早餐' })
+
+  dialog.narration('自己的口播')
+  dialog.setAsset(video, '别的标题', '口播')
+  expect(dialog.snapshot()).toMatchObject({ narration: '自己的口播', title: '我的标题', description: '' })
+  await dialog.generateMetadata()
+  expect(sent.map(({ body }) => (body as { script?: string }).script)).toEqual([undefined, '自己的口播'])
+  dialog.narration('自己的口播。')
+  dialog.metadataDraft({ summary: '我的摘要' })
+  dialog.narration('自己的口播')
+  expect(dialog.snapshot()).toMatchObject({ metadataStatus: 'ready', title: '我的标题', description: '我的摘要' })
+  dialog.setAsset(video, '', '新的口播')
+  expect(dialog.snapshot().narration).toBe('新的口播')
+})
+
+test('an AI answer that comes after the dialog was closed is fetched, not paid for again', async () => {
+  const { dialog, next, log } = await setUp()
+  const writing = dialog.generateMetadata()
+  dialog.setVisible(false)
+  await writing
+  expect(dialog.snapshot()).toMatchObject({ metadataStatus: 'unknown', description: '' })
+  dialog.setVisible(true)
+  next.push({ status: 'succeeded', result: written() })
+  await dialog.generateMetadata()
+  expect(dialog.snapshot().metadataStatus).toBe('ready')
+  expect(log()).toEqual(['POST /metadata key1', 'GET /v1/text/requests/key1'])
+})
+
+test('a code is asked about more slowly after a failure, and leaves the screen when it is gone', async () => {
+  const { dialog, next, log } = await setUp()
+  await dialog.add()
+  expect(dialog.snapshot().error).toBe('请填写账号备注')
+  dialog.draft({ label: ' 小满 ' })
+  await dialog.add()
+  next.push(failure(500), failure(404))
+  await vi.advanceTimersByTimeAsync(4499)
+  expect(log()).toEqual(['POST /authorizations key1', 'GET /authorizations/code'])
+  expect(dialog.snapshot()).toMatchObject({ error: '失败 500', authorization: code })
+  await vi.advanceTimersByTimeAsync(1)
+  expect([dialog.snapshot().authorization, vi.getTimerCount()]).toEqual([null, 0])
+})
+
+test('the dialog closes only when no authorisation can be running behind it', async () => {
+  const { dialog, next, log } = await setUp()
+  dialog.draft({ label: '小满' })
+  next.push(failure(0), {})
+  await dialog.add()
+  await dialog.close()
+  expect(dialog.snapshot()).toMatchObject({ open: true, adding: { key: 'key1' } })
+  await dialog.close()
+  const add = 'POST /authorizations key1'
+  expect(log()).toEqual([add, add, add, 'POST /authorizations/code/cancel'])
+  expect(dialog.snapshot()).toMatchObject({ open: false, adding: null, authorization: null })
+})
+
+test('an unclear new code is asked for again under its key, and not polled meanwhile', async () => {
+  const { dialog, next, log } = await setUp()
+  await dialog.reauthorize('ref0')
+  next.push(failure(504), failure(429))
+  await dialog.refresh()
+  expect(vi.getTimerCount()).toBe(0)
+  await dialog.refresh()
+  expect([dialog.snapshot().refreshing, vi.getTimerCount()]).toEqual([null, 1])
+  expect(log().slice(1)).toEqual(Array(2).fill('POST /authorizations/code/refresh key1'))
+})
+
+test('nothing of one account reaches the next, not even a late answer', async () => {
+  const { dialog, openDialog, next, registry } = await setUp()
+  dialog.narration('旧账号的口播')
+  next.push(new Promise(resolve => setTimeout(resolve, 1000, failure(503))))
+  const publishing = publish(dialog, 'ref0')
+  await settle()
+  expect(registry.pending).not.toBeNull()
+  registry.enter('other:2')
+  dialog.reset()
+  await vi.advanceTimersByTimeAsync(1000)
+  await publishing
+  expect(dialog.snapshot()).toMatchObject({ open: false, busy: false, error: '', pending: null })
+  expect((await openDialog()).snapshot()).toMatchObject({ pending: null, narration: '口播', description: '' })
+})

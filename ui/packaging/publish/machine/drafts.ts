@@ -1,0 +1,181 @@
+import {
+  checkPlatformMetadata,
+  isSocialPlatform,
+  joinKeywords,
+  type PlatformMetadata,
+  socialPlatforms,
+} from '../social/platforms.ts'
+import type { Core } from './core.ts'
+import type { DraftField, MetadataDraft, MetadataRecord } from './registry.ts'
+import { isLocked, type PublishSnapshot } from './state.ts'
+
+export const TITLE_LENGTH = 20
+export const firstCodePoints = (text: string, count: number) => Array.from(text).slice(0, count).join('')
+
+export const copyMetadata = ({ platform, title, summary, keywords }: PlatformMetadata): PlatformMetadata => ({
+  platform,
+  title,
+  summary,
+  keywords: [...keywords],
+})
+
+export const draftOf = (metadata: PlatformMetadata): MetadataDraft => ({
+  ...copyMetadata(metadata),
+  keywordText: joinKeywords(metadata.keywords),
+  dirty: {},
+})
+
+/** The draft, but for the fields that the user has edited in another. */
+export function keepingEdits(draft: MetadataDraft, edited: MetadataDraft | undefined): MetadataDraft {
+  if (!edited) return draft
+  const { title, summary, keywords, keywordText, dirty } = edited
+  return {
+    ...draft,
+    ...(dirty.title && { title }),
+    ...(dirty.summary && { summary }),
+    ...(dirty.keywords && { keywords: [...keywords], keywordText }),
+    dirty: { ...draft.dirty, ...dirty },
+  }
+}
+
+type Video = {
+  assetId?: string
+  initialTitle: string
+  /** The narration in effect, and whether the user typed it. */
+  narration: string
+  isOwn: boolean
+}
+const noVideo: Video = { initialTitle: '', narration: '', isOwn: false }
+const draftKeyOf = ({ assetId, narration, isOwn }: Video) => JSON.stringify([assetId, narration, isOwn])
+
+export type Drafts = ReturnType<typeof createDrafts>
+
+/** The video that is to be published, and what is written about it for each platform. */
+export function createDrafts(core: Core) {
+  const { registry, read, set } = core
+  let video = noVideo
+  let pageNarration = ''
+  let aiRequests = 0
+
+  /** The record of this video and narration. */
+  function record(): MetadataRecord {
+    const title = firstCodePoints((video.initialTitle.split(/[\r\n#]/)[0] ?? '').trim(), TITLE_LENGTH)
+    const found = registry.metadata.get(draftKeyOf(video)) ?? {
+      status: 'idle',
+      error: '',
+      drafts: socialPlatforms.map(platform => draftOf({ platform, title, summary: '', keywords: [] })),
+    }
+    registry.metadata.set(draftKeyOf(video), found)
+    return found
+  }
+
+  /** Shows the drafts: those of the pending publish while there is one. */
+  function show(more: Partial<PublishSnapshot> = {}): void {
+    if (!core.isLive()) return
+    const { pending, contentPlatform, errorAbout } = { ...read(), ...more }
+    const drafts = pending ? pending.body.platform_metadata.map(draftOf) : structuredClone(record().drafts)
+    const tab = drafts.find(({ platform }) => platform === contentPlatform) ?? drafts[0]
+    const isMended = drafts.some(draft => draft.platform === errorAbout && checkPlatformMetadata(draft).length === 0)
+    set({
+      ...more,
+      ...(isMended && { error: '' }),
+      metadataDrafts: drafts,
+      contentPlatform: tab?.platform ?? contentPlatform,
+      ...(tab && !pending && { title: tab.title, description: tab.summary }),
+    })
+  }
+
+  function showRecord(more: Partial<PublishSnapshot> = {}): void {
+    const { status, error } = record()
+    show({ ...more, metadataStatus: status, metadataError: error })
+  }
+
+  /** The answer of a running AI request will be ignored; its key stays, so that the next press looks it up. */
+  function invalidateRequest(): void {
+    aiRequests++
+    if (read().metadataStatus === 'loading') set({ metadataStatus: 'unknown' })
+  }
+
+  function ownNarration(assetId: string, ofPage: string): string | undefined {
+    if (ofPage && ofPage !== registry.manualNarrationSources.get(assetId)) {
+      registry.manualNarrations.delete(assetId)
+      registry.manualNarrationSources.delete(assetId)
+    }
+    return registry.manualNarrations.get(assetId)
+  }
+
+  function setAsset(assetId: string | undefined, initialTitle: string, narration = ''): void {
+    if (!core.isLive()) return
+    pageNarration = narration
+    const own = assetId ? ownNarration(assetId, narration) : undefined
+    const next = { assetId, initialTitle, narration: own ?? narration, isOwn: own !== undefined }
+    if (draftKeyOf(next) === draftKeyOf(video)) return
+    invalidateRequest()
+    const { pending, metadataDrafts } = read()
+    const before = video.assetId === assetId ? metadataDrafts : []
+    video = next
+    // Also into a record that exists: one deleted letter leads back to a narration from before the edits.
+    record().drafts = record().drafts.map(draft =>
+      keepingEdits(
+        draft,
+        before.find(({ platform }) => platform === draft.platform),
+      ),
+    )
+    showRecord({
+      confirmation: null,
+      assetChanged: pending !== null && pending.body.asset_id !== assetId,
+      narration: video.narration,
+    })
+  }
+
+  if (read().pending) show()
+
+  return {
+    video: () => video,
+    record,
+    show,
+    showRecord,
+    invalidateRequest,
+    setAsset,
+
+    /** Begins an AI request; the answer tells whether its result is still wanted. */
+    beginRequest(): () => boolean {
+      const begun = ++aiRequests
+      return () => aiRequests === begun
+    },
+
+    forget(): void {
+      aiRequests++
+      video = noVideo
+      pageNarration = ''
+    },
+
+    narration(text: string): void {
+      const { assetId, initialTitle } = video
+      if (!core.isLive() || isLocked(read()) || !assetId) return
+      registry.manualNarrations.set(assetId, text)
+      registry.manualNarrationSources.set(assetId, pageNarration)
+      setAsset(assetId, initialTitle, pageNarration)
+    },
+
+    contentPlatform(platform: string): void {
+      if (isSocialPlatform(platform)) show({ contentPlatform: platform })
+    },
+
+    metadataDraft(fields: Partial<Pick<PlatformMetadata, DraftField>>, keywordText?: string): void {
+      if (!core.isLive() || isLocked(read())) return
+      const { title, summary, keywords } = fields
+      const draft = record().drafts.find(({ platform }) => platform === read().contentPlatform)
+      if (!draft) return
+      if (title !== undefined) Object.assign(draft, { title, dirty: { ...draft.dirty, title: true } })
+      if (summary !== undefined) Object.assign(draft, { summary, dirty: { ...draft.dirty, summary: true } })
+      if (keywords)
+        Object.assign(draft, {
+          keywords: [...keywords],
+          keywordText: keywordText ?? joinKeywords(keywords),
+          dirty: { ...draft.dirty, keywords: true },
+        })
+      show()
+    },
+  }
+}

@@ -1,0 +1,99 @@
+import { codePointLength, isId } from '#common/checks.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { isUsable, type PublishRequest } from '../social/client.ts'
+import { checkPlatformMetadata, platformName, socialPlatforms } from '../social/platforms.ts'
+import type { Core, IsCurrent } from './core.ts'
+import { copyMetadata, type Drafts, firstCodePoints, TITLE_LENGTH } from './drafts.ts'
+import { isLocked, MOST_ACCOUNTS, type PublishSnapshot } from './state.ts'
+
+const DESCRIPTION_LENGTH = 1000
+
+/** Two bodies with the same text are the same publish. */
+const canonicalText = (body: PublishRequest) => JSON.stringify({ ...body, account_refs: [...body.account_refs].sort() })
+
+const isListedUsable = ({ accounts }: PublishSnapshot, ref: string) =>
+  accounts.some(account => account.account_ref === ref && isUsable(account))
+
+type Refusal = Pick<PublishSnapshot, 'error' | 'errorAbout'>
+
+/** What the selection and the drafts would publish, or why they can't. */
+function newBody({ accounts, selected, metadataDrafts }: PublishSnapshot, assetId = ''): PublishRequest | Refusal {
+  const chosen = accounts.filter(({ account_ref }) => selected.includes(account_ref))
+  const drafts = socialPlatforms
+    .filter(platform => chosen.some(account => account.platform === platform))
+    .flatMap(platform => metadataDrafts.find(draft => draft.platform === platform) ?? [])
+  for (const draft of drafts) {
+    const faults = checkPlatformMetadata(draft)
+    if (faults.length > 0)
+      return { error: `${platformName(draft.platform)}：${faults.join('；')}`, errorAbout: draft.platform }
+  }
+  // Without a video there are no drafts, and the video is what lacks.
+  if (assetId && chosen.some(account => !drafts.some(draft => draft.platform === account.platform)))
+    return { error: '请填写所有已选平台的发布内容' }
+  const { title = '', summary = '', keywords = [] } = drafts[0] ?? {}
+  return {
+    asset_id: assetId,
+    account_refs: [...selected],
+    title: firstCodePoints(title.trim(), TITLE_LENGTH),
+    description: summary,
+    tags: [...keywords],
+    platform_metadata: drafts.map(copyMetadata),
+  }
+}
+
+function faultOf({ asset_id, title, description, account_refs }: PublishRequest, state: PublishSnapshot) {
+  if (!isId(asset_id)) return '请先生成成片'
+  if (!title.trim() || codePointLength(title) > TITLE_LENGTH || codePointLength(description) > DESCRIPTION_LENGTH)
+    return '请核对标题和正文长度'
+  if (account_refs.length === 0 || account_refs.length > MOST_ACCOUNTS) return '请选择 1–4 个发布账号'
+  if (!state.pending && !account_refs.every(ref => isListedUsable(state, ref))) return '发布账号状态已变化，请重新核对'
+  return ''
+}
+
+/** Choosing accounts, the last look at what goes out, and sending it once. */
+export function createPublishing(core: Core, drafts: Drafts) {
+  const { client, registry, read, set } = core
+  return {
+    toggle(accountRef: string): void {
+      const { selected } = read()
+      if (isLocked(read()) || !isListedUsable(read(), accountRef)) return
+      if (selected.includes(accountRef)) set({ selected: selected.filter(ref => ref !== accountRef), error: '' })
+      else if (selected.length >= MOST_ACCOUNTS) set({ error: '一次最多选择 4 个发布账号' })
+      else set({ selected: [...selected, accountRef], error: '' })
+    },
+
+    review() {
+      const state = read()
+      if (state.busy) return
+      const body = state.pending?.body ?? newBody(state, drafts.video().assetId)
+      if ('error' in body) return set(body)
+      const error = faultOf(body, state)
+      if (error) return set({ error })
+      drafts.invalidateRequest()
+      set({ confirmation: structuredClone(body), error: '' })
+    },
+
+    back(): void {
+      if (!read().busy) set({ confirmation: null })
+    },
+
+    async publish(isCurrent: IsCurrent): Promise<void> {
+      const { confirmation, pending } = read()
+      if (!confirmation) return
+      const known = pending ?? registry.requests.get(canonicalText(confirmation))
+      const request = known ?? { key: core.newKey(), body: structuredClone(confirmation) }
+      const { body } = request
+      registry.requests.set(canonicalText(body), request)
+      drafts.show({ pending: structuredClone(request), listed: false })
+      try {
+        await core.sendOnce('pending', { body }, key => client.publish(structuredClone(body), key))
+      } finally {
+        if (isCurrent() && !read().pending) drafts.showRecord({ confirmation: null, assetChanged: false })
+      }
+      // The video is on its way: whoever took this for a failed publish would send it again.
+      await core.reload(isCurrent).catch(error => {
+        if (isCurrent()) set({ error: cleanBridgeError(error, '操作失败'), errorAbout: 'lists' })
+      })
+    },
+  }
+}
