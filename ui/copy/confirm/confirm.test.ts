@@ -1,0 +1,121 @@
+import { describe, expect, test } from 'vitest'
+import { idOf } from '#ui/creation/model/workflow/fixture.ts'
+import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { memoryStorage } from '#ui/kit/storage/fixture.ts'
+import { nextOf, notices, refusal, succeeded, textBench, written } from '../requests/fixture.ts'
+import { copyIntentForSource, KEPT_IN_HISTORY, keepInHistory } from '../requests/index.ts'
+import { createCopyHistory } from './history.ts'
+import { applyReview, checkCopy } from './legal-check.ts'
+import { reviseCopy } from './revision.ts'
+import { createVariants, fissionPrefix } from './variants.ts'
+
+const own = ({ copyHistory }: WorkflowState) => copyHistory.map(({ content }) => content)
+
+describe('a revision', () => {
+  test('of a library copy keeps its source as the conditions of the next one', async () => {
+    const copyGeneration = { id: 'g', action: 'rewrite', source: { kind: 'library', id: 's', version: 1 } } as const
+    const bench = textBench({ copy: '旧', copyTitle: '题', copyGeneration })
+    bench.answers.push(written('新', 'rewrite'))
+    expect(await reviseCopy(bench.work, '改')).toBe(true)
+    expect(bench.sent).toMatchObject([{ path: '/v1/copy/generate', body: { current_text: '旧' } }])
+    expect(bench.state).toMatchObject({ copy: '新', copyTitle: undefined, copyGeneration: undefined })
+    expect(bench.state.copyIntent).toEqual(copyIntentForSource(copyGeneration))
+  })
+
+  test('that comes after the copy was edited goes to the history only', async () => {
+    const bench = textBench({ copy: '旧' })
+    bench.answers.push(refusal(503), refusal(503), succeeded(written('新')))
+    expect(await reviseCopy(bench.work, '改')).toBe(false)
+    bench.work.workflow.update({ copy: '手改' })
+    expect(await reviseCopy(bench.work, '')).toBe(true)
+    expect([bench.state.copy, own(bench.state), notices()]).toEqual(['手改', ['新'], ['云端 503', KEPT_IN_HISTORY]])
+  })
+})
+
+test('a review counts only when it is whole and about this copy', async () => {
+  const { workflow } = textBench({ copy: '最好' }).work
+  const report = { original_text: '别的', reviewed_text: '很好', issues: [], change_count: 0, segments: [] }
+  expect(await checkCopy(workflow, async () => ({ ...written('文'), review: { issues: [] } }))).toBeUndefined()
+  expect(await applyReview(workflow, { report, token: workflow.captureCopyDraft() })).toBe('stale')
+  expect([workflow.read().copy, ...notices()]).toEqual(['最好', '检查结果不完整，请重试', '文案已变化，请重新检查'])
+})
+
+const [chosen, other, gone] = [idOf('a'), idOf('b'), idOf('c')]
+const listed = { items: [chosen, other].map(id => ({ id, title: '题', content: '文', created_at: 1 })) }
+
+/** The history dialog over a cloud that gives these answers, with a variant of the entry `pending` still open. */
+function setUp(answers: unknown[], pending?: string, state: Partial<WorkflowState> = {}) {
+  const bench = textBench(state)
+  const storage = memoryStorage()
+  if (pending) storage.entries.set(`${fissionPrefix}u`, JSON.stringify({ id: pending, variant: 2, key: 'old-key-1' }))
+  const answer = <Answer>() => nextOf<Answer>(answers)
+  const keys: string[] = []
+  const variants = createVariants({
+    ...{ userId: 'u', storage, textRequest: answer },
+    fromHistory(id, variant, key) {
+      expect(JSON.parse(storage.get(`${fissionPrefix}u`) ?? '')).toEqual({ id, variant, key })
+      keys.push(key)
+      return answer()
+    },
+    keep: text => keepInHistory(bench.work, text),
+  })
+  const cloud = { copyHistory: answer, saveCopyHistory: answer, deleteCopyHistory: answer }
+  return { bench, storage, keys, history: createCopyHistory({ ...bench.work, cloud, variants }) }
+}
+
+test('a save that fails keeps its entry on this machine, and the list is shown all the same', async () => {
+  const copyHistory = ['一', '二'].map(id => ({ id, title: id, content: id, createdAt: '' }))
+  const { bench, history } = setUp([{}, refusal(500), listed], undefined, { copyHistory })
+  await history.open()
+  expect(own(bench.state)).toEqual(['二'])
+  expect(history.store.read()).toMatchObject({ ...listed, error: '本机旧文案迁移未完成：云端 500', loading: false })
+})
+
+describe('a variant', () => {
+  const [fresh, earlier, blocked] = [written('新'), succeeded(written('旧')), '请先核对上一次']
+
+  // Whose variant is open, what the cloud says, the own history (its first is the copy), the notice, whether a record stays.
+  test.each<[string, string | undefined, unknown[], string[], string, boolean]>([
+    ['fails', undefined, [undefined], [], '', true],
+    ['was written meanwhile', chosen, [earlier], ['旧'], '', false],
+    ['has failed meanwhile', chosen, [{ status: 'failed' }], [], '上次文案裂变失败', false],
+    ['is still being written', chosen, [succeeded({})], [], '仍在处理中', true],
+    ['never arrived', chosen, [refusal(404), fresh], ['新'], '', false],
+    ['cannot be looked up', chosen, [refusal(503)], [], '无法确认', true],
+    ['of another entry is open', other, [], [], blocked, true],
+    ['of a lost entry was written', gone, [earlier, fresh], ['新', '旧'], '', false],
+    ['of a lost entry has failed', gone, [{ status: 'failed' }, fresh], ['新'], '', false],
+    ['of a lost entry is still being written', gone, [{ status: 'pending' }], [], blocked, true],
+  ])('%s', async (_, pending, said, kept, notice, stays) => {
+    const answers = [listed, ...said]
+    const { bench, storage, keys, history } = setUp(answers, pending)
+    await history.open()
+    history.select(chosen)
+    await history.vary()
+    expect([own(bench.state), bench.state.copy, answers]).toEqual([kept, kept[0] ?? '', []])
+    expect(notices()).toEqual(notice ? [expect.stringContaining(notice)] : [])
+    expect(storage.entries.size === 1).toBe(stays)
+    expect(keys).not.toContain('old-key-1')
+    expect(history.store.read().open).toBe(kept.length === 0)
+  })
+
+  test('that cannot be stored is not ordered', async () => {
+    const { storage, keys, history } = setUp([listed])
+    storage.full = true
+    await history.open()
+    history.select(chosen)
+    await history.vary()
+    expect([keys, notices()]).toEqual([[], ['无法保存裂变请求，请检查本地存储后重试']])
+  })
+
+  test('that is open keeps its entry from being deleted', async () => {
+    const { history } = setUp([listed, {}], chosen)
+    await history.open()
+    for (const id of [chosen, other]) {
+      history.askToDelete(id)
+      await history.remove()
+    }
+    expect(history.store.read()).toMatchObject({ items: [{ id: chosen }], doomed: null })
+    expect(notices()).toEqual(['请先核对这条文案的裂变请求，再删除历史'])
+  })
+})

@@ -1,0 +1,47 @@
+import { outsideHosts } from '#common/product.ts'
+import type { LibraryIndustry, LibraryItem } from '#ui/creation/cloud/library-records.ts'
+
+const platforms = new Map([
+  ['wendor_desktop', 'Wendor桌面文案库'],
+  ['wendor_miniprogram', 'Wendor文案库'],
+  ['douyin', '抖音'],
+  ['xiaohongshu', '小红书'],
+  ['kuaishou', '快手'],
+  ['wechat_channels', '微信视频号'],
+])
+
+export const sourcePlatformLabel = (platform: string) => platforms.get(platform) ?? '其他来源'
+
+/** Pages that many copies were collected from: they name no single work. */
+const collectionPages = [
+  { host: outsideHosts.wechatMiniPrograms, ending: '/page-frame.html' },
+  { host: outsideHosts.wendor, ending: '/desktop/index.html' },
+]
+
+export function sourceLinkLabel(address = ''): { label: string; note?: string } {
+  const url = URL.parse(address)
+  const isEntrance = collectionPages.some(({ host, ending }) => url?.hostname === host && url.pathname.endsWith(ending))
+  return isEntrance ? { label: '采集入口', note: '来源未提供单条原作链接' } : { label: '来源链接' }
+}
+
+export function formatUnixTime(seconds: number | null | undefined): string {
+  const time = new Date((seconds ?? Number.NaN) * 1000)
+  return Number.isNaN(time.getTime()) ? '—' : time.toLocaleString('zh-CN', { hourCycle: 'h23' })
+}
+
+export const titleOf = ({ title }: Pick<LibraryItem, 'title'>) => title || '未命名文案'
+
+/** Industry, platform and author on one line. */
+export function originOf(item: LibraryItem, industries: readonly LibraryIndustry[]): string {
+  const industry = industries.find(({ id }) => id === item.industry_id)?.name ?? item.industry_id
+  return [industry, sourcePlatformLabel(item.platform), item.author].filter(Boolean).join(' · ')
+}
+
+/** What is said in a copy: the edited text where there is one. */
+export const scriptOf = ({ clean_script, transcript }: LibraryItem) =>
+  clean_script?.trim() ? clean_script : (transcript ?? '')
+
+export const isUsable = (item: LibraryItem) => item.can_reference === true && scriptOf(item).trim() !== ''
+
+/** "01" for the first. */
+export const rankOf = (index: number) => String(index + 1).padStart(2, '0')

@@ -1,0 +1,90 @@
+import type { LibraryItem } from '#ui/creation/cloud/library-records.ts'
+import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
+import type { CopyGeneration } from '#ui/creation/model/workflow/copy-records.ts'
+import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { scriptOf } from '../../library/labels.ts'
+import { copyIntentForSource, openingOf } from '../../requests/index.ts'
+import type { Screen } from './state.ts'
+
+const AS_IT_IS = '直接使用原文'
+const NOT_ENTERED = '进入文案编辑失败，请重试'
+
+export const onOneLine = (text: string) => text.replace(/\s+/g, ' ')
+
+export const applyCopyGeneration = (state: WorkflowState, { text, ...made }: CopyGeneration, copyLabel: string) =>
+  replaceCopy(state, text, {
+    ...{ copyIntent: copyIntentForSource(made), copyUseContext: true },
+    ...{ copyTitle: made.source.title, copyLabel, copyGeneration: made },
+  })
+
+/** The copy and all that a new one takes away with it. */
+const copyFields = [
+  ...(['copy', 'copyIntent', 'copyTitle', 'copyLabel', 'copyGeneration', 'copyHistory', 'title'] as const),
+  ...(['artifacts', 'pendingJobs', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId', 'videoStale'] as const),
+  ...(['voicePreview', 'pendingVoicePreview', 'voicePreviewFingerprint'] as const),
+  ...(['coverDocument', 'coverCandidateRoot', 'coverContent'] as const),
+]
+
+/** Takes a generated copy back, unless the user has gone on to another one. */
+export function restoreCopyState(state: WorkflowState, earlier: WorkflowState, generationId: string): WorkflowState {
+  if (state.copyGeneration?.id !== generationId) return state
+  const fields = Object.fromEntries(copyFields.map(name => [name, earlier[name]]))
+  return { ...state, ...fields, copyUseContext: earlier.copyUseContext ?? true }
+}
+
+/** Makes a text the project's copy and goes on to its confirmation. */
+export function createHandOver({ read, set, workflow, openCopy }: Screen) {
+  async function enterCopyConfirmation(text: string, title?: string, copyLabel = '视频文案提取') {
+    if (!text.trim() || read().handingOver) return
+    set({ handingOver: true })
+    try {
+      const origin = { copyTitle: title || openingOf(onOneLine(text)), copyLabel }
+      if (!(await workflow.requestCopyReplacement(text, state => replaceCopy(state, text, origin)))) return
+      await openCopy()
+      set({ libraryOpen: false, replicating: null, single: null, transcript: '', typed: '' })
+      toast.success(copyLabel === AS_IT_IS ? '已使用原文案，可编辑确认' : '文案已提取，可编辑确认')
+    } catch {
+      set({ error: NOT_ENTERED })
+    } finally {
+      set({ handingOver: false })
+    }
+  }
+
+  async function takeOriginal(copy: string, title: string, whenBlank = '该作品暂无可使用的原文案') {
+    if (copy.trim()) await enterCopyConfirmation(copy, title, AS_IT_IS)
+    else toast.info(whenBlank)
+  }
+
+  return {
+    enterCopyConfirmation,
+    takeOriginal,
+    useLibraryOriginal: (item: LibraryItem) => takeOriginal(scriptOf(item), item.title),
+
+    async confirmGeneratedCopy() {
+      const { result, handingOver, structures } = read()
+      if (!result || handingOver) return
+      set({ handingOver: true })
+      const { generation } = result
+      const structure = structures.find(({ key }) => key === generation.structure_type)?.name ?? '原创'
+      const label = generation.action === 'structured' ? `ORIGINAL · ${structure}` : '爆款文案仿写'
+      let earlier = workflow.read()
+      try {
+        const isReplaced = await workflow.requestCopyReplacement(generation.text, state => {
+          earlier = state
+          return applyCopyGeneration(state, generation, label)
+        })
+        if (!isReplaced) return
+        await openCopy()
+        set({ result: null })
+      } catch {
+        workflow.update(state => restoreCopyState(state, earlier, generation.id))
+        toast.error(NOT_ENTERED)
+      } finally {
+        set({ handingOver: false })
+      }
+    },
+  }
+}
+
+export type HandOver = ReturnType<typeof createHandOver>

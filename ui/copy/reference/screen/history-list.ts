@@ -1,0 +1,51 @@
+import { isRecord } from '#common/checks.ts'
+import { MAX_KEYWORD } from '../search/discovery.ts'
+import { historyFor, readSearchHistory } from '../search/history.ts'
+import type { ReferenceState, Screen } from './state.ts'
+
+const TYPING_MS = 260
+
+export const isHistoryShown = ({ historyOpen, single, history, historyStatus }: ReferenceState, busy: boolean) =>
+  historyOpen && !single && !busy && (history.length > 0 || historyStatus !== 'ready')
+
+/** The earlier searches under the search field. */
+export function createHistoryList({ store, read, set, userId, isPreview, isBusy, storage, topics, workflow }: Screen) {
+  const stored = () => readSearchHistory(storage, userId, workflow.read().industry)
+  /** The text that the cloud is asked about, or is about to be. */
+  let asking: { typed: string; timer: ReturnType<typeof setTimeout> } | undefined
+
+  async function ask(typed: string) {
+    const own = asking
+    try {
+      const found = await topics.searchHistory(typed)
+      if (asking !== own) return
+      const history = historyFor(typed, found, stored())
+      // Enter must choose what the user has moved to, wherever that stands now.
+      set({ history, historyStatus: 'ready', highlight: history.indexOf(read().history[read().highlight] ?? '') })
+    } catch (error) {
+      if (asking === own) set({ historyStatus: isRecord(error) && error.status === 404 ? 'ready' : 'failed' })
+    }
+  }
+
+  store.subscribe(() => {
+    const { historyOpen, single, typed } = read()
+    const isWanted = historyOpen && !isPreview && userId !== null && !single && typed.length <= MAX_KEYWORD
+    if (asking?.typed === (isWanted ? typed : undefined)) return
+    clearTimeout(asking?.timer)
+    asking = isWanted ? { typed, timer: setTimeout(() => ask(typed.trim()), TYPING_MS) } : undefined
+    set({ historyStatus: isWanted ? 'loading' : 'ready' })
+  })
+
+  return {
+    readHistory: () => set({ history: stored() }),
+
+    /** One entry down or up, and around at the ends. */
+    moveHighlight(step: 1 | -1) {
+      const { history, highlight } = read()
+      if (history.length === 0) return
+      const isFirstMove = highlight < 0 || !isHistoryShown(read(), isBusy())
+      const next = isFirstMove ? Math.min(step, 0) : highlight + step
+      set({ historyOpen: true, highlight: (next + history.length) % history.length })
+    },
+  }
+}

@@ -1,0 +1,140 @@
+import type { CopyStructure, LibraryIndustry, LibraryItem } from '#ui/creation/cloud/library-records.ts'
+import type { CopyGeneration } from '#ui/creation/model/workflow/copy-records.ts'
+import type { WorkflowOperations } from '#ui/creation/workspace/workflow-store.ts'
+import { createStore } from '#ui/kit/store.ts'
+import type { LibraryQuery, LibrarySearch, ReferenceTopic } from '../../library/topics.ts'
+import type { TextGeneration } from '../../requests/index.ts'
+import type { HistoryStorage } from '../search/history.ts'
+import type { TopicPage, TopicSearch } from '../search/topic-search.ts'
+import type { TranscriptReceipt } from '../search/transcriptions.ts'
+
+/** The cards of one keyword and how to get more: from the library's next page, or by going on with a search. */
+export type Results = TopicPage & {
+  keyword: string
+  libraryPage: { query: LibraryQuery; offset: number; total: number } | null
+}
+
+/** What a new copy is made from; without a kind, a copy of the library. */
+export type ReferenceSource = Pick<LibraryItem, 'id' | 'title' | 'version' | 'can_reference'> & {
+  source_kind?: 'library' | 'extraction'
+}
+
+export type ReferenceNeeds = {
+  userId: string | null
+  /** In an ordinary browser, where no cloud is reached. */
+  isPreview: boolean
+  workflow: Pick<WorkflowOperations, 'read' | 'update' | 'requestCopyReplacement' | 'isTextTaskBusy'>
+  texts(): Pick<TextGeneration, 'run' | 'fromSource'>
+  industries(): readonly LibraryIndustry[]
+  library: LibrarySearch
+  topics: TopicSearch
+  extractWithReceipt(link: string): Promise<TranscriptReceipt>
+  libraryDetail(id: string): Promise<LibraryItem>
+  copyStructures(): Promise<{ items: readonly CopyStructure[] }>
+  storage: HistoryStorage
+  openCopy(): Promise<void>
+}
+
+export type ReferenceState = {
+  typed: string
+  /** Stays under the search field until the next action. */
+  error: string
+  /** The keyword or link of a search that hasn't ended: the user can go on with it. */
+  pending: string
+
+  history: readonly string[]
+  historyOpen: boolean
+  historyStatus: 'ready' | 'loading' | 'failed'
+  /** -1 for none. */
+  highlight: number
+
+  results: Results
+  appending: boolean
+  /** By the ids of cards. */
+  expanded: string | null
+  fetching: string | null
+  cardErrors: Readonly<Record<string, string>>
+
+  transcribing: boolean
+  /** The video behind a pasted link; `id` and `text` come with its transcription. */
+  single: { url: string; id?: string; text: string } | null
+  /** Its text as the user has edited it. */
+  transcript: string
+
+  libraryOpen: boolean
+  libraryIndustryId: string
+  preferenceOpen: boolean
+  replicating: LibraryItem | null
+
+  /** Waits for the user to choose a structure. */
+  structureSource: ReferenceSource | null
+  structures: readonly CopyStructure[]
+  structuresLoading: boolean
+  structureKey: string | null
+  rewriteWait: 'expanded' | 'collapsed' | null
+  result: { kind: 'source' | 'benchmark'; generation: CopyGeneration } | null
+  handingOver: boolean
+}
+
+const initial: ReferenceState = {
+  ...{ typed: '', error: '', pending: '', history: [], historyOpen: false, historyStatus: 'ready', highlight: -1 },
+  results: { keyword: '', items: [], receiptId: null, hasMore: false, libraryPage: null },
+  ...{ appending: false, expanded: null, fetching: null, cardErrors: {} },
+  ...{ transcribing: false, single: null, transcript: '' },
+  ...{ libraryOpen: false, libraryIndustryId: '', preferenceOpen: false, replicating: null },
+  ...{ structureSource: null, structures: [], structuresLoading: false, structureKey: null },
+  ...{ rewriteWait: null, result: null, handingOver: false },
+}
+
+/** What all operations of the screen share. */
+export function createScreen(needs: ReferenceNeeds) {
+  const { workflow } = needs
+  const store = createStore(initial)
+  const { read, set } = store
+  const cache = new Map<string, Results>()
+  let operation = 0
+  let handle: AbortController | undefined
+
+  const isSearching = () => workflow.read().industryStatus === 'loading'
+
+  /** Answers a way to ask whether the user has moved on since. */
+  function watch(): () => boolean {
+    const own = operation
+    return () => own === operation
+  }
+
+  function showResults(results: Results) {
+    cache.set(results.keyword, results)
+    set({ results })
+  }
+
+  return {
+    ...{ ...needs, store, read, set, isSearching, watch, showResults },
+    isBusy: workflow.isTextTaskBusy,
+    cached: (keyword: string) => cache.get(keyword),
+    /** The transcriptions of found videos, by card. */
+    receipts: new Map<string, string>(),
+
+    /** The user moves on: whatever is awaited is dropped when it comes, and nothing waits for it any more. */
+    moveOn(statusAfterSearch: 'idle' | 'done' = 'idle'): () => boolean {
+      operation++
+      handle?.abort()
+      set({ appending: false, transcribing: false })
+      if (isSearching()) workflow.update({ industryStatus: statusAfterSearch })
+      return watch()
+    },
+
+    /** For the one search or append that runs. */
+    newHandle(): AbortController {
+      handle = new AbortController()
+      return handle
+    },
+
+    keepSourceCopy({ id }: ReferenceTopic, sourceCopy: string) {
+      const { results } = read()
+      showResults({ ...results, items: results.items.map(card => (card.id === id ? { ...card, sourceCopy } : card)) })
+    },
+  }
+}
+
+export type Screen = ReturnType<typeof createScreen>

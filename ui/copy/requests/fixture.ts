@@ -1,0 +1,72 @@
+import type { PlainRecord } from '#common/checks.ts'
+import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { createTaskLock } from '#ui/creation/model/workflow/task-lock.ts'
+import { createCopyQuestion } from '#ui/creation/workspace/workflow/copy-question.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
+import { dismissAllToasts, toast, toastStore } from '#ui/kit/notices/toasts.ts'
+import { openRequestOf } from './intents.ts'
+import { createTextRequestLedger, type TextIntent } from './ledger.ts'
+import type { TextWork } from './text-work.ts'
+
+export const refusal = (status: number) => new CloudCallError({ status, message: `云端 ${status}` })
+export const written = (text: string, kind = 'copy') => ({ id: `id-${text}`, kind, text })
+export const succeeded = (result: unknown) => ({ status: 'succeeded', result })
+export const notices = () => toastStore.read().map(({ text }) => text)
+
+/** Gives out `answers` one after another: an error is thrown, a function is asked. */
+export async function nextOf<Answer>(answers: unknown[]): Promise<Answer> {
+  if (answers.length === 0) throw new Error('No more answers')
+  const next = answers.shift()
+  const answer = typeof next === 'function' ? await next() : next
+  if (answer instanceof Error) throw answer
+  return answer as Answer
+}
+
+/** A project with the real ledger, lock and question, and a cloud that says what the test puts into `answers`. */
+export function textBench(start: Partial<WorkflowState> = {}) {
+  dismissAllToasts()
+  const bench = {
+    state: { ...signedInWorkflowState, ...start },
+    user: 'u',
+    stored: undefined as TextIntent | undefined,
+    answers: [] as unknown[],
+    sent: [] as { method: string; path: string; body?: PlainRecord; key?: string }[],
+    /** What the user says when asked whether to replace the copy. */
+    agrees: true,
+    /** Another project is open: this one takes no change. */
+    left: false,
+  }
+  let keys = 0
+  const write = createTextRequestLedger({
+    request(method, path, body, key) {
+      bench.sent.push({ method, path, body: body as PlainRecord, key })
+      return nextOf(bench.answers)
+    },
+    currentUser: () => bench.user,
+    storage: {
+      get: async () => bench.stored,
+      set: async (_, stored) => void Object.assign(bench, { stored }),
+      remove: async () => void Object.assign(bench, { stored: undefined }),
+    },
+    newKey: () => `key-${++keys}`,
+  })
+  const read = () => bench.state
+  const captureCopyDraft = () => read().copy
+  const update: TextWork['workflow']['update'] = change => {
+    if (!bench.left) bench.state = typeof change === 'function' ? change(read()) : { ...read(), ...change }
+  }
+  const question = createCopyQuestion({
+    ...{ read, captureCopyDraft, change: update, sayMovedOn: toast.error },
+    show: (text): void => void (text !== null && question.answer(bench.agrees)),
+  })
+  const acquireTextTask = createTaskLock(() => {}).acquire
+  const work: TextWork = {
+    userId: bench.user,
+    workflow: { read, update, captureCopyDraft, acquireTextTask, requestCopyReplacement: question.request },
+    write,
+    openRequest: async () => openRequestOf(JSON.stringify(bench.stored ?? null)),
+    checkSession: async () => {},
+    flush: async () => {},
+  }
+  return Object.assign(bench, { work })
+}

@@ -1,0 +1,6 @@
+/** How the screens have texts written. */
+export * from './intents.ts'
+export type { TextAnswer, TextCall } from './ledger.ts'
+export * from './text-generation.ts'
+export * from './text-once.ts'
+export * from './text-work.ts'

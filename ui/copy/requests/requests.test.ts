@@ -1,0 +1,122 @@
+import { describe, expect, test, vi } from 'vitest'
+import type { CopyIntent } from '#ui/creation/model/workflow/copy-records.ts'
+import { nextOf, notices, refusal, succeeded, textBench, written } from './fixture.ts'
+import { buildCopyRevisionRequest, copyIntentForSource, creationReading, revisionReading } from './intents.ts'
+import { createTextGeneration } from './text-generation.ts'
+import { requestTextOnce } from './text-once.ts'
+
+const path = '/v1/text/generate'
+const body = { kind: 'copy', text: '可颂', context: '钩子创作：…' }
+const good = written('新文案')
+const open = { status: 'pending' }
+
+describe('the ledger', () => {
+  // What the cloud says, what was sent, how the call ends, whether the request stays stored.
+  test.each<[string, unknown[], string, string, boolean]>([
+    ['an answer', [good], 'POST', '新文案', false],
+    ['too many requests', [refusal(429)], 'POST', '云端 429', false],
+    ['not signed in', [refusal(401)], 'POST', '云端 401', false],
+    ['a conflict', [refusal(409), succeeded(good)], 'POST GET', '新文案', false],
+    ['still being written', [refusal(503), open], 'POST GET', '生成结果尚待确认', true],
+    ['failed', [refusal(0), { status: 'failed' }], 'POST GET', '本次文案生成失败', false],
+    [
+      'failed with a reason',
+      [refusal(0), { status: 'failed', error: { message: '余额不足' } }],
+      'POST GET',
+      '余额不足',
+      false,
+    ],
+    ['wrong twice', [written('文', 'title'), succeeded(written(' '))], 'POST GET', '文字服务响应异常', true],
+    ['a refused look-up', [refusal(503), refusal(403)], 'POST GET', '云端 403', true],
+    ['never arrived', [refusal(503), refusal(404), good], 'POST GET POST', '新文案', false],
+    ['lost twice', [refusal(503), refusal(404), refusal(503), refusal(404)], 'POST GET POST GET', '云端 404', true],
+  ])('%s', async (_, answers, methods, end, stays) => {
+    const bench = Object.assign(textBench(), { answers })
+    const said = await bench.work.write(path, body, 'copy').then(({ text }) => text, String)
+    expect(said).toContain(end)
+    expect(bench.sent.map(({ method }) => method).join(' ')).toBe(methods)
+    for (const sent of bench.sent) expect(sent.key ?? sent.path).toMatch(/key-1$/)
+    expect(bench.stored !== undefined).toBe(stays)
+  })
+
+  test('an open request stands in the way of others, and is looked up when it is made again', async () => {
+    const bench = textBench()
+    const { write, openRequest } = bench.work
+    bench.answers.push(refusal(503), open, succeeded(good))
+    const first = write(path, body, 'copy', { operation: 'revision', baseline: '旧' })
+    await expect(write(path, body, 'copy')).rejects.toThrow('当前文案正在处理中')
+    await expect(first).rejects.toThrow()
+    const signature = JSON.stringify({ path, body })
+    expect(bench.stored).toEqual({ signature, key: 'key-1', kind: 'copy', operation: 'revision', baseline: '旧' })
+    expect(revisionReading(await openRequest())).toEqual({ path, body, kind: 'copy', baseline: '旧' })
+    expect(creationReading(await openRequest())).toEqual({ mode: 'hooks', body })
+
+    await expect(write(path, { ...body, text: '吐司' }, 'copy')).rejects.toThrow('上一条文案的结果尚待确认')
+    const keep = vi.fn(async () => expect(bench.stored).toBeDefined())
+    expect(await write(path, body, 'copy', { keep })).toEqual(good)
+    expect(keep).toHaveBeenCalledWith(good)
+    expect(bench.sent.map(({ method }) => method)).toEqual(['POST', 'GET', 'GET'])
+  })
+
+  test('an answer for somebody who has gone stays stored for them', async () => {
+    const bench = textBench()
+    bench.answers.push(() => Object.assign(bench, { user: 'other' }) && good)
+    await expect(bench.work.write(path, body, 'copy')).rejects.toThrow('登录账号已变化，请重新操作')
+    expect(bench.stored?.key).toBe('key-1')
+  })
+
+  test('a body that could never be sent is refused before anything is stored', async () => {
+    const long = { ...body, text: '长'.repeat(20_000) }
+    await expect(requestTextOnce('u', 1)(path, long, 'copy')).rejects.toThrow('请求内容过大')
+  })
+})
+
+describe('the request of a revision', () => {
+  const intent: CopyIntent = { path, kind: 'copy', body: { ...body, use_my_context: false } }
+
+  test.each<[CopyIntent | undefined, string, string, string]>([
+    [intent, '文', '改'.repeat(2001), '修改意见不能超过2000字'],
+    [undefined, '文', ' ', '未保留最初的创作条件'],
+    [intent, ' ', '改', '请先输入需要修改的文案'],
+    [intent, '文'.repeat(11_990), '改', '原始资料与当前文案合计过长'],
+    [{ ...intent, body: { context: '条'.repeat(1766) } }, '文', '改', '原始创作条件过长'],
+  ])('refusal %#', (given, copy, notes, sentence) => {
+    expect(() => buildCopyRevisionRequest(given, copy, notes)).toThrow(sentence)
+  })
+
+  test('keeps the first conditions', () => {
+    expect(buildCopyRevisionRequest(intent, '文', '')).toEqual(intent)
+    expect(buildCopyRevisionRequest(intent, '文', ' 改 ').body).toEqual({
+      ...{ kind: 'copy', use_my_context: false },
+      text: '{"original_input":"可颂","current_copy":"文","revision_notes":"改"}',
+      context: expect.stringMatching(/^文案修改：.{222}\n最初创作条件：钩子创作：…$/),
+    })
+    const typed = buildCopyRevisionRequest(undefined, '文', '改'.repeat(2000)).body
+    expect(typed).toEqual({ kind: 'copy', text: expect.any(String), context: expect.stringMatching(/^.{227}$/) })
+
+    const source = { kind: 'library', id: 's', version: 2 } as const
+    const made = copyIntentForSource({ action: 'structured', source, structure_type: 'case', persona_id: null })
+    expect(buildCopyRevisionRequest(made, ' 文 ', '改')).toEqual({
+      ...{ path: '/v1/copy/generate', kind: 'structured_copy' },
+      body: {
+        ...{ source_kind: 'library', source_id: 's', source_version: 2, action: 'structured', structure_type: 'case' },
+        ...{ revision_notes: '改', current_text: ' 文 ' },
+      },
+    })
+  })
+})
+
+test('texts outside the ledger run one at a time, and say nothing to a screen that is gone', async () => {
+  const { acquireTextTask } = textBench().work.workflow
+  const answers = [good, new Error(''), good, refusal(500)]
+  const answer = <Answer>() => nextOf<Answer>(answers)
+  let shown = true
+  const cloud = { generateText: answer, generateFromSource: answer, fissionCopyHistory: answer }
+  const { run } = createTextGeneration({ cloud, acquireTextTask, isShown: () => shown })
+  expect(await Promise.all([run('rewrite', '一'), run('rewrite', '二')])).toEqual([good, undefined])
+  expect(await run('rewrite', '三')).toBeUndefined()
+  shown = false
+  expect([await run('rewrite', '四'), await run('rewrite', '五')]).toEqual([undefined, undefined])
+  expect(answers).toEqual([])
+  expect(notices()).toEqual(['文字生成失败'])
+})

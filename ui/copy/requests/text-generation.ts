@@ -1,0 +1,64 @@
+import type { PlainRecord } from '#common/checks.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import type { CopyVariant } from '#ui/creation/cloud/records.ts'
+import type { CopyGeneration } from '#ui/creation/model/workflow/copy-records.ts'
+import { useWorkScope } from '#ui/creation/workspace/use-work-scope.ts'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import type { TextAnswer } from './ledger.ts'
+
+export type TextGenerationNeeds = {
+  cloud: Pick<typeof cloudApi, 'generateText' | 'generateFromSource' | 'fissionCopyHistory'>
+  acquireTextTask(): (() => void) | undefined
+  isShown(): boolean
+}
+
+const written = recordOf({ text })
+const writtenFromSource = recordOf({ text, action: text, source: recordOf({ kind: text, id: text }) })
+
+/**
+ * Texts that don't go through the account's ledger. Each operation answers nothing where another text is being
+ * written, where it has failed (and said so), and where the screen is gone.
+ */
+export function createTextGeneration({ cloud, acquireTextTask, isShown }: TextGenerationNeeds) {
+  async function alone<Answer>(work: () => Promise<Answer>): Promise<Answer | undefined> {
+    const release = acquireTextTask()
+    if (!release) return undefined
+    try {
+      const answer = await work()
+      return isShown() ? answer : undefined
+    } catch (error) {
+      if (isShown()) toast.error(cleanBridgeError(error, '文字生成失败'))
+      return undefined
+    } finally {
+      release()
+    }
+  }
+
+  return {
+    run: (kind: string, input: string, context = '', useMyContext = true) =>
+      alone(() =>
+        cloud
+          .generateText(kind, input, context, undefined, undefined, useMyContext)
+          .then(shaped<TextAnswer & { review?: unknown }>(kind === 'review' ? recordOf({}) : written)),
+      ),
+    fromSource: (body: PlainRecord) =>
+      alone(() => cloud.generateFromSource(body).then(shaped<CopyGeneration>(writtenFromSource))),
+    fromHistory: (id: string, variant: CopyVariant, key: string) =>
+      alone(() => cloud.fissionCopyHistory(id, variant, key).then(shaped<TextAnswer>(written))),
+  }
+}
+
+export type TextGeneration = ReturnType<typeof createTextGeneration>
+
+/** The same for a screen; `busy` while any text of the project is being written. */
+export function useTextGeneration(): TextGeneration & { busy: boolean } {
+  const { acquireTextTask, textBusy } = useWorkflow()
+  const { scope, isStill } = useWorkScope()
+  return {
+    ...createTextGeneration({ cloud: cloudApi, acquireTextTask, isShown: () => isStill(scope) }),
+    busy: textBusy,
+  }
+}
