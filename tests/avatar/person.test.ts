@@ -2,20 +2,16 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../support/journey.ts'
+import { button, goTo, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 
 /** Each of these waits for several jobs. */
 const patient = { timeout: 180_000 }
 
-const button = ({ page }: RunningProgram, name: string | RegExp) => page.getByRole('button', { name, exact: true })
-const press = (program: RunningProgram, name: string | RegExp) => button(program, name).click()
-const said = ({ page }: RunningProgram, text: string) => page.getByText(text, { exact: true }).first().waitFor()
 const chosen = ({ page }: RunningProgram) =>
   page.getByRole('region', { name: '我的形象' }).locator('[aria-pressed=true]')
 const film = ({ page }: RunningProgram) => page.locator('video[aria-label="数字人视频"]')
-const goTo = ({ page }: RunningProgram, step: string) =>
-  page.getByRole('navigation', { name: '主导航' }).getByText(step, { exact: true }).click()
 
 /** Signs in and opens the step in a project of this kind. */
 async function begin(program: RunningProgram, kind: 'photo' | 'film') {

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../support/journey.ts'
+import { button, press } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 
@@ -8,8 +9,6 @@ const editor = ({ page }: RunningProgram) => page.getByRole('region', { name: 'é
 const marks = (program: RunningProgram) => editor(program).getByRole('listitem').allInnerTexts()
 /** The copy as the field shows it, a pause as its label. */
 const script = (program: RunningProgram) => editor(program).getByRole('textbox').innerText()
-const button = ({ page }: RunningProgram, name: string) => page.getByRole('button', { name, exact: true })
-const press = (program: RunningProgram, name: string) => button(program, name).click()
 const choose = ({ page }: RunningProgram, name: string) => page.getByRole('menuitem', { name, exact: true }).click()
 
 async function openVoiceStep({ page }: RunningProgram) {

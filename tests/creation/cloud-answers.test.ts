@@ -18,7 +18,11 @@ import { avatarJobBody, effectsJobBody, outfitJobBody, voiceJobBody } from '#ui/
 import { coverJobBody } from '#ui/creation/model/requests/cover.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '#ui/creation/model/settings/apply.ts'
 import { parseDefaultSettings } from '#ui/creation/model/settings/parse.ts'
-import { isUsablePackagingTemplate, parsePackagingTemplateCatalog } from '#ui/creation/model/templates/catalog.ts'
+import {
+  collapsePackagingFamilies,
+  isUsablePackagingTemplate,
+  parsePackagingTemplateCatalog,
+} from '#ui/creation/model/templates/catalog.ts'
 import { parseLegacyCoverTemplates, parseStaticCoverCatalog } from '#ui/creation/model/templates/cover-catalog.ts'
 import { buildStandardPackagingApply, jobMatchesRequest } from '#ui/creation/model/templates/standard-requests.ts'
 import { isSpeechCapabilities, selectableSpeechProfiles } from '#ui/creation/model/voice/profiles.ts'
@@ -56,7 +60,9 @@ let keys = 0
 async function finished(order: GenerationRequest | object, path = '/v1/jobs') {
   const { id } = await call<GenerationJob>('POST', path, order, `key-${++keys}-of-the-test`)
   local.pass(60_000)
-  const job = await read<GenerationJob>(`/v1/jobs/${id}`)
+  let job: GenerationJob
+  do job = await read(`/v1/jobs/${id}`)
+  while (job.status === 'running')
   const media = await read<MediaLink>(`/v1/assets/${job.library_asset_id ?? job.artifact_id}/media`)
   expect((await fetch(media.url)).status).toBe(200)
   return { job, media }
@@ -64,14 +70,15 @@ async function finished(order: GenerationRequest | object, path = '/v1/jobs') {
 
 test('the page takes every catalogue, and what they offer can be ordered', async () => {
   const packaging = parsePackagingTemplateCatalog(await read('/v1/packaging-templates'))
-  expect(packaging.filter(isUsablePackagingTemplate)).toHaveLength(4)
-  expect(packaging.filter(({ standard }) => standard)).toHaveLength(1)
-  for (const { preview } of packaging)
-    for (const url of [preview?.poster_url, preview?.video_url])
-      if (url) expect((await fetch(url)).headers.get('content-type')).toMatch(/^image|^video/)
+  expect(packaging.filter(isUsablePackagingTemplate)).toHaveLength(11)
+  expect(collapsePackagingFamilies(packaging).filter(isUsablePackagingTemplate)).toHaveLength(10)
+  expect(packaging.filter(({ standard }) => standard)).toHaveLength(3)
+  // Each clip takes a second to make, and all are made alike.
+  for (const url of [...packaging.map(({ preview }) => preview?.poster_url), packaging[0]?.preview?.video_url])
+    expect((await fetch(String(url))).headers.get('content-type')).toMatch(/^image|^video/)
 
   const covers = await read('/v1/cover-templates/static?runtime=durazu-v1')
-  expect(parseStaticCoverCatalog(covers)).toHaveLength(12)
+  expect(parseStaticCoverCatalog(covers)).toHaveLength(31)
   expect(parseLegacyCoverTemplates(covers)).toHaveLength(13)
 
   const speech = await read('/v1/speech/capabilities')
@@ -136,6 +143,11 @@ test('a digital-human video goes through all its steps with the requests that th
   const coverOutput = project.outputs[0]
   const same = { state: cover.before, project, job: cover.job, request: coverJobBody(state) }
   expect(coverOutput && canRecoverCoverOutput({ ...same, output: coverOutput })).toBe(true)
+  // The three other covers follow the first.
+  local.pass(60_000)
+  await expect
+    .poll(async () => (await read<CreationProject>(`/v1/creation/projects/${projectId}`)).outputs.length)
+    .toBe(6)
 
   const template = parsePackagingTemplateCatalog(await read('/v1/packaging-templates')).find(entry => entry.standard)
   if (!template) throw new Error('There is no standard template')
@@ -148,13 +160,14 @@ test('a digital-human video goes through all its steps with the requests that th
 
   const works = parseWorksPage(await read(worksPageUrl(0, '数字人')))
   expect(works).toMatchObject({ total: 1, items: [{ id: projectId, status: 'completed', mode: 'digital' }] })
-  expect(works.items[0]?.files.map(({ kind }) => kind)).toEqual(['avatar', 'video', 'cover', 'video'])
-  const candidates = parseThumbnailCandidates(await read(`/v1/projects/${projectId}/thumbnail`), local.cloud.origin)
+  expect(works.items[0]?.files.map(({ kind }) => kind)).toEqual(['avatar', 'video', ...Array(4).fill('cover'), 'video'])
+  const thumbnail = `/v1/projects/${projectId}/thumbnail?cover_asset_id=${cover.media.asset.id}`
+  const candidates = parseThumbnailCandidates(await read(thumbnail), local.cloud.origin)
   for (const { url } of candidates) expect((await fetch(url)).headers.get('content-type')).toMatch(/^image/)
   expect(candidates[0]?.asset_id).toBe(cover.media.asset.id)
 
   const receipt = await call('DELETE', `/v1/works/${projectId}`)
-  expect(parseDeleteReceipt(receipt, projectId)).toHaveLength(5)
+  expect(parseDeleteReceipt(receipt, projectId)).toHaveLength(8)
   expect(await call('DELETE', `/v1/works/${projectId}`)).toEqual(receipt)
   expect(parseWorksPage(await read(worksPageUrl(0))).total).toBe(0)
 })

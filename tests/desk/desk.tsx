@@ -49,7 +49,6 @@ export function Desk() {
   const { start, busy } = useQuickVideo()
   const title = useTitleGeneration()
   const preview = useVoicePreview()
-  const { remix } = useCloudGeneration('effects')
   window.desk = { workspace, workflow, isMakingVideo: busy }
   return (
     <section id="desk" className="beside">
@@ -59,13 +58,11 @@ export function Desk() {
           <Step name="配音" kind="voice" />
           <Step name="数字人" kind="avatar" />
           <Step name="包装" kind="effects" />
-          <Press name="换音乐" onPress={remix} />
           <Step name="封面" kind="cover" />
           <Step name="换装" kind="outfit" />
           <Press name="标题" onPress={title.generate} />
           <Press name="试听" onPress={() => preview.generate()} />
           <Press name="一键成片" onPress={() => start('custom')} />
-          <Press name="全自动" onPress={() => start('auto')} />
         </>
       ) : (
         workspace.active && <VideoDesk />

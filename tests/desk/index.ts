@@ -2,6 +2,7 @@ import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { hurriedClock } from '../support/moves.ts'
 import { dist, type RunningProgram, startProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 
@@ -11,6 +12,9 @@ async function buildDesk(): Promise<string> {
   mkdirSync(join(root, '.cache'), { recursive: true })
   const folder = mkdtempSync(join(root, '.cache/desk-'))
   for (const part of ['package.json', 'icons', dist]) cpSync(join(root, part), join(folder, part), { recursive: true })
+  // The bundler follows this variable, which the test runner has set: the page would get its libraries' debugging builds.
+  const { NODE_ENV = 'production' } = process.env
+  process.env.NODE_ENV = 'production'
   await build({
     ...{ configFile: false, logLevel: 'error', publicDir: false, root: join(root, 'tests/desk'), base: './' },
     build: {
@@ -19,18 +23,14 @@ async function buildDesk(): Promise<string> {
       target: 'es2023',
       modulePreload: { polyfill: false },
     },
-  })
+  }).finally(() => Object.assign(process.env, { NODE_ENV }))
   return folder
 }
-
-/** How much faster the cloud's time passes. */
-const SPEED = 10
 
 /** The program with its desk, and a cloud in which time flies. */
 export async function startDesk(): Promise<RunningProgram> {
   const folder = await buildDesk()
-  const start = Date.now()
-  const program = await startProgram({ folder, clock: () => start + (Date.now() - start) * SPEED })
+  const program = await startProgram({ folder, clock: hurriedClock() })
   const stop = async () => {
     const code = await program.stop()
     rmSync(folder, { recursive: true, force: true })

@@ -81,17 +81,13 @@ journey(
       expect(await page.getByText("This page didn't load").count(), name).toBe(0)
     }
 
-    const focused = sidebar.locator(':focus')
-    const opened = focused.and(page.locator('[aria-current], [aria-expanded="true"]'))
-    while (await focused.count()) {
-      // An opened entry has its steps below it; the keyboard passes them on its way to the next one.
-      if ((await focused.and(page.locator('li *')).count()) === 0) {
-        await page.keyboard.press('Enter')
-        await opened.waitFor()
-        await expect.poll(() => page.getByRole('tooltip').count()).toBeLessThan(2)
-      }
-      await page.keyboard.press('Tab')
+    // Also where another project is opened on the way, the keyboard goes on in the new screen.
+    for (const name of ['创意视频', '直播获客']) {
+      await sidebar.locator('a, button', { hasText: name }).press('Enter')
+      await page.locator('.work :is(h1, h2):focus', { hasText: name }).waitFor()
     }
+    await sidebar.getByRole('link', { name: '工作台' }).focus()
+    while (await sidebar.locator(':focus').count()) await page.keyboard.press('Tab')
     await page.locator(':focus', { hasText: '我的作品' }).waitFor()
     expect(await page.getByText("This page didn't load").count()).toBe(0)
 

@@ -1,12 +1,22 @@
 import { test } from 'vitest'
+import { startHurried } from './moves.ts'
 import { type RunningProgram, startProgram } from './program.ts'
 
+const startedBy = (start: () => Promise<RunningProgram>) =>
+  test.extend<{ program: RunningProgram }>({
+    // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the parameter's names
+    program: async ({}, use) => {
+      const program = await start()
+      await use(program)
+      await program.stop()
+    },
+  })
+
 /** A journey has the program to itself; it is ended with the test. */
-export const journey = test.extend<{ program: RunningProgram }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the parameter's names
-  program: async ({}, use) => {
-    const program = await startProgram()
-    await use(program)
-    await program.stop()
-  },
-})
+export const journey = startedBy(startProgram)
+
+/** The same for a user who is signed in already, with a cloud in which time flies. */
+export const hurriedJourney = startedBy(startHurried)
+
+/** For journeys that wait for several jobs. */
+export const patient = { timeout: 240_000 }

@@ -30,6 +30,8 @@ export type ProgramOptions = {
   /** Holds the built program in dist/: the repository, or a copy of what was built. */
   folder?: string
   env?: Record<string, string>
+  /** For tests that run as root: the id of the user who starts the program, and who can read `folder` and `home`. */
+  user?: number
 }
 
 export type Dialogs = Awaited<ReturnType<typeof connectToShell>>
@@ -156,11 +158,15 @@ export async function startProgram(options: ProgramOptions = {}) {
 
 export type RunningProgram = Awaited<ReturnType<typeof startProgram>>
 
-type Launch = Pick<ProgramOptions, 'folder' | 'env'> & { home: string; socket?: string; origin: string }
+type Launch = Pick<ProgramOptions, 'folder' | 'env' | 'user'> & { home: string; socket?: string; origin: string }
 
 /** One start of the program, without waiting for its window. */
-export function spawnProgram({ home, socket, origin, folder = root, env }: Launch): ChildProcess {
-  return spawn(process.execPath, [join(folder, dist, 'program.js')], {
+export function spawnProgram({ home, socket, origin, folder = root, env, user }: Launch): ChildProcess {
+  // Node is started first and changes its user then: it may lie where that user can't read.
+  const change = `process.setgroups([]), process.setgid(${user}), process.setuid(${user})`
+  const flags = user === undefined ? [] : [`--import=data:text/javascript,${change}`]
+  return spawn(process.execPath, [...flags, join(folder, dist, 'program.js')], {
+    cwd: folder,
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
       ...process.env,

@@ -1,3 +1,18 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import type { AxeResults } from 'axe-core'
+import type { Page } from 'playwright-core'
+
+/** What keeps people who use a keyboard or a screen reader out: the serious and critical findings of axe-core. */
+export async function barriers(page: Page): Promise<string[]> {
+  const source = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+  await page.evaluate(`window.axe || (() => { ${source} })(); 0`)
+  const { violations } = await page.evaluate<AxeResults>(`axe.run({ resultTypes: ['violations'], iframes: false })`)
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, impact, nodes }) => nodes.map(({ html }) => `axe ${impact} ${id}: ${html.slice(0, 160)}`))
+}
+
 /** Runs inside a page: names every visible text that is cut off, lies outside the window, or is too pale to read. */
 export function audit(): string[] {
   const found = new Set<string>()

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { type RunningProgram, startProgram } from '../support/program.ts'
-import { audit } from './audit.ts'
+import { audit, barriers } from './audit.ts'
 
 export const sizes = [
   { width: 1680, height: 978 },
@@ -14,7 +14,7 @@ export async function startDemo(): Promise<RunningProgram> {
   return program
 }
 
-/** Opens a route, or stays where the page is, and hands over a picture and the faults of its texts for each window size. */
+/** Opens a route, or stays where the page is, and hands over a picture and its faults for each window size. */
 export async function takePictures(
   { page }: RunningProgram,
   route: string | undefined,
@@ -24,7 +24,7 @@ export async function takePictures(
   for (const size of sizes) {
     await page.setViewportSize(size)
     await settled(page)
-    save(await page.screenshot(), size.width, await page.evaluate(audit))
+    save(await page.screenshot(), size.width, [...(await page.evaluate(audit)), ...(await barriers(page))])
   }
 }
 

@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs'
+import { openTab, toCover } from '../packaging/moves.ts'
 import { startProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 import { savePicture, sizes, takePictures } from './pictures.ts'
@@ -78,6 +79,22 @@ try {
   await press('生成图片数字人')
   await page.getByRole('button', { name: '不用包装与封面' }).waitFor()
   await take('avatar')
+
+  await press('满意，前往剪辑')
+  await press('生成成片')
+  await toCover(program).waitFor({ timeout: 90_000 })
+  await openTab(program, '网感包装模板')
+  await take('effects')
+  await toCover(program).click()
+  await press('生成标题')
+  await press('生成封面')
+  const toPublish = page.getByRole('link', { name: '满意，前往发布' })
+  await toPublish.waitFor({ timeout: 90_000 })
+  await take('cover')
+  await toPublish.click()
+  await take('publish')
+  await take('writing', '/industry')
+  await take('copy', '/copy')
 
   await take('works', '/my-videos')
   await take('my-context', '/my-context')

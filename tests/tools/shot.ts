@@ -1,6 +1,6 @@
 import { savePicture, startDemo, takePictures } from './pictures.ts'
 
-/** npm run shot -- /route [out.png]: a picture of a screen at both window sizes, and what is wrong with its texts. */
+/** npm run shot -- /route [out.png]: a picture of a screen at both window sizes, and what is wrong with it. */
 const [route = '/', out = 'shot.png'] = process.argv.slice(2)
 const program = await startDemo()
 try {

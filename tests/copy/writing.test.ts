@@ -1,0 +1,109 @@
+import { expect } from 'vitest'
+import { hurriedJourney as journey } from '../support/journey.ts'
+import { goTo, press } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+const editor = ({ page }: RunningProgram) => page.getByRole('textbox', { name: '文案内容' })
+
+async function choose(program: RunningProgram, name: string) {
+  await press(program, '更多文案操作')
+  await program.page.getByRole('menuitem', { name }).click()
+}
+
+async function openStep(program: RunningProgram, name: string) {
+  await goTo(program, '数字人视频')
+  await program.page.waitForURL(/#\/industry/)
+  await goTo(program, name)
+}
+
+async function askForRevision(program: RunningProgram, notes: string) {
+  await press(program, '不满意，重新生成')
+  await program.page.getByLabel('修改意见（选填）').fill(notes)
+  await press(program, '重新生成')
+}
+
+/** Agrees to the new copy, and answers it once the page is free again. */
+async function takeNewCopy(program: RunningProgram) {
+  const offered = await program.page.getByRole('region', { name: '新文案' }).textContent()
+  await press(program, '确认使用')
+  await expect.poll(() => editor(program).inputValue()).toBe(offered)
+  return offered ?? ''
+}
+
+journey('a topic with a hook becomes a copy that is revised, checked and taken to dubbing', async ({ program }) => {
+  const { page, cloud } = program
+  const values = { name: '小满面包房', background: '', description: '' }
+  await program.call('cloudRequest', { method: 'PUT', path: '/v1/my-context/categories/ip', body: { values } })
+  await page.getByRole('button', { name: /数字人视频.*开始创作/ }).click()
+  await page.getByRole('link', { name: '钩子创作' }).click()
+  await page.getByLabel('这次想讲什么？').fill('我们的可颂用最好的黄油')
+  expect(await page.getByRole('button', { name: '创作文案' }).isDisabled()).toBe(true)
+  await press(program, '展开更多钩子')
+  await page.getByRole('radio', { name: '对话切入' }).check()
+
+  // The answer is lost on its way back: the same press finds it.
+  cloud.order({ do: 'lose', path: '/v1/text/generate', when: 'after' })
+  await press(program, '创作文案')
+  expect(await editor(program).inputValue()).toMatch(/^“老板，.*我们的可颂用最好的黄油.*小满面包房/s)
+
+  await askForRevision(program, '周末第二只半价')
+  const revised = await takeNewCopy(program)
+  expect(revised).toMatch(/最好的黄油.*周末第二只半价/s)
+
+  await choose(program, 'AI违禁检查')
+  await page.getByText('违禁词：最好').waitFor()
+  await press(program, '应用审查后的文案')
+  await press(program, '确认使用')
+  const script = page.getByRole('region', { name: '配音文案' }).getByRole('textbox')
+  expect(await script.innerText()).toBe(revised.replace('最好', '很好'))
+  expect(cloud.counts.chargesByKind).toEqual({ copy: 2, review: 1 })
+})
+
+journey('a revision outlives a kill, stands once in the history, and gets a variant', async ({ program }) => {
+  const { cloud } = program
+  await openStep(program, '文案确认')
+  await editor(program).fill('今天的面包刚刚出炉。欢迎来店里尝尝。')
+  await askForRevision(program, '下午三点还有一炉')
+  const first = await takeNewCopy(program)
+
+  const writing = cloud.order({ do: 'hold-jobs', kind: 'copy', stage: 'writing' })
+  await askForRevision(program, '周末第二只半价')
+  await expect.poll(() => cloud.counts.chargesByKind.copy).toBe(2)
+  await program.kill({ browser: true })
+  writing.end()
+  await program.startAgain()
+  const { page } = program
+  await openStep(program, '文案确认')
+  await press(program, '查询上次生成结果')
+  await press(program, '查询结果')
+  const second = await takeNewCopy(program)
+  expect(second).toMatch(/下午三点还有一炉.*周末第二只半价/s)
+  expect(cloud.counts.chargesByKind).toEqual({ copy: 2 })
+
+  // The first save is still on its way when the dialog is opened for the second time.
+  const saving = cloud.order({ do: 'delay', method: 'POST', path: '/v1/copy/history' })
+  await choose(program, '历史文案')
+  await saving.met
+  await press(program, '关闭弹窗')
+  await choose(program, '历史文案')
+  await page.getByText('加载中...').waitFor()
+  saving.end()
+  await page.getByText('共 2 条历史文案').waitFor()
+  expect(await page.getByRole('radio').locator('.words').allTextContents()).toEqual([first, second])
+
+  await page.getByRole('radio').first().click()
+  await press(program, '文案裂变')
+  const variant = await takeNewCopy(program)
+  expect(variant).toContain('下午三点还有一炉')
+  expect([first, second]).not.toContain(variant)
+  expect(cloud.counts.chargesByKind).toEqual({ copy: 2, fission: 1 })
+
+  await choose(program, '历史文案')
+  await page.getByText('共 3 条历史文案').waitFor()
+  await page.getByRole('button', { name: /^删除/ }).last().click()
+  await press(program, '删除')
+  await page.getByRole('radio').first().waitFor()
+  expect(await program.call('cloudRequest', { method: 'GET', path: '/v1/copy/history' })).toMatchObject({
+    items: [{ content: variant }, { content: first }],
+  })
+})

@@ -1,0 +1,53 @@
+import { execFile } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { takeInstance } from '#platform/shell/chromium/instance.ts'
+import { dist } from './support/program.ts'
+
+/** A user's terminal, with folders of its own. */
+function terminal() {
+  const home = mkdtempSync(join(tmpdir(), 'morvia-home-'))
+  onTestFinished(() => rmSync(home, { recursive: true, force: true }))
+  // Longer than the path of a socket may be.
+  const cloud = join(home, '云'.repeat(40))
+  const run = (script: string, more: Record<string, string>) =>
+    new Promise<{ code: unknown; text: string }>(resolve => {
+      const env = { ...process.env, MORVIA_HOME: home, MORVIA_CLOUD_FOLDER: cloud, DISPLAY: '', ...more }
+      execFile(process.execPath, [script], { env }, (error, out, errors) =>
+        resolve({ code: error?.code ?? 0, text: out + errors }),
+      )
+    })
+  return { home, cloud, run }
+}
+
+test('a browser that can’t start gets a sentence and its own last lines', async () => {
+  const { home, cloud, run } = terminal()
+  const browser = join(home, 'browser')
+  writeFileSync(browser, '#!/bin/sh\necho "No usable sandbox!" >&2\nexit 1\n', { mode: 0o755 })
+  mkdirSync(cloud, { mode: 0o755 })
+  const { code, text } = await run(join(dist, 'develop.js'), { SHELL_CHROMIUM: browser })
+  expect(code).toBe(1)
+  expect(text).toMatch(/浏览器未能启动.*\nNo usable sandbox!\n$/)
+  expect(statSync(cloud).mode & 0o777).toBe(0o700)
+})
+
+test('a second start says that the program runs, and builds nothing', async () => {
+  const { cloud, run } = terminal()
+  const first = await takeInstance(cloud, () => {})
+  onTestFinished(() => void first?.close())
+  const { code, text } = await run('scripts/start.mjs', { MORVIA_DIST: 'dist-never' })
+  expect([code, text]).toEqual([0, expect.stringContaining('程序已经在运行')])
+  expect(statSync('dist-never', { throwIfNoEntry: false })).toBeUndefined()
+  expect(statSync(join(cloud, 'instance')).isSocket()).toBe(true)
+})
+
+test.runIf(process.platform === 'linux')('all that is missing is named in one line', async () => {
+  const { home, run } = terminal()
+  const { code, text } = await run('scripts/start.mjs', { PATH: home, DISPLAY: ':0', MORVIA_HEADLESS: '0' })
+  expect([code, text]).toEqual([
+    1,
+    expect.stringMatching(/\nsudo apt-get install .*fonts-noto-cjk .*xdotool zenity\n$/),
+  ])
+})

@@ -1,0 +1,51 @@
+import { expect } from 'vitest'
+import { button, generateFilm, goTo, hurriedJourney, makeTalkingVideo, patient, press, said } from './steps.ts'
+
+hurriedJourney('a publish whose answer was lost goes out once to each account', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await makeTalkingVideo(program)
+  await generateFilm(program)
+  await goTo(program, '作品发布')
+  await said(program, '请先在封面设计中填写标题与话题。')
+  await press(program, '多平台发布')
+  await said(program, '请先扫码添加发布账号。')
+
+  for (const platform of ['抖音', '快手']) {
+    const waiting = cloud.order({ do: 'hold-jobs', kind: 'social_authorization', stage: 'scanning' })
+    await page.getByRole('combobox', { name: '平台' }).selectOption({ label: platform })
+    await page.getByRole('textbox', { name: '账号备注' }).fill('小满面包房')
+    await press(program, '扫码添加账号')
+    await page.getByRole('img', { name: '平台授权二维码' }).waitFor()
+    waiting.end()
+    await page.getByRole('checkbox', { name: `${platform} · 小满面包房（备注）` }).check()
+  }
+
+  await press(program, 'AI 生成四平台草稿')
+  await button(program, '重新生成未编辑内容').waitFor()
+  const title = page.getByRole('textbox', { name: /^标题/ })
+  expect(await title.inputValue()).toContain('面包刚刚出炉')
+  await title.fill('第二只半价')
+  // A double click only asks.
+  await button(program, '核对并发布当前成片').dblclick()
+  await said(program, '将向 抖音 · 小满面包房、快手 · 小满面包房 发布当前成片，请核对以下内容。')
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/social/publishes' })
+  await press(program, '确认发布')
+  await said(program, '上次发布结果尚待确认，请核对后重试同一请求。')
+
+  // The request outlives the screen.
+  await page.keyboard.press('Escape')
+  await goTo(program, '特效包装')
+  await goTo(program, '作品发布')
+  await press(program, '多平台发布')
+  await press(program, '核对并重试上次发布')
+  await press(program, '重试同一发布请求')
+  const jobs = page.getByRole('region', { name: '发布任务' }).getByRole('listitem')
+  const results = async () => {
+    await press(program, '刷新结果')
+    return jobs.allInnerTexts()
+  }
+  await expect
+    .poll(results)
+    .toEqual([expect.stringMatching(/^快手.*平台结果待核实/s), expect.stringMatching(/^抖音 · 第二只半价.*成功/s)])
+  expect(cloud.counts.jobsByKind).toMatchObject({ social_authorization: 2, social_metadata: 1, social_publish: 2 })
+})

@@ -1,0 +1,2 @@
+export { hurriedJourney, patient } from '../support/journey.ts'
+export * from './moves.ts'

@@ -1,0 +1,45 @@
+import { execFileSync, spawnSync } from 'node:child_process'
+import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
+import { startScreen } from '#platform/shell/chromium/windows/fixture.ts'
+import { dist, startProgram } from './program.ts'
+
+const NOBODY = 65_534
+
+/**
+ * The built program in a real window on a screen of its own, run by an ordinary user with the browser's sandbox.
+ * A text instead says why this machine can't do that.
+ */
+export async function startOnScreen() {
+  const screen = await startScreen()
+  if (typeof screen === 'string') return screen
+  const user = process.getuid?.() === 0 ? NOBODY : undefined
+  // The checkout, and root's own temporary folder, may lie where nobody else can read.
+  const folder = mkdtempSync(join(user ? '/tmp' : tmpdir(), 'morvia-screen-'))
+  const home = join(folder, 'home')
+  for (const part of ['package.json', 'icons', dist]) cpSync(part, join(folder, part), { recursive: true })
+  mkdirSync(join(home, 'Downloads'), { recursive: true })
+  if (user) execFileSync('chown', ['-R', `${user}:${user}`, folder])
+  const env = {
+    ...{ DISPLAY: screen.display, MORVIA_HEADLESS: '0', HOME: home, TMPDIR: folder },
+    ...{ XDG_CONFIG_HOME: home, XDG_CACHE_HOME: home, XDG_RUNTIME_DIR: home },
+  }
+  const clear = () => {
+    screen.stop()
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  }
+
+  try {
+    const program = await startProgram({ folder, home, env, user })
+    return { program, screen, stop: () => program.stop().finally(clear) }
+  } catch (error) {
+    const bare = spawnSync(findChromium(), ['--headless=new', `--user-data-dir=${home}/bare`, '--dump-dom', 'data:,'], {
+      ...{ uid: user, gid: user, cwd: folder, env: { ...process.env, ...env }, timeout: 30_000 },
+    })
+    clear()
+    if (bare.status === 0) throw error
+    return `Chromium doesn't run for an ordinary user here: ${bare.error ?? String(bare.stderr).slice(0, 400)}`
+  }
+}
