@@ -1,21 +1,18 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { journey } from '../support/journey.ts'
-import { button, goTo, press, said } from '../support/moves.ts'
+import { hurriedJourney as journey, patient } from '../support/journey.ts'
+import { button, goTo, hurryPage, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
-
-/** Each of these waits for several jobs. */
-const patient = { timeout: 180_000 }
 
 const chosen = ({ page }: RunningProgram) =>
   page.getByRole('region', { name: '我的形象' }).locator('[aria-pressed=true]')
 const film = ({ page }: RunningProgram) => page.locator('video[aria-label="数字人视频"]')
 
-/** Signs in and opens the step in a project of this kind. */
+/** Opens the step in a project of this kind. */
 async function begin(program: RunningProgram, kind: 'photo' | 'film') {
-  await program.signIn()
+  await hurryPage(program)
   await addSample(program, 'voice', 'voice.wav')
   await goTo(program, '数字人视频')
   await goTo(program, '数字人')

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { journey } from '../support/journey.ts'
-import { button, press } from '../support/moves.ts'
+import { hurriedJourney as journey } from '../support/journey.ts'
+import { button, hurryPage, press } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 
@@ -40,7 +40,7 @@ journey(
   'a marked script is heard, dubbed and still there after a restart',
   { timeout: 180_000 },
   async ({ program }) => {
-    await program.signIn()
+    await hurryPage(program)
     const { page, cloud } = program
     const voice = await addSample(program, 'voice', 'voice.wav')
     await openVoiceStep(program)
@@ -123,7 +123,7 @@ journey(
   'a voice whose saving was cut off is found again, not made twice',
   { timeout: 120_000 },
   async ({ program }) => {
-    await program.signIn()
+    await hurryPage(program)
     const { cloud } = program
     await openVoiceStep(program)
     await press(program, '添加声音')
@@ -166,7 +166,7 @@ journey(
 journey(
   'a described voice is paid for once, whatever the mouse does, and heard before it is kept',
   async ({ program }) => {
-    await program.signIn()
+    await hurryPage(program)
     const { page, cloud } = program
     await openVoiceStep(program)
     await press(program, '添加声音')
