@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { libraryCopies } from '#platform/cloud/catalog/library/copies.ts'
 import { address, browserJourney } from '../frame/browser.ts'
-import { hurriedJourney as journey } from '../support/journey.ts'
+import { journey as freshJourney, hurriedJourney as journey } from '../support/journey.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
@@ -113,16 +113,56 @@ journey('the library remembers the industry and the favourites, and gives a copy
   expect(await editor(program).inputValue()).toBe(copy)
 })
 
+freshJourney('nothing can be typed or ordered on a screen that a project is about to replace', async ({ program }) => {
+  const { page, cloud } = program
+  const holdProjects = () => cloud.order({ do: 'delay', method: 'POST', path: '/v1/creation/projects' })
+  const first = holdProjects()
+  await program.signIn()
+  await first.met
+  await page.evaluate(() => location.assign('#/industry?mode=reference'))
+  await said(program, '正在打开项目…')
+  expect(await field(program).count()).toBe(0)
+  first.end()
+  await field(program).fill('餐饮')
+
+  const second = holdProjects()
+  await press(program, '新建项目')
+  await second.met
+  await field(program).focus()
+  await page.keyboard.type('x')
+  expect(await field(program).inputValue()).toBe('餐饮')
+  second.end()
+  await said(program, '这条视频，从哪里写起？')
+})
+
+journey('a rewrite that is paid for is not left behind', async ({ program }) => {
+  const { page, cloud } = program
+  await openReference(program)
+  await press(program, '设置我的行业')
+  await page.getByRole('dialog').getByRole('button', { name: '烘焙' }).click()
+  await press(program, '保存行业')
+  await press(program, /^01/)
+  const slow = cloud.order({ do: 'delay', path: '/v1/copy/generate' })
+  await press(program, '开始复刻')
+  await press(program, '收起等待')
+  for (const name of ['选择创作方式', '我的作品']) await page.getByRole('link', { name }).click()
+  await said(program, '请等待当前文案生成完成')
+  slow.end()
+  await press(program, '确认使用')
+  await editor(program).waitFor()
+  expect(cloud.counts.jobsByKind).toEqual({ rewrite: 1 })
+})
+
 browserJourney('an ordinary browser shows samples, and says what needs the program', async ({ page }) => {
   await page.goto(`${address}index.html#/industry?mode=reference`)
   const input = page.getByRole('combobox', { name: '行业搜索关键词' })
   await input.fill('https://v.douyin.com/iRb8xQ2k/')
   await input.press('Enter')
-  await page.getByText('视频链接提取仅在桌面客户端可用').waitFor()
+  await page.getByText('视频链接提取仅在桌面客户端可用', { exact: true }).waitFor()
   await input.fill('家政')
   await input.press('Enter')
   await page.getByRole('button', { name: '仿写' }).first().click()
-  await page.getByText('演示选题不用于生成，请选择真实来源文案').waitFor()
+  await page.getByText('演示选题不用于生成，请选择真实来源文案', { exact: true }).waitFor()
   await page.getByRole('button', { name: '换个行业' }).click()
   await input.press('ArrowDown')
   expect(await page.getByRole('option', { selected: true }).textContent()).toBe('家政')

@@ -1,3 +1,4 @@
+import { useBlocker } from '@tanstack/react-router'
 import { ArrowLeft, Settings2 } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
@@ -52,6 +53,7 @@ function Workspace({ back }: { back: ReactNode }) {
   const { hydrated } = workflow
   const { industry, industryStatus: status } = workflow.state
   useEffect(() => screen.leave, [screen])
+  useBlocker({ shouldBlockFn: screen.holdsBack, enableBeforeUnload: false })
   // biome-ignore lint/correctness/useExhaustiveDependencies: the last keyword is where a history begins
   useEffect(() => {
     if (!hydrated) return

@@ -4,8 +4,9 @@ import { useCreationBusy, useShellBusy } from '#ui/creation/workspace/creation-b
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useHeartfeltOutputSync } from '#ui/creation/workspace/heartfelt.ts'
 import { NewProjectBar } from '#ui/creation/workspace/new-project-bar.tsx'
+import { useProjectChange } from '#ui/creation/workspace/project-change.ts'
 import { useOnboardingTour } from '#ui/helper/onboarding-tour.ts'
-import { Button, catchFocus, NativeTitleBar, ProductLogo, TooltipProvider } from '#ui/kit/parts/index.ts'
+import { Button, catchFocus, LoadingFace, NativeTitleBar, ProductLogo, TooltipProvider } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useHeadingFocus } from './heading-focus.ts'
 import { MyWorksNavLink } from './my-works-nav-link.tsx'
@@ -31,6 +32,7 @@ export function AppShell({ children }: { children: ReactNode }) {
   const creationBusy = useCreationBusy()
   const shellBusy = useShellBusy()
   const path = useLocation({ select: ({ pathname }) => pathname })
+  const projectChange = useProjectChange(path)
   const [dialog, setDialog] = useState<'settings' | 'contact' | null>(null)
   const menuButton = useRef<HTMLButtonElement>(null)
   const closeDialog = () => {
@@ -39,7 +41,8 @@ export function AppShell({ children }: { children: ReactNode }) {
   }
   const tour = useOnboardingTour({ busy: shellBusy, loading, initializing: useInitializing() })
   const work = useRef<HTMLElement>(null)
-  useHeadingFocus(work, creationBusy || tour.active)
+  const isHeld = creationBusy || tour.active || projectChange === 'leaving'
+  useHeadingFocus(work, isHeld)
   useHeartfeltOutputSync()
   useShellTelemetry(user?.id, path)
   useHelperRequests(shellBusy, () => setDialog(null))
@@ -88,16 +91,10 @@ export function AppShell({ children }: { children: ReactNode }) {
           {creationBusy && '正在处理当前任务，请稍候。处理完成后可继续操作。'}
         </p>
 
-        <main
-          ref={work}
-          className="work"
-          aria-label="工作区"
-          data-onboarding-background
-          inert={creationBusy || tour.active}
-        >
+        <main ref={work} className="work" aria-label="工作区" data-onboarding-background inert={isHeld}>
           <SyncBanner path={path} />
           <NewProjectBar />
-          {children}
+          {projectChange === 'awaited' ? <LoadingFace label="正在打开项目…" /> : children}
         </main>
 
         {tour.editing && (

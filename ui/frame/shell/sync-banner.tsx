@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
+import { useShellBusy } from '#ui/creation/workspace/creation-busy.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Failure } from '#ui/kit/parts/index.ts'
@@ -11,6 +12,8 @@ const sayFailed = (error: unknown) => toast.error(cleanBridgeError(error, '读�
 /** Says above the screen when the creation projects couldn't be read or stored. */
 export function SyncBanner({ path }: { path: string }) {
   const { syncError, error, reload } = useCreationWorkspace()
+  // Reading again mounts the screen anew, which would then never see the text that it is waiting for.
+  const shellBusy = useShellBusy()
   const [reading, setReading] = useState(false)
   async function readAgain() {
     setReading(true)
@@ -25,7 +28,7 @@ export function SyncBanner({ path }: { path: string }) {
       title={syncError ? '项目未能保存' : '项目未能读取'}
       cause={text}
       action={
-        <Button variant="link" busy={reading} onClick={readAgain}>
+        <Button variant="link" busy={reading} disabled={shellBusy} onClick={readAgain}>
           重新读取
         </Button>
       }

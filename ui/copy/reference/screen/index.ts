@@ -1,3 +1,4 @@
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { createGenerating } from './generating.ts'
 import { createHandOver } from './hand-over.ts'
 import { createHistoryList } from './history-list.ts'
@@ -16,6 +17,13 @@ export function createReferenceScreen(needs: ReferenceNeeds) {
     /** A stored workflow may tell of a search that an earlier screen was waiting for. */
     endForeignSearch() {
       if (screen.isSearching() && !read().pending) needs.workflow.update({ industryStatus: 'idle' })
+    },
+
+    /** A text that is written from here can't be fetched again: whoever wants to leave is asked to wait for it. */
+    holdsBack(): boolean {
+      const { generating } = read()
+      if (generating) toast.info('请等待当前文案生成完成', { id: 'reference-generating' })
+      return generating
     },
 
     leave() {

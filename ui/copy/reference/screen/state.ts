@@ -71,6 +71,8 @@ export type ReferenceState = {
   structures: readonly CopyStructure[]
   structuresLoading: boolean
   structureKey: string | null
+  /** A paid text is on its way, and only this screen can take it in. */
+  generating: boolean
   rewriteWait: 'expanded' | 'collapsed' | null
   result: { kind: 'source' | 'benchmark'; generation: CopyGeneration } | null
   handingOver: boolean
@@ -83,7 +85,7 @@ const initial: ReferenceState = {
   ...{ transcribing: false, single: null, transcript: '' },
   ...{ libraryOpen: false, libraryIndustryId: '', preferenceOpen: false, replicating: null },
   ...{ structureSource: null, structures: [], structuresLoading: false, structureKey: null },
-  ...{ rewriteWait: null, result: null, handingOver: false },
+  ...{ generating: false, rewriteWait: null, result: null, handingOver: false },
 }
 
 /** What all operations of the screen share. */
