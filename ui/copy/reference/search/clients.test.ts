@@ -50,6 +50,13 @@ describe('a search of the video platform', () => {
     expect(sent).toEqual(['POST k1', 'POST k2'])
   })
 
+  test('that never arrived is sent again under its key', async () => {
+    const { search, sent } = setUp(refusal(504), refusal(404), found())
+    await expect(search('花')).rejects.toThrow()
+    await search('花')
+    expect(sent).toEqual(['POST k1', 'GET /by-key/k1', 'POST k1'])
+  })
+
   test('that takes too long is taken up again, by two callers as by one', async () => {
     const { search, sent, world, answers } = setUp(running)
     await expect(search('花')).rejects.toMatchObject({ code: 'SEARCH_PENDING' })

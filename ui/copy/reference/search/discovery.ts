@@ -96,7 +96,11 @@ export function createDiscoverySearchClient(
 
     async function lookUp() {
       await guard()
-      const answer = await request('GET', `${base}/searches/${record.id ?? `by-key/${record.key}`}`)
+      const answer = await request('GET', `${base}/searches/${record.id ?? `by-key/${record.key}`}`).catch(error => {
+        // The submission never arrived: the next call sends it again, under the same key.
+        if (!record.id && isRecord(error) && error.status === 404) record.submission = undefined
+        throw error
+      })
       await guard()
       return checkDiscoverySearch(answer, keyword, record.id, afterId)
     }
