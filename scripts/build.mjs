@@ -22,6 +22,8 @@ const page = () =>
       // The page is read from the disk; `npm run bench` says what its first bundle weighs.
       chunkSizeWarningLimit: 800,
       rollupOptions: {
+        // The kit's parts come through one index, and a screen loads only those that it uses.
+        treeshake: { moduleSideEffects: [{ test: /ui[\\/]kit[\\/]parts[\\/].*\.tsx?$/, sideEffects: false }] },
         // Libraries mark their files for servers that render pages; there is none here.
         onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning),
       },

@@ -3,7 +3,7 @@ import { useSession } from '#ui/kit/session/session-context.ts'
 import type { ContextTarget } from './context/rules.ts'
 import { rootRoute } from './root/root-route.tsx'
 import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContextSearch } from './root/route-checks.ts'
-import { coming, screen } from './root/screens.tsx'
+import { coming, HomeScreen, screen } from './root/screens.tsx'
 
 /** Every screen of the program, by its address. A screen's code is loaded when the user is about to open it. */
 
@@ -30,7 +30,7 @@ const IndexRoute = createRoute({
   ...child,
   ...titled('Morvia AI — 桌面内容创作工作台', 'Morvia AI七阶段内容创作工作台。', 'Morvia AI'),
   path: '/',
-  component: lazyRouteComponent(() => import('./shell/home/creation-home.tsx'), 'CreationHome'),
+  component: HomeScreen,
 })
 
 const AccountRoute = createRoute({

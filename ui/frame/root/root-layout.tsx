@@ -4,9 +4,13 @@ import { Suspense, useEffect } from 'react'
 import { LoadingFace } from '#ui/kit/parts/index.ts'
 import { SessionProvider } from '../session/session-provider.tsx'
 import { UpdateDialog } from '../update/update-dialog.tsx'
+import { loadHomeScreen } from './screens.tsx'
 
 /** The sign-in screen needs none of it: it is loaded while that one is on the screen. */
-const Workbench = lazyRouteComponent(() => import('./workbench.tsx'), 'Workbench')
+const Workbench = lazyRouteComponent(async () => {
+  const [workbench] = await Promise.all([import('./workbench.tsx'), loadHomeScreen()])
+  return workbench
+}, 'Workbench')
 
 /** Another account or session mounts everything inside the session provider anew; an update goes on over it. */
 export function RootLayout() {

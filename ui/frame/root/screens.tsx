@@ -13,6 +13,12 @@ export function screen<Props extends object>(
   return Object.defineProperty(Route, 'preload', { get: () => Screen.preload })
 }
 
+const CreationHome = lazyRouteComponent(() => import('../shell/home/creation-home.tsx'), 'CreationHome')
+
+/** The first route. The router waits for a screen's code before it draws anything, the sign-in screen too: not for this one's. */
+export const HomeScreen = () => <CreationHome />
+export const loadHomeScreen = () => CreationHome.preload?.()
+
 const ComingScreen = lazyRouteComponent(() => import('#ui/kit/parts/coming-screen.tsx'), 'ComingScreen')
 
 /** The place of a screen that isn't built yet: its name, and what it will be good for. */

@@ -48,9 +48,12 @@ export function graphemeBoundaries(text: string): ReadonlySet<number> {
 
 /** The range widened so that it cuts no character in two. */
 export function snapToGraphemes(text: string, start: number, end: number): TextRange {
-  const boundaries = [...graphemeBoundaries(text)]
+  const boundaries = graphemeBoundaries(text)
+  // A caret mostly stands between two characters already, and every key asks.
+  if (boundaries.has(start) && boundaries.has(end)) return { start, end }
+  const all = [...boundaries]
   return {
-    start: boundaries.findLast(boundary => boundary <= start) ?? 0,
-    end: boundaries.find(boundary => boundary >= end) ?? boundaries.at(-1) ?? 0,
+    start: all.findLast(boundary => boundary <= start) ?? 0,
+    end: all.find(boundary => boundary >= end) ?? all.at(-1) ?? 0,
   }
 }
