@@ -94,8 +94,14 @@ journey('five requests share one refresh, and a revoked session is announced onc
 
   const before = cloud.counts.refreshes
   cloud.order({ do: 'expire', id: user?.id ?? '' })
-  const answers = await Promise.all(Array.from({ length: 5 }, assets))
-  expect(answers).toEqual(Array(5).fill([]))
+  // A refusal that arrives only after the refresh rightly gets one of its own: this one lasts until all are in.
+  const refresh = cloud.order({ do: 'delay', path: '/v1/auth/refresh' })
+  const answers = Promise.all(Array.from({ length: 5 }, assets))
+  await refresh.met
+  await expect.poll(() => cloud.requests.filter(({ path }) => path === '/v1/assets').length).toBeGreaterThanOrEqual(5)
+  await program.call('getSession')
+  refresh.end()
+  expect(await answers).toEqual(Array(5).fill([]))
   expect(cloud.counts.refreshes).toBe(before + 1)
 
   await page.evaluate(() => {

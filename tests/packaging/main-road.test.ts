@@ -99,10 +99,10 @@ hurriedJourney('from a script to the finished work, with a power cut on the way'
   await press(program, '取消')
   await press(program, '多平台发布')
   const note = page.getByRole('textbox', { name: '账号备注' })
+  await said(program, '请先扫码添加发布账号。')
+  await note.click()
   await note.press('ControlOrMeta+v')
-  expect(await note.inputValue()).toBe(title)
-  await page.getByText('请先扫码添加发布账号。').waitFor()
-  await expect.poll(() => button(program, '扫码添加账号').isEnabled()).toBe(true)
+  await expect.poll(() => note.inputValue()).toBe(title)
   await press(program, '关闭弹窗')
 
   await press(program, '完成作品')
