@@ -99,7 +99,7 @@ journey('five requests share one refresh, and a revoked session is announced onc
   const answers = Promise.all(Array.from({ length: 5 }, assets))
   await refresh.met
   await expect.poll(() => cloud.requests.filter(({ path }) => path === '/v1/assets').length).toBeGreaterThanOrEqual(5)
-  await program.call('getSession')
+  await program.call('getAppVersion')
   refresh.end()
   expect(await answers).toEqual(Array(5).fill([]))
   expect(cloud.counts.refreshes).toBe(before + 1)
