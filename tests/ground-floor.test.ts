@@ -93,12 +93,14 @@ journey('five requests share one refresh, and a revoked session is announced onc
   const assets = () => program.call('cloudRequest', { method: 'GET', path: '/v1/assets' })
 
   const before = cloud.counts.refreshes
-  cloud.order({ do: 'expire', id: user?.id ?? '' })
-  // A refusal that arrives only after the refresh rightly gets one of its own: this one lasts until all are in.
-  const refresh = cloud.order({ do: 'delay', path: '/v1/auth/refresh' })
+  const waiting = cloud.order({ do: 'delay', path: '/v1/assets', times: 5 })
   const answers = Promise.all(Array.from({ length: 5 }, assets))
+  await expect.poll(() => cloud.requests.filter(({ path }) => path === '/v1/assets')).toHaveLength(5)
+  // A refusal that arrives only after the refresh rightly gets one of its own: all five go out before it is answered.
+  const refresh = cloud.order({ do: 'delay', path: '/v1/auth/refresh' })
+  cloud.order({ do: 'expire', id: user?.id ?? '' })
+  waiting.end()
   await refresh.met
-  await expect.poll(() => cloud.requests.filter(({ path }) => path === '/v1/assets').length).toBeGreaterThanOrEqual(5)
   await program.call('getAppVersion')
   refresh.end()
   expect(await answers).toEqual(Array(5).fill([]))
