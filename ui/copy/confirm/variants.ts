@@ -2,6 +2,7 @@ import { isFilledText, isId, isKey, isRecord, isWhole } from '#common/checks.ts'
 import { createSendOnce, type Found, type PendingStore } from '#common/send-once.ts'
 import type { CopyVariant, TextRequest } from '#ui/creation/cloud/records.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
+import { statusOf } from '#ui/creation/orders/answers.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import type { TextGeneration } from '../requests/index.ts'
@@ -59,7 +60,7 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
       if (status === 'failed') return { state: 'found', value: 'failed' }
       return { state: 'unclear', error: { status: 0, message: STILL_OPEN } }
     } catch (error) {
-      if (isRecord(error) && error.status === 404) return { state: 'none' }
+      if (statusOf(error) === 404) return { state: 'none' }
       return { state: 'unclear', error: { status: 0, message: '无法确认上次文案裂变结果，请稍后重试' } }
     }
   }

@@ -5,6 +5,7 @@ import { createSendOnce, type Found, type PendingStore } from '#common/send-once
 import type { TextRequest, TextResult } from '#ui/creation/cloud/records.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 import type { TextPath } from '#ui/creation/model/workflow/copy-records.ts'
+import { statusOf } from '#ui/creation/orders/answers.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 
 export const textIntentPrefix = 'morvia-text-intent:v1:'
@@ -48,7 +49,7 @@ export type TextLedgerNeeds = {
 type Ending = { answer: TextAnswer } | { failure: string }
 
 const failureOf = (error: unknown): CloudError => ({
-  status: isRecord(error) && typeof error.status === 'number' ? error.status : 0,
+  status: statusOf(error),
   message: cleanBridgeError(error, ''),
 })
 

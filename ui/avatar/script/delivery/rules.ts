@@ -1,11 +1,11 @@
 import type { VoiceDesign } from '#common/creation/voice.ts'
 import type { SavedExpression } from '#ui/creation/cloud/voice-api.ts'
-import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
+import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { emotionLabel } from './emotion-label.ts'
 
 export const MOST_NOTE_LETTERS = 100
 
-export const cutNote = (note: string) => codePoints(note).slice(0, MOST_NOTE_LETTERS).join('')
+export const cutNote = (note: string) => firstCodePoints(note, MOST_NOTE_LETTERS)
 
 /** What is known of the chosen voice's own recording; `missing`: it has none that can be used. */
 export type ReferenceState = 'no-voice' | 'reading' | 'usable' | 'missing'

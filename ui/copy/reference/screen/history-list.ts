@@ -1,4 +1,4 @@
-import { isRecord } from '#common/checks.ts'
+import { statusOf } from '#ui/creation/orders/answers.ts'
 import { MAX_KEYWORD } from '../search/discovery.ts'
 import { historyFor, readSearchHistory } from '../search/history.ts'
 import type { ReferenceState, Screen } from './state.ts'
@@ -23,7 +23,7 @@ export function createHistoryList({ store, read, set, userId, isPreview, isBusy,
       // Enter must choose what the user has moved to, wherever that stands now.
       set({ history, historyStatus: 'ready', highlight: history.indexOf(read().history[read().highlight] ?? '') })
     } catch (error) {
-      if (asking === own) set({ historyStatus: isRecord(error) && error.status === 404 ? 'ready' : 'failed' })
+      if (asking === own) set({ historyStatus: statusOf(error) === 404 ? 'ready' : 'failed' })
     }
   }
 

@@ -2,6 +2,7 @@ import { isFilledText, isId, isRecord, isWhole, matches } from '#common/checks.t
 import { Failure } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
+import { statusOf } from '#ui/creation/orders/answers.ts'
 
 export type FoundVideo = { source_id: string; title: string; likes: number | null; published_at?: number }
 
@@ -98,7 +99,7 @@ export function createDiscoverySearchClient(
       await guard()
       const answer = await request('GET', `${base}/searches/${record.id ?? `by-key/${record.key}`}`).catch(error => {
         // The submission never arrived: the next call sends it again, under the same key.
-        if (!record.id && isRecord(error) && error.status === 404) record.submission = undefined
+        if (!record.id && statusOf(error) === 404) record.submission = undefined
         throw error
       })
       await guard()
@@ -115,7 +116,7 @@ export function createDiscoverySearchClient(
         return await record.submission
       } catch (error) {
         await guard()
-        if (!isRecord(error) || settling.discovery[Number(error.status)] !== 'refused') return lookUp()
+        if (settling.discovery[statusOf(error)] !== 'refused') return lookUp()
         forget()
         throw error
       }

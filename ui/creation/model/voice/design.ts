@@ -9,7 +9,7 @@ import {
   type VoiceDesign,
 } from '#common/creation/voice.ts'
 import { fitsText } from './annotations.ts'
-import { codePoints, snapToGraphemes } from './text-offsets.ts'
+import { codePoints, firstCodePoints, snapToGraphemes } from './text-offsets.ts'
 
 const NATURAL: EmotionFile = '自然.mp3'
 
@@ -39,7 +39,7 @@ function normalizeDelivery(value: unknown, usual: VoiceDelivery): VoiceDelivery 
     degree: oneOf(degree, given.degree, usual.degree),
     pace: oneOf(pace, given.pace, usual.pace),
     projection: oneOf(projection, given.projection, usual.projection),
-    note: typeof given.note === 'string' ? codePoints(given.note).slice(0, 100).join('') : '',
+    note: typeof given.note === 'string' ? firstCodePoints(given.note, 100) : '',
     reference_style: given.reference_style === true,
   }
 }

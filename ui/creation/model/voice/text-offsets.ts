@@ -4,11 +4,14 @@ import { clustersByRule } from './grapheme-rules.ts'
 /** Every offset in a voice design counts code points of the copy. */
 export const codePoints = (text: string): readonly string[] => Array.from(text)
 
+/** The text cut to at most `count` code points. */
+export const firstCodePoints = (text: string, count: number) => codePoints(text).slice(0, count).join('')
+
 /** The number of code points before a place in a JavaScript string. */
 export const codePointOffset = (text: string, index: number) => codePoints(text.slice(0, index)).length
 
 /** The place in a JavaScript string after the first `count` code points. */
-export const codeUnitOffset = (text: string, count: number) => codePoints(text).slice(0, count).join('').length
+export const codeUnitOffset = (text: string, count: number) => firstCodePoints(text, count).length
 
 const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter() : undefined
 const clustersOf = (text: string) =>

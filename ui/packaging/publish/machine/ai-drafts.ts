@@ -1,8 +1,9 @@
 import { cleanBridgeError, codeOf, Failure } from '#common/failure.ts'
+import { statusOf } from '#ui/creation/orders/answers.ts'
 import { listOf, recordOf, text } from '#ui/kit/cloud/answers.ts'
 import type { MetadataInput } from '../social/client.ts'
 import { checkPlatformMetadata, type PlatformMetadata, socialPlatforms } from '../social/platforms.ts'
-import { type Core, definiteSocialFailure, statusOf } from './core.ts'
+import { type Core, definiteSocialFailure } from './core.ts'
 import { type Drafts, draftOf, keepingEdits } from './drafts.ts'
 import type { MetadataRecord } from './registry.ts'
 

@@ -1,12 +1,11 @@
-import { isRecord } from '#common/checks.ts'
 import { cleanBridgeError, Failure } from '#common/failure.ts'
 import { createSendOnce } from '#common/send-once.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
+import { statusOf } from '#ui/creation/orders/answers.ts'
 import { isUsable, type SocialPublishingClient } from '../social/client.ts'
 import { type Outstanding, outstandingOf, type PublishRegistry } from './registry.ts'
 import { firstSnapshot, type PublishSnapshot } from './state.ts'
 
-export const statusOf = (error: unknown) => (isRecord(error) ? Number(error.status) : 0)
 /** Unlike for orders, a 401 ends a request here. */
 export const definiteSocialFailure = (error: unknown) => settling.social[statusOf(error)] === 'refused'
 export const authorizationGone = (error: unknown) => [401, 403, 404, 410].includes(statusOf(error))

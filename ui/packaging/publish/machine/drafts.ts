@@ -1,3 +1,4 @@
+import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import {
   checkPlatformMetadata,
   isSocialPlatform,
@@ -10,7 +11,6 @@ import type { DraftField, MetadataDraft, MetadataRecord } from './registry.ts'
 import { isLocked, type PublishSnapshot } from './state.ts'
 
 export const TITLE_LENGTH = 20
-export const firstCodePoints = (text: string, count: number) => Array.from(text).slice(0, count).join('')
 
 export const copyMetadata = ({ platform, title, summary, keywords }: PlatformMetadata): PlatformMetadata => ({
   platform,

@@ -1,9 +1,10 @@
 import { codePointLength, isId } from '#common/checks.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { isUsable, type PublishRequest } from '../social/client.ts'
 import { checkPlatformMetadata, platformName, socialPlatforms } from '../social/platforms.ts'
 import type { Core, IsCurrent } from './core.ts'
-import { copyMetadata, type Drafts, firstCodePoints, TITLE_LENGTH } from './drafts.ts'
+import { copyMetadata, type Drafts, TITLE_LENGTH } from './drafts.ts'
 import { isLocked, MOST_ACCOUNTS, type PublishSnapshot } from './state.ts'
 
 const DESCRIPTION_LENGTH = 1000
