@@ -18,15 +18,11 @@ import { createMyContext } from './my-context/my-context.ts'
 import { createHarness } from './neighbours/agent-host.ts'
 import { createArticleGrowth } from './neighbours/articles.ts'
 import { createCustomerConsole } from './neighbours/customer-console.ts'
-import {
-  createMediaService,
-  createPosterService,
-  type MediaService,
-  type PosterService,
-} from './neighbours/generation.ts'
+import { createMediaService, type MediaService } from './neighbours/generation.ts'
 import { createMentorResources } from './neighbours/mentor.ts'
-import { createPortrait } from './neighbours/portrait.ts'
 import { createUpdater, type UpdateHooks } from './neighbours/updater.ts'
+import { createPortrait } from './portrait/index.ts'
+import { createPosterService, type PosterService } from './posters/index.ts'
 import type { DownloadHosts } from './program/policy.ts'
 import { chooseMaterial, choosePosterImages, exportPoster, readBrandImage, readContext } from './saving/adapters.ts'
 import { createSaving } from './saving/saving.ts'

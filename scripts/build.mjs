@@ -6,27 +6,45 @@ import { dist, root } from './setup.mjs'
 
 const shared = { configFile: false, logLevel: 'warn', publicDir: false }
 
-/** The page: relative addresses, since it is served below its revision's folder. */
+/** What the pages share: relative addresses, since they are served below their revision's folder. */
+const pageBuild = {
+  target: 'es2023',
+  modulePreload: { polyfill: false },
+  assetsInlineLimit: 0,
+  reportCompressedSize: false,
+  // Pages are read from the disk; `npm run bench` says what the first bundle weighs.
+  chunkSizeWarningLimit: 800,
+}
+
 const page = () =>
   build({
     ...shared,
     root: join(root, 'ui'),
     base: './',
     build: {
+      ...pageBuild,
       outDir: join(dist, 'ui'),
-      emptyOutDir: true,
-      target: 'es2023',
-      modulePreload: { polyfill: false },
-      assetsInlineLimit: 0,
-      reportCompressedSize: false,
-      // The page is read from the disk; `npm run bench` says what its first bundle weighs.
-      chunkSizeWarningLimit: 800,
+      emptyOutDir: false,
       rollupOptions: {
         // The kit's parts come through one index, and a screen loads only those that it uses.
         treeshake: { moduleSideEffects: [{ test: /ui[\\/]kit[\\/]parts[\\/].*\.tsx?$/, sideEffects: false }] },
         // Libraries mark their files for servers that render pages; there is none here.
         onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning),
       },
+    },
+  })
+
+/** The poster page, which the main window's page shows in a frame. */
+const posterPage = () =>
+  build({
+    ...shared,
+    root: join(root, 'poster'),
+    base: './',
+    build: {
+      ...pageBuild,
+      outDir: join(dist, 'ui/poster'),
+      emptyOutDir: false,
+      rollupOptions: { input: join(root, 'poster/workspace.html') },
     },
   })
 
@@ -81,6 +99,6 @@ const programs = () =>
 
 export async function buildAll() {
   rmSync(dist, { recursive: true, force: true })
-  await Promise.all([page(), bridge(), programs()])
+  await Promise.all([page(), posterPage(), bridge(), programs()])
   cpSync(join(root, 'main/web-resources/config.json'), join(dist, 'web-resource-config.json'))
 }

@@ -3,7 +3,7 @@ import { useSession } from '#ui/kit/session/session-context.ts'
 import type { ContextTarget } from './context/rules.ts'
 import { rootRoute } from './root/root-route.tsx'
 import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContextSearch } from './root/route-checks.ts'
-import { coming, HomeScreen, screen } from './root/screens.tsx'
+import { coming, HomeScreen, ofMode, screen } from './root/screens.tsx'
 
 /** Every screen of the program, by its address. A screen's code is loaded when the user is about to open it. */
 
@@ -25,6 +25,12 @@ const titled = (title: string, description?: string, sharedTitle = title) => ({
     ],
   }),
 })
+
+const commerce = (scene: 'product' | 'store') =>
+  screen(
+    lazyRouteComponent(() => import('#ui/videos/product/commerce-page.tsx'), 'CommercePage'),
+    () => ({ scene }),
+  )
 
 const IndexRoute = createRoute({
   ...child,
@@ -62,7 +68,7 @@ const BusinessHelperRoute = createRoute({
 const CommerceDirectorRoute = createRoute({
   ...child,
   path: '/commerce-director',
-  component: coming('AI导演脚本', '逐个镜头确认画面和台词'),
+  component: lazyRouteComponent(() => import('#ui/videos/product/commerce-director-page.tsx'), 'CommerceDirectorPage'),
 })
 
 const CopyRoute = createRoute({
@@ -82,13 +88,16 @@ const CoverRoute = createRoute({
 const CreationResultRoute = createRoute({
   ...child,
   path: '/creation-result',
-  component: coming('生成预览', '查看生成的视频，选出满意的一版'),
+  component: lazyRouteComponent(() => import('#ui/videos/result/creation-result-page.tsx'), 'CreationResultPage'),
 })
 
 const CreativeRoute = createRoute({
   ...child,
   path: '/creative',
-  component: coming('创意视频', '写下想法，生成你的创意视频'),
+  component: ofMode(
+    ['creative'],
+    lazyRouteComponent(() => import('#ui/videos/creative/creative-page.tsx'), 'CreativePage'),
+  ),
 })
 
 const EffectsRoute = createRoute({
@@ -101,13 +110,13 @@ const EffectsRoute = createRoute({
 const HeartfeltRoute = createRoute({
   ...child,
   path: '/heartfelt',
-  component: coming('走心视频', '写一段走心的文案，让它成为字幕视频'),
+  component: lazyRouteComponent(() => import('#ui/heartfelt/copy/heartfelt-copy-page.tsx'), 'HeartfeltCopyPage'),
 })
 
 const HeartfeltMakeRoute = createRoute({
   ...child,
   path: '/heartfelt-make',
-  component: coming('视频制作', '为走心文案选择画面、字幕和音乐'),
+  component: lazyRouteComponent(() => import('#ui/heartfelt/make/heartfelt-make-page.tsx'), 'HeartfeltMakePage'),
 })
 
 const IndustryRoute = createRoute({
@@ -124,7 +133,10 @@ const IndustryRoute = createRoute({
 const LiveRoute = createRoute({
   ...child,
   path: '/live',
-  component: coming('实拍剪辑', '上传实拍视频，添加包装、封面和发布素材'),
+  component: ofMode(
+    ['live'],
+    lazyRouteComponent(() => import('#ui/footage/live-editor-switch.tsx'), 'LiveEditorSwitch'),
+  ),
 })
 
 const LiveAcquisitionRoute = createRoute({
@@ -171,7 +183,7 @@ const PrivateConversionRoute = createRoute({
 const ProductVideoRoute = createRoute({
   ...child,
   path: '/product-video',
-  component: coming('商品视频', '从商品图片生成口播或展示视频'),
+  component: commerce('product'),
 })
 
 const PublishRoute = createRoute({
@@ -184,13 +196,16 @@ const PublishRoute = createRoute({
 const ReplicaRoute = createRoute({
   ...child,
   path: '/replica',
-  component: lazyRouteComponent(() => import('./root/replica-screen.tsx'), 'ReplicaScreen'),
+  component: ofMode(
+    ['motion', 'omni'],
+    lazyRouteComponent(() => import('#ui/videos/replica/replica-page.tsx'), 'ReplicaPage'),
+  ),
 })
 
 const StoreVisitRoute = createRoute({
   ...child,
   path: '/store-visit',
-  component: coming('探店引流', '上传门店图片，生成自然生动的探店视频'),
+  component: commerce('store'),
 })
 
 const VoiceRoute = createRoute({
@@ -227,7 +242,7 @@ const PosterSceneStepRoute = createRoute({
     if (isPosterPlace(params)) return
     throw redirect({ to: '/poster/$scene/$step', params: { scene: 'product', step: 'setup' } })
   },
-  component: coming('海报获客', '上传参考图和替换素材，生成你的海报'),
+  component: lazyRouteComponent(() => import('#ui/posters/poster-workspace-host.tsx'), 'PosterWorkspaceHost'),
 })
 
 export const routeTree = rootRoute.addChildren([

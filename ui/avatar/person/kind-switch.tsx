@@ -1,10 +1,9 @@
 import { Check, ChevronDown } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { cleanBridgeError } from '#common/failure.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Menu, MenuContent, MenuItem, MenuTrigger, oneStop, Spinner } from '#ui/kit/parts/index.ts'
 import { AdvancedAvatarConsultDialog } from './consult-dialog.tsx'
 
@@ -25,7 +24,7 @@ export function AvatarKindSwitch() {
       patchDraft({ workflow: read() })
       await selectDigitalType(kind)
     } catch (error) {
-      toast.error(cleanBridgeError(error, '操作未完成，请重试'))
+      toastFailure(error)
     }
     setOpening(undefined)
   }

@@ -1,15 +1,16 @@
 import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
+import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
 
 /** The sidebar's tables: what stands in it, under which words, and where it leads. */
 
 export const videoModeEntries = [
-  { mode: 'digital', label: '数字人视频', route: '/industry' },
-  { mode: 'motion', label: '爆款复刻', route: '/replica' },
-  { mode: 'store_visit', label: '探店引流', route: '/store-visit' },
-  { mode: 'heartfelt', label: '走心视频', route: '/heartfelt' },
-  { mode: 'product_oral', label: '商品视频', route: '/product-video' },
-  { mode: 'creative', label: '创意视频', route: '/creative' },
-  { mode: 'live', label: '实拍剪辑', route: '/live' },
+  { mode: 'digital', label: '数字人视频', route: creationModeRoutes.digital },
+  { mode: 'motion', label: '爆款复刻', route: creationModeRoutes.motion },
+  { mode: 'store_visit', label: '探店引流', route: creationModeRoutes.store_visit },
+  { mode: 'heartfelt', label: '走心视频', route: creationModeRoutes.heartfelt },
+  { mode: 'product_oral', label: '商品视频', route: creationModeRoutes.product_oral },
+  { mode: 'creative', label: '创意视频', route: creationModeRoutes.creative },
+  { mode: 'live', label: '实拍剪辑', route: creationModeRoutes.live },
 ] as const satisfies { mode: CreationMode; label: string; route: string }[]
 
 export type ModeEntry = (typeof videoModeEntries)[number]
@@ -93,17 +94,6 @@ export const businessShellPaths: readonly string[] = [
   '/ai-customer',
   '/wechat-growth/write',
 ]
-
-export const posterScenes = ['moments', 'remake', 'product', 'activity'] as const
-export const posterSteps = ['setup', 'adjust', 'extras', 'download'] as const
-
-/** The poster steps as the sidebar names them for a remade poster. */
-export const posterStepLabels = {
-  setup: '创作设置',
-  adjust: '复刻结果',
-  extras: '附加信息',
-  download: '下载海报',
-} as const satisfies Record<(typeof posterSteps)[number], string>
 
 export const growthNavViews = [
   { view: 'console', label: '工作台' },

@@ -13,12 +13,13 @@ import {
   Radio,
 } from 'lucide-react'
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { posterStepLabels, posterSteps } from '#common/posters/places.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { NavLink } from './nav-link.tsx'
 import { NavTooltip } from './nav-tooltip.tsx'
-import { growthNavViews, mentorNavViews, posterStepLabels, posterSteps } from './navigation.ts'
+import { growthNavViews, mentorNavViews } from './navigation.ts'
 import { isCurrentGrowthView, isGrowth, isMentor, isRemakePoster } from './navigation-rules.ts'
 import { modeSwitchStore, navigationState } from './navigation-state.ts'
 import { VideoModes } from './video-modes.tsx'
@@ -144,7 +145,7 @@ const PosterSteps = ({ path, collapsed }: { path: string; collapsed: boolean }) 
         <NavLink
           to="/poster/$scene/$step"
           params={{ scene: 'remake', step }}
-          label={posterStepLabels[step]}
+          label={posterStepLabels('remake')[step]}
           collapsed={collapsed}
           current={path.endsWith(`/${step}`) && 'step'}
         />

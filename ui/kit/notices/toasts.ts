@@ -1,3 +1,4 @@
+import { cleanBridgeError } from '#common/failure.ts'
 import { createStore } from '../store.ts'
 
 /** Notices to the user. They live outside the components, so one raised right before a remount is still seen. */
@@ -43,6 +44,9 @@ export const toast = {
   warning: raise('warning', 6000),
   error: raise('error', 6000),
 }
+
+/** Says what became of something that the user asked for, with a sentence of its own where the failure has none. */
+export const toastFailure = (error: unknown): void => void toast.error(cleanBridgeError(error, '操作未完成，请重试'))
 
 /** For work without a button that could turn: says what is going on if it takes more than a moment, until it ends. */
 export async function tellWhile<T>(text: string, work: Promise<T>): Promise<T> {

@@ -9,18 +9,21 @@ export const digitalStepRoutes = ['/industry', '/copy', '/voice', '/avatar', '/e
 /** Steps that only make sense in a digital-human project. */
 export const copyAndVoiceRoutes: readonly string[] = digitalStepRoutes.slice(0, 4)
 
+/** Where each way of making a video begins. */
+export const creationModeRoutes = {
+  heartfelt: '/heartfelt',
+  digital: '/industry',
+  motion: '/replica',
+  omni: '/replica',
+  creative: '/creative',
+  live: '/live',
+  product_oral: '/product-video',
+  product_showcase: '/product-video',
+  store_visit: '/store-visit',
+} as const satisfies Record<CreationMode, string>
+
 /** Where a saved piece of work opens again. */
-export const reopenRoutes: ReadonlyMap<CreationMode, string> = new Map([
-  ['heartfelt', '/heartfelt'],
-  ['digital', '/copy'],
-  ['live', '/live'],
-  ['creative', '/creative'],
-  ['motion', '/replica'],
-  ['omni', '/replica'],
-  ['product_oral', '/product-video'],
-  ['product_showcase', '/product-video'],
-  ['store_visit', '/store-visit'],
-])
+export const reopenRoutes: Readonly<Record<CreationMode, string>> = { ...creationModeRoutes, digital: '/copy' }
 
 type Reopened = Pick<CreationProject, 'id' | 'mode' | 'draft'>
 
@@ -42,7 +45,7 @@ export function reopenRouteFor(
   }
   if (isCommerceMode(mode) && draft.commerceDirector && draft.commerceStep === 2) return '/commerce-director'
   if (mode === 'heartfelt' && partOf('heartfelt').confirmedText) return '/heartfelt-make'
-  return reopenRoutes.get(mode)
+  return reopenRoutes[mode]
 }
 
 /** Which known project a start opens, or the mode of the one to create. */

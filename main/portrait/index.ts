@@ -3,7 +3,7 @@ import type { SaveOutcome } from '#common/bridge/index.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import type { MediaSource } from '../media/tickets.ts'
-import { notYet } from './not-yet.ts'
+import { notYet } from '../neighbours/not-yet.ts'
 
 export type PortraitService = {
   reset(): Promise<void>

@@ -1,0 +1,22 @@
+/** Where the poster workspace can stand: its scenes and their steps, for the page, its host and the side navigation. */
+
+export const posterSceneLabels = {
+  moments: '朋友圈海报',
+  remake: '海报复刻',
+  product: '商品海报',
+  activity: '活动海报',
+} as const
+
+export type PosterScene = keyof typeof posterSceneLabels
+export const posterScenes = Object.keys(posterSceneLabels) as readonly PosterScene[]
+
+export const posterSteps = ['setup', 'adjust', 'extras', 'download'] as const
+export type PosterStep = (typeof posterSteps)[number]
+
+/** The steps under the names that fit the scene. */
+export const posterStepLabels = (scene: PosterScene): Readonly<Record<PosterStep, string>> => ({
+  setup: '创作设置',
+  adjust: scene === 'remake' ? '复刻结果' : '生成与调整',
+  extras: '附加信息',
+  download: '下载海报',
+})

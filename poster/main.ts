@@ -1,0 +1,2 @@
+import '../ui/kit/look/tokens.css'
+import '../ui/kit/look/base.css'
