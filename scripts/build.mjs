@@ -1,5 +1,5 @@
 // Builds the program into dist/: the page, the bridge script, the main process and the tools around it.
-import { cpSync, rmSync } from 'node:fs'
+import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { dist, root } from './setup.mjs'
@@ -70,6 +70,7 @@ const bridge = () =>
 const entries = {
   program: 'start/program.ts',
   develop: 'start/develop.ts',
+  portrait: 'platform/portrait/main.ts',
   shot: 'tests/tools/shot.ts',
   bench: 'tests/tools/bench.ts',
   soak: 'tests/tools/soak.ts',
@@ -97,8 +98,18 @@ const programs = () =>
     },
   })
 
+/** Lays the portrait runtime out as the program looks for it, under the name of the interpreter that it stands for. */
+function portraitRuntime() {
+  if (process.platform === 'win32') return
+  const folder = join(dist, `portrait-runtime/${process.platform}-${process.arch}`)
+  mkdirSync(join(folder, 'mediapipe'), { recursive: true })
+  const script = `#!/bin/sh\nexec "${process.execPath}" "$(dirname "$0")/../../portrait.js" "$@"\n`
+  writeFileSync(join(folder, 'morvia-python3'), script, { mode: 0o755 })
+}
+
 export async function buildAll() {
   rmSync(dist, { recursive: true, force: true })
   await Promise.all([page(), posterPage(), bridge(), programs()])
   cpSync(join(root, 'main/web-resources/config.json'), join(dist, 'web-resource-config.json'))
+  portraitRuntime()
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '../checks.ts'
+import { codeOf, messageOf, statusOf } from '../failure.ts'
 
 /** The only form in which anybody addresses the cloud. `path` is relative to the API origin. */
 export type CloudRequest = {
@@ -20,6 +21,9 @@ export function isCloudError(value: unknown): value is CloudErrorEnvelope {
 export const cloudError = (status: number, message: string, code?: string): CloudErrorEnvelope => ({
   cloudError: code === undefined ? { status, message } : { status, message, code },
 })
+
+/** A failure in the form of an answer: a thrown one would lose its code and status on the way to the page. */
+export const failedAnswer = (error: unknown) => cloudError(statusOf(error), messageOf(error), codeOf(error))
 
 /** The answer of `GET /v1/assets/<id>/media`: where the asset's bytes can be fetched for a short while. */
 export type MediaTicket = {

@@ -16,6 +16,8 @@ export const materialRoles = Object.keys(materialRoleLabels) as readonly Materia
 
 /** What a video model can do and how much it takes. A limit that is absent isn't set or has a usual value. */
 export type ModelCapabilities = {
+  /** Which model it is at its maker. */
+  id?: string
   /** How requests reach the model: `seedance`, `kling`, `kling_omni`, `kling_motion`, … */
   adapter: string
   family: string
@@ -57,6 +59,10 @@ export type ModelCapabilities = {
 
 export type CreationModel = {
   id: string
+  /** As the screens show it. */
+  name?: string
+  /** What users should know about the material that it takes. */
+  inputHint?: string
   defaults?: { resolution?: string; duration?: number; ratio?: string }
   capabilities: ModelCapabilities
 }

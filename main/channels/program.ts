@@ -1,3 +1,4 @@
+import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import type { DesktopRelay } from '../neighbours/relay.ts'
 import { relayOffline } from '../neighbours/relay.ts'
@@ -74,7 +75,7 @@ export function programChannels({
     'dovrel:my-context-read': myContext.read,
     'dovrel:my-context-save': myContext.save,
     'dovrel:my-context-add': myContext.add,
-    'dovrel:poster': request => posterService.execute(request),
+    'dovrel:poster': request => posterService.execute(request).catch(failedAnswer),
     'dovrel:wechat-growth': articles.execute,
 
     'dovrel:portrait-current': portrait.current,

@@ -1,28 +1,147 @@
+import { createHash } from 'node:crypto'
+import { join } from 'node:path'
 import type { SessionScope, SnapshotSource } from '#common/account.ts'
 import type { SaveOutcome } from '#common/bridge/index.ts'
+import { isId, isKey, isRecord, type PlainRecord } from '#common/checks.ts'
+import { codeOf, Failure } from '#common/failure.ts'
+import { serialQueue } from '#common/queues.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import type { GeneratedDownloads } from '../media/downloads.ts'
-import { notYet } from '../neighbours/not-yet.ts'
+import { createOrders } from './orders.ts'
+import { createPictures, type PictureSources } from './pictures.ts'
+import { createPlanBindings } from './plan-bindings.ts'
+import { publicView } from './public-view.ts'
+import { createReceipts } from './receipts.ts'
+import { checkSendable, openScope, type PosterContext, type Scope } from './scope.ts'
+import { createWorkspaceFile } from './workspace-file.ts'
 
-export type PosterService = { execute(args: unknown, context?: { owner: string }): Promise<unknown> }
+export type { PosterContext } from './scope.ts'
 
-/** One service for the poster page, the agent and the articles. */
-export function createPosterService(_: {
-  exportFile(input: { name: unknown; dataUrl: unknown }, expected: SessionScope): Promise<SaveOutcome>
+export type PosterServiceOptions = PictureSources & {
+  /** Holds one folder an account. */
   root: string
   snapshot: SnapshotSource
   request: CloudClient['request']
-  upload: CloudClient['upload']
-  downloads: GeneratedDownloads
-  readMedia(value: string): Promise<Uint8Array>
-  brandImage(assetId: string, expected: SessionScope, localOnly?: boolean): Promise<unknown>
-  chooseFile(options?: { multiple?: boolean }): Promise<string | string[] | null>
-}): PosterService {
+  downloads: Pick<GeneratedDownloads, 'save'>
+  exportFile(input: { name: unknown; dataUrl: unknown }, expected: SessionScope): Promise<SaveOutcome>
+  warn?(message: string, error: unknown): void
+}
+
+type Action = (scope: Scope, args: PlainRecord) => unknown
+
+const unavailable = {
+  enabled: false,
+  reason: 'service_unavailable',
+  user_note: '海报生成服务暂不可用，可以先整理需求和素材；请稍后再检查。',
+  retry_automatically: false,
+}
+
+function idOf(value: unknown): string {
+  if (!isId(value)) throw new Failure('海报编号无效')
+  return value
+}
+function keyOf(value: unknown): string {
+  if (!isKey(value)) throw new Failure('海报请求标识无效')
+  return value
+}
+
+const isSignInTrouble = (error: unknown) =>
+  codeOf(error)?.startsWith('AUTH_') || (isRecord(error) && (error.status === 401 || error.status === 403))
+
+/** The one way to posters, for the poster page, the agent and the articles. */
+export function createPosterService(options: PosterServiceOptions) {
+  const { root, downloads, exportFile, warn = console.warn } = options
+  const folderOf = (ownerId: string) => join(root, createHash('sha256').update(ownerId).digest('hex'))
+  const bindings = createPlanBindings(ownerId => join(folderOf(ownerId), 'plans'))
+  const receipts = createReceipts(ownerId => join(folderOf(ownerId), 'requests'))
+  const orders = createOrders({ receipts, bindings, warn })
+  const pictures = createPictures(options)
+  const workspace = createWorkspaceFile(folderOf)
+
+  const ownsPlan = ({ context }: Scope) => context.owner !== undefined
+
+  const actions: Readonly<Record<string, Action>> = {
+    async capabilities(scope) {
+      try {
+        return await scope.call({ method: 'GET', path: '/v1/posters/capabilities' })
+      } catch (error) {
+        if (isSignInTrouble(error)) throw error
+        return unavailable
+      }
+    },
+    load: workspace.load,
+    save: (scope, { state }) => workspace.save(scope, state),
+    'remove-work': (scope, { project_id, asset_ids }) => workspace.removeWork(scope, project_id, asset_ids),
+
+    async brand_assets(scope) {
+      const { items } = (await scope.call({ method: 'GET', path: '/v1/brand-assets' })) ?? {}
+      const rows = Array.isArray(items) ? items.filter(isRecord) : []
+      return { items: rows.map(({ id, asset_id, name, category }) => ({ id, asset_id, name, category })) }
+    },
+    upload: pictures.upload,
+    image: (scope, { asset_id }) => pictures.image(scope, idOf(asset_id)),
+
+    async prepare(scope, { key: wanted, body }) {
+      const key = keyOf(wanted)
+      const request = { method: 'POST', path: '/v1/posters/plans', body, idempotencyKey: key }
+      checkSendable(request)
+      const plan = await scope.call(request)
+      if (ownsPlan(scope)) await bindings.bind(scope, plan.id, key)
+      return plan
+    },
+    async plan_status(scope, { key: wanted }) {
+      const key = keyOf(wanted)
+      const plan = await scope.call({ method: 'GET', path: `/v1/posters/plans/by-key/${key}` })
+      const { status, result } = plan
+      if (ownsPlan(scope) && status === 'succeeded' && isRecord(result)) await bindings.bind(scope, result.id, key)
+      return plan
+    },
+    generate: (scope, { key, body }) => orders.generate(scope, keyOf(key), body),
+    status: (scope, { job_id, key }) =>
+      orders.lookUp(scope, job_id ? { jobId: idOf(job_id), key: isKey(key) ? key : undefined } : { key: keyOf(key) }),
+    recover: (scope, { job_id, recompose }) =>
+      scope.call({
+        method: 'POST',
+        path: `/v1/posters/jobs/${idOf(job_id)}/recover`,
+        body: recompose ? { recompose: true } : {},
+      }),
+
+    result: (scope, { asset_id }) =>
+      scope.during(() =>
+        downloads.save({
+          ownerId: scope.account.ownerId,
+          artifactId: idOf(asset_id),
+          kind: 'image',
+          automatic: false,
+        }),
+      ),
+    export(scope, { name, dataUrl }) {
+      scope.check()
+      return exportFile({ name, dataUrl }, scope.account)
+    },
+  }
+
+  const ordering = serialQueue()
+  const drafting = serialQueue()
+  const choosing = serialQueue()
+  /** The account is taken when an action starts, after its wait. What has no queue starts at once. */
+  const queues = new Map([
+    ...['generate', 'recover'].map(name => [name, ordering] as const),
+    ...['save', 'remove-work'].map(name => [name, drafting] as const),
+    ['upload', choosing] as const,
+  ])
+
   return {
-    async execute(args) {
-      // Forgetting a deleted project's posters: there are none.
-      if ((args as { action?: unknown } | null)?.action === 'remove-work') return { removed: true }
-      return notYet('海报创作')()
+    async execute(args: unknown, context: PosterContext = {}): Promise<unknown> {
+      if (!isRecord(args)) throw new Failure('海报操作无效')
+      const name = String(args.action)
+      const action = Object.hasOwn(actions, name) ? actions[name] : undefined
+      if (!action) throw new Failure('不支持的海报操作')
+      const run = async () => action(openScope(options, context), args)
+      const answer = await (queues.get(name)?.(run) ?? run())
+      return context.owner === undefined ? answer : publicView(answer)
     },
   }
 }
+
+export type PosterService = ReturnType<typeof createPosterService>

@@ -31,6 +31,12 @@ describe('exporting a poster', () => {
     expect(saving.addOpenedPath).toHaveBeenCalledWith('/chosen')
   })
 
+  test("a folder that refuses the file is told in the user's words", async () => {
+    const { saving, run } = setUp()
+    saving.writeSavedMedia.mockRejectedValueOnce(Object.assign(new Error('EACCES: open'), { code: 'EACCES' }))
+    await expect(run('海报.ZIP', whole)).rejects.toThrow('保存位置无写入权限')
+  })
+
   test.each([
     ['海报文件格式无效', '海报.exe', whole],
     ['海报文件过大或格式无效', '海报.zip', archive('MZ..')],

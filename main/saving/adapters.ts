@@ -1,6 +1,7 @@
 import { accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
 import type { MyContextDocument, SaveOutcome } from '#common/bridge/records.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
+import { codeOf, Failure } from '#common/failure.ts'
 import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
@@ -73,12 +74,22 @@ const zipSignature = Buffer.from('PK\x03\x04', 'latin1')
 
 function decodePoster(name: string, dataUrl: unknown): Buffer {
   if (!/\.(png|jpg|zip)$/i.test(name)) throw new Error('海报文件格式无效')
-  const isArchive = name.endsWith('.zip')
+  const isArchive = /\.zip$/i.test(name)
   const [, archive] = isArchive ? (/^data:application\/zip;base64,([\s\S]*)$/.exec(String(dataUrl)) ?? []) : []
   const bytes = isArchive ? Buffer.from(archive ?? '', 'base64') : decodeMedia(dataUrl)
   if (bytes.length > MOST_POSTER_BYTES || (isArchive && !bytes.subarray(0, 4).equals(zipSignature)))
     throw new Error('海报文件过大或格式无效')
   return bytes
+}
+
+const denials: readonly unknown[] = ['EACCES', 'EPERM', 'EROFS']
+
+/** The file system's own words say nothing to a user. */
+function notWritten(cause: unknown): never {
+  const code = codeOf(cause)
+  if (code === undefined) throw cause
+  const sentence = denials.includes(code) ? '保存位置无写入权限，请选择其他位置' : '海报保存失败，请检查磁盘空间后重试'
+  throw new Failure(sentence, { cause })
 }
 
 type PosterExport = {
@@ -99,7 +110,7 @@ export async function exportPoster(
   if (target.canceled) return { canceled: true }
   saving.checkDownloadSession(target)
   account.check()
-  await saving.writeSavedMedia(target.filePath, bytes)
+  await saving.writeSavedMedia(target.filePath, bytes).catch(notWritten)
   saving.addOpenedPath(target.filePath)
   return { canceled: false, path: target.filePath }
 }

@@ -144,3 +144,5 @@ export async function throughStaging<T>(
     await rm(place, { recursive: true, force: true }).catch(error => warn('未能清理本次下载临时目录', error))
   }
 }
+
+export { endGroup, readJsonLines, startGroup } from './processes.ts'

@@ -46,7 +46,7 @@ journey('downloads outlive a change of project, and a deleted work stays away', 
     await press('确认下载')
   }
   await press('创意视频')
-  await page.getByRole('heading', { name: '创意视频' }).waitFor()
+  await page.getByRole('heading', { name: '灵感创意' }).waitFor()
   await page.getByText('下载中 0/3').waitFor()
   slow.end()
   await page.getByText('下载完成').waitFor()
@@ -110,6 +110,6 @@ journey(
 
     // Opening the work's project mounts the page anew.
     await press('重新编辑待授权的')
-    await page.getByRole('alertdialog', { name: '需要本人形象授权' }).waitFor()
+    await page.getByRole('dialog', { name: '选择数字人形象' }).waitFor()
   },
 )

@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type { AxeResults } from 'axe-core'
-import type { Page } from 'playwright-core'
+import type { Frame, Page } from 'playwright-core'
 
 /** What keeps people who use a keyboard or a screen reader out: the serious and critical findings of axe-core. */
-export async function barriers(page: Page): Promise<string[]> {
+export async function barriers(page: Page | Frame): Promise<string[]> {
   const source = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
   await page.evaluate(`window.axe || (() => { ${source} })(); 0`)
   const { violations } = await page.evaluate<AxeResults>(`axe.run({ resultTypes: ['violations'], iframes: false })`)

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Frame, Page } from 'playwright-core'
 
 export type Row = { measured: string; beside?: string; ratio?: string; aim: string }
 /** A subject's figures, by what they measure. */
@@ -14,42 +14,49 @@ const INPUTS = 60
 const PAUSE_MS = 57
 
 /**
- * The time from an input to its paint, the median of many. `input` presses one key, clicks or turns the wheel once.
+ * The time from an input to its paint, the median of many. `input` presses one key, clicks or turns the wheel once, or
+ * does what raises one event of another `kind`.
  * The idle wait for the display's next beat is left out: it says nothing about the page.
  */
-export async function withinOneFrame(page: Page, input: (round: number) => Promise<unknown>): Promise<Row> {
-  const watch = await page.evaluateHandle(() => {
-    const times: number[] = []
-    const stop = new AbortController()
-    const afterThisTask = (then: () => void) => {
-      const { port1, port2 } = new MessageChannel()
-      port1.onmessage = then
-      port2.postMessage(null)
-    }
-    function measure({ timeStamp }: Event) {
-      // The page is busy for as long as a task of ours has to wait for its turn.
-      let idle = 0
-      let last = timeStamp
-      let isPainting = false
-      let hasBegun = false
-      const poll = () => {
-        if (isPainting) return
-        const now = performance.now()
-        if (hasBegun && now - last < 0.5) idle += now - last
-        hasBegun = true
-        last = now
-        afterThisTask(poll)
+export async function withinOneFrame(
+  page: Page | Frame,
+  input: (round: number) => Promise<unknown>,
+  ...kinds: string[]
+): Promise<Row> {
+  const watch = await page.evaluateHandle(
+    kinds => {
+      const times: number[] = []
+      const stop = new AbortController()
+      const afterThisTask = (then: () => void) => {
+        const { port1, port2 } = new MessageChannel()
+        port1.onmessage = then
+        port2.postMessage(null)
       }
-      afterThisTask(poll)
-      requestAnimationFrame(() => {
-        isPainting = true
-        afterThisTask(() => times.push(performance.now() - timeStamp - idle))
-      })
-    }
-    for (const type of ['keydown', 'pointerdown', 'wheel'])
-      addEventListener(type, measure, { capture: true, passive: true, signal: stop.signal })
-    return { times, stop }
-  })
+      function measure({ timeStamp }: Event) {
+        // The page is busy for as long as a task of ours has to wait for its turn.
+        let idle = 0
+        let last = timeStamp
+        let isPainting = false
+        let hasBegun = false
+        const poll = () => {
+          if (isPainting) return
+          const now = performance.now()
+          if (hasBegun && now - last < 0.5) idle += now - last
+          hasBegun = true
+          last = now
+          afterThisTask(poll)
+        }
+        afterThisTask(poll)
+        requestAnimationFrame(() => {
+          isPainting = true
+          afterThisTask(() => times.push(performance.now() - timeStamp - idle))
+        })
+      }
+      for (const type of kinds) addEventListener(type, measure, { capture: true, passive: true, signal: stop.signal })
+      return { times, stop }
+    },
+    kinds.length > 0 ? kinds : ['keydown', 'pointerdown', 'wheel'],
+  )
   for (let round = 0; round < INPUTS; round++) {
     await input(round)
     await new Promise(resolve => setTimeout(resolve, PAUSE_MS))

@@ -1,4 +1,5 @@
 import { writeFileSync } from 'node:fs'
+import type { Frame } from 'playwright-core'
 import { type RunningProgram, startProgram } from '../support/program.ts'
 import { audit, barriers } from './audit.ts'
 
@@ -24,14 +25,21 @@ export async function takePictures(
   for (const size of sizes) {
     await page.setViewportSize(size)
     await settled(page)
-    save(await page.screenshot(), size.width, [...(await page.evaluate(audit)), ...(await barriers(page))])
+    const faults: string[] = []
+    for (const frame of page.frames()) faults.push(...(await frame.evaluate(audit)), ...(await barriers(frame)))
+    save(await page.screenshot(), size.width, faults)
   }
 }
 
 /** Waits until nothing loads and nothing moves any more, at most a few seconds. */
 async function settled(page: RunningProgram['page']) {
   await page.waitForLoadState('networkidle', { timeout: 5000 }).catch(() => {})
-  await page.evaluate(async () => {
+  for (const frame of page.frames()) await frameSettled(frame)
+}
+
+async function frameSettled(frame: Frame) {
+  await frame.waitForFunction(() => !document.querySelector('.face.loading'), null, { timeout: 5000 }).catch(() => {})
+  await frame.evaluate(async () => {
     await document.fonts.ready
     const running = () => document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity)
     await Promise.race([

@@ -1,3 +1,16 @@
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { usePicked } from '#ui/kit/store.ts'
+import { SmartRemixPage } from './remix/smart-remix-page.tsx'
+import { LiveSingleEditPage } from './single/live-single-edit-page.tsx'
 
-export const LiveEditorSwitch = () => <ComingScreen title="实拍剪辑" text="上传实拍视频，添加包装、封面和发布素材" />
+/** The editor of filmed videos that the open project was last in. */
+export function LiveEditorSwitch() {
+  const { store, operations } = useHeldWorkspace()
+  const editor = usePicked(store, ({ active }) => active?.draft.liveEditor)
+  const choose = (liveEditor: 'single' | 'remix') => () => operations.patchDraft({ liveEditor })
+  return editor === 'remix' ? (
+    <SmartRemixPage onSingle={choose('single')} />
+  ) : (
+    <LiveSingleEditPage onRemix={choose('remix')} />
+  )
+}

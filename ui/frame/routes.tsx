@@ -110,13 +110,19 @@ const EffectsRoute = createRoute({
 const HeartfeltRoute = createRoute({
   ...child,
   path: '/heartfelt',
-  component: lazyRouteComponent(() => import('#ui/heartfelt/copy/heartfelt-copy-page.tsx'), 'HeartfeltCopyPage'),
+  component: ofMode(
+    ['heartfelt'],
+    lazyRouteComponent(() => import('#ui/heartfelt/copy/heartfelt-copy-page.tsx'), 'HeartfeltCopyPage'),
+  ),
 })
 
 const HeartfeltMakeRoute = createRoute({
   ...child,
   path: '/heartfelt-make',
-  component: lazyRouteComponent(() => import('#ui/heartfelt/make/heartfelt-make-page.tsx'), 'HeartfeltMakePage'),
+  component: ofMode(
+    ['heartfelt'],
+    lazyRouteComponent(() => import('#ui/heartfelt/make/heartfelt-make-page.tsx'), 'HeartfeltMakePage'),
+  ),
 })
 
 const IndustryRoute = createRoute({
@@ -168,10 +174,19 @@ const MyReferralRoute = createRoute({
   component: lazyRouteComponent(() => import('./promotion/my-referral-page.tsx'), 'MyReferralPage'),
 })
 
+/** Loaded when a work asks for it. */
+const WorksAuthorisation = lazyRouteComponent(
+  () => import('#ui/videos/persons/works-authorisation.tsx'),
+  'WorksAuthorisation',
+)
+
 const MyVideosRoute = createRoute({
   ...child,
   path: '/my-videos',
-  component: lazyRouteComponent(() => import('#ui/creation/works/my-works-page.tsx'), 'MyWorksPage'),
+  component: screen(
+    lazyRouteComponent(() => import('#ui/creation/works/my-works-page.tsx'), 'MyWorksPage'),
+    () => ({ Authorisation: WorksAuthorisation }),
+  ),
 })
 
 const PrivateConversionRoute = createRoute({

@@ -1,5 +1,6 @@
-/** What other subjects take from packaging: the one-click dialog chooses the same effects. */
+/** What other subjects take from packaging: the one-click dialog chooses the same effects, the posters have its pictures. */
 
+export { BrandImageManager } from './brand-images/brand-image-manager.tsx'
 export { StylePreviewTile } from './cover/style-preview-tile.tsx'
 export { EffectPickerDialog, type EffectPickerType } from './effects/effect-picker-dialog.tsx'
 export { QuickEffectRow } from './effects/quick-effect-row.tsx'

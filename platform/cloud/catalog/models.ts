@@ -11,7 +11,7 @@ export const models: readonly NamedModel[] = [
   {
     ...{ id: 'seedance', name: 'Seedance 2.5', defaults: { resolution: '720P', duration: 10, ratio: '9:16' } },
     capabilities: {
-      ...{ adapter: 'seedance', family: 'seedance', audio: 'toggle', lastFrame: true },
+      ...{ id: 'seed25', adapter: 'seedance', family: 'seedance', audio: 'toggle', lastFrame: true },
       ...{ resolutions, durations: secondsUpTo(15), ratios, commerceDurations: [10, 12, 15] },
       ...{ promptLimit: 2000, imageLimit: 9, videoImageLimit: 9, commerceImageLimit: 9, imageMaxMB: 10 },
       ...{ videoMinDuration: 3, videoMaxDuration: 15, videoMaxMB: 100 },

@@ -40,6 +40,8 @@ export type OpenFile = { file: string; size: number; format: string }
 type Described = { owner: string; kind: string; name: string; listed: boolean; more?: Partial<Asset> }
 
 const LINK_SECONDS = 300
+/** Owns what everybody may use and nobody may remove. */
+const EVERYBODY = ''
 
 /** Everything that has bytes: uploads and results, and the links under which their bytes can be fetched. */
 export async function createAssets(needs: {
@@ -96,6 +98,7 @@ export async function createAssets(needs: {
     const row = rows.get(id)
     return row?.owner === owner ? row : undefined
   }
+  const usableRow = (owner: string, id: string) => ownRow(owner, id) ?? ownRow(EVERYBODY, id)
 
   return {
     /** Takes over an uploaded file. */
@@ -126,19 +129,25 @@ export async function createAssets(needs: {
       return add(id, described, { size, duration, format }, row.sample)
     },
 
+    /** Lets everybody use a file of common/assets. */
+    share(id: string, path: string, asset: Pick<Asset, 'kind' | 'name' | 'size' | 'duration' | 'format'>): void {
+      const sample = join('../../../common/assets', path)
+      rows.put({ id, owner: EVERYBODY, listed: false, sample, asset: { id, ...asset, created_at: 0 } })
+    },
+
     /** Where the bytes lie, for a job that works on them; it fails when the user has them no more. */
     file(owner: string, id: unknown): string {
-      const row = ownRow(owner, String(id))
+      const row = usableRow(owner, String(id))
       if (!row || isOver(row.asset)) throw invalidMedia()
       return fileOf(row)
     },
     /** Fails with 404 or 410 when the user has it no more. */
-    get: (owner: string, id: string) => alive(ownRow(owner, id)).asset,
+    get: (owner: string, id: string) => alive(usableRow(owner, id)).asset,
     has(owner: string, id: string): boolean {
-      const row = ownRow(owner, id)
+      const row = usableRow(owner, id)
       return row !== undefined && !isOver(row.asset)
     },
-    isFilm: (owner: string, id: unknown) => isFilm(ownRow(owner, String(id))),
+    isFilm: (owner: string, id: unknown) => isFilm(usableRow(owner, String(id))),
     /** The user's library, newest first. */
     list: (owner: string) =>
       rows
@@ -165,7 +174,7 @@ export async function createAssets(needs: {
 
     /** Where the bytes can be fetched for a short while; `still` is where a picture out of the film is, if there is one. */
     ticket(owner: string, id: string) {
-      const row = alive(ownRow(owner, id))
+      const row = alive(usableRow(owner, id))
       const until = seconds() + LINK_SECONDS
       const query = `until=${until}&signature=${signatureOf(`${id}:${until}`, secret)}`
       return {

@@ -35,6 +35,8 @@ type Result = PlainRecord & { snapshot?: PlainRecord }
 
 export type JobKind = {
   stages?: readonly Stage[]
+  /** Codes of an ordered failure that leave a faulty result in place of none: `finish` finds them in the job's doom. */
+  flaws?: readonly string[]
   /**
    * Makes the results. While it waits the job stays in its last stage; a `Failure` with a code fails it with that code.
    * `signal` tells that the job was cancelled or the cloud stops, after which nothing may be recorded: look at it
@@ -114,9 +116,11 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       if (!code && !stop.signal.aborted) console.error('Local cloud:', error)
       end({ status: 'failed', progress, error: code })
     }
-    if (job.doom) return end({ status: 'failed', progress, error: job.doom.code })
+    const kind = kinds.get(job.kind)
+    if (job.doom && !kind?.flaws?.includes(job.doom.code ?? ''))
+      return end({ status: 'failed', progress, error: job.doom.code })
     try {
-      const result = kinds.get(job.kind)?.finish(job, stop.signal)
+      const result = kind?.finish(job, stop.signal)
       if (!(result instanceof Promise)) return succeed(result)
       making.set(job.id, { stop, done: result.then(succeed, fail).finally(() => making.delete(job.id)) })
     } catch (error) {

@@ -26,7 +26,8 @@ export type RequestOrder = { method?: string; path: string; times?: number | 'al
  * ignore-range  answers a range with the whole
  * delay         lets the request wait before the work; without `ms` until the order is taken back
  * hold-jobs     jobs stop at a stage until the order is taken back; texts are jobs, too
- * fail-job      the next job of a kind fails, at a stage or at its end
+ * fail-job      the next job of a kind fails, at a stage or at its end; a poster with the code compose_fix comes with
+ *               its words over the picture's subject
  * expire        ends an asset, a sign-in, a text-message code, or all access tokens of a user
  * sign-in       what the phone does in a sign-in by code picture: the one with this id, or the newest
  * token-life    how long access tokens live from now on

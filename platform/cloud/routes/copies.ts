@@ -1,6 +1,8 @@
 import { isFilledText, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+import { HEARTFELT_PROMPT_START } from '#common/heartfelt/lines.ts'
 import { structures } from '../catalog/phrases.ts'
 import type { Core } from '../core/core.ts'
+import { writeHeartfelt } from '../core/heartfelt-writer.ts'
 import type { Job } from '../core/jobs.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
@@ -53,6 +55,8 @@ export function generateCopy(core: Core, owner: string, key: string | null, body
     return answer({ text: review.reviewed_text, review })
   }
   const [context, speaker] = [String(body.context ?? ''), speakerOf(core, owner, body)]
+  if (context.startsWith(HEARTFELT_PROMPT_START))
+    return answer({ text: writeHeartfelt(text, kind === 'rewrite', speaker) })
   if (!context.startsWith('文案修改：')) return answer({ text: writeCopy(text, context, speaker) })
   const { current_copy, revision_notes } = revisionIn(text)
   return answer({ text: reviseCopy(String(current_copy), String(revision_notes), speaker) })

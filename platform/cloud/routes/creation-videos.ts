@@ -1,19 +1,31 @@
 import { isFilledText, type PlainRecord } from '#common/checks.ts'
 import type { ModelCatalog } from '#common/creation/models.ts'
 import { models, scenes } from '../catalog/models.ts'
+import type { Job } from '../core/jobs.ts'
 import { CATALOG_VERSION, checkOrder } from '../core/ordering.ts'
 import { type Family, refusal, route } from '../core/route.ts'
+import { cutFilm } from '../studio/film.ts'
+import { orderedVideo } from '../studio/ordered-video.ts'
+import { isAuthorised } from './portraits.ts'
 
 /** Videos that a model makes of words, pictures and other videos. */
 export const creationVideoRoutes: Family = core => {
   const { jobs, assets, projects } = core
 
+  /** Real people appear only when they have agreed; the other models don't look. */
+  function checkPeople({ owner, request: { model_id, materials } }: Job) {
+    const shown = model_id === 'seedance' && Array.isArray(materials) ? materials : []
+    if (shown.every(({ role, asset_id }) => role !== 'person' || isAuthorised(core, owner, asset_id))) return
+    throw refusal(422, '请先完成本人形象授权', 'PORTRAIT_AUTHORIZATION_REQUIRED')
+  }
+
   jobs.kind('video_generate', {
-    finish(job) {
+    async finish(job, signal) {
+      checkPeople(job)
       const { owner, request } = job
-      const isSpoken = request.mode === 'motion' || request.mode === 'product_oral'
-      const described = { owner, listed: false, kind: 'video', name: '生成视频' }
-      const asset = assets.fromSample(isSpoken ? 'talk.mp4' : 'shop.mp4', described)
+      const { bytes, facts } = await cutFilm(await orderedVideo(core, job), signal)
+      signal.throwIfAborted()
+      const asset = assets.fromBytes(bytes, { owner, listed: false, kind: 'video', name: '生成视频' }, facts)
       projects.addResult(job, 'source', asset)
       const model_name = models.find(({ id }) => id === request.model_id)?.name
       return { artifact_id: asset.id, snapshot: { model_name } }

@@ -11,6 +11,7 @@ import { gradeFilter } from '../studio/grades.ts'
 import { loadPicture } from '../studio/painter.ts'
 import { makerOf, type Segment, segmentsOf, speechOf } from '../studio/speech.ts'
 import { stylesOf } from './custom-styles.ts'
+import { heartfeltCut, heartfeltOptions } from './heartfelt.ts'
 
 const DAY_SECONDS = 24 * 60 * 60
 
@@ -51,6 +52,7 @@ function bindingsOf(
 /** Refuses an order of effects that can't be made, before it is paid for. */
 export function checkEffects(core: Core, owner: string, request: PlainRecord) {
   const { grade, style, custom_style_id, packaging_template } = request
+  if (request.heartfelt_options !== undefined) heartfeltOptions(request.heartfelt_options)
   if (grade !== undefined && !gradeFilter(grade)) throw refusal(422, '调色模板无效')
   if (style !== undefined && !Object.hasOwn(BUILT_IN_EFFECT_STYLES, String(style))) throw refusal(422, '风格包装无效')
   if (custom_style_id !== undefined && !stylesOf(core, owner).some(({ id }) => id === custom_style_id))
@@ -95,6 +97,7 @@ export const effectJobs: Family = core => {
 
   async function cutOf(job: Job): Promise<Cut> {
     const { owner, request } = job
+    if (request.heartfelt_options !== undefined) return heartfeltCut(core, owner, request)
     const { picture, seconds, speech, segments } = sourceOf(job)
     const cut = { seconds, picture, speech: soundOf(owner, request), music: musicOf(job) }
     if (request.remix) return { ...cut, picture: { ...picture, untouched: true } }

@@ -13,11 +13,16 @@ import { customStyleRoutes } from './custom-styles.ts'
 import { defaultSettingsRoutes } from './default-settings.ts'
 import { discoveryRoutes } from './discovery.ts'
 import { effectJobs } from './effects.ts'
+import { heartfeltRoutes } from './heartfelt.ts'
 import { jobRoutes } from './jobs.ts'
 import { libraryRoutes } from './library.ts'
 import { myContextRoutes } from './my-context.ts'
 import { photoEditRoutes } from './photo-edits.ts'
+import { portraitRoutes } from './portraits.ts'
+import { posterRoutes } from './posters.ts'
+import { referenceVideoRoutes } from './reference-videos.ts'
 import { referralRoutes } from './referrals.ts'
+import { remixRoutes } from './remix.ts'
 import { scanLoginRoutes } from './scan-login.ts'
 import { socialRoutes } from './social.ts'
 import { speechRoutes } from './speech.ts'
@@ -41,7 +46,11 @@ export const families: readonly Family[] = [
   effectJobs,
   creationProjectRoutes,
   creationVideoRoutes,
+  remixRoutes,
+  referenceVideoRoutes,
+  portraitRoutes,
   photoEditRoutes,
+  posterRoutes,
   avatarImageRoutes,
   templateRoutes,
   customStyleRoutes,
@@ -51,6 +60,7 @@ export const families: readonly Family[] = [
   textRoutes,
   copyRoutes,
   libraryRoutes,
+  heartfeltRoutes,
   discoveryRoutes,
   socialRoutes,
   worksRoutes,

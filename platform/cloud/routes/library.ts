@@ -1,4 +1,5 @@
 import { type LibraryCopy, libraryCopies } from '../catalog/library/copies.ts'
+import { heartfeltCopies } from '../catalog/library/heartfelt.ts'
 import { trades } from '../catalog/library/trades.ts'
 import { type Call, type Family, refusal, route } from '../core/route.ts'
 
@@ -8,7 +9,7 @@ const HOUR = 3600
 export const libraryRoutes: Family = ({ store, clock, copySources }) => {
   const favorites = store.table<{ id: string }>('library-favorites')
   const isFavorite = (owner: string, { summary }: LibraryCopy) => favorites.get(`${owner}:${summary.id}`) !== undefined
-  const find = (id: string) => libraryCopies.find(({ summary }) => summary.id === id)
+  const find = (id: string) => [...libraryCopies, ...heartfeltCopies].find(({ summary }) => summary.id === id)
 
   function known(id: string): LibraryCopy {
     const copy = find(id)
@@ -50,7 +51,16 @@ export const libraryRoutes: Family = ({ store, clock, copySources }) => {
       handle: () =>
         trades.map(({ id, name, openings, middles }) => ({ id, name, count: openings.length * middles.length })),
     }),
-    route({ method: 'GET', path: '/v1/library/items', handle: call => page(call, libraryCopies) }),
+    route({
+      method: 'GET',
+      path: '/v1/library/items',
+      handle(call) {
+        if (call.query.get('industry_id') !== 'heartfelt') return page(call, libraryCopies)
+        const wanted = call.query.get('heartfelt_category')
+        const found = heartfeltCopies.filter(({ category }) => !wanted || category === wanted)
+        return page(call, found)
+      },
+    }),
     route({
       method: 'GET',
       path: '/v1/library/favorites',

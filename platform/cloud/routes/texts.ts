@@ -1,8 +1,10 @@
 import { isFilledText, isRecord, type PlainRecord } from '#common/checks.ts'
+import { describePictures, writeScript } from '../core/director.ts'
 import type { Job } from '../core/jobs.ts'
 import { type Family, refusal, route } from '../core/route.ts'
-import { describePictures, writePrompt, writeScript, writeTitle } from '../core/writer.ts'
+import { writePrompt, writeTitle } from '../core/writer.ts'
 import { generateCopy, isCopyKind, textOf } from './copies.ts'
+import { REMIX_SCRIPT } from './remix.ts'
 import { SOCIAL_METADATA } from './social.ts'
 
 const PICTURES = 'director_visual'
@@ -20,23 +22,36 @@ function plannedOrder({ text }: PlainRecord): PlainRecord {
 /** The director's answers come as a model gives them. */
 const asReply = (value: unknown) => JSON.stringify({ raw: `\`\`\`json\n${JSON.stringify(value)}\n\`\`\`` })
 
-/** How long each text is thought about and written, in milliseconds, and what it says. */
-const texts = new Map<string, readonly [reading: number, writing: number, write: (order: PlainRecord) => string]>([
-  ['title', [0, 0, ({ text }) => writeTitle(String(text))]],
-  ['prompt', [0, 0, ({ text }) => writePrompt(String(text))]],
-  [PICTURES, [2500, 1000, order => asReply(describePictures(plannedOrder(order)))]],
-  [SCRIPT, [3000, 3500, order => asReply(writeScript(plannedOrder(order)))]],
-])
+/** Texts that other families write. */
+const elsewhere = [SOCIAL_METADATA, REMIX_SCRIPT]
 
 /** Texts that a model writes. Each is a job, so that it can be held, fail and be looked up; short ones end at once. */
 export const textRoutes: Family = core => {
-  const { jobs } = core
+  const { jobs, assets } = core
+
+  const seenPictures = ({ owner, request }: Job) =>
+    describePictures(plannedOrder(request), id => (assets.has(owner, id) ? assets.get(owner, id) : undefined))
+  /** Somebody who asks again wants to be told something else. */
+  function script({ owner, request, id }: Job) {
+    const plans = jobs.list(owner).filter(({ kind }) => kind === SCRIPT)
+    return writeScript(
+      plannedOrder(request),
+      plans.findIndex(plan => plan.id === id),
+    )
+  }
+  /** How long each text is thought about and written, in milliseconds, and what it says. */
+  const texts = new Map<string, readonly [reading: number, writing: number, write: (job: Job) => string]>([
+    ['title', [0, 0, ({ request }) => writeTitle(String(request.text))]],
+    ['prompt', [0, 0, ({ request }) => writePrompt(String(request.text))]],
+    [PICTURES, [2500, 1000, job => asReply(seenPictures(job))]],
+    [SCRIPT, [3000, 3500, job => asReply(script(job))]],
+  ])
   for (const [kind, [reading, writing, write]] of texts) {
     const stages = [
       { stage: 'reading', label: '正在查看素材', ms: reading },
       { stage: 'writing', label: '正在撰写', ms: writing },
     ]
-    jobs.kind(kind, { stages, finish: ({ request }) => ({ text: write(request) }) })
+    jobs.kind(kind, { stages, finish: job => ({ text: write(job) }) })
   }
 
   /** Writes a short text. A request that comes again under its key finds what became of the first. */
@@ -87,7 +102,7 @@ export const textRoutes: Family = core => {
       path: '/v1/text/requests/<key>',
       handle({ user, params: { key } }) {
         const job = jobs.byKey(user.id, key)
-        if (!job || !(texts.has(job.kind) || isCopyKind(job.kind) || job.kind === SOCIAL_METADATA) || !hasBegun(job))
+        if (!job || !(texts.has(job.kind) || isCopyKind(job.kind) || elsewhere.includes(job.kind)) || !hasBegun(job))
           throw refusal(404, '没有这次文字请求的记录', 'TEXT_REQUEST_NOT_FOUND')
         const { id, kind, end } = job
         if (end?.status === 'succeeded') return { id, key, kind, status: 'succeeded', result: textOf(job) }

@@ -31,6 +31,15 @@ run -loop 1 -framerate 25 -t 2 -i $pictures/store.jpg -vf "$(card)" -c:v ffv1 $w
 run -loop 1 -framerate 25 -t 2 -i $pictures/cake.jpg -vf "$(card)" -c:v ffv1 $work/3.mkv
 run -i $work/1.mkv -i $work/2.mkv -i $work/3.mkv -i music.mp3 -filter_complex '[0][1][2]concat=n=3,format=yuv420p' -map 3:a -t 8 $film shop.mp4
 
+# A longer one, without anything written on it: each picture slowly panned.
+n=0
+for shot in counter:6 store:4 cake:3 fruit:3; do
+  seconds=${shot#*:}
+  n=$((n + 1))
+  run -loop 1 -framerate 25 -t $seconds -i $pictures/${shot%:*}.jpg -vf "scale=620:1100:force_original_aspect_ratio=increase:flags=lanczos,crop=540:960:'(iw-540)*t/$seconds':'(ih-960)/2',setsar=1" -c:v ffv1 $work/long-$n.mkv
+done
+run -i $work/long-1.mkv -i $work/long-2.mkv -i $work/long-3.mkv -i $work/long-4.mkv -stream_loop 1 -i music.mp3 -filter_complex '[0][1][2][3]concat=n=4,format=yuv420p' -map 4:a -t 16 $film shop-long.mp4
+
 # A cover.
 serif=$(fc-match -f '%{file}' 'Noto Serif CJK SC:bold')
 title="drawtext=fontfile=$serif:fontcolor=0xFFF4DC:borderw=7:bordercolor=0x1E4D45:fontsize=128:x=(w-tw)/2"

@@ -8,7 +8,7 @@ import { invalidMedia } from '../core/jobs.ts'
 const inTurn = limiter(4)
 
 /** The package's install script, which would make its program runnable, may not have run. */
-async function program(): Promise<string> {
+export async function ffmpegProgram(): Promise<string> {
   const { path } = (await import('@ffmpeg-installer/ffmpeg')).default
   await access(path, constants.X_OK).catch(() => chmod(path, 0o755))
   return path
@@ -20,7 +20,7 @@ async function program(): Promise<string> {
  */
 export const ffmpeg = (args: readonly (string | number)[], signal?: AbortSignal): Promise<Buffer> =>
   inTurn(async () => {
-    const path = await program()
+    const path = await ffmpegProgram()
     signal?.throwIfAborted()
     const all = ['-v', 'error', '-nostdin', '-y', ...args.map(String)]
     return new Promise((resolve, reject) => {

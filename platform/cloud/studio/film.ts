@@ -14,17 +14,25 @@ const FRAME_RATE = 25
 type Size = { width: number; height: number }
 type Span = Pick<Segment, 'start' | 'end'>
 
+/** A picture that is slowly panned for a while, or a stretch of a film. Either fills the whole frame. */
+export type Shot = { file: string; moves: boolean; seconds: number }
+
+/** A clear sheet that lies over the film for a while, after those before it. Its middle and width are parts of the frame. */
+export type Sheet = { bytes: Uint8Array; seconds: number; x: number; y: number; scale: number }
+
 /** What a film is made of. All but `seconds` and `picture` may be left out. */
 export type Cut = {
   seconds: number
-  /** The file whose pictures are shown. `untouched` ones are taken over as they are, with nothing laid over them. */
-  picture: { file: string; filter?: string; untouched?: boolean } & Size
+  /** The file whose pictures are shown, or several. `untouched` ones are taken over as they are, with nothing laid over them. */
+  picture: ({ file: string; filter?: string; untouched?: boolean } | { shots: readonly Shot[] }) & Size
   /** Films and pictures that are shown in the middle for a while. */
   inserts?: readonly { file: string; moves: boolean; spans: readonly Span[] }[]
   captions?: Captions & { subtitles: readonly Segment[] }
+  sheets?: readonly Sheet[]
   /** The file whose sound is heard. */
   speech?: string
-  music?: { file: string; volume: number }
+  /** `from`: the second at which it begins. */
+  music?: { file: string; volume: number; from?: number }
 }
 
 export type Film = { bytes: Buffer; facts: MediaFacts }
@@ -54,18 +62,40 @@ async function writeCaptions(folder: string, size: Size, captions: NonNullable<C
 /** Makes an MP4 of at most 540 pixels on its short side. */
 export const cutFilm = (cut: Cut, signal?: AbortSignal): Promise<Film> =>
   withWorkFolder(async folder => {
-    const { seconds, picture, inserts = [], captions, speech, music } = cut
+    const { seconds, picture, inserts = [], captions, sheets = [], speech, music } = cut
     const inputs: (string | number)[][] = []
     const graph: string[] = []
     const input = (file: string, ...options: (string | number)[]) => inputs.push([...options, '-i', file]) - 1
     const chain = (filters: string) => `[s${graph.push(`${filters}[s${graph.length + 1}]`)}]`
     const looped = ['-stream_loop', -1, '-t', seconds]
 
+    function filled({ file, moves, seconds }: Shot, index: number, { width, height }: Size): string {
+      const fill = (scale: number) =>
+        `scale=${even(width * scale)}:${even(height * scale)}:force_original_aspect_ratio=increase`
+      const timed = `setsar=1,format=yuv420p,fps=${FRAME_RATE},trim=duration=${seconds.toFixed(2)},setpts=PTS-STARTPTS`
+      if (moves)
+        return chain(
+          `[${input(file, '-stream_loop', -1, '-t', seconds)}:v:0]${fill(1)},crop=${width}:${height},${timed}`,
+        )
+      // The picture is scaled once and then repeated; every other one is panned back.
+      const passed = `n/${Math.ceil(seconds * FRAME_RATE)}`
+      const way = index % 2 === 0 ? passed : `(1-${passed})`
+      const repeated = `loop=-1:1:0,setpts=N/${FRAME_RATE}/TB`
+      const panned = `crop=${width}:${height}:(iw-ow)*${way}:(ih-oh)*${way}`
+      return chain(`[${input(file)}:v:0]${fill(1.12)},format=yuv444p,${repeated},${panned},${timed}`)
+    }
+
     async function composed(): Promise<string> {
       const size = filmSize(picture)
       const { width, height } = size
-      const filters = [`fps=${FRAME_RATE},scale=${width}:${height},setsar=1`, picture.filter ?? [], 'format=yuv420p']
-      let shown = chain(`[${input(picture.file)}:v:0]${filters.flat().join(',')}`)
+      let shown: string
+      if ('shots' in picture) {
+        const shots = picture.shots.map((shot, index) => filled(shot, index, size))
+        shown = chain(`${shots.join('')}concat=n=${shots.length}`)
+      } else {
+        const filters = [`fps=${FRAME_RATE},scale=${width}:${height},setsar=1`, picture.filter ?? [], 'format=yuv420p']
+        shown = chain(`[${input(picture.file)}:v:0]${filters.flat().join(',')}`)
+      }
       for (const { file, moves, spans } of inserts) {
         const fit = `scale=${even(width * 0.86)}:${even(height * 0.62)}:force_original_aspect_ratio=decrease`
         const framed = `format=rgb24,${fit},pad=iw+10:ih+10:5:5:white`
@@ -73,6 +103,15 @@ export const cutFilm = (cut: Cut, signal?: AbortSignal): Promise<Film> =>
         const insert = chain(`[${input(file, ...(moves ? looped : []))}:v:0]${framed},${begin}`)
         const when = spans.map(({ start, end }) => `gte(t,${start})*lt(t,${end})`).join('+')
         shown = chain(`${shown}${insert}overlay=(W-w)/2:(H-h)*0.35:enable='${when}'`)
+      }
+      let start = 0
+      for (const [index, { bytes, seconds, x, y, scale }] of sheets.entries()) {
+        const sheet = join(folder, `sheet-${index}.png`)
+        await writeFile(sheet, bytes)
+        const sized = chain(`[${input(sheet)}:v:0]scale=${even(scale * width)}:-2`)
+        const when = `gte(t,${start})*lt(t,${start + seconds})`
+        shown = chain(`${shown}${sized}overlay=W*${x}-w/2:H*${y}-h/2:enable='${when}'`)
+        start += seconds
       }
       if (!captions) return shown
       return chain(`${shown}[${input(await writeCaptions(folder, size, captions), '-f', 'concat')}:v]overlay`)
@@ -84,15 +123,16 @@ export const cutFilm = (cut: Cut, signal?: AbortSignal): Promise<Film> =>
       if (!music) return voice
       const fading = `afade=t=out:st=${Math.max(0, seconds - 0.8).toFixed(2)}:d=0.8`
       const tune = chain(
-        `[${input(music.file, ...looped)}:a:0]${alike},asetpts=N/SR/TB,volume=${music.volume},${fading}`,
+        `[${input(music.file, '-ss', music.from ?? 0, ...looped)}:a:0]${alike},asetpts=N/SR/TB,volume=${music.volume},${fading}`,
       )
       // The mixer halves both.
       return voice ? chain(`${voice}${tune}amix=duration=first,volume=2,alimiter=level=0`) : tune
     }
 
-    const video = picture.untouched
-      ? ['-map', `${input(picture.file)}:v:0`, '-c:v', 'copy']
-      : ['-map', await composed(), '-c:v', 'libx264', '-preset', 'ultrafast', '-crf', 23, '-g', 2 * FRAME_RATE]
+    const video =
+      'file' in picture && picture.untouched
+        ? ['-map', `${input(picture.file)}:v:0`, '-c:v', 'copy']
+        : ['-map', await composed(), '-c:v', 'libx264', '-preset', 'ultrafast', '-crf', 23, '-g', 2 * FRAME_RATE]
     const sound = mixed()
     const audio = sound ? ['-map', sound, '-c:a', 'aac', '-aac_coder', 'fast', '-b:a', '96k'] : []
     const file = join(folder, 'film.mp4')

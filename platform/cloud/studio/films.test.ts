@@ -175,3 +175,62 @@ test('a standard template has previews, is the package that its hash names, and 
   const shown = await colours(1)
   expect([1, 8, 12].map(row => isGrey(shown(4, row)))).toEqual([false, true, false])
 })
+
+test('a video of pictures shows them as the script has them, in the ordered ratio and length, silent where asked', async () => {
+  const project_id = newId()
+  await post('/v1/creation/projects', { id: project_id, mode: 'store_visit' })
+  const picture = async (colour: string) =>
+    upload(
+      'reference_image',
+      await ffmpeg([
+        ...['-f', 'lavfi', '-i', `color=${colour}:s=800x600`, '-frames:v', 1],
+        ...['-f', 'image2pipe', '-c:v', 'png', '-'],
+      ]),
+    )
+  const [red, blue] = [await picture('red'), await picture('blue')]
+  const shot = (start: number, asset_id: string) => ({
+    start,
+    end: start + 2,
+    asset_ids: [asset_id],
+    dialogue: '欢迎光临',
+    voice: 'voiceover',
+  })
+  const order = (more: object) => ({
+    ...{ project_id, source_revision: 0, mode: 'store_visit', model_id: 'seedance', prompt: '商品视频生成' },
+    commerce: { director: { script: { shots: [shot(0, blue), shot(2, red)] } } },
+    params: { resolution: '720P', duration: 4, ratio: '16:9', audio: true },
+    materials: [red, blue].map(asset_id => ({ asset_id, role: 'background' })),
+    ...more,
+  })
+  const spoken = await made(order({}), '/v1/creation/jobs')
+  expect(spoken.asset).toMatchObject({ width: 960, height: 540, has_audio: true })
+  expect(spoken.asset.duration).toBeCloseTo(4, 0)
+  expect((await spoken.colours(1))(4, 3)[2]).toBeGreaterThan(200)
+  expect((await spoken.colours(3))(4, 3)[0]).toBeGreaterThan(200)
+
+  const idea = { mode: 'creative', commerce: undefined, voice_mode: 'mute', prompt: '一间安静的面包店' }
+  const creative = await made(
+    order({ ...idea, materials: [{ asset_id: red, role: 'first_frame' }] }),
+    '/v1/creation/jobs',
+  )
+  expect(creative.asset).toMatchObject({ width: 960, has_audio: false })
+})
+
+test('a heartfelt video has its words where they were put, screen after screen, and its own sound only when kept', async () => {
+  const reference_id = await upload('live_video', await plainFilm('gray', { size: '192x108' }))
+  const { music } = await get('/v1/heartfelt/catalog')
+  const heartfelt_options = {
+    ...{ text: '第一屏的话\n第二屏的话', style: 'soft-panel', pages: 2, duration: 10, clip_start: 0 },
+    ...{ position: 'custom', x: 0.5, y: 0.25, scale: 1.2, music_start: 2 },
+  }
+  const order = { kind: 'effects', project_id: undefined, reference_id, heartfelt_options, mute_source: true }
+  const { asset, colours } = await made(order)
+  expect(asset).toMatchObject({ width: 540, height: 960, has_audio: false })
+  expect(asset.duration).toBeCloseTo(10, 0)
+  const [first, second] = [await colours(2), await colours(7)]
+  expect([isGrey(first(4, 4)), isGrey(first(4, 12)), isGrey(second(4, 4))]).toEqual([false, true, false])
+  const kept = await made({ ...order, mute_source: false })
+  const played = await made({ ...order, bgm_id: music[0].id, bgm_volume: 0.5 })
+  expect(played.asset.has_audio).toBe(true)
+  expect(await kept.loudness(440)).toBeGreaterThan(8)
+})

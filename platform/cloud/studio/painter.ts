@@ -43,7 +43,7 @@ export function paintCropped(pen: Pen, picture: Picture, box: Box, { focus, zoom
   pen.drawImage(picture, left, top, across, down, ...box)
 }
 
-const families = { sans: '"Noto Sans CJK SC", sans-serif', serif: '"Noto Serif CJK SC", serif' }
+export const families = { sans: '"Noto Sans CJK SC", sans-serif', serif: '"Noto Serif CJK SC", serif' }
 
 /** How a text is written. Lengths but `size` are fractions of the size that the text gets in the end. */
 export type Lettering = {

@@ -6,6 +6,9 @@ export const SAMPLE_SPEECH = '大家好，欢迎来到禾田烘焙。今天的�
 
 const SHORTEST_SECONDS = 0.5
 
+/** The jobs that make films of the user's own material; each kind begins with it. */
+export const REMIX = 'remix'
+
 export type Segment = { start: number; end: number; text: string }
 
 /** The job whose result an asset is. */
@@ -15,7 +18,7 @@ export const makerOf = ({ jobs }: Core, owner: string, id: unknown): Job | undef
 /** What is said in a video or a dubbing, by the jobs that made it; empty where nothing can be heard. */
 export function speechOf(core: Core, owner: string, id: unknown): string {
   const { kind, request = {} } = makerOf(core, owner, id) ?? {}
-  if (kind === 'voice') return String(request.text ?? '')
+  if (kind === 'voice' || kind?.startsWith(REMIX)) return String(request.text ?? '')
   if (kind === 'avatar') return speechOf(core, owner, request.audio_id)
   if (kind === 'effects' || kind === 'standard_packaging')
     return request.mute_source ? '' : speechOf(core, owner, request.reference_id)

@@ -22,6 +22,11 @@ const requests: [string, () => Promise<unknown>, Partial<CloudRequest>][] = [
     () => cloudApi.libraryItems({ keyword: '', offset: 20 }),
     { path: '/v1/library/items?offset=20' },
   ],
+  [
+    'a page of people in their order',
+    () => creationApi.platformPortraits({ country: '中国', page: 1, search: '', gender: '', age: '' }),
+    { path: `/v1/commerce/platform-portraits?page=1&country=${encodeURIComponent('中国')}` },
+  ],
   ['no filters', () => cloudApi.libraryItems({}, true), { path: '/v1/library/favorites' }],
   [
     'a title knows nothing of the business',

@@ -2,11 +2,20 @@ import type { SessionScope } from '#common/account.ts'
 import type { UploadKind } from '#common/bridge/records.ts'
 import type { PlainRecord } from '#common/checks.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
+import type { PortraitLookRequest } from '#common/creation/persons.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { parseDirectorResult, type TextRequestRecord } from '../model/form/director.ts'
 import { CloudCallError, callCloud } from './call-cloud.ts'
 import { cloudApi, queryOf } from './cloud-api.ts'
-import type { Answer, Filters, LibraryAsset } from './records.ts'
+import {
+  type PlatformPortraitFilters,
+  soundPlatformLook,
+  soundPlatformPage,
+  soundPortrait,
+  soundPortraitCatalog,
+  soundPortraitGroup,
+} from './portrait-shapes.ts'
+import type { Answer, LibraryAsset } from './records.ts'
 import { soundAsset, soundCatalog, soundJob, soundProject, soundProjects } from './shapes.ts'
 
 const { localizeMedia, media } = cloudApi
@@ -51,15 +60,19 @@ export const creationApi = {
     return localizeMedia(parseDirectorResult(key, visual, script))
   },
 
-  portraitCatalog: () => localized(callCloud<Answer>('GET', '/v1/commerce/portraits')),
-  platformPortraits: (filters: Filters) =>
-    callCloud<Answer>('GET', `/v1/commerce/platform-portraits${queryOf(filters)}`),
-  platformPortrait: (id: string) => callCloud<Answer>('GET', `/v1/commerce/platform-portraits/${id}`),
+  portraitCatalog: () => localized(callCloud('GET', '/v1/commerce/portraits').then(soundPortraitCatalog)),
+  platformPortraits: ({ page, search, gender, country, age }: PlatformPortraitFilters) =>
+    callCloud('GET', `/v1/commerce/platform-portraits${queryOf({ page, search, gender, country, age })}`).then(
+      soundPlatformPage,
+    ),
+  platformPortrait: (id: string) => callCloud('GET', `/v1/commerce/platform-portraits/${id}`).then(soundPlatformLook),
+  /** An id that comes again answers the record that it has made. So do looks. */
   createPortraitGroup: (id: string, name: string) =>
-    callCloud<Answer>('POST', '/v1/commerce/portrait-groups', { id, name }),
-  portraitGroup: (id: string) => callCloud<Answer>('GET', `/v1/commerce/portrait-groups/${id}`),
-  createPortrait: (body: PlainRecord) => localized(callCloud<Answer>('POST', '/v1/commerce/portraits', body)),
-  portrait: (id: string) => localized(callCloud<Answer>('GET', `/v1/commerce/portraits/${id}`)),
+    callCloud('POST', '/v1/commerce/portrait-groups', { id, name }).then(soundPortraitGroup),
+  portraitGroup: (id: string) => callCloud('GET', `/v1/commerce/portrait-groups/${id}`).then(soundPortraitGroup),
+  createPortrait: (look: PortraitLookRequest) =>
+    localized(callCloud('POST', '/v1/commerce/portraits', look).then(soundPortrait)),
+  portrait: (id: string) => localized(callCloud('GET', `/v1/commerce/portraits/${id}`).then(soundPortrait)),
 
   catalog: () => callCloud('GET', '/v1/creation/models').then(soundCatalog),
 

@@ -1,6 +1,7 @@
 import type { SessionScope } from '#common/account.ts'
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord } from '#common/checks.ts'
+import { unwrapCloudResult } from '#ui/kit/cloud/request.ts'
 import { isAccountTrouble } from '../cloud/asset-media.ts'
 import { type BrandAsset, dataUrlToImageFile } from '../model/media/brand-images.ts'
 import { fileMatchesAccept } from '../model/media/local-media.ts'
@@ -27,7 +28,7 @@ export async function brandImageFiles(
       if (!poster || isAccountTrouble(error)) throw error
       return null
     })
-    const picture = kept ?? (await poster?.({ action: 'image', asset_id: assetId }))
+    const picture = kept ?? unwrapCloudResult(await poster?.({ action: 'image', asset_id: assetId }))
     const { asset, dataUrl } = isRecord(picture) ? picture : {}
     if (!isRecord(asset) || asset.id !== assetId || typeof dataUrl !== 'string') throw new Error('图片读取失败，请重试')
     return dataUrl

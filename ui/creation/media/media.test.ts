@@ -3,7 +3,7 @@ import { CloudCallError } from '../cloud/call-cloud.ts'
 import type { BrandAsset } from '../model/media/brand-images.ts'
 import { followAssetAddress } from './asset-address.ts'
 import { brandImageFiles } from './brand-image-files.ts'
-import { resolveAssetMedia } from './resolve-media.ts'
+import { resolveArtifactUrl, resolveAssetMedia } from './resolve-media.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -21,6 +21,13 @@ test('copies on this machine come before the cloud, which is not asked for what 
   expect(fetchMedia).not.toHaveBeenCalled()
   bridge.getProjectMedia.mockRejectedValueOnce(new Error('damaged'))
   expect((await find('a')).url).toBe('local a')
+
+  const getPreviewMedia = vi.fn(async () => ({ url: 'preview', cached: true }))
+  const watch = (id: string) =>
+    resolveArtifactUrl({ id, expiresAt: 1 }, 'u', { ...bridge, getPreviewMedia }, fetchMedia)
+  expect([(await watch('b')).url, (await watch('c')).url]).toEqual(['local b', 'preview'])
+  getPreviewMedia.mockRejectedValueOnce(new Error('预览文件未能缓存'))
+  await expect(watch('c')).rejects.toMatchObject({ status: 410 })
 })
 
 test('an address is renewed while somebody looks, kept in trouble, and withdrawn when the asset is gone', async () => {

@@ -11,21 +11,21 @@ import { resolveAssetMedia } from './resolve-media.ts'
 export const useAssetMediaUrl = (artifact: WorkflowArtifact | null | undefined, refreshToken = 0): string | undefined =>
   useAssetMedia(artifact, refreshToken).url
 
-/** The same for who has to tell an address that is on its way from one that `failed` to come. */
+/** The same for who has to tell an address that is on its way from one that `failed` to come, with the `error`. */
 export function useAssetMedia(artifact: WorkflowArtifact | null | undefined, refreshToken = 0) {
   const session = useSession()
   const userId = session.user?.id
   const { id, kind, demo, dataUrl, expiresAt } = artifact ?? {}
   const identity = [accountKey(session), id, kind, demo, expiresAt, refreshToken, dataUrl].join()
   const [found, setFound] = useState<{ identity: string; url: string | undefined }>()
-  const [failed, setFailed] = useState('')
+  const [failure, setFailure] = useState<{ identity: string; error: unknown }>()
 
   useEffect(() => {
     if (id === undefined || demo) return
     const address = followAssetAddress({
       read: () =>
         resolveAssetMedia({ id, expiresAt }, userId, getDesktopBridge(), cloudApi.media).catch(error => {
-          setFailed(identity)
+          setFailure({ identity, error })
           throw error
         }),
       publish: url => setFound({ identity, url }),
@@ -39,5 +39,10 @@ export function useAssetMedia(artifact: WorkflowArtifact | null | undefined, ref
     }
   }, [identity, id, kind, demo, expiresAt, userId])
 
-  return { url: found?.identity === identity ? found.url : dataUrl, failed: failed === identity }
+  const failed = failure?.identity === identity
+  return {
+    url: found?.identity === identity ? found.url : dataUrl,
+    failed,
+    error: failed ? failure.error : undefined,
+  }
 }

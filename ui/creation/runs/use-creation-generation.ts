@@ -44,6 +44,8 @@ export function useCreationGeneration() {
     model: choices.find(({ id }) => id === form.modelId),
     /** The project waits for a video: its button asks about that one. */
     pending: Boolean(active?.draft.videoIntent),
+    /** The form as it is now, for work that has waited. */
+    readForm: () => controller.state.read().form,
     update: controller.update,
     upload: controller.upload,
     generate: controller.generate,

@@ -1,15 +1,15 @@
 import { Link } from '@tanstack/react-router'
 import { RefreshCw } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { type ComponentType, Suspense, useEffect, useRef, useState } from 'react'
 import type { SessionScope } from '#common/account.ts'
 import type { WorksItem } from '#common/creation/works.ts'
 import { Button, catchFocus, EmptyFace, FailedFace, Failure, PageHead, Pager, Tool } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
-import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
+import { useCreationWorkspace, useWorkspaceValue } from '../workspace/creation-workspace.tsx'
 import { useDownloadQueue } from '../workspace/download-queue.tsx'
-import { AuthorisationNotice } from './actions/authorisation-notice.tsx'
+import { type AuthorisationNote, authorisation } from './actions/authorisation-note.ts'
 import { DeleteDialog } from './actions/delete-dialog.tsx'
 import { useWorkActions } from './actions/use-work-actions.ts'
 import { describeWork } from './card/card.ts'
@@ -23,10 +23,35 @@ import { WorksFilters } from './works-filters.tsx'
 import { WORKS_PER_PAGE, type WorksListState } from './works-list.ts'
 import './works.css'
 
+export type MyWorksPageProps = {
+  /** Lets the people agree who appear in a work; its code is loaded when it is needed. */
+  Authorisation?: ComponentType<{ note: AuthorisationNote }>
+}
+
 /** "我的作品": everything that the user has made or is having made. */
-export function MyWorksPage() {
+export function MyWorksPage({ Authorisation }: MyWorksPageProps) {
   const { user, generation } = useSession()
-  return user ? <Works ownerId={user.id} generation={generation} /> : <NoWorks />
+  if (!user) return <NoWorks />
+  const account = { ownerId: user.id, generation }
+  return (
+    <>
+      <Works {...account} />
+      {Authorisation && <AskedAuthorisation {...{ account, Authorisation }} />}
+    </>
+  )
+}
+
+/** Comes up once the project of a work that needs somebody's agreement is open: that mounts the page anew. */
+function AskedAuthorisation({ account, Authorisation }: Required<MyWorksPageProps> & { account: SessionScope }) {
+  const { note } = useStore(authorisation)
+  const projectId = useWorkspaceValue('active')?.id
+  const isOurs = note?.ownerId === account.ownerId && note.generation === account.generation
+  if (!isOurs || note.projectId !== projectId) return null
+  return (
+    <Suspense>
+      <Authorisation note={note} />
+    </Suspense>
+  )
 }
 
 function Works(account: SessionScope) {
@@ -114,7 +139,6 @@ function Works(account: SessionScope) {
       </div>
       {asked?.about === 'download' && <DownloadDialog work={asked.work} shelf={state} onClose={closeDialog} />}
       {asked?.about === 'delete' && <DeleteDialog {...{ account, list }} work={asked.work} onClose={closeDialog} />}
-      <AuthorisationNotice {...account} />
     </>
   )
 }

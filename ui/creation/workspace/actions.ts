@@ -46,4 +46,5 @@ export const workspaceActions: WorkspaceOperations = {
   forgetProject: async (...input) => bound().forgetProject(...input),
   trackRetriedJob: async (...input) => bound().trackRetriedJob(...input),
   setBusy: (...input) => bound().setBusy(...input),
+  setFollowing: (...input) => bound().setFollowing(...input),
 }

@@ -5,7 +5,7 @@ import { activeKind } from '../orders/shown-progress.ts'
 import { useWorkspaceValue } from './creation-workspace.tsx'
 import { useHeldWorkflow } from './workflow.tsx'
 
-/** Whether something is being generated that leaving the screen would disturb. */
+/** Whether something is being generated that puts the whole screen out of reach. */
 export function useCreationBusy(): boolean {
   const orders = useGeneration()?.store
   const workflow = useHeldWorkflow().store
@@ -29,5 +29,6 @@ export function useCreationBusy(): boolean {
 /** Whether something runs that leaving the screen or the project would disturb. */
 export function useShellBusy(): boolean {
   const textBusy = usePicked(useHeldWorkflow().store, ({ textBusy }) => textBusy)
-  return useCreationBusy() || textBusy
+  const following = useWorkspaceValue('following')
+  return useCreationBusy() || textBusy || following
 }

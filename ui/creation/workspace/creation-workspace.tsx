@@ -75,10 +75,11 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
   }, [workspace])
 
   const state = useStore(workspace.store)
-  const { active, loading, busy, reloads } = state
+  const { active, loading, busy, following, reloads } = state
   const path = useLocation({ select: ({ pathname }) => pathname })
+  useLayoutEffect(() => workspace.openWaiting(path), [workspace, path])
   // biome-ignore lint/correctness/useExhaustiveDependencies: what holds the workspace may hold the change of project, too.
-  useEffect(() => void workspace.followRoute(path), [workspace, path, loading, busy, reloads])
+  useEffect(() => void workspace.followRoute(path), [workspace, path, loading, busy, following, reloads])
 
   const value = useMemo(() => ({ ...state, ...workspace.operations }), [state, workspace])
   return (

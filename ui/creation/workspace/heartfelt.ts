@@ -2,6 +2,15 @@ import { isRecord } from '#common/checks.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import {
+  defaultHeartfeltOptions,
+  type HeartfeltJobBody,
+  type HeartfeltOptions,
+  heartfeltBodyFingerprint,
+  heartfeltFingerprint,
+  heartfeltJobOptions,
+  normalizeHeartfeltOptions,
+} from '#common/heartfelt/options.ts'
 
 /** Whether a job makes the video of this heartfelt project from its present source. */
 export const isHeartfeltEffectsJob = (project: CreationProject, { kind, snapshot }: GenerationJob): boolean =>
@@ -12,10 +21,82 @@ export const isHeartfeltEffectsJob = (project: CreationProject, { kind, snapshot
   typeof snapshot.reference_id === 'string' &&
   isRecord(snapshot.heartfelt_options)
 
-// The workspace and the shell call the two below. They do nothing until heartfelt videos can be made.
+function storedDraft({ draft }: CreationProject): Partial<HeartfeltOptions> | undefined {
+  const { heartfelt } = draft
+  return isRecord(heartfelt) && Object.keys(heartfelt).length > 0 ? heartfelt : undefined
+}
 
-/** The project with a heartfelt draft that follows the job. */
-export const recoverHeartfeltIntent = (project: CreationProject, _job: GenerationJob, _source?: MediaAsset) => project
+/** The draft of a heartfelt project, complete. */
+export const heartfeltDraftOf = (project: CreationProject): HeartfeltOptions =>
+  normalizeHeartfeltOptions({ ...defaultHeartfeltOptions(), ...storedDraft(project) })
 
-/** Hands a finished heartfelt video to the workflow. */
-export function useHeartfeltOutputSync(): void {}
+/** What the draft would order; its place on the screen isn't fitted yet. */
+const orderOf = (draft: HeartfeltOptions) => ({
+  heartfelt_options: heartfeltJobOptions(draft),
+  reference_id: draft.asset?.id,
+  bgm_id: draft.musicId,
+  bgm_volume: draft.volume,
+  mute_source: !draft.keepSound,
+})
+
+/** Whether the job belongs to what the draft has ordered, or would order now. */
+function isDraftsJob(stored: Partial<HeartfeltOptions>, draft: HeartfeltOptions, job: GenerationJob): boolean {
+  const made = heartfeltBodyFingerprint(job.snapshot)
+  const { intent } = stored
+  if (!intent) return heartfeltBodyFingerprint(orderOf(draft)) === made
+  const isSame = intent.jobId === job.id && heartfeltBodyFingerprint(intent.body ?? {}) === made
+  return isSame && (!intent.fingerprint || intent.fingerprint === heartfeltFingerprint(draft))
+}
+
+/** The project with a heartfelt draft that follows the job. A draft that has moved on since stays as it is. */
+export function recoverHeartfeltIntent(
+  project: CreationProject,
+  job: GenerationJob,
+  sourceAsset?: MediaAsset,
+): CreationProject {
+  if (!isHeartfeltEffectsJob(project, job)) return project
+  const { snapshot } = job
+  const { bgm_id, bgm_volume, mute_source, reference_id } = snapshot
+  const sources = project.outputs.filter(({ role }) => role === 'source').map(({ asset }) => asset)
+  const asset = [sourceAsset, project.source, ...sources].find(known => known?.id === reference_id) ?? undefined
+  const options = heartfeltJobOptions({ ...defaultHeartfeltOptions(), ...(snapshot.heartfelt_options as object) })
+  const stored = storedDraft(project)
+  const draft: HeartfeltOptions = stored
+    ? { ...defaultHeartfeltOptions(), ...stored }
+    : {
+        ...{ ...defaultHeartfeltOptions(), ...options, confirmedText: options.text, asset },
+        ...{ musicId: typeof bgm_id === 'string' ? bgm_id : '', musicManual: true },
+        ...{ volume: typeof bgm_volume === 'number' ? bgm_volume : 0.35, keepSound: mute_source === false },
+      }
+  if (stored && !isDraftsJob(stored, draft, job)) return project
+  const { output, intent } = draft
+  if (job.status === 'succeeded' && output?.jobId === job.id && output.assetId === job.artifact_id) return project
+
+  const body = {
+    ...{ kind: 'effects', project_id: project.id, source_revision: project.source_revision, reference_id },
+    ...{ heartfelt_options: options, mute_source },
+    ...(bgm_id ? { bgm_id, bgm_volume } : {}),
+  } as HeartfeltJobBody
+  const followed = {
+    key: intent?.key ?? `recovered-${job.id}`,
+    body: intent?.body ?? body,
+    fingerprint: intent?.fingerprint ?? heartfeltFingerprint(draft),
+    ...{ jobId: job.id, terminal: false },
+  }
+  const heartfelt = { ...normalizeHeartfeltOptions(draft), intent: followed }
+  return { ...project, draft: { ...project.draft, heartfelt } }
+}
+
+/** The finished video of a project, as long as its settings are those that the video was made with. */
+export function currentHeartfeltOutput(project: CreationProject | null) {
+  if (project?.mode !== 'heartfelt') return undefined
+  const draft = heartfeltDraftOf(project)
+  const { output } = draft
+  const { project_id, source_revision, reference_id } = output?.snapshot ?? {}
+  const isCurrent =
+    output?.fingerprint === heartfeltFingerprint(draft) &&
+    project_id === project.id &&
+    source_revision === project.source_revision &&
+    reference_id === project.source?.id
+  return isCurrent ? output : undefined
+}

@@ -169,6 +169,16 @@ test('whoever arrives at the voice step is taken to a digital-human project, not
   expect(read().active?.id).toBe(mine)
 })
 
+test('a project that is read late never takes the posters away: it opens when their screen is left', async () => {
+  const { workspace, read, place } = workspaceWith([digital, live], { records: drafted })
+  place.route = '/poster/remake/setup'
+  await workspace.open()
+  workspace.openWaiting('/poster/remake/adjust')
+  expect(read()).toMatchObject({ active: null, loading: false, reloads: 0 })
+  workspace.openWaiting('/effects')
+  expect(read().active?.id).toBe(mine)
+})
+
 test('after a restart a mode opens the project that was last worked on', async () => {
   const first = workspaceWith([digital, live], { records: drafted })
   await first.workspace.open()
@@ -254,4 +264,17 @@ test.each<[string, snapshot: object, draft: object, recovered: object | undefine
   await reopened.operations.selectProject(other, job.id)
   await retried.operations.trackRetriedJob(other, job)
   for (const { map } of [reopened, retried]) expect(map.get(draftKey(other))).toBe(draftText({ ...draft, recovered }))
+})
+
+test('what is being followed keeps its project open', async () => {
+  const { workspace, operations, read } = workspaceWith([digital, live], { records: drafted })
+  await workspace.open()
+  operations.setFollowing(true)
+  await operations.selectMode('live')
+  expect(await operations.selectProject(other)).toBeNull()
+  await expect(workspace.saveBeforeUpdate()).rejects.toThrow('请等待当前任务完成')
+  expect(read()).toMatchObject({ active: { id: mine }, busy: false })
+  operations.setFollowing(false)
+  await operations.selectMode('live')
+  expect(read().mode).toBe('live')
 })

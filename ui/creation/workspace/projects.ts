@@ -33,6 +33,8 @@ export type WorkspaceState = {
   catalog: ModelCatalog | null
   loading: boolean
   busy: boolean
+  /** Work on the open project is being followed: no other one can be opened, and the screen stays in use. */
+  following: boolean
   error: string
   syncError: string
 }
@@ -65,8 +67,10 @@ export type WorkspaceOperations = {
   /** Forgets a work that was deleted in the cloud. */
   forgetProject(id: string, assetIds: readonly string[]): Promise<void>
   trackRetriedJob(projectId: string, job: GenerationJob): Promise<void>
-  /** Held by the generation screens: no other project can be opened meanwhile. */
+  /** Held by the generation screens: no other project can be opened meanwhile, and the screen is out of reach. */
   setBusy(busy: boolean): void
+  /** The same for a screen that goes on being used meanwhile. */
+  setFollowing(following: boolean): void
 }
 
 export type WorkspaceNeeds = Omit<ShelfNeeds, 'storage'> & {
@@ -124,8 +128,8 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     }
   }
   function isHeld() {
-    const { busy, loading } = store.read()
-    return busy || loading
+    const { busy, following, loading } = store.read()
+    return busy || following || loading
   }
 
   async function create(mode: CreationMode, still: () => boolean, name?: string, draft?: PlainRecord) {
@@ -162,6 +166,9 @@ export function createWorkspace(needs: WorkspaceNeeds) {
   const operations: WorkspaceOperations = {
     setBusy(busy) {
       if (busy !== store.read().busy) store.set({ busy })
+    },
+    setFollowing(following) {
+      if (following !== store.read().following) store.set({ following })
     },
     patchDraft: shelf.patchDraft,
 
@@ -330,6 +337,9 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       // An orderly end writes the page's storage without the journal's help.
       await storage.settled().catch(() => {})
     },
+
+    /** Opens what had to wait while the user was on another screen. Call it before the new one is shown. */
+    openWaiting: loader.openWaiting,
 
     /**
      * The copy and voice steps work on a digital-human project. Only whoever arrives there is taken to one: a screen

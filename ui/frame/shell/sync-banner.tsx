@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
+import { holdsWorkOfItsOwn } from '#ui/creation/model/projects/routes.ts'
 import { useShellBusy } from '#ui/creation/workspace/creation-busy.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -21,7 +22,7 @@ export function SyncBanner({ path }: { path: string }) {
     setReading(false)
   }
   const text = syncError || error
-  if (!text || businessShellPaths.includes(path) || isGrowth(path)) return null
+  if (!text || businessShellPaths.includes(path) || isGrowth(path) || holdsWorkOfItsOwn(path)) return null
   return (
     <Failure
       className="sync-banner"

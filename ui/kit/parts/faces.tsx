@@ -3,9 +3,9 @@ import type { ReactNode } from 'react'
 import { Drawing, type DrawingName } from '../drawings/index.ts'
 import { Button, Spinner } from './buttons.tsx'
 
-/** How far work has come, from 0 to 100; without a value it only says that work is going on. */
-export const Progress = ({ value, label }: { value?: number; label: string }) => (
-  <progress className="progress" max={100} value={value} aria-label={label} />
+/** How far work has come, from 0 to 100; without a value it only says that work is going on. `text` says the same in words. */
+export const Progress = ({ value, label, text }: { value?: number; label: string; text?: string }) => (
+  <progress className="progress" max={100} value={value} aria-label={label} aria-valuetext={text} />
 )
 
 export type EmptyFaceProps = { drawing?: DrawingName; title: ReactNode; text?: ReactNode; action?: ReactNode }

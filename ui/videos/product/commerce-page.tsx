@@ -1,5 +1,11 @@
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { CreationModePage } from '#ui/creation/pieces/layout/creation-mode-page.tsx'
+import { CommerceComposer } from './commerce-composer.tsx'
 
-export const CommercePage = (_: { scene: 'product' | 'store' }) => (
-  <ComingScreen title="商品视频" text="从商品图片生成口播或展示视频" />
+const modes = { store: ['store_visit'], product: ['product_oral', 'product_showcase'] } as const
+
+/** "商品视频" and "探店引流": a video that is planned shot by shot from a few pictures. */
+export const CommercePage = ({ scene, stage = 1 }: { scene: 'product' | 'store'; stage?: 1 | 2 }) => (
+  <CreationModePage modes={modes[scene]}>
+    <CommerceComposer stage={stage} />
+  </CreationModePage>
 )

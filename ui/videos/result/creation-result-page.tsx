@@ -1,3 +1,9 @@
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { isCommerceMode } from '#common/creation/modes.ts'
+import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { CommerceResultPage } from './commerce-result-page.tsx'
+import { GenerationPreviewPage } from './generation-preview-page.tsx'
+import './result.css'
 
-export const CreationResultPage = () => <ComingScreen title="生成预览" text="查看生成的视频，选出满意的一版" />
+/** The finished videos of the open project. */
+export const CreationResultPage = () =>
+  isCommerceMode(useWorkspaceValue('mode')) ? <CommerceResultPage /> : <GenerationPreviewPage />

@@ -1,24 +1,13 @@
 import { isRecord } from '../../../checks.ts'
-import { outsideHosts } from '../../../product.ts'
+import { workLinkOf } from '../../../work-link.ts'
 import { USUAL_BODY_LIMIT } from '../../exchange.ts'
 import { bare, type Family, open } from '../rows.ts'
 import { exactly } from '../rules.ts'
 
-const videoPage = /^\/video\/\d{10,24}\/?$/
-
-const workPaths = new Map<string, RegExp>([
-  [outsideHosts.douyinShort, /^\/[\w-]{4,80}\/?$/],
-  [outsideHosts.douyinWeb, videoPage],
-  [`www.${outsideHosts.douyinWeb}`, videoPage],
-  [outsideHosts.wechatChannels, /^\/sph\/[\w-]{5,120}\/?$/],
-])
-
-/** The address of one published video, as its platform's share button gives it. */
 function isWorkLink(value: unknown): boolean {
-  if (typeof value !== 'string' || value.length < 10 || value.length > 2048 || !URL.canParse(value)) return false
-  const url = new URL(value)
-  if (url.protocol !== 'https:' || url.username || url.password || url.port || url.search || url.hash) return false
-  return workPaths.get(url.hostname)?.test(url.pathname) ?? false
+  if (typeof value !== 'string' || value.length < 10 || value.length > 2048) return false
+  const url = workLinkOf(value)
+  return url !== undefined && !url.search && !url.hash
 }
 
 const workLink = { key: 'none', body: exactly({ url: isWorkLink }) } as const

@@ -21,7 +21,10 @@ export type Material = Pick<MediaAsset, 'id' | 'name' | 'expires_at'> & {
 
 /** The video that is copied from. One that is still on this machine only has no codecs and no frame rate yet. */
 export type ReferenceVideo = Pick<MediaAsset, 'id' | 'name' | 'duration' | 'expires_at'> & {
+  kind?: string
   url?: string
+  /** The address of its first picture. */
+  poster?: string
   width?: number
   height?: number
   size?: number
@@ -34,7 +37,7 @@ export type ReferenceVideo = Pick<MediaAsset, 'id' | 'name' | 'duration' | 'expi
   has_audio?: boolean
 }
 
-export type VoiceAudio = Pick<MediaAsset, 'id' | 'duration' | 'expires_at'> & { url?: string }
+export type VoiceAudio = Pick<MediaAsset, 'id' | 'duration' | 'expires_at'> & { name?: string; url?: string }
 
 /** The script that the user has confirmed, with the request and the `directorFingerprint` that it was planned for. */
 export type ConfirmedDirector = { requestKey: string; source: string; confirmed: true; script: DirectorScript }

@@ -1,3 +1,4 @@
+import { bytesOfBase64 } from '#common/base64.ts'
 import type { BrandImageCategory } from '#common/bridge/records.ts'
 import { isId, isRecord, isWhole } from '#common/checks.ts'
 import { type KeyValueStore, storageKeys } from '../projects/storage.ts'
@@ -73,7 +74,7 @@ export function writeBrandCatalogCache(
 export function dataUrlToImageFile(name: string, dataUrl: string): File {
   const [, type, text] = /^data:(image\/(?:png|jpeg|webp));base64,([A-Za-z0-9+/]+={0,2})$/.exec(dataUrl) ?? []
   if (!type || !text || text.length > 14_680_064) throw new Error('图片格式或大小不支持')
-  const bytes = Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
+  const bytes = bytesOfBase64(text)
   if (bytes.length === 0 || bytes.length > MAX_BYTES) throw new Error('图片需在10MB以内')
   const extension = type === 'image/jpeg' ? 'jpg' : type.slice('image/'.length)
   return new File([bytes], `${name.replace(ending, '').slice(0, 140)}.${extension}`, { type })

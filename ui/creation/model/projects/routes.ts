@@ -9,6 +9,9 @@ export const digitalStepRoutes = ['/industry', '/copy', '/voice', '/avatar', '/e
 /** Steps that only make sense in a digital-human project. */
 export const copyAndVoiceRoutes: readonly string[] = digitalStepRoutes.slice(0, 4)
 
+/** Screens whose unsaved work lives in the page itself: the project that is opened at the start has to wait for it. */
+export const holdsWorkOfItsOwn = (route: string) => route.startsWith('/poster/')
+
 /** Where each way of making a video begins. */
 export const creationModeRoutes = {
   heartfelt: '/heartfelt',
@@ -45,7 +48,7 @@ export function reopenRouteFor(
   }
   if (isCommerceMode(mode) && draft.commerceDirector && draft.commerceStep === 2) return '/commerce-director'
   if (mode === 'heartfelt' && partOf('heartfelt').confirmedText) return '/heartfelt-make'
-  return reopenRoutes[mode]
+  return Object.hasOwn(reopenRoutes, mode) ? reopenRoutes[mode] : undefined
 }
 
 /** Which known project a start opens, or the mode of the one to create. */

@@ -14,6 +14,8 @@ export const settling = {
   voicePreview: anyRefusal,
   /** Looked up by its key after any failure. */
   title: {},
+  /** The script of a product or store video: looked up, too. */
+  director: {},
   creationVideo: refusedBy(400, 402, 403, 404, 409, 410, 422),
   creationPrompt: refusedBy(400, 403, 404, 410, 422),
   remix: refusedBy(400, 403, 404, 409, 410, 422),

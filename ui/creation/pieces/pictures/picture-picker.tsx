@@ -16,6 +16,8 @@ type PicturePickerProps = PictureRules & {
   multiple?: boolean
   disabled?: boolean
   onFiles(files: File[]): void
+  /** Lies in the place above the button: the pictures that are there already. */
+  children?: ReactNode
 }
 
 /** Takes pictures by click, by drop or from the user's brand images; only those that keep the rules are handed on. */
@@ -32,6 +34,7 @@ export function PicturePicker(props: PicturePickerProps) {
   return (
     <div className="picture-picker">
       <DropPlace disabled={disabled} onFiles={take}>
+        {props.children}
         <button type="button" className="whole-place" disabled={disabled} onClick={() => input.current?.click()}>
           {picture ?? <ImagePlus className="icon" />}
           <b>{label}</b>

@@ -1,6 +1,6 @@
 import { cleanBridgeError } from '#common/failure.ts'
 import { knownProjects } from '../../model/projects/drafts.ts'
-import { projectToOpen } from '../../model/projects/routes.ts'
+import { holdsWorkOfItsOwn, projectToOpen } from '../../model/projects/routes.ts'
 import { storageKeys } from '../../model/projects/storage.ts'
 import type { WorkspaceNeeds } from '../projects.ts'
 import { readKnownProjects, takesOldWorkflow, withOldWorkflow } from './known-projects.ts'
@@ -12,6 +12,8 @@ type LoaderNeeds = Pick<WorkspaceNeeds, 'storage' | 'api' | 'route' | 'newId'> &
 export function createLoader({ shelf, storage, api, route, newId }: LoaderNeeds) {
   const { store, drafts, active } = shelf
   let incomplete = false
+  /** Opens the first project, once the user has left the screen that this would take away. */
+  let waiting: (() => void) | null = null
 
   /** Opens what the user's screen needs. Nothing takes the place of a project that can't be read for now. */
   async function openFirst(userId: string, unread: readonly string[], still: () => boolean) {
@@ -24,8 +26,18 @@ export function createLoader({ shelf, storage, api, route, newId }: LoaderNeeds)
     const migrates = takesOldWorkflow(project, projects, old)
     const migrated = migrates ? await withOldWorkflow(project, old) : project
     if (!still()) return
-    shelf.open(migrated)
-    if (migrates) storage.setItem(storageKeys.projectsMigrated(userId), '1')
+    waiting = () => {
+      shelf.open(migrated)
+      if (migrates) storage.setItem(storageKeys.projectsMigrated(userId), '1')
+    }
+    openWaiting(route())
+  }
+
+  function openWaiting(path: string) {
+    if (!waiting || holdsWorkOfItsOwn(path)) return
+    const open = waiting
+    waiting = null
+    if (!active()) open()
   }
 
   /** Answers why something couldn't be read. */
@@ -49,6 +61,7 @@ export function createLoader({ shelf, storage, api, route, newId }: LoaderNeeds)
 
   return {
     isIncomplete: () => incomplete,
+    openWaiting,
 
     async load(userId: string, opens: boolean): Promise<void> {
       const still = shelf.scope(true)

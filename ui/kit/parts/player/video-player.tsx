@@ -5,7 +5,7 @@ import { Slider } from '../fields/fields.tsx'
 import { Tool } from '../over/tooltips.tsx'
 import { clockText } from './clock-text.ts'
 import { createPlaybackMemory, isPlayRefusal } from './playback.ts'
-import { releaseVideoElement } from './release-video.ts'
+import { releaseWhenGone } from './release-video.ts'
 import { takeTurn } from './turns.ts'
 import './player.css'
 
@@ -65,8 +65,7 @@ export function VideoPlayer(props: VideoPlayerProps) {
       return () => {
         player.current = null
         memory.remember(link, element)
-        // React also lets go of elements that stay, to take them up again at once.
-        queueMicrotask(() => element.isConnected || releaseVideoElement(element))
+        releaseWhenGone(element)
       }
     },
     [player, memory, link],

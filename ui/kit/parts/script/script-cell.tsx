@@ -38,6 +38,7 @@ export function EditableScriptCell(props: EditableScriptCellProps) {
       type="button"
       className="script-cell"
       aria-label={`编辑${label}`}
+      aria-description={value}
       disabled={disabled}
       onClick={() => setEditing(true)}
     >

@@ -30,7 +30,7 @@ export type ChoiceDialogProps = {
   /** At the footer's left: what is chosen, or a button that chooses nothing. */
   note?: ReactNode
   cancelLabel?: ReactNode
-  confirmLabel: ReactNode
+  confirmLabel?: ReactNode
   confirmDisabled?: boolean
   /** The choice is being applied: the dialog can't be left. */
   busy?: boolean

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { breakHeartfeltLines, heartfeltLayoutForText, heartfeltTextProblem } from './lines.ts'
+import { confirmHeartfeltText, defaultHeartfeltOptions } from './options.ts'
+import { heartfeltAnchorY } from './styles.ts'
+
+test.each([
+  [0, 1, 10],
+  [36, 1, 10],
+  [37, 2, 10],
+  [51, 2, 11],
+  [55, 2, 11],
+  [80, 2, 15],
+])('a text of %i letters takes %i screens and %i seconds', (length, pages, duration) => {
+  expect(heartfeltLayoutForText(`${'字'.repeat(length)} 　\n`)).toEqual({ pages, duration })
+})
+
+test.each([
+  [' \n', 1, '请先选择或填写文案'],
+  ['字'.repeat(73), 2, '超过72字，请在文案页精简后确认'],
+  ['字'.repeat(40), 1, '超过36字，请选择两屏'],
+  ['字'.repeat(40), 2, ''],
+])('%j on %i screens: %s', (text, pages, problem) => expect(heartfeltTextProblem(text, pages)).toBe(problem))
+
+test.each([
+  ['你好，世界！', ['你好，', '世界！']],
+  ['好！？”然后', ['好！？”', '然后']],
+  ['10:30开门，1,000元\r\n\r\n  \r慢慢来', ['10:30开门，', '1,000元', '慢慢来']],
+  ['一二三四五六七八九十甲乙丙丁', ['一二三四五六七八九十甲乙丙丁']],
+  ['一二三四五因为七八但是甲乙丙丁', ['一二三四五', '因为七八但是甲乙丙丁']],
+  ['日子再难也别怕 慢慢走总会到的', ['日子再难也别怕', '慢慢走总会到的']],
+  ['一因为四五六七八九十甲乙但是', ['一因为四五六七八九十甲乙但是']],
+])('%j stands on the screen as %j', (text, lines) => expect(breakHeartfeltLines(text).split('\n')).toEqual(lines))
+
+test('the same text confirmed again keeps the layout that the user gave it', () => {
+  const first = confirmHeartfeltText(defaultHeartfeltOptions(), ` ${'字'.repeat(40)} `)
+  expect(first).toMatchObject({ text: '字'.repeat(40), pages: 2 })
+  expect(confirmHeartfeltText({ ...first, duration: 15 }, first.text)).toMatchObject({ duration: 15 })
+  expect(confirmHeartfeltText({ ...first, duration: 15 }, '短')).toMatchObject({ pages: 1, duration: 10 })
+})
+
+test('each style says where the top is', () => {
+  expect(['gold-brush-split', 'poster', 'gone'].map(id => heartfeltAnchorY(id, 'top'))).toEqual([0.46, 0.29, 0.29])
+  expect(heartfeltAnchorY('poster', 'bottom')).toBe(0.73)
+})

@@ -1,0 +1,18 @@
+import { outsideHosts } from './product.ts'
+
+const videoPage = /^\/video\/\d{10,24}\/?$/
+
+const workPaths = new Map<string, RegExp>([
+  [outsideHosts.douyinShort, /^\/[\w-]{4,80}\/?$/],
+  [outsideHosts.douyinWeb, videoPage],
+  [`www.${outsideHosts.douyinWeb}`, videoPage],
+  [outsideHosts.wechatChannels, /^\/sph\/[\w-]{5,120}\/?$/],
+])
+
+/** The address of one published video, as its platform's share button gives it; nothing for every other text. */
+export function workLinkOf(text: string): URL | undefined {
+  if (!URL.canParse(text)) return undefined
+  const url = new URL(text)
+  if (url.protocol !== 'https:' || url.username || url.password || url.port) return undefined
+  return workPaths.get(url.hostname)?.test(url.pathname) ? url : undefined
+}

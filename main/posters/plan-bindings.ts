@@ -1,0 +1,51 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isId, isKey, isRecord, type PlainRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import { privateFolder, writeAtomic } from '#platform/node/index.ts'
+import type { Scope } from './scope.ts'
+
+/** Which conversation a plan was made in, and under which key. */
+export type PosterPlanBinding = { key: string; session_id: string }
+
+const planPath = (key: string) => `/v1/posters/plans/by-key/${key}`
+
+const itemsOf = (result: unknown): unknown =>
+  isRecord(result) && isRecord(result.plan) ? result.plan.items : undefined
+
+/** Keeps an agent from ordering what was planned, and confirmed by the user, in another conversation. */
+export function createPlanBindings(folderOf: (ownerId: string) => string) {
+  function fileOf({ account }: Scope, planId: unknown): string {
+    if (!isId(planId)) throw new Failure('海报编号无效')
+    return join(folderOf(account.ownerId), `${planId}.json`)
+  }
+
+  async function read(scope: Scope, planId: unknown): Promise<PosterPlanBinding> {
+    const file = fileOf(scope, planId)
+    try {
+      return JSON.parse(await readFile(file, 'utf8')) as PosterPlanBinding
+    } catch (cause) {
+      throw new Failure('没有找到这个海报方案的记录，请重新准备方案', { cause })
+    }
+  }
+
+  return {
+    async bind(scope: Scope, planId: unknown, key: string): Promise<void> {
+      const file = fileOf(scope, planId)
+      await scope.during(() => privateFolder(folderOf(scope.account.ownerId)))
+      await writeAtomic(file, JSON.stringify({ key, session_id: scope.context.sessionId }))
+    },
+
+    /** Fails unless the plan is finished and was made in the caller's own conversation. */
+    async check(scope: Scope, planId: unknown): Promise<void> {
+      const { key, session_id } = await read(scope, planId)
+      if (session_id !== scope.context.sessionId || !isKey(key)) throw new Failure('海报方案不属于当前对话')
+      const { status, result }: PlainRecord = await scope.call({ method: 'GET', path: planPath(key) })
+      const items = itemsOf(result)
+      if (status !== 'succeeded' || !Array.isArray(items) || items.length === 0)
+        throw new Failure('原海报方案尚未完成，请查询原方案')
+    },
+  }
+}
+
+export type PlanBindings = ReturnType<typeof createPlanBindings>

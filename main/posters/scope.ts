@@ -1,0 +1,70 @@
+import { accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
+import type { PlainRecord } from '#common/checks.ts'
+import { validateRequest } from '#common/cloud/allow-list/index.ts'
+import { type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
+import { Failure, messageOf } from '#common/failure.ts'
+import type { CloudClient } from '../cloud/index.ts'
+
+/** For whom an action runs. The poster page gives nothing: it is the signed-in user's own. */
+export type PosterContext = {
+  /** The user that the caller works for. */
+  owner?: string
+  /** The conversation, or the article's task, that asks. */
+  sessionId?: string
+  /** Ends the action when its caller has gone. */
+  signal?: AbortSignal
+}
+
+/** One action under way: it belongs to the account that was signed in when it started. */
+export type Scope = {
+  account: SessionScope
+  context: PosterContext
+  /** Fails once another account is signed in or the caller has gone. */
+  check(): void
+  /** Waits for `work`, with a check before and after it. */
+  during<T>(work: () => Promise<T> | T): Promise<T>
+  /** The cloud's answer; its refusals are failures with their code and status. */
+  call(request: CloudRequest): Promise<PlainRecord>
+}
+
+export function openScope(
+  { snapshot, request }: { snapshot: SnapshotSource; request: CloudClient['request'] },
+  context: PosterContext,
+): Scope {
+  const { holds, ownerId, generation } = accountScope(snapshot, '登录账号已变化', { ownerId: context.owner })
+  const account = { ownerId, generation }
+
+  function check() {
+    // Without a status: whoever waits for an order must not take this for a refusal.
+    if (!holds() || context.signal?.aborted)
+      throw new Failure('登录账号或当前对话已变化，请查询原任务', { code: 'AUTH_SESSION_CHANGED' })
+  }
+  async function during<T>(work: () => Promise<T> | T): Promise<T> {
+    check()
+    const value = await work()
+    check()
+    return value
+  }
+
+  return {
+    account,
+    context,
+    check,
+    during,
+    async call(query) {
+      const answer = await during(() => request(query, account))
+      if (!isCloudError(answer)) return answer as PlainRecord
+      const { message, code, status } = answer.cloudError
+      throw new Failure(message, { code, status })
+    },
+  }
+}
+
+/** Fails, as a refusal, for an order that the cloud client would never send: nothing is left in doubt by it. */
+export function checkSendable(request: CloudRequest): void {
+  try {
+    validateRequest(request)
+  } catch (error) {
+    throw new Failure(messageOf(error), { status: 422, cause: error })
+  }
+}

@@ -1,0 +1,53 @@
+/** Room for a text, in pixels. */
+export type Room = { width: number; height: number }
+
+const SMALLEST = 22
+
+export type SetLines = { size: number; lineHeight: number; lines: string[] }
+
+const isWide = (letter: string) => /[\u2e80-\uffef]/.test(letter)
+/** How wide signs of the two kinds are in the poster page's typefaces, in parts of their size. */
+const widths = new Map<string, readonly [chinese: number, latin: number]>([
+  ['rounded', [0.92, 0.62]],
+  ['brush', [1, 0.36]],
+  ['display', [0.8, 0.43]],
+])
+
+export const lengthOf = (line: string, font = 'sans') => {
+  const [chinese, latin] = widths.get(font) ?? [1, 0.59]
+  return Array.from(line).reduce((sum, letter) => sum + (isWide(letter) ? chinese : latin), 0)
+}
+
+/** Breaks a text as the poster page does: letter by letter, a new line where the next one has no room. */
+function broken(text: string, room: number, font?: string): string[] {
+  return text.split('\n').flatMap(paragraph => {
+    const lines = ['']
+    for (const letter of paragraph) {
+      const last = lines.at(-1) ?? ''
+      if (last && lengthOf(last + letter, font) > room) lines.push(letter)
+      else lines[lines.length - 1] = last + letter
+    }
+    return lines
+  })
+}
+
+/**
+ * The largest size, up to `most`, at which a text fits its room; the smallest that can be read where none does. A line
+ * more is only worth it where the letters get clearly larger, so no line is left with a single letter.
+ */
+export function fitText(
+  text: string,
+  { width, height }: Room,
+  { most, spacing, font }: { most: number; spacing: number; font: string },
+): SetLines {
+  const tried: SetLines[] = []
+  for (let size = Math.floor(most); size >= SMALLEST; size -= 2) {
+    const lines = broken(text, (width * 0.98) / size, font)
+    const lineHeight = Math.round(size * spacing)
+    if (lines.length * lineHeight <= height) tried.push({ size, lineHeight, lines })
+  }
+  const [largest] = tried
+  if (!largest)
+    return { size: SMALLEST, lineHeight: Math.round(SMALLEST * spacing), lines: broken(text, width / SMALLEST, font) }
+  return tried.find(({ size, lines }) => lines.length < largest.lines.length && size > largest.size * 0.76) ?? largest
+}

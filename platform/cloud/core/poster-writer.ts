@@ -1,0 +1,150 @@
+import type { PosterBrief, PosterFacts } from '#common/posters/brief.ts'
+import type { PosterBox, PosterDesign, PosterPanel, PosterPlan } from '#common/posters/plan.ts'
+import { type PosterRatio, type PosterSubject, posterFormats, posterSubjects, screenLines } from '../catalog/posters.ts'
+import { fitText, lengthOf } from './poster-type.ts'
+
+type Brief = PosterBrief['brief']
+
+/** A panel as the cloud keeps it: what its picture is made from stays with it. */
+export type PlannedPanel = PosterPanel & { ratio: PosterRatio; subject: string; close: boolean }
+
+const factRows = ['price', 'start', 'end', 'conditions', 'contact', 'cta'] as const
+
+/** What a picture is about, by the user's own words before what was built around them. */
+function subjectOf({ facts, modules = [], scene }: Brief): PosterSubject {
+  const own = [facts.name, facts.full_copy, facts.headline, facts.benefits, modules.join(' ')].join(' ')
+  const found = [own, `${facts.brief} ${scene}`].flatMap(
+    text => posterSubjects.find(({ name, words }) => name !== 'gifts' && words.test(text)) ?? [],
+  )
+  return found[0] ?? (posterSubjects.at(-1) as PosterSubject)
+}
+
+const clauseOf = (text = '') => text.split(/[，。；、！!,;\n]/)[0]?.trim() ?? ''
+
+/** The rows under a headline: each fact once. */
+function rowsBelow(headline: string, body: string, { name, ...facts }: PosterFacts): string[] {
+  const rows = name && !body.includes(name) && !headline.includes(name) ? [name] : []
+  if (body) rows.push(body)
+  for (const fact of factRows.flatMap(key => facts[key] ?? []))
+    if (!rows.join('\n').includes(fact) && !headline.includes(fact)) rows.push(fact)
+  return rows
+}
+
+const share = ([x, y, width, height]: PosterBox, ratio: PosterRatio): PosterBox => {
+  const canvas = posterFormats[ratio]
+  return [x / canvas.width, y / canvas.height, width / canvas.width, height / canvas.height]
+}
+
+/** Sets a headline and the rows below it into the calm part of a picture. */
+export function layOut(headline: string, rows: string, { headline: head, body }: PosterSubject, ratio: PosterRatio) {
+  const [x, y, width, height] = posterFormats[ratio].calm
+  const largest = ratio === '9:16' ? 170 : ratio === '3:4' ? 150 : 108
+  const space = { width, height: height * (rows ? 0.56 : 1) }
+  const top = fitText(headline, space, { most: largest, spacing: 1.2, font: head.font })
+  const topHeight = headline ? top.lines.length * top.lineHeight + top.size * 0.3 : 0
+  const padding = body.background ? 16 : 0
+  const room = { width: width - padding * 2, height: height - topHeight - padding * 2 }
+  // Without a headline the text is one, and looks like it.
+  const low = headline
+    ? fitText(rows, room, { most: largest * 0.38, spacing: 1.45, font: body.font })
+    : fitText(rows, room, { most: largest * 0.8, spacing: 1.25, font: head.font })
+  const design: PosterDesign = {
+    text_mode: 'layers',
+    headline: { ...head, size: top.size, line_height: 1.2 },
+    body: { ...body, size: low.size, line_height: low.lineHeight / low.size, ...(!headline && head) },
+  }
+  const lowHeight = low.lines.length * low.lineHeight + padding * 2
+  // The plate behind the rows is as wide as they are; their typeface may be a little wider than was reckoned.
+  const longest = Math.max(...low.lines.map(line => lengthOf(line, body.font))) * low.size
+  const lowWidth = body.background ? Math.min(width, longest * 1.06 + padding * 2) : width
+  const boxes = {
+    headline: [x, y, width, topHeight || largest * 1.2] as const,
+    body: [x, y + topHeight, lowWidth, lowHeight] as const,
+  }
+  return { design, boxes, top, low }
+}
+
+/** One picture of a set before its words are known. */
+type Draft = {
+  label: string
+  ratio: PosterRatio
+  headline: string
+  subtitle: string
+  close?: boolean
+  silent?: boolean
+}
+
+function draftsOf(brief: Brief, subject: PosterSubject): Draft[] {
+  const { mode, scene, count, facts, angles = [], modules = [] } = brief
+  const ratio = brief.ratio as PosterRatio
+  const lineOf = (index: number) => subject.lines[index % subject.lines.length] ?? ['', '']
+  const name = facts.name ?? ''
+
+  const ofCount = (label: string, index: number): Draft => {
+    const [headline, subtitle] = lineOf(index)
+    const wish = clauseOf(facts.brief)
+    // An offer's name says what it is about; elsewhere it is the shop's or the product's.
+    const own = scene === 'activity' ? name : index === 0 && wish !== name && wish.length <= 10 ? wish : ''
+    return { label: `${label}_${index + 1}`, ratio, headline: own || headline, subtitle: facts.benefits || subtitle }
+  }
+  const ofAngle = (label: string) => ({ label, ratio, headline: '', subtitle: '', close: true, silent: true })
+  const ofScreen = (title: string): Draft => {
+    const [, headline, subtitle] = screenLines.find(([about]) => about.test(title)) ?? [/./, title, lineOf(0)[1]]
+    return { label: title, ratio: '3:4', headline: headline || name || title, subtitle }
+  }
+
+  if (mode === 'angles') return angles.map(ofAngle)
+  if (mode === 'detail') return modules.map(ofScreen)
+  if (mode === 'bundle') return [ofCount('main', 0), ...angles.map(ofAngle), ...modules.map(ofScreen)]
+  const label = scene === 'product' ? mode : ['remake', 'activity'].includes(scene) ? scene : 'moments'
+  return Array.from({ length: count }, (_, index) => ofCount(label, index))
+}
+
+/** The user's replacement copy is drawn as it stands; its picture has no headline of its own. */
+function panelOf(draft: Draft, brief: Brief, subject: PosterSubject): PlannedPanel {
+  const { facts, scene, mode } = brief
+  const { label, ratio, close = false } = draft
+  const isRemake = scene === 'remake' || mode.endsWith('_remake')
+  const headline = isRemake ? (facts.headline ?? '') : facts.headline || draft.headline
+  const body = facts.full_copy || facts.benefits || draft.subtitle
+  const hasNoText =
+    draft.silent || (isRemake && !facts.full_copy) || /无字|不要文字|不带文字|无文字/.test(`${facts.style}`)
+  const { design, boxes } = layOut(headline, rowsBelow(headline, body, facts).join('\n'), subject, ratio)
+  // A headline that the user adds later stands at the foot, where nothing lies yet.
+  const { width, height } = posterFormats[ratio]
+  const foot = [72, height - 96, width - 144, 70] as const
+  return {
+    label,
+    prompt: `${clauseOf(facts.brief) || subject.lines[0]?.[0]}，${label}，主体清晰，留出安静的文字区域，画面中没有文字。`,
+    headline,
+    subtitle: draft.subtitle,
+    headline_box: share(headline ? boxes.headline : foot, ratio),
+    subtitle_box: share(boxes.body, ratio),
+    font: subject.headline.font,
+    color: subject.headline.color,
+    design: {
+      ...design,
+      ...(!headline && { headline: { ...design.headline, size: 52 } }),
+      ...(hasNoText && { text_mode: 'none' }),
+    },
+    ...{ ratio, subject: subject.name, close },
+  }
+}
+
+/** A plan that follows from its brief: one panel a picture. */
+export function writePosterPlan(brief: Brief): Omit<PosterPlan, 'id'> {
+  const subject = subjectOf(brief)
+  const items = draftsOf(brief, subject).map(draft => panelOf(draft, brief, subject))
+  const { name, benefits, brief: wish, price } = brief.facts
+  const offer = price && /^[￥¥]?\d/.test(price) ? `现在只要${price}` : price
+  const caption = [name, benefits || clauseOf(wish), offer, '欢迎到店坐坐，也可以直接私信我。']
+  const isMoments = brief.scene === 'moments' || brief.scene === 'custom'
+  return {
+    plan: {
+      items,
+      questions: [],
+      ...(isMoments && { moments_copy: [...new Set(caption.filter(Boolean))].join('\n') }),
+    },
+    brief,
+  }
+}

@@ -1,0 +1,108 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { PlainRecord } from '#common/checks.ts'
+import type { PosterPanel } from '#common/posters/plan.ts'
+import { cloudForEachTest } from './fixture.ts'
+
+const local = cloudForEachTest()
+const { ask, pass } = local
+let token: string
+let time: ReturnType<typeof setInterval>
+
+beforeEach(() => {
+  token = local.signIn()
+  // A plan is answered when it is finished: the time has to pass meanwhile.
+  time = setInterval(() => pass(1000), 5)
+})
+afterEach(() => clearInterval(time))
+
+const get = (path: string) => ask('GET', path, { token })
+const post = (path: string, body: PlainRecord, key?: string) => ask('POST', path, { token, body, key })
+
+const brief = (more: PlainRecord = {}, facts: PlainRecord = {}) => ({
+  brief: {
+    ...{ scene: 'product', mode: 'main', ratio: '1:1', count: 1, materials: [] },
+    ...{ facts: { name: '鲜橙汁', brief: '鲜橙上市', ...facts }, ...more },
+  },
+})
+const plan = async (...given: Parameters<typeof brief>) =>
+  (await post('/v1/posters/plans', brief(...given), crypto.randomUUID())).value
+const order = async (plan_id: string, index = 0) =>
+  (await post('/v1/posters/jobs', { plan_id, index }, crypto.randomUUID())).value
+async function made({ id }: { id: string }) {
+  for (;;) {
+    const { value } = await get(`/v1/posters/jobs/${id}`)
+    if (!['queued', 'running'].includes(value.status)) return value
+  }
+}
+async function picture(id: string) {
+  const { path } = (await get(`/v1/assets/${id}/media`)).value
+  return Buffer.from(await (await fetch(local.cloud.origin + path)).arrayBuffer()).toString('base64')
+}
+
+test.each([
+  [{ count: 3 }, ['main_1', 'main_2', 'main_3']],
+  [{ mode: 'angles', angles: ['front', 'side'] }, ['front', 'side']],
+  [
+    { mode: 'bundle', angles: ['front'], modules: ['商品首屏', '核心卖点'] },
+    ['main_1', 'front', '商品首屏', '核心卖点'],
+  ],
+  [{ scene: 'remake', count: 5 }, ['remake_1', 'remake_2', 'remake_3', 'remake_4', 'remake_5']],
+])('%j is planned as one panel a picture', async (more, labels) => {
+  const { items } = (await plan(more)).plan
+  expect(items.map(({ label }: PosterPanel) => label)).toEqual(labels)
+})
+
+test('a set shows the same thing in other pictures, each in its own format, and a redo in yet another', async () => {
+  const { id } = await plan({ mode: 'bundle', angles: ['front'], modules: ['商品首屏'] })
+  const jobs = []
+  for (const index of [0, 1, 2, 0]) jobs.push(await made(await order(id, index)))
+  const shown = await Promise.all(jobs.map(({ artifact_id }) => picture(artifact_id)))
+  expect(new Set(shown).size).toBe(4)
+  const { asset } = (await get(`/v1/assets/${jobs[2].artifact_id}/media`)).value
+  expect(asset.width / asset.height).toBeCloseTo(3 / 4, 2)
+  expect(local.cloud.counts.chargesByKind).toEqual({ poster: 4 })
+})
+
+test('a lost answer is found by its key, an unknown key is 404, and the same key is never paid twice', async () => {
+  const { id } = await plan()
+  local.order({ do: 'lose', when: 'after', path: '/v1/posters/jobs' })
+  const key = crypto.randomUUID()
+  await expect(post('/v1/posters/jobs', { plan_id: id, index: 0 }, key)).rejects.toThrow()
+  const { value } = await get(`/v1/posters/jobs/by-key/${key}`)
+  expect((await post('/v1/posters/jobs', { plan_id: id, index: 0 }, key)).value.id).toBe(value.id)
+  expect(local.cloud.counts.chargesByKind).toEqual({ poster: 1 })
+  for (const path of ['jobs', 'plans'])
+    expect((await get(`/v1/posters/${path}/by-key/${crypto.randomUUID()}`)).status).toBe(404)
+})
+
+test('an offer comes with its words set apart; a faulty setting is repaired without a new picture', async () => {
+  local.order({ do: 'fail-job', kind: 'poster', code: 'compose_fix' })
+  const { id } = await plan({ scene: 'activity', ratio: '3:4' }, { price: '第二杯半价', end: '2026-10-08' })
+  const faulty = await made(await order(id))
+  expect(faulty).toMatchObject({ status: 'succeeded', receipt: { quality: { status: 'hard_fail' } } })
+  await post(`/v1/posters/jobs/${faulty.id}/recover`, { recompose: true })
+  const { receipt, artifact_id } = await made(faulty)
+  expect(receipt).toMatchObject({
+    quality: { status: 'pass' },
+    background_asset_id: faulty.receipt.background_asset_id,
+  })
+  expect(receipt.text_layers.flatMap(({ lines }: { lines: string[] }) => lines)).toContain('第二杯半价')
+  expect(receipt.text_layers[0].box[1]).toBeLessThan(faulty.receipt.text_layers[0].box[1])
+  expect(artifact_id).not.toBe(faulty.artifact_id)
+  expect(local.cloud.counts.chargesByKind).toEqual({ poster: 1 })
+})
+
+test('a remake without words of its own, and a wish for none, has no text', async () => {
+  const modeOf = async (...given: Parameters<typeof brief>) => (await plan(...given)).plan.items[0].design.text_mode
+  expect(await modeOf({ scene: 'remake' })).toBe('none')
+  expect(await modeOf({ scene: 'remake' }, { full_copy: '鲜橙上市' })).not.toBe('none')
+  expect(await modeOf({}, { style: '纯图片，不要文字' })).toBe('none')
+})
+
+test('pictures that the user has no more are refused before anything is planned', async () => {
+  const gone = { materials: [{ asset_id: 'f'.repeat(32), role: 'product' }] }
+  expect(await post('/v1/posters/plans', brief(gone), crypto.randomUUID())).toMatchObject({
+    status: 404,
+    value: { detail: '素材不存在或已删除' },
+  })
+})

@@ -1,0 +1,218 @@
+import { isFilledText, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+import type { PosterBrief } from '#common/posters/brief.ts'
+import type { PosterCapabilities } from '#common/posters/capabilities.ts'
+import type { PosterJob, PosterQuality, ReceiptLayer } from '#common/posters/job.ts'
+import type { PosterPlan } from '#common/posters/plan.ts'
+import { hasSecondPicture, posterFormats, posterRatios } from '../catalog/posters.ts'
+import type { Core } from '../core/core.ts'
+import type { Job } from '../core/jobs.ts'
+import { typesetActivity } from '../core/poster-activity.ts'
+import { type PlannedPanel, writePosterPlan } from '../core/poster-writer.ts'
+import { type Family, refusal, route } from '../core/route.ts'
+import { webpOf } from '../studio/painter.ts'
+import { paintPosterPicture, paintPosterText } from '../studio/painter-poster.ts'
+
+const PLAN = 'poster_plan'
+const POSTER = 'poster'
+const MODEL = 'qwen-poster'
+/** Ordered as a failure, it leaves a poster whose words lie over its subject. */
+const COMPOSE_FIX = 'compose_fix'
+
+const capabilities: PosterCapabilities = {
+  ...{ enabled: true, open_scene: true, modular_references: true, native_typography: false },
+  ratios: [...posterRatios],
+}
+
+const failures = new Map([
+  ['PROVIDER_SUBMISSION_UNKNOWN', '生成结果暂时无法确认，请稍后查询'],
+  ['IMAGE_DOWNLOAD_FAILED', '图片已生成，正在取回'],
+])
+
+/** The words of a poster that the cloud has set itself, anew after a repair. */
+type Setting = { id: string; artifact_id: string; layers: ReceiptLayer[] }
+
+const isTexts = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every(text => isFilledText(text, 80))
+
+/** Refuses a brief that no poster can be made from. */
+function checkBrief(core: Core, owner: string, { brief }: PlainRecord): PosterBrief['brief'] {
+  if (!isRecord(brief) || !isRecord(brief.facts)) throw refusal(422, '海报需求不完整，请补充后重试')
+  const { ratio, count, angles = [], modules = [], materials = [], mode = 'main', scene } = brief
+  if (!posterRatios.some(known => known === ratio)) throw refusal(422, '暂不支持这个海报比例')
+  if (!isWhole(count, 1, 10) || !isTexts(angles) || !isTexts(modules) || !isFilledText(scene, 200))
+    throw refusal(422, '海报需求不完整，请补充后重试')
+  if (!Array.isArray(materials)) throw refusal(422, '海报素材无效，请重新选择')
+  for (const material of materials) core.assets.get(owner, String(isRecord(material) && material.asset_id))
+  return { ...(brief as PosterBrief['brief']), mode: mode as PosterBrief['brief']['mode'] }
+}
+
+/** Posters: a plan of their pictures and words first, then a paid job for each picture. They belong to no project. */
+export const posterRoutes: Family = core => {
+  const { jobs, assets, store } = core
+  const repaired = store.table<Setting>('poster-settings')
+
+  jobs.kind(PLAN, {
+    stages: [
+      { stage: 'reading', label: '正在理解需求', ms: 1200 },
+      { stage: 'writing', label: '正在规划画面', ms: 2300 },
+    ],
+    finish: ({ id, request }) => ({ id, model: MODEL, ...writePosterPlan(request as PosterBrief['brief']) }),
+  })
+
+  function planOf(owner: string, id: unknown): PosterPlan {
+    const plan = jobs.list(owner).find(job => job.id === id && job.kind === PLAN)?.end?.result
+    if (!plan) throw refusal(404, '海报方案不存在，请重新生成')
+    return plan as unknown as PosterPlan
+  }
+  const panelOf = ({ owner, request }: Pick<Job, 'owner' | 'request'>) => {
+    const panel = planOf(owner, request.plan_id).plan.items[Number(request.index)]
+    if (!panel) throw refusal(422, '海报方案中没有这张图片')
+    return panel as PlannedPanel
+  }
+
+  /** Another picture of the set, and every redo, shows its subject in another way. */
+  function pictureOf(job: Job, { ratio, subject, close }: PlannedPanel) {
+    const { plan_id, index } = job.request
+    const same = jobs.list(job.owner).filter(({ request }) => request.plan_id === plan_id && request.index === index)
+    const turn = Number(index) + 3 * same.findIndex(({ id }) => id === job.id)
+    const arrangement = turn % 2 === 1 && hasSecondPicture(ratio) ? '-b' : ''
+    return {
+      file: assets.shipped(`posters/${subject}-${posterFormats[ratio].file}${arrangement}.webp`),
+      mirrored: Math.floor(turn / (hasSecondPicture(ratio) ? 2 : 1)) % 2 === 1,
+      zoom: (close ? 1.4 : 1) * (Math.floor(turn / 4) % 2 === 1 ? 1.08 : 1),
+    }
+  }
+
+  /** Paints the picture, with words where there are any, and keeps it as the user's. */
+  async function paint(job: Job, panel: PlannedPanel, layers: readonly ReceiptLayer[], signal?: AbortSignal) {
+    const pen = await paintPosterPicture(pictureOf(job, panel))
+    paintPosterText(pen, layers)
+    const bytes = await webpOf(pen, 86)
+    signal?.throwIfAborted()
+    const { width, height } = pen.canvas
+    const described = { owner: job.owner, listed: false, kind: 'photo', name: '海报' }
+    return assets.fromBytes(bytes, described, { width, height, duration: 0, format: 'webp' }).id
+  }
+
+  jobs.kind(POSTER, {
+    stages: [
+      { stage: 'queued', label: '正在排队', ms: 600 },
+      { stage: 'preparing', label: '正在整理素材', ms: 900 },
+      { stage: 'generating', label: '正在绘制画面', ms: 5000 },
+      { stage: 'saving', label: '正在保存海报', ms: 500 },
+    ],
+    flaws: [COMPOSE_FIX],
+    async finish(job, signal) {
+      const panel = panelOf(job)
+      const { brief } = planOf(job.owner, job.request.plan_id)
+      const isFaulty = job.doom?.code === COMPOSE_FIX
+      const layers = brief.scene === 'activity' ? typesetActivity(brief, panel, isFaulty) : null
+      const background = await paint(job, panel, [], signal)
+      if (!layers) return { artifact_id: background, isFaulty }
+      return { artifact_id: await paint(job, panel, layers, signal), background, layers, isFaulty }
+    },
+  })
+
+  /** The job as the poster service reads it. */
+  function viewOf(job: Job): PosterJob & { model: string } {
+    const { id, status, error } = jobs.view(job)
+    const { artifact_id, background, layers, isFaulty } = job.end?.result ?? {}
+    const setting = repaired.get(id)
+    const quality: PosterQuality =
+      isFaulty && !setting
+        ? {
+            ...{ status: 'hard_fail', hard_failures: ['文字压住了画面主体，请核对。'] },
+            ...{ user_note: '排版需要调整', repair_operation: COMPOSE_FIX },
+          }
+        : { status: 'pass', hard_failures: [], user_note: '', repair_operation: null }
+    const made = {
+      ...(layers !== undefined && {
+        text_layers: setting?.layers ?? (layers as ReceiptLayer[]),
+        background_asset_id: String(background),
+      }),
+      quality,
+    }
+    const isUnclear = error === 'PROVIDER_SUBMISSION_UNKNOWN'
+    return {
+      ...{ id, status, model: MODEL },
+      artifact_id: setting?.artifact_id ?? (artifact_id as string | undefined) ?? null,
+      error: status === 'failed' ? (failures.get(error ?? '') ?? '图片生成失败，请重试') : null,
+      receipt: { status: isUnclear ? 'unknown' : status, model: MODEL, ...(status === 'succeeded' && made) },
+    } as PosterJob & { model: string }
+  }
+
+  /** Lays the words out anew over the picture that is there: nothing is generated, and nothing charged. */
+  async function recompose(job: Job): Promise<void> {
+    const panel = panelOf(job)
+    const { brief } = planOf(job.owner, job.request.plan_id)
+    const layers = brief.scene === 'activity' ? typesetActivity(brief, panel, false) : []
+    repaired.put({ id: job.id, layers, artifact_id: await paint(job, panel, layers) })
+  }
+
+  function known(owner: string, kind: string, key: string): Job {
+    const job = jobs.byKey(owner, key)
+    if (job?.kind !== kind) throw refusal(404, '没有这次海报请求的记录')
+    return job
+  }
+  const own = (owner: string, id: string) => {
+    const job = jobs.get(owner, id)
+    if (job.kind !== POSTER) throw refusal(404, '任务不存在')
+    return job
+  }
+
+  return [
+    route({ method: 'GET', path: '/v1/posters/capabilities', handle: () => capabilities }),
+    route({
+      method: 'POST',
+      path: '/v1/posters/plans',
+      create: true,
+      async handle({ user, body, key }) {
+        const request = checkBrief(core, user.id, body)
+        const earlier = key === null ? undefined : jobs.byKey(user.id, key)
+        const job = await jobs.whenEnded(
+          earlier ?? jobs.create({ owner: user.id, kind: PLAN, key, request, paid: false }),
+        )
+        if (job.end?.status !== 'succeeded') throw refusal(422, '海报方案未能生成，请调整需求后重试')
+        return job.end.result
+      },
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/posters/plans/by-key/<key>',
+      handle({ user, params }) {
+        const { end } = known(user.id, PLAN, params.key)
+        return { status: end?.status ?? 'running', result: end?.result ?? null }
+      },
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/posters/jobs',
+      create: true,
+      handle({ user, body, key }) {
+        panelOf({ owner: user.id, request: body })
+        return viewOf(jobs.create({ owner: user.id, kind: POSTER, key, request: body, paid: true }))
+      },
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/posters/jobs/<id>',
+      handle: ({ user, params }) => viewOf(own(user.id, params.id)),
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/posters/jobs/by-key/<key>',
+      handle: ({ user, params }) => viewOf(known(user.id, POSTER, params.key)),
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/posters/jobs/<id>/recover',
+      async handle({ user, params, body }) {
+        const job = own(user.id, params.id)
+        if (body.recompose !== true) return viewOf(jobs.recover(job))
+        if (job.end?.status !== 'succeeded') throw refusal(409, '海报尚未完成，暂不能修复排版')
+        await recompose(job)
+        return viewOf(job)
+      },
+    }),
+  ]
+}

@@ -1,0 +1,94 @@
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { isCommerceMode } from '#common/creation/modes.ts'
+import { people, readyMade } from '../catalog/people.ts'
+import type { Core } from '../core/core.ts'
+import type { Job } from '../core/jobs.ts'
+import { BIG_TEXT, type CaptionLook } from './captions.ts'
+import type { Cut, Shot } from './film.ts'
+import { loadPicture } from './painter.ts'
+import type { Segment } from './speech.ts'
+
+const SUBTITLE: CaptionLook = {
+  subtitle: { size: 34, weight: 700, fill: '#fff', outlines: [['#1b1410', 0.12]] },
+}
+const PROMPT_LETTERS = 22
+
+const records = (value: unknown): PlainRecord[] => (Array.isArray(value) ? value.filter(isRecord) : [])
+
+/** The size of a frame by its ratio, as in "9:16"; null for "auto". */
+function sizeOf(ratio: unknown) {
+  const [width = 0, height = 0] = String(ratio).split(':').map(Number)
+  return width > 0 && height > 0 ? { width: width * 100, height: height * 100 } : null
+}
+
+/** The file with the picture of a ready-made look. */
+function lookFile({ assets }: Core, id: unknown): string | undefined {
+  const own = people.flatMap(person =>
+    person.looks.map(([picture], place) => [`platform_${person.id}_${place + 1}`, picture] as const),
+  )
+  const known = new Map([...own, ...readyMade.map(({ id, url }) => [id, url] as const)])
+  const picture = known.get(String(id))
+  return picture && assets.shipped(`photo-edit/${picture}.webp`)
+}
+
+/** What the model of a real cloud would make of an order: here its own pictures, shown one after the other. */
+export async function orderedVideo(core: Core, { owner, request }: Job): Promise<Cut> {
+  const { assets } = core
+  const params = isRecord(request.params) ? request.params : {}
+  const materials = records(request.materials).map(({ asset_id, role }) => ({ id: String(asset_id), role }))
+  const reference = materials.find(({ role }) => role === 'reference_video')
+  const pictures = materials.filter(each => each !== reference)
+  const fileOf = ({ id }: { id: string }) => assets.file(owner, id)
+
+  const seconds = Number(params.duration) || (reference && assets.get(owner, reference.id).duration) || 5
+  const leading = reference ?? pictures[0]
+  const { width = 900, height = 1600 } = leading ? assets.get(owner, leading.id) : {}
+  const size = sizeOf(params.ratio) ?? { width, height }
+  const isSilent = params.audio === false || request.provider_audio === 'off' || request.voice_mode === 'mute'
+  const tune = isSilent ? undefined : { file: assets.sample('music.mp3').file, volume: 0.3 }
+
+  if (isCommerceMode(request.mode)) {
+    const { director, presetId } = isRecord(request.commerce) ? request.commerce : {}
+    const script = isRecord(director) && isRecord(director.script) ? director.script : {}
+    const planned = records(script.shots)
+    const person = pictures.find(({ role }) => role === 'person')
+    const subjects = pictures.filter(each => each !== person)
+    const shots = planned.map(({ start, end, asset_ids }, index): Shot => {
+      const wanted = subjects.find(({ id }) => Array.isArray(asset_ids) && asset_ids.includes(id))
+      const shown = wanted ?? subjects[index % subjects.length]
+      const file = shown ? fileOf(shown) : assets.sample('shop.jpg').file
+      return { file, moves: false, seconds: Number(end) - Number(start) }
+    })
+    const subtitles = planned.map(({ start, end, dialogue, voice }): Segment => {
+      return { start: Number(start), end: Number(end), text: voice === 'silent' ? '' : String(dialogue ?? '') }
+    })
+    const isSpoken = subtitles.some(({ text }) => text !== '')
+    const face = person ? fileOf(person) : lookFile(core, presetId)
+    return {
+      ...{ seconds, picture: { ...size, shots } },
+      captions: { look: SUBTITLE, subtitles, corner: face && isSpoken ? await loadPicture(face) : undefined },
+      ...(isSpoken && !isSilent ? { speech: assets.sample('voice.wav').file } : { music: tune }),
+    }
+  }
+
+  if (reference) {
+    const file = fileOf(reference)
+    const first = pictures[0]
+    return {
+      ...{ seconds, picture: { ...size, shots: [{ file, moves: true, seconds }] } },
+      captions: { look: SUBTITLE, subtitles: [], corner: first && (await loadPicture(fileOf(first))) },
+      speech: isSilent || !assets.get(owner, reference.id).has_audio ? undefined : file,
+    }
+  }
+
+  const frames = pictures.length > 0 ? pictures.slice(0, 2).map(fileOf) : [assets.sample('shop.jpg').file]
+  const text = Array.from(String(request.prompt).replace(/\s+/g, ' ')).slice(0, PROMPT_LETTERS).join('')
+  return {
+    ...{
+      seconds,
+      picture: { ...size, shots: frames.map(file => ({ file, moves: false, seconds: seconds / frames.length })) },
+    },
+    captions: { look: BIG_TEXT, subtitles: [{ start: 0, end: seconds, text }] },
+    music: tune,
+  }
+}

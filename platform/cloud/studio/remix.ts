@@ -1,0 +1,95 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { invalidMedia } from '../core/jobs.ts'
+import { mediaFacts } from '../facts/index.ts'
+import { ffmpeg, withWorkFolder } from './cutter.ts'
+import type { Film } from './film.ts'
+
+const FRAME_RATE = 25
+/** A pause shorter than this belongs to the way somebody talks; what is cut leaves a breath on either side. */
+const [PAUSE, BREATH] = [0.3, 0.08]
+
+export const remixSizes = { '9:16': [540, 960], '16:9': [960, 540] } as const
+
+/** Which stretch of the finished sound comes from which place of its source; times in seconds. */
+export type SoundSpan = { start: number; end: number; source_start: number }
+
+const round = (seconds: number) => Math.round(seconds * 100) / 100
+
+/** The sound from its beginning; `trimmed`, without the pauses in it. */
+export async function soundSpans(
+  file: string,
+  seconds: number,
+  trimmed: boolean,
+  signal?: AbortSignal,
+): Promise<SoundSpan[]> {
+  const listen = `silencedetect=n=-35dB:d=${PAUSE},ametadata=mode=print:file=-`
+  const heard = trimmed ? String(await ffmpeg(['-i', file, '-vn', '-af', listen, '-f', 'null', '-'], signal)) : ''
+  const times = (edge: string) =>
+    [...heard.matchAll(new RegExp(`silence_${edge}=([\\d.]+)`, 'g'))].map(([, at]) => Number(at))
+  const [silences, voices] = [times('start'), times('end')]
+  const spans: SoundSpan[] = []
+  let length = 0
+  for (const [index, from] of [0, ...voices].entries()) {
+    const source_start = round(Math.max(0, from - (index > 0 ? BREATH : 0)))
+    const until = round(Math.min(seconds, (silences[index] ?? seconds) + BREATH))
+    if (until - source_start < 0.2) continue
+    const end = round(length + until - source_start)
+    spans.push({ start: length, end, source_start })
+    length = end
+  }
+  return spans.length > 0 ? spans : [{ start: 0, end: round(seconds), source_start: 0 }]
+}
+
+export type RemixCut = {
+  size: readonly [width: number, height: number]
+  shots: readonly { file: string; moves: boolean; start: number; end: number; source_start: number }[]
+  sound: { file: string; spans: readonly SoundSpan[] }
+}
+
+/** Cuts films and pictures to a plan, each whole and on a blurred ground of its own, over one sound. */
+export const cutRemix = ({ size, shots, sound }: RemixCut, signal?: AbortSignal): Promise<Film> =>
+  withWorkFolder(async folder => {
+    const [width, height] = size
+    const frameAt = (seconds: number) => Math.round(seconds * FRAME_RATE)
+    const inputs = shots.flatMap(({ file, moves, start, end, source_start }) => [
+      ...(moves
+        ? ['-ss', source_start, '-t', end - start + 0.2]
+        : ['-loop', 1, '-framerate', FRAME_RATE, '-t', end - start + 0.2]),
+      ...['-i', file],
+    ])
+    const [box, speck] = [`${width}:${height}`, `${width / 20}:${height / 20}`]
+    const ground = `scale=${speck}:force_original_aspect_ratio=increase,crop=${speck},scale=${box}`
+    const whole = `scale=${box}:force_original_aspect_ratio=decrease`
+    // The last frame stands in where a film is a trifle too short.
+    const pictures = shots.map(
+      ({ start, end }, index) =>
+        `[${index}:v:0]fps=${FRAME_RATE},format=yuv420p,split[g${index}][w${index}];[g${index}]${ground}[b${index}];` +
+        `[w${index}]${whole}[f${index}];[b${index}][f${index}]overlay=(W-w)/2:(H-h)/2,setsar=1,tpad=stop_mode=clone:stop=${FRAME_RATE},` +
+        `trim=end_frame=${frameAt(end) - frameAt(start)},setpts=PTS-STARTPTS[v${index}]`,
+    )
+    const alike = 'aformat=sample_rates=44100:channel_layouts=stereo'
+    const sounds = sound.spans.map(
+      ({ start, end, source_start }, index) =>
+        `[s${index}]atrim=${source_start}:${round(source_start + end - start)},asetpts=PTS-STARTPTS,${alike}[a${index}]`,
+    )
+    const all = (list: readonly unknown[], name: string) => list.map((_, index) => `[${name}${index}]`).join('')
+    const graph = [
+      ...pictures,
+      `${all(shots, 'v')}concat=n=${shots.length}[film]`,
+      `[${shots.length}:a:0]asplit=${sounds.length}${all(sounds, 's')}`,
+      ...sounds,
+      `${all(sounds, 'a')}concat=n=${sounds.length}:v=0:a=1[sound]`,
+    ]
+    const file = join(folder, 'remix.mp4')
+    const video = ['-map', '[film]', '-c:v', 'libx264', '-preset', 'ultrafast', '-crf', 23, '-g', 2 * FRAME_RATE]
+    const audio = ['-map', '[sound]', '-c:a', 'aac', '-aac_coder', 'fast', '-b:a', '96k']
+    const output = ['-t', sound.spans.at(-1)?.end ?? 0, '-map_metadata', -1, '-movflags', '+faststart', file]
+    await ffmpeg(
+      [...inputs, '-i', sound.file, '-filter_complex', graph.join(';'), ...video, ...audio, ...output],
+      signal,
+    )
+    const facts = await mediaFacts(file)
+    if (facts?.family !== 'video') throw invalidMedia()
+    return { bytes: await readFile(file), facts }
+  })

@@ -1,0 +1,119 @@
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { generateFilm } from '../packaging/moves.ts'
+import { type RunningProgram, samples } from '../support/program.ts'
+import { addSample } from '../support/samples.ts'
+import {
+  addMaterials,
+  button,
+  colourAt,
+  filmed,
+  goTo,
+  hurriedJourney,
+  openRemix,
+  patient,
+  press,
+  said,
+  savedFilm,
+} from './moves.ts'
+
+const candidates = ({ page }: RunningProgram) => page.getByRole('group', { name: '本次候选视频' }).getByRole('button')
+
+hurriedJourney(
+  'a remix is looked at while it is made, outlives a kill, and is changed',
+  patient,
+  async ({ program }) => {
+    const { cloud } = program
+    await openRemix(program)
+    await program.page.getByLabel('选择口播视频').setInputFiles(join(samples, 'talk.mp4'))
+    await said(program, 'talk.mp4')
+    await addMaterials(program, [
+      await filmed(program, '柜台.mp4', 'red', 6),
+      await filmed(program, '面包.mp4', 'blue', 6),
+    ])
+    await said(program, '面包.mp4')
+
+    const held = cloud.order({ do: 'hold-jobs', kind: 'remix_3', stage: 'cutting' })
+    await press(program, '开始混剪')
+    await candidates(program).filter({ hasText: '秒' }).nth(1).waitFor()
+    await candidates(program).filter({ hasText: '正在生成' }).waitFor()
+    await press(program, '播放媒体')
+    await button(program, '暂停媒体').waitFor()
+    expect(await button(program, '数字人视频').isDisabled()).toBe(true)
+    expect(await button(program, '新建项目').isDisabled()).toBe(true)
+
+    await program.kill({ browser: true })
+    held.end()
+    await program.startAgain()
+    await openRemix(program)
+    await expect.poll(() => candidates(program).filter({ hasText: '秒' }).count()).toBe(3)
+    await candidates(program).first().click()
+    await press(program, '调整镜头')
+    const shot = program.page.getByRole('row', { name: /^02/ })
+    const before = await shot.getByRole('combobox').locator('option:checked').innerText()
+    await shot.getByRole('combobox').selectOption('面包.mp4')
+    expect(before).not.toBe('面包.mp4')
+    const lost = cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/remix/jobs/<id>/adjust' })
+    await press(program, '保存并生成新版预览')
+    await lost.met
+    await expect.poll(() => candidates(program).filter({ hasText: '秒' }).count()).toBe(4)
+    await program.page.getByRole('button', { name: /新版/, pressed: true }).waitFor()
+    await press(program, '使用此视频，前往特效包装')
+    await program.page.waitForURL(/effects/)
+    await generateFilm(program)
+    // The second of three sentences.
+    expect(await colourAt(await savedFilm(program), 3.5)).toBe('blue')
+    expect(cloud.counts.chargesByKind).toEqual({ remix: 1, remix_adjust: 1, effects: 1 })
+  },
+)
+
+hurriedJourney(
+  'words are taken from a video or written, and one video is tried again',
+  patient,
+  async ({ program }) => {
+    const { page, cloud } = program
+    await addSample(program, 'voice', 'voice.wav', '老板的声音')
+    await openRemix(program)
+    await press(program, /文本朗读/)
+    await addMaterials(program, [
+      await filmed(program, '柜台.mp4', 'red', 8),
+      await filmed(program, '面包.mp4', 'blue', 8),
+    ])
+    await said(program, '面包.mp4')
+
+    await press(program, '提取视频文案')
+    await page.getByLabel('选择要提取文案的视频').setInputFiles(join(samples, 'talk.mp4'))
+    await press(program, '提取文案')
+    await page.getByLabel('提取的文案').waitFor()
+    await press(program, '采用提取文案')
+    const script = page.getByRole('textbox', { name: '朗读文案' })
+    expect(await script.inputValue()).toContain('禾田烘焙')
+
+    await press(program, 'AI 帮我写')
+    await page.getByRole('textbox', { name: '想重点讲什么（选填）' }).fill('第二只半价')
+    const lost = [
+      cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/remix/script' }),
+      cloud.order({ do: 'lose', when: 'before', path: '/v1/text/requests/<key>' }),
+    ]
+    await press(program, '生成文案')
+    await Promise.all(lost.map(({ met }) => met))
+    await button(program, '查询原文案请求').first().click()
+    await press(program, '采用文案')
+    expect(await script.inputValue()).toContain('第二只半价')
+
+    await page.getByRole('combobox', { name: '配音声音' }).selectOption('老板的声音')
+    const failing = cloud.order({ do: 'fail-job', kind: 'remix_2', code: 'GENERATION_FAILED' })
+    await press(program, '开始混剪')
+    await failing.met
+    await page.getByRole('button', { name: /生成失败/ }).click()
+    await said(program, '混剪未完成，请检查素材后重试')
+    await press(program, '单独重试此视频')
+    await candidates(program).filter({ hasText: '秒' }).nth(1).waitFor()
+    expect(cloud.counts.chargesByKind).toEqual({ remix_transcript: 1, remix_script: 1, remix: 1, remix_retry: 1 })
+
+    // A new project opens in the same editor, and the old one keeps its own.
+    await press(program, '新建项目')
+    await said(program, '混剪视频会出现在这里')
+    await goTo(program, '工作台')
+  },
+)

@@ -1,0 +1,56 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { button, goTo, hurriedJourney, hurryPage, patient, press, said } from '../packaging/steps.ts'
+import { type RunningProgram, samples } from '../support/program.ts'
+
+const toResult = ({ page }: RunningProgram) => page.getByRole('link', { name: '前往生成预览' })
+
+hurriedJourney('two videos from one idea, one saved, and done without packaging', patient, async ({ program }) => {
+  const { page, cloud, downloads } = program
+  await hurryPage(program)
+  await goTo(program, '创意视频')
+  await page.getByRole('textbox', { name: '你的创意需求' }).fill('清晨的面包店，刚出炉的可颂冒着热气。')
+  await press(program, 'AI 优化提示词')
+  await press(program, '采用此提示词')
+  await press(program, /图片引导/)
+  await page.getByLabel('上传首帧').setInputFiles(join(samples, 'photo.jpg'))
+  await said(program, '当前提示词已保留，可重新优化，或确认继续使用。')
+  expect(await button(program, '生成短视频').isDisabled()).toBe(true)
+  await press(program, '确认使用当前提示词')
+
+  for (const made of [1, 2]) {
+    await press(program, '生成短视频')
+    await page.waitForURL(/my-videos/)
+    await goTo(program, '创意视频')
+    // The button asks about the open order until its video is there.
+    await expect
+      .poll(
+        async () => {
+          if (await button(program, '核对原生成请求').isVisible()) await press(program, '核对原生成请求')
+          return (await button(program, '生成短视频').isVisible()) && cloud.counts.chargesByKind.video_generate
+        },
+        { timeout: 60_000 },
+      )
+      .toBe(made)
+  }
+
+  await toResult(program).click()
+  const versions = page.getByRole('combobox', { name: '选择生成版本' })
+  await expect.poll(() => versions.locator('option').allTextContents()).toHaveLength(2)
+  expect((await versions.locator('option').allTextContents()).map(text => text.slice(0, 4))).toEqual([
+    '版本 2',
+    '版本 1',
+  ])
+  await versions.selectOption({ index: 1 })
+  await press(program, '下载视频')
+  await said(program, '视频已保存')
+  expect(readdirSync(downloads).filter(name => name.endsWith('.mp4'))).toHaveLength(1)
+
+  await press(program, '不用包装与封面')
+  await press(program, '确认完成')
+  await page.waitForURL(/my-videos/)
+  await said(program, '项目已完成，可在我的作品下载原视频')
+  await page.getByRole('img', { name: '作品封面' }).first().waitFor()
+  expect(cloud.counts.chargesByKind).toEqual({ prompt: 1, video_generate: 2 })
+})

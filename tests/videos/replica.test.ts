@@ -1,0 +1,56 @@
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { outsideHosts } from '#common/product.ts'
+import { button, goTo, hurriedJourney, hurryPage, patient, press, said } from '../packaging/steps.ts'
+import { samples } from '../support/program.ts'
+
+const shared = `7.43 复制打开抖音，看看【老王面包】的作品 https://${outsideHosts.douyinShort}/iRNBho6u/，早安！`
+const failedWorks = { method: 'GET', path: '/v1/works?status=failed' } as const
+
+hurriedJourney(
+  'a replica from a shared link, of somebody who had to agree first, plays beside its reference',
+  patient,
+  async ({ program }) => {
+    const { page, cloud } = program
+    await hurryPage(program)
+    await goTo(program, '爆款复刻')
+    await press(program, '粘贴链接')
+    const link = page.getByRole('textbox', { name: '视频链接' })
+    await link.fill('看看这条视频')
+    await press(program, '获取视频')
+    await said(program, '请粘贴一条有效的抖音或视频号作品链接')
+    await link.fill(shared)
+    cloud.order({ do: 'fail-job', kind: 'reference_video' })
+    await press(program, '获取视频')
+    await said(program, '暂时无法获取视频')
+    await press(program, '重试')
+    await button(program, '更换视频').waitFor()
+
+    // This model looks at who is on the picture.
+    await page.getByLabel('复刻生成模型').selectOption('seedance')
+    await page.getByLabel('上传参考图片').setInputFiles(join(samples, 'photo.jpg'))
+    await button(program, '移除参考图 1').waitFor()
+    await press(program, '生成动作迁移视频')
+    await page.waitForURL(/my-videos/)
+    await expect.poll(() => program.call('cloudRequest', failedWorks)).toMatchObject({ total: 1 })
+    await goTo(program, '爆款复刻')
+    await press(program, '完成本人形象授权')
+    await press(program, '新增人物授权')
+    await said(program, '照片已通过形象校验，请确认后重新生成')
+    await press(program, '生成动作迁移视频')
+    await page.waitForURL(/my-videos/)
+    await goTo(program, '爆款复刻')
+    await page.getByRole('link', { name: '前往生成预览' }).click({ timeout: 60_000 })
+
+    await press(program, '同步播放')
+    const places = () =>
+      page.locator('video').evaluateAll(all => all.map(video => (video as HTMLVideoElement).currentTime))
+    await expect.poll(async () => (await places()).every(time => time > 0.3)).toBe(true)
+    expect(await places()).toHaveLength(2)
+    const order = cloud.requests.findLast(({ path }) => path === '/v1/creation/jobs')
+    expect(order?.body).toMatchObject({
+      ...{ mode: 'motion', params: { ratio: 'auto' } },
+      materials: [{ role: 'person' }, { role: 'reference_video' }],
+    })
+  },
+)

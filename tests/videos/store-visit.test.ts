@@ -1,0 +1,38 @@
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { hurriedJourney, patient } from '../support/journey.ts'
+import { button, goTo, hurryPage, press, said } from '../support/moves.ts'
+import { samples } from '../support/program.ts'
+
+const LINE = '可颂每天六点出炉，来晚了就没有。'
+
+hurriedJourney('a store visit is filmed as its owner has changed the script', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.call('saveMyContextCategory', 'products', {
+    solutions: '店名：小满面包房，地址：和睦路 8 号。现烤可颂',
+  })
+  await hurryPage(program)
+  await goTo(program, '探店引流')
+  await said(program, '已读取我的资料，空缺信息可继续补充，内容可自由修改。')
+  const details = ['门店名称', '门店地址'].map(name => page.getByLabel(name, { exact: true }).inputValue())
+  expect(await Promise.all(details)).toEqual(['小满面包房', '和睦路 8 号'])
+
+  const pictures = ['shop.jpg', 'photo.jpg', 'cover.png'].map(name => join(samples, name))
+  await page.getByLabel('选择门店图片').setInputFiles(pictures)
+  await press(program, '下一步：AI导演')
+  await press(program, '编辑镜头 2 口播台词')
+  await page.getByRole('textbox', { name: '镜头 2 口播台词' }).fill(LINE)
+  // The open cell is saved by the press itself.
+  await press(program, '确认脚本并生成视频')
+  await page.waitForURL(/creation-result/)
+
+  const [order] = cloud.requests.filter(({ path }) => path === '/v1/creation/jobs')
+  const shots = [{ dialogue: expect.stringContaining('小满面包房') }, { dialogue: LINE }, {}]
+  expect(order?.body).toMatchObject({
+    mode: 'store_visit',
+    commerce: { businessName: '小满面包房', director: { confirmed: true, script: { shots } } },
+    materials: [{ role: 'background' }, { role: 'background' }, { role: 'background' }],
+  })
+  expect(cloud.counts.chargesByKind).toEqual({ director_visual: 1, video_generate: 1 })
+  expect(await button(program, '继续原策划').count()).toBe(0)
+})

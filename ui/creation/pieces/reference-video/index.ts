@@ -1,0 +1,3 @@
+export { ReferenceVideoInput, type ReferenceVideoInputProps } from './reference-video-input.tsx'
+export { parseShareLink } from './share-link.ts'
+export { probeVideoPreview } from './video-files.ts'

@@ -1,0 +1,155 @@
+import { FileVideo, Upload } from 'lucide-react'
+import { type ReactNode, useRef, useState } from 'react'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { Button, Spinner } from '#ui/kit/parts/index.ts'
+import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
+import type { ReferenceVideo } from '../../model/form/form.ts'
+import { useWorkScope } from '../../workspace/use-work-scope.ts'
+import { DropPlace } from '../pictures/drop-place.tsx'
+import { LinkDialog, LinkFailureDialog } from './link-dialogs.tsx'
+import { useLinkImport } from './use-link-import.ts'
+import { extensionOf, extensionsOf, videoFileTrouble } from './video-files.ts'
+import './reference-video.css'
+
+export type ReferenceVideoInputProps = {
+  value: ReferenceVideo | null | undefined
+  onChange(video: ReferenceVideo): void
+  upload(file: File): Promise<ReferenceVideo>
+  title: string
+  /** The user may also paste a share link of a published video. */
+  enableLink?: boolean
+  required?: boolean
+  maxMB?: number
+  /** Extensions, separated by "/". */
+  formats?: string
+}
+
+/** The field for a video that another is made from. What was chosen stays until the next one is really there. */
+export function ReferenceVideoInput(props: ReferenceVideoInputProps) {
+  const { value, onChange, upload, title, enableLink = false, required = true } = props
+  const { maxMB = 256, formats = 'MP4 / MOV / WEBM / AVI' } = props
+  const { scope, isStill } = useWorkScope()
+  const chooser = useRef<HTMLInputElement>(null)
+  const [uploading, setUploading] = useState(false)
+  const link = useLinkImport(onChange)
+  const busy = uploading || link.importing
+
+  async function take(file: File | undefined) {
+    if (!file || uploading) return
+    const trouble = videoFileTrouble(file, { maxMB, formats })
+    if (trouble) return void toast.error(trouble)
+    setUploading(true)
+    try {
+      const video = await upload(file)
+      if (isStill(scope)) onChange(video)
+    } catch (error) {
+      if (isStill(scope)) toastFailure(error)
+    } finally {
+      setUploading(false)
+    }
+  }
+  const choose = () => chooser.current?.click()
+  const choice = uploading ? '正在读取…' : '选择视频'
+  const hint = `${formats} · ≤ ${maxMB} MB`
+
+  return (
+    <div className="reference-video">
+      <div className="beside">
+        <b>
+          {title}
+          {required && ' *'}
+        </b>
+        {!required && <span className="small quiet">可选</span>}
+      </div>
+      {value && (
+        <Chosen video={value} label={`${title}预览`}>
+          <Button size="sm" variant="outline" busy={uploading} onClick={choose}>
+            更换视频
+          </Button>
+          {enableLink && (
+            <Button size="sm" variant="outline" disabled={busy} onClick={() => link.setOpen(true)}>
+              粘贴链接替换
+            </Button>
+          )}
+        </Chosen>
+      )}
+      {!value && (
+        <DropPlace disabled={busy} onFiles={([file]) => void take(file)}>
+          {enableLink ? (
+            <>
+              <b>{choice}</b>
+              <span className="small quiet">{hint}</span>
+              <span className="ways">
+                <Button size="sm" variant="outline" disabled={busy} onClick={choose}>
+                  本地上传
+                </Button>
+                <Button size="sm" variant="outline" disabled={busy} onClick={() => link.setOpen(true)}>
+                  粘贴链接
+                </Button>
+              </span>
+            </>
+          ) : (
+            <button type="button" className="whole-place" disabled={uploading} onClick={choose}>
+              <Upload className="icon" />
+              <b>{choice}</b>
+              <span className="small quiet">{hint}</span>
+            </button>
+          )}
+        </DropPlace>
+      )}
+      {link.importing && (
+        <div className="importing" role="status">
+          <Spinner />
+          <div>
+            <b>正在获取参考视频</b>
+            <p className="small quiet">解析并下载后将自动加载到预览区</p>
+          </div>
+        </div>
+      )}
+      <input
+        ref={chooser}
+        type="file"
+        className="only-spoken"
+        tabIndex={-1}
+        aria-label={`上传${title}`}
+        accept={extensionsOf(formats)
+          .map(each => `.${each}`)
+          .join()}
+        onChange={event => {
+          void take(event.target.files?.[0])
+          // The same file can be picked again after it was mended.
+          event.target.value = ''
+        }}
+      />
+      {enableLink && <LinkDialog {...link} />}
+      {enableLink && <LinkFailureDialog {...link} />}
+    </div>
+  )
+}
+
+type ChosenProps = { video: ReferenceVideo; label: string; children: ReactNode }
+
+function Chosen({ video, label, children }: ChosenProps) {
+  const { id, name, url, poster, size = 0 } = video
+  const format = extensionOf(name).toUpperCase() || video.format || '视频'
+  return (
+    <div className="chosen-video">
+      {url ? (
+        <VideoPlayer key={id} label={label} src={url} poster={poster} />
+      ) : (
+        <span className="no-player">
+          <FileVideo className="icon" />
+        </span>
+      )}
+      <div>
+        <p className="name" title={name}>
+          {name}
+        </p>
+        <p className="small quiet">
+          {format} · {(size / 1024 ** 2).toFixed(1)} MB
+        </p>
+        <div className="ways">{children}</div>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,153 @@
+import { expect, test, vi } from 'vitest'
+import { CloudCallError } from '#ui/creation/cloud/call-cloud.ts'
+import type { TextRequest } from '#ui/creation/cloud/records.ts'
+import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
+import { type RemixAsset, type RemixDraft, remixDraftDefaults } from '../model/draft.ts'
+import type { RemixJob } from '../model/job.ts'
+import type { RemixApi } from '../remix-api.ts'
+import { createRemix, isLocked } from './controller.ts'
+
+const asset = (id: string, more: Partial<RemixAsset> = {}): RemixAsset => ({
+  ...{ id: idOf(id), name: id, kind: 'live_video', duration: 8, created_at: 1 },
+  ...more,
+})
+const ready: Partial<RemixDraft> = { oral: asset('a'), materials: [asset('b')] }
+const failure = (status: number) => new CloudCallError({ status, message: `失败 ${status}` })
+const missing = async () => Promise.reject(failure(404))
+
+/** The editor over a cloud whose answers a test chooses; `stored` is what a kill would leave of the draft. */
+function editorWith(draft: Partial<RemixDraft> = ready) {
+  const intelligentRemix = { ...remixDraftDefaults(), ...draft }
+  let project = projectOf({ id: idOf('9'), mode: 'live', draft: { intelligentRemix } })
+  let stored = intelligentRemix
+  let keys = 0
+  const job = (more: Partial<RemixJob> = {}): RemixJob => ({
+    ...{ id: idOf('c'), status: 'succeeded', text: '', requested_count: 0, candidates: [], ...more },
+  })
+  const api = {
+    capabilities: vi.fn<RemixApi['capabilities']>(async () => ({ available: true })),
+    generate: vi.fn<RemixApi['generate']>(async () => job()),
+    byKey: vi.fn<RemixApi['byKey']>(missing),
+    job: vi.fn<RemixApi['job']>(async () => job()),
+    adjust: vi.fn<RemixApi['adjust']>(async () => job()),
+    retry: vi.fn<RemixApi['retry']>(async () => job()),
+    analyze: vi.fn<RemixApi['analyze']>(async () => job()),
+    transcribe: vi.fn<RemixApi['transcribe']>(async () => job()),
+    script: vi.fn<RemixApi['script']>(async () => ({ text: '今天的面包' })),
+  }
+  const textRequest = vi.fn<(key: string) => Promise<TextRequest>>(missing)
+  const following: boolean[] = []
+  const remix = createRemix({
+    snapshot: () => ({ generation: 1, user: { id: idOf('1') } }),
+    project: () => project,
+    workspace: {
+      patchDraft(patch) {
+        project = { ...project, draft: { ...project.draft, ...patch } }
+      },
+      async flush() {
+        stored = JSON.parse(JSON.stringify(project.draft.intelligentRemix))
+        return project
+      },
+      setBusy() {},
+      setFollowing: now => void following.push(now),
+    },
+    ...{ api, textRequest },
+    upload: async () => Promise.reject(new Error()),
+    take: async () => {},
+    sayFailed() {},
+    wait: (_, signal) => new Promise((_, reject) => signal.addEventListener('abort', reject)),
+    now: Date.now,
+    newKey: () => `key-${++keys}`,
+  })
+  const close = remix.open()
+  return { remix, api, textRequest, close, job, following, read: remix.state.read, stored: () => stored }
+}
+
+test('a remix whose answer is lost is looked up under its key, and paid once', async () => {
+  const { remix, api, read, stored, job } = editorWith()
+  await vi.waitFor(() => expect(read().capability).not.toBeNull())
+  api.generate.mockImplementationOnce(async () => {
+    // Before anything is sent, the key is where a kill can't take it.
+    expect(stored().pending?.key).toBe('key-1')
+    throw failure(0)
+  })
+  await Promise.all([remix.start(), remix.start()])
+  expect(read()).toMatchObject({ status: '失败 0', draft: { pending: { key: 'key-1' } } })
+  expect(isLocked(read())).toBe(true)
+
+  // The service may be away by now: the earlier order can be asked about.
+  api.capabilities.mockResolvedValue({ available: false })
+  await remix.readCapability()
+  api.byKey.mockImplementation(async () => job({ id: idOf('d'), status: 'running' }))
+  await remix.start()
+  expect(api.generate).toHaveBeenCalledTimes(1)
+  expect(read().draft).toMatchObject({ jobId: idOf('d'), submitted: { source_id: idOf('a') }, pending: undefined })
+})
+
+test('a refused remix is forgotten, one that never arrived goes out under its key', async () => {
+  const { remix, api, read } = editorWith()
+  await vi.waitFor(() => expect(read().capability).not.toBeNull())
+  api.generate.mockRejectedValueOnce(failure(409))
+  await remix.start()
+  expect(read().draft.pending).toBeUndefined()
+  api.generate.mockRejectedValueOnce(failure(503))
+  await remix.start()
+  await remix.start()
+  expect(api.generate.mock.calls.map(([, key]: unknown[]) => key)).toEqual(['key-1', 'key-2', 'key-2'])
+})
+
+test('an answer that comes after the screen has closed leaves the key for the next visit', async () => {
+  const { remix, api, read, close, job, following } = editorWith()
+  await vi.waitFor(() => expect(read().capability).not.toBeNull())
+  let answer = (_: RemixJob) => {}
+  api.generate.mockReturnValueOnce(
+    new Promise(resolve => {
+      answer = resolve
+    }),
+  )
+  const starting = remix.start()
+  await vi.waitFor(() => expect(api.generate).toHaveBeenCalled())
+  close()
+  answer(job())
+  await starting
+  expect(read().draft).toMatchObject({ pending: { key: 'key-1' } })
+  expect(read().draft.jobId).toBeUndefined()
+  expect(following.at(-1)).toBe(false)
+})
+
+test('a script is looked up after its answer is lost, and a look at the materials is not paid for again', async () => {
+  const { remix, api, textRequest, read, job } = editorWith({ ...ready, brief: '半价' })
+  api.job.mockImplementation(async () => job({ status: 'failed', error: 'PROVIDER_SUBMISSION_UNKNOWN' }))
+  api.analyze.mockImplementation(async () => job({ status: 'running' }))
+  const aiIntent = { key: 'look-1', textKey: 'text-1', ids: [idOf('b')], brief: '半价', analysisId: idOf('c') }
+  remix.update({ aiIntent })
+  await remix.writeScript()
+  expect(read()).toMatchObject({ status: '生成结果尚未确认，请查询原任务', draft: { aiIntent } })
+
+  api.job.mockImplementation(async () => job())
+  api.script.mockRejectedValueOnce(failure(0))
+  textRequest.mockRejectedValueOnce(failure(0))
+  await remix.writeScript()
+  expect(read().draft.aiIntent).toMatchObject({ scriptSubmitted: true })
+  textRequest.mockResolvedValueOnce({ status: 'succeeded', result: { id: '', kind: '', text: '第二只半价' } })
+  await remix.writeScript()
+  expect(read().draft).toMatchObject({ aiSuggestion: '第二只半价', aiIntent: undefined })
+  expect([api.analyze.mock.calls.length, api.script.mock.calls.length]).toEqual([0, 1])
+})
+
+test.each([
+  ['没有识别到可用文案', { text: ' ' }, true],
+  [
+    '未检测到可用口播，请选择有人声的音频或口播视频',
+    { status: 'failed', error: '未检测到可用口播，请选择有人声的音频或口播视频' },
+    false,
+  ],
+  ['文案提取未完成，请检查视频后重试', { status: 'failed', error: 'ENGINE_UNAVAILABLE' }, false],
+  ['结果尚未确认，请查询原提取请求', { status: 'failed', error: 'PROVIDER_SUBMISSION_UNKNOWN' }, true],
+] as const)('a video whose words can’t be taken down: %s', async (sentence, more, stays) => {
+  const { remix, api, read, job } = editorWith({ ...ready, transcriptSource: asset('a') })
+  api.transcribe.mockImplementation(async () => job(more))
+  await remix.transcribe()
+  expect(read().transcript.status).toBe(sentence)
+  expect(read().draft.transcriptIntent !== undefined).toBe(stays)
+})

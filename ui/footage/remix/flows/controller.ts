@@ -1,0 +1,131 @@
+import { remixJobBody, validateRemix } from '../model/draft.ts'
+import { isJobRunning, type RemixShot, remixFailureText, shownCandidate, usableVideo } from '../model/job.ts'
+import { createDesk, type RemixNeeds, type RemixState } from './desk.ts'
+import { createImports } from './imports.ts'
+import { createRemixRequests } from './requests.ts'
+import { createScriptFlows } from './texts.ts'
+
+const EVERY_MS = 2500
+
+/** Whether what a remix is made from has to stay as it is for now. */
+export const isLocked = ({ working, job, recovering, draft }: RemixState): boolean =>
+  working !== null || isJobRunning(job) || recovering || Boolean(draft.pending || draft.derivedIntent)
+
+export type Remix = ReturnType<typeof createRemix>
+
+/** The remix editor of one project: what is ordered with its draft, and the remix that is shown. */
+export function createRemix(needs: RemixNeeds) {
+  const desk = createDesk(needs)
+  const { state, draft, update, say, run, show } = desk
+  const { api, workspace } = needs
+  const requests = createRemixRequests(desk)
+  const scripts = createScriptFlows(desk, requests)
+  const imports = createImports(desk)
+
+  async function readJob(): Promise<void> {
+    const signal = desk.scope()
+    const { jobId } = draft()
+    if (!jobId) return
+    const isWanted = () => !signal.aborted && draft().jobId === jobId
+    try {
+      const job = await api.job(jobId)
+      if (isWanted()) show(job)
+    } catch (error) {
+      if (!isWanted()) return
+      state.set({ recovering: false })
+      say(remixFailureText(error), true)
+    }
+  }
+  async function followJob(signal: AbortSignal): Promise<void> {
+    for (await readJob(); !signal.aborted; ) {
+      await needs.wait(EVERY_MS, signal)
+      const { working, job } = state.read()
+      if (!working && (job === null || isJobRunning(job))) await readJob()
+    }
+  }
+
+  async function readCapability(): Promise<void> {
+    const signal = desk.scope()
+    state.set({ capability: null, capabilityError: '' })
+    try {
+      const capability = await api.capabilities()
+      if (!signal.aborted) state.set({ capability })
+    } catch (error) {
+      if (!signal.aborted) state.set({ capabilityError: remixFailureText(error) })
+    }
+  }
+  function checkReady() {
+    const problem = validateRemix(draft(), needs.now())
+    const { capability, capabilityError } = state.read()
+    if (problem) throw new Error(problem)
+    if (capabilityError || !capability?.available)
+      throw new Error(capabilityError || capability?.reason || '混剪服务暂不可用')
+  }
+
+  /** Another version of a video, cut to other shots or tried again. Answers whether it is being made. */
+  async function changeVideo(change: { candidate: string; shots?: readonly RemixShot[] }): Promise<boolean> {
+    let isOrdered = false
+    await run('version', async () => {
+      await requests.change(change)
+      isOrdered = true
+      await readJob()
+    })
+    return isOrdered
+  }
+
+  return {
+    ...{ state, update, readJob, readCapability },
+    ...scripts,
+    ...imports,
+
+    /** Orders the remix, or finds out what has become of the one whose answer was lost. */
+    start: () =>
+      run('start', async () => {
+        const { pending } = draft()
+        if (!pending) checkReady()
+        const project = await workspace.flush()
+        if (!project) throw new Error('请先创建实拍作品')
+        show(await requests.order(pending?.body ?? remixJobBody(draft(), project.id, project.source_revision)))
+      }),
+
+    adjust: (candidate: string, shots: readonly RemixShot[]) => changeVideo({ candidate, shots }),
+    retry: (candidate: string) => changeVideo({ candidate }),
+    /** Finds out what has become of a change whose answer was lost. */
+    async queryChange(): Promise<boolean> {
+      const { candidate, shots } = draft().derivedIntent ?? {}
+      return candidate !== undefined && changeVideo({ candidate, shots })
+    },
+
+    /** Takes the shown video on to packaging. */
+    confirm: () =>
+      run(
+        'confirm',
+        async () => {
+          const { job } = state.read()
+          const asset = usableVideo(shownCandidate(job, draft()), needs.now())
+          if (!job || !asset) return
+          // Whoever goes elsewhere now would be fetched back.
+          workspace.setBusy(true)
+          try {
+            const remixConfirmed = { assetId: asset.id, text: job.text }
+            workspace.patchDraft({ keepSound: true, remixConfirmed }, needs.project()?.id)
+            await needs.take({ asset: { id: asset.id }, copy: job.text, muted: false })
+          } finally {
+            workspace.setBusy(false)
+          }
+        },
+        needs.sayFailed,
+      ),
+
+    /** The screen is there: reads what it left. Call the answered function when it goes. */
+    open(): () => void {
+      const close = desk.open()
+      const signal = desk.scope()
+      void readCapability()
+      followJob(signal).catch(error => {
+        if (!signal.aborted) throw error
+      })
+      return close
+    },
+  }
+}

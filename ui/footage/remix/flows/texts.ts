@@ -1,0 +1,120 @@
+import { cleanBridgeError } from '#common/failure.ts'
+import { settlementOf } from '#ui/creation/model/requests/settling.ts'
+import { isSilent } from '../model/draft.ts'
+import { isUnderWay, type RemixJob, remixErrorMessages, UNKNOWN_OUTCOME } from '../model/job.ts'
+import type { RemixDesk } from './desk.ts'
+import type { createRemixRequests } from './requests.ts'
+
+const EVERY_MS = 1500
+const NOTHING_SAID = '未检测到可用口播，请选择有人声的音频或口播视频'
+
+/** The two ways to a script that somebody else writes: from the pictures, and from what a video says. */
+export function createScriptFlows(desk: RemixDesk, requests: ReturnType<typeof createRemixRequests>) {
+  const { needs, state, draft, update, say, run } = desk
+  const { api, workspace, wait } = needs
+
+  async function ended(job: RemixJob, tell: (label?: string) => void, signal: AbortSignal): Promise<RemixJob> {
+    for (let now = job; ; now = await api.job(job.id)) {
+      signal.throwIfAborted()
+      if (!isUnderWay(now)) return now
+      tell(now.progress?.label)
+      await wait(EVERY_MS, signal)
+    }
+  }
+  /** Forgets a request whose job the cloud refuses to show. */
+  async function unlessRefused<Value>(work: Promise<Value>, forget: () => void): Promise<Value> {
+    return work.catch(error => {
+      if (settlementOf('remixText', error) === 'refused') forget()
+      throw error
+    })
+  }
+
+  const forgetScript = () => update({ aiIntent: undefined })
+  const forgetTranscript = () => update({ transcriptIntent: undefined })
+  const tellTranscript = (change: Partial<ReturnType<typeof state.read>['transcript']>) =>
+    state.set({ transcript: { ...state.read().transcript, ...change } })
+
+  async function analysed(signal: AbortSignal): Promise<void> {
+    const { aiIntent, materials, brief } = draft()
+    const ids = aiIntent?.ids ?? materials.map(({ id }) => id)
+    if (ids.length === 0) throw new Error('请先添加画面素材')
+    const begun = aiIntent?.analysisId
+      ? api.job(aiIntent.analysisId)
+      : requests.analysis({ ids, brief: aiIntent?.brief ?? brief })
+    const tell = (label = '正在理解画面素材…') => say(label)
+    const { status, error } = await unlessRefused(
+      begun.then(job => ended(job, tell, signal)),
+      forgetScript,
+    )
+    if (status === 'succeeded') return
+    if (error !== UNKNOWN_OUTCOME) forgetScript()
+    throw new Error(remixErrorMessages(error) || '素材理解失败')
+  }
+
+  async function spoken(signal: AbortSignal): Promise<string> {
+    const { transcriptIntent: intent, transcriptSource: source } = draft()
+    if (!intent && (!source || isSilent(source))) throw new Error('请选择带声音的视频')
+    if (!(await workspace.flush())) throw new Error('请先创建实拍作品')
+    const begun = intent?.jobId
+      ? api.job(intent.jobId)
+      : requests.transcript({ sourceId: intent?.sourceId ?? source?.id ?? '' })
+    const tell = (status = '正在提取视频文案…') => tellTranscript({ status })
+    const { status, error, text } = await unlessRefused(
+      begun.then(job => ended(job, tell, signal)),
+      forgetTranscript,
+    )
+    if (status !== 'succeeded') {
+      if (error === UNKNOWN_OUTCOME) throw new Error('结果尚未确认，请查询原提取请求')
+      forgetTranscript()
+      tellTranscript({ finished: true })
+      throw new Error(error === NOTHING_SAID ? error : '文案提取未完成，请检查视频后重试')
+    }
+    tellTranscript({ finished: true })
+    if (text.trim() === '') throw new Error('没有识别到可用文案')
+    return text
+  }
+
+  return {
+    /** Has a script written about the materials, or goes on with the one that is open. */
+    writeScript: () =>
+      run('script', async signal => {
+        if (!(await workspace.flush())) throw new Error('请先创建作品')
+        await analysed(signal)
+        const { aiIntent } = draft()
+        const answer = aiIntent && (await requests.script(aiIntent))
+        if (answer && 'failure' in answer) throw new Error(answer.failure)
+        say('')
+      }),
+    /** Takes the suggested script, or puts it away. */
+    answerSuggestion(adopt: boolean) {
+      const { aiSuggestion: script = '' } = draft()
+      update({ aiSuggestion: undefined, ...(adopt && { script, scriptTab: 'manual' }) })
+    },
+
+    /** Has the words of a video written down, or goes on with the request that is open. */
+    transcribe: () =>
+      run(
+        'transcript',
+        async signal => {
+          tellTranscript({ status: '' })
+          const text = await spoken(signal)
+          tellTranscript({ text, status: '' })
+        },
+        error => tellTranscript({ status: cleanBridgeError(error, '请求未完成，请查询原提取请求') }),
+      ),
+    editTranscript: (text: string) => tellTranscript({ text }),
+    adoptTranscript() {
+      update({ script: state.read().transcript.text, scriptTab: 'manual', transcriptIntent: undefined })
+      tellTranscript({ text: '', status: '', finished: false })
+    },
+    /** Puts the words away, so that another video can be chosen. */
+    transcribeOther() {
+      forgetTranscript()
+      tellTranscript({ text: '', status: '', finished: false })
+    },
+    chooseTranscriptSource(transcriptSource: ReturnType<typeof draft>['transcriptSource']) {
+      update({ transcriptSource })
+      tellTranscript({ text: '', finished: false })
+    },
+  }
+}

@@ -1,0 +1,147 @@
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { hasExpired } from '#common/creation/media.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { RemixShot } from './job.ts'
+
+/** A medium as the draft keeps it. One whose sound isn't known counts as having one. */
+export type RemixAsset = Pick<
+  LibraryAsset,
+  'id' | 'name' | 'kind' | 'duration' | 'width' | 'height' | 'has_audio' | 'expires_at' | 'created_at'
+>
+
+export type SoundMode = 'text' | 'audio' | 'oral'
+
+/** What a remix is ordered with. */
+export type RemixJobBody = {
+  project_id: string
+  source_revision: number
+  mode: SoundMode
+  source_id: string | null
+  voice_id: string | null
+  text: string
+  material_ids: readonly string[]
+  count: number
+  aspect: string
+  trim_pauses: boolean
+}
+
+/** A script that is being written: the look at the materials has one key, the text another. */
+export type ScriptIntent = {
+  key: string
+  textKey: string
+  ids: readonly string[]
+  brief: string
+  analysisId?: string
+  scriptSubmitted?: boolean
+}
+export type DerivedIntent = { key: string; candidate: string; shots?: readonly RemixShot[] }
+export type TranscriptIntent = { key: string; sourceId: string; jobId?: string }
+
+/** The remix editor of one project, kept whole in its draft. */
+export type RemixDraft = {
+  mode: SoundMode
+  /** The person who talks. */
+  oral: RemixAsset | null
+  /** A sound, or a video whose sound is used. */
+  audio: RemixAsset | null
+  materials: readonly RemixAsset[]
+  script: string
+  voiceId: string
+  trim: boolean
+  count: 1 | 3 | 5
+  aspect: '9:16' | '16:9'
+  scriptTab: 'manual' | 'ai'
+  brief: string
+  /** An order whose answer isn't known for certain yet. The intents below are the same for other requests. */
+  pending?: { key: string; body: RemixJobBody }
+  jobId?: string
+  /** The candidate that the user has picked. */
+  selected?: string
+  /** What the shown job was ordered with. */
+  submitted?: RemixJobBody
+  submittedAssets?: readonly RemixAsset[]
+  aiIntent?: ScriptIntent
+  aiSuggestion?: string
+  derivedIntent?: DerivedIntent
+  transcriptSource?: RemixAsset
+  transcriptIntent?: TranscriptIntent
+}
+
+export const MOST_MATERIALS = 20
+export const LONGEST_SCRIPT = 1000
+
+export const remixDraftDefaults = (): RemixDraft => ({
+  mode: 'oral',
+  oral: null,
+  audio: null,
+  materials: [],
+  script: '',
+  voiceId: '',
+  trim: true,
+  count: 3,
+  aspect: '9:16',
+  scriptTab: 'manual',
+  brief: '',
+})
+
+export const remixDraftOf = (project: CreationProject | null): RemixDraft => {
+  const stored: PlainRecord = isRecord(project?.draft.intelligentRemix) ? project.draft.intelligentRemix : {}
+  return { ...remixDraftDefaults(), ...stored }
+}
+
+/** Without the picture and the address that a picked file brings: the draft is written at every key. */
+export const remixAsset = (asset: LibraryAsset): RemixAsset => {
+  const { id, name, kind, duration = 0, width, height, has_audio, expires_at, created_at } = asset
+  return { id, name, kind, duration, width, height, has_audio, expires_at, created_at }
+}
+
+export const isExpired = ({ expires_at }: Pick<RemixAsset, 'expires_at'>, now = Date.now()) =>
+  hasExpired(expires_at, now)
+export const isSilent = ({ has_audio }: Pick<RemixAsset, 'has_audio'>) => has_audio === false
+
+/** What the chosen mode takes its sound from. */
+export const soundSourceOf = ({ mode, oral, audio }: RemixDraft): RemixAsset | null =>
+  mode === 'text' ? null : mode === 'oral' ? oral : audio
+
+/** The first thing that keeps a remix from being ordered, as the user reads it. */
+export function validateRemix(draft: RemixDraft, now = Date.now()): string | undefined {
+  const { mode, script, voiceId, oral, materials } = draft
+  const source = soundSourceOf(draft)
+  if (mode === 'text') {
+    if (script.length > LONGEST_SCRIPT) return '朗读文案最多 1000 字，请缩短后生成'
+    if (script.trim() === '') return '请先输入朗读文案'
+    if (voiceId === '') return '请选择配音声音'
+  } else {
+    if (!source) return mode === 'oral' ? '请先添加口播视频' : '请先添加声音来源'
+    if (isSilent(source)) return '声音来源没有音轨，请更换文件'
+  }
+  if (mode !== 'oral' && materials.length === 0) return '请先添加画面素材'
+  if (mode === 'oral' && materials.some(({ id }) => id === oral?.id)) return '口播主片已在辅助素材中，请先移除重复素材'
+  if ([...materials, ...(source ? [source] : [])].some(asset => isExpired(asset, now)))
+    return '有素材已过期，请重新添加'
+  return undefined
+}
+
+export function remixJobBody(draft: RemixDraft, projectId: string, sourceRevision: number): RemixJobBody {
+  const { mode, voiceId, script, materials, count, aspect, trim } = draft
+  return {
+    project_id: projectId,
+    source_revision: sourceRevision,
+    mode,
+    source_id: mode === 'text' ? null : (soundSourceOf(draft)?.id ?? ''),
+    voice_id: mode === 'text' ? voiceId : null,
+    text: mode === 'text' ? script.trim() : '',
+    material_ids: materials.map(({ id }) => id),
+    count,
+    aspect,
+    trim_pauses: mode === 'oral' && trim,
+  }
+}
+
+/** The shown job was made from something else than what stands in the form now. */
+export function hasChangedSince({ submitted, ...draft }: RemixDraft): boolean {
+  if (!submitted) return false
+  const now = remixJobBody(draft, submitted.project_id, submitted.source_revision)
+  return JSON.stringify(now) !== JSON.stringify(submitted)
+}

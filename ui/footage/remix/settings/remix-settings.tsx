@@ -1,0 +1,124 @@
+import { ChevronDown } from 'lucide-react'
+import { useState } from 'react'
+import { Button, Choices, Failure, Field, NativeSelect } from '#ui/kit/parts/index.ts'
+import type { DialogKind } from '../dialogs/dialogs.tsx'
+import type { RemixDraft, SoundMode } from '../model/draft.ts'
+import type { RemixView } from '../use-remix.ts'
+import { Materials } from './materials.tsx'
+import { ScriptInput } from './script-input.tsx'
+import { SettingsFooter } from './settings-footer.tsx'
+import { SoundSource } from './sound-source.tsx'
+
+export type SettingsProps = RemixView & { open(dialog: DialogKind): void }
+
+const soundModes: readonly (readonly [SoundMode, title: string, text: string])[] = [
+  ['text', '文本朗读', '写文案，生成配音'],
+  ['audio', '使用音频', '保留已有声音'],
+  ['oral', '口播视频', '保留人物与原声'],
+]
+
+/** What a remix is made from: its sound, its pictures, and how many of them. */
+export function RemixSettings(props: SettingsProps) {
+  const { remix, state, locked } = props
+  const { mode } = state.draft
+  return (
+    <section className="sheet remix-settings" aria-label="混剪设置">
+      <div className="scrolls">
+        <section className="remix-part" aria-labelledby="remix-sound">
+          <h3 id="remix-sound">声音从哪里来</h3>
+          <Choices
+            label="声音从哪里来"
+            value={mode}
+            options={soundModes.map(([value, title, text]) => ({
+              value,
+              disabled: locked,
+              label: (
+                <>
+                  {title}
+                  <small className="quiet">{text}</small>
+                </>
+              ),
+            }))}
+            onChange={next => remix.update({ mode: next })}
+          />
+          {mode === 'text' ? <ScriptInput {...props} /> : <SoundSource key={mode} {...props} />}
+        </section>
+        <ImportErrors {...props} />
+        <Materials {...props} />
+        <MoreSettings {...props} />
+      </div>
+      <SettingsFooter {...props} />
+    </section>
+  )
+}
+
+function ImportErrors({ remix, state: { importErrors } }: RemixView) {
+  if (importErrors.length === 0) return null
+  return (
+    <Failure
+      title="有文件未能添加"
+      cause={importErrors.map(({ name, error }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two files can have the same name
+        <span key={index} className="remix-import-error">
+          {name}：{error}
+        </span>
+      ))}
+      action={
+        <Button variant="link" onClick={remix.forgetImportErrors}>
+          关闭提示
+        </Button>
+      }
+    />
+  )
+}
+
+const aspects: readonly (readonly [RemixDraft['aspect'], string])[] = [
+  ['9:16', '9:16 竖屏'],
+  ['16:9', '16:9 横屏'],
+]
+const counts = [1, 3, 5] as const
+
+function MoreSettings({ remix, state: { draft }, locked }: RemixView) {
+  const { aspect, count } = draft
+  const [open, setOpen] = useState(false)
+  return (
+    <details className="more" open={open} onToggle={event => setOpen(event.currentTarget.open)}>
+      <summary>
+        更多设置
+        <ChevronDown className="icon" />
+        <span className="quiet push">
+          {aspect === '9:16' ? '竖屏' : '横屏'} · {count} 条视频
+        </span>
+      </summary>
+      <div className="remix-more">
+        <Field label="画幅">
+          <NativeSelect
+            value={aspect}
+            disabled={locked}
+            onChange={event => remix.update({ aspect: event.target.value === '16:9' ? '16:9' : '9:16' })}
+          >
+            {aspects.map(([value, name]) => (
+              <option key={value} value={value}>
+                {name}
+              </option>
+            ))}
+          </NativeSelect>
+        </Field>
+        <Field label="生成视频数">
+          <NativeSelect
+            value={count}
+            disabled={locked}
+            onChange={event => remix.update({ count: counts.find(each => String(each) === event.target.value) ?? 3 })}
+          >
+            {counts.map(each => (
+              <option key={each} value={each}>
+                {each} 条
+              </option>
+            ))}
+          </NativeSelect>
+        </Field>
+        <p className="small quiet">时长跟随声音。字幕、标题和背景音乐在下一步添加。</p>
+      </div>
+    </details>
+  )
+}

@@ -1,0 +1,64 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { CreationHeading, EditModeTabs, WorkflowPage } from '#ui/creation/pieces/index.ts'
+import { workspaceActions } from '#ui/creation/workspace/actions.ts'
+import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
+import { Button } from '#ui/kit/parts/index.ts'
+import { takeTurn } from '#ui/kit/parts/player/index.ts'
+import { WorkName } from '../work-name.tsx'
+import { type DialogKind, RemixDialogs } from './dialogs/dialogs.tsx'
+import { OutputPanel } from './output/output-panel.tsx'
+import { RemixSettings } from './settings/remix-settings.tsx'
+import { useRemix } from './use-remix.ts'
+import './remix.css'
+
+/** Takes the turn from whatever plays, and makes no sound itself. */
+const silence = { pause() {} }
+
+/** "智能混剪": the user's films cut to what is said, in several ways to choose from. */
+export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
+  const view = useRemix()
+  const { locked } = view
+  const { store } = useHeldWorkspace()
+  const [dialog, setDialog] = useState<DialogKind>()
+  function open(next: DialogKind) {
+    takeTurn(silence)
+    setDialog(next)
+  }
+  async function begin() {
+    const before = store.read().active?.id
+    try {
+      await workspaceActions.selectMode('live', true)
+      // This screen has gone by now, and the new one is about to choose its editor.
+      const now = store.read().active
+      if (now?.mode === 'live' && now.id !== before) workspaceActions.patchDraft({ liveEditor: 'remix' }, now.id)
+    } catch (error) {
+      toastFailure(error)
+    }
+  }
+
+  return (
+    <WorkflowPage spacious>
+      <CreationHeading
+        title="实拍剪辑"
+        description="添加素材、确定声音，生成多种镜头安排。"
+        actions={
+          <Button variant="outline" size="sm" disabled={locked} onClick={() => void begin()}>
+            <Plus className="icon" />
+            新建项目
+          </Button>
+        }
+      />
+      <div className="footage-bar">
+        <EditModeTabs value="remix" disabled={locked} onChange={mode => mode === 'single' && onSingle()} />
+        <WorkName label="作品名称" />
+      </div>
+      <div className="remix">
+        <RemixSettings {...view} open={open} />
+        <OutputPanel {...view} open={open} />
+      </div>
+      <RemixDialogs {...view} dialog={dialog} onClose={() => setDialog(undefined)} />
+    </WorkflowPage>
+  )
+}

@@ -1,0 +1,44 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { pause } from '#common/waiting.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { creationApi } from '#ui/creation/cloud/creation-api.ts'
+import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { takeToPackaging } from '#ui/creation/workspace/take-to-packaging.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { useStore } from '#ui/kit/store.ts'
+import { createRemix, isLocked, type Remix } from './flows/controller.ts'
+import type { RemixState } from './flows/desk.ts'
+import { remixFailureText } from './model/job.ts'
+import { remixApi } from './remix-api.ts'
+
+/** What the parts of the editor are drawn from. */
+export type RemixView = { remix: Remix; state: RemixState; locked: boolean }
+
+/** The remix editor of the open project; the screen is mounted anew for every project. */
+export function useRemix(): RemixView {
+  const session = useSession()
+  const { store, operations } = useHeldWorkspace()
+  const latest = useRef(session)
+  useLayoutEffect(() => {
+    latest.current = session
+  })
+  const [remix] = useState(() =>
+    createRemix({
+      snapshot: () => latest.current,
+      project: () => store.read().active,
+      workspace: operations,
+      api: remixApi,
+      textRequest: cloudApi.textRequest,
+      upload: creationApi.upload,
+      take: takeToPackaging,
+      sayFailed: error => void toast.error(remixFailureText(error)),
+      wait: pause,
+      now: Date.now,
+      newKey: () => crypto.randomUUID(),
+    }),
+  )
+  useEffect(() => remix.open(), [remix])
+  const state = useStore(remix.state)
+  return { remix, state, locked: isLocked(state) }
+}

@@ -1,0 +1,41 @@
+import { useMemo } from 'react'
+import { type HeartfeltOptions, normalizeHeartfeltOptions } from '#common/heartfelt/options.ts'
+import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { heartfeltDraftOf } from '#ui/creation/workspace/heartfelt.ts'
+import { usePicked } from '#ui/kit/store.ts'
+
+export type HeartfeltChange = Partial<HeartfeltOptions> | ((draft: HeartfeltOptions) => HeartfeltOptions)
+
+/** The draft of one project: always as it is now, also for code that has waited. */
+export type HeartfeltDraft = {
+  projectId: string
+  read(): HeartfeltOptions
+  /** Does nothing once another project is open. */
+  save(change: HeartfeltChange): void
+}
+
+/** The draft of the open heartfelt project. Its screens are only shown while there is one. */
+export function useHeartfeltDraft(): HeartfeltDraft & { draft: HeartfeltOptions } {
+  const { store, operations } = useHeldWorkspace()
+  const project = usePicked(store, ({ active }) => active)
+  const projectId = project?.id ?? ''
+  const held = useMemo((): HeartfeltDraft => {
+    const first = store.read().active
+    const read = () => {
+      const { active } = store.read()
+      const mine = active?.id === projectId ? active : first
+      if (!mine) throw new Error('请登录并选择创作项目')
+      return heartfeltDraftOf(mine)
+    }
+    return {
+      projectId,
+      read,
+      save(change) {
+        const next = typeof change === 'function' ? change(read()) : { ...read(), ...change }
+        operations.patchDraft({ heartfelt: normalizeHeartfeltOptions(next) }, projectId)
+      },
+    }
+  }, [store, operations, projectId])
+  const draft = useMemo(() => (project ? heartfeltDraftOf(project) : held.read()), [project, held])
+  return useMemo(() => ({ ...held, draft }), [held, draft])
+}

@@ -1,0 +1,36 @@
+import { Play } from 'lucide-react'
+import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
+import { useAssetMedia } from '#ui/creation/media/use-asset-media-url.ts'
+import type { WorkflowArtifact } from '#ui/creation/model/workflow/state.ts'
+import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
+
+const artifactOf = ({ id, name, url, expires_at }: LibraryAsset): WorkflowArtifact => ({
+  ...{ id, kind: 'avatar', label: name, demo: false, downloadable: true, createdAt: '', snapshot: {} },
+  ...(url && { dataUrl: url }),
+  ...(expires_at && { expiresAt: expires_at }),
+})
+
+/** The latest video of the project. */
+export function CreativePreview({ asset }: { asset: LibraryAsset | undefined }) {
+  const { url, failed } = useAssetMedia(asset && artifactOf(asset))
+  const missing = failed ? '视频暂无法预览' : '正在加载视频…'
+  return (
+    <>
+      <header className="beside">
+        <h2>视频预览</h2>
+        <span className="small quiet push">{asset ? '最近生成' : '生成后查看'}</span>
+      </header>
+      {asset && url ? (
+        <AspectFitFrame dimensions={asset} label="创意视频预览">
+          <VideoPlayer key={asset.id} label="创意视频播放" src={url} />
+        </AspectFitFrame>
+      ) : (
+        <div className="nothing">
+          <Play className="icon" />
+          {asset ? missing : '暂无创意视频'}
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,104 @@
+import { type DirectorScript, type DirectorShot, resizeShot, shotSeconds } from '#ui/creation/model/form/director.ts'
+import type { Material } from '#ui/creation/model/form/form.ts'
+import { EditableScriptCell, NativeSelect, ReferenceThumbs, ScriptTable } from '#ui/kit/parts/index.ts'
+
+const columns = [
+  { title: '镜头', width: '5%' },
+  { title: '时长', width: '9%' },
+  { title: '参考图', width: '14%' },
+  { title: '画面、运镜与动作', width: '32%' },
+  { title: '声音方式', width: '13%' },
+  { title: '逐字口播', width: '27%' },
+]
+
+const voices = { voiceover: '画外音', on_camera: '人物同期口播', silent: '无口播' } as const
+
+/** A picture as the user counts them; one that was removed since has no number any more. */
+export function pictureLabel(refs: readonly Material[], id: string): string {
+  const place = refs.findIndex(picture => picture.id === id)
+  return place < 0 ? '参考图片' : `图片 ${place + 1}`
+}
+
+type ScriptRowsProps = {
+  script: DirectorScript
+  refs: readonly Material[]
+  disabled: boolean
+  onEdit(script: DirectorScript): void
+}
+
+/** The shots of a script, each edited where it stands. */
+export function ScriptRows({ script, refs, disabled, onEdit }: ScriptRowsProps) {
+  const change = (at: number, fields: Partial<DirectorShot>) =>
+    onEdit({ ...script, shots: script.shots.map((shot, index) => (index === at ? { ...shot, ...fields } : shot)) })
+
+  return (
+    <ScriptTable label="导演脚本编排" columns={columns} minWidth={720}>
+      {script.shots.map((shot, index) => {
+        const name = `镜头 ${index + 1}`
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a shot is known by its place only
+          <tr key={index} aria-label={name}>
+            <td>{String(index + 1).padStart(2, '0')}</td>
+            <td>
+              <EditableScriptCell
+                numeric
+                label={`${name} 时长`}
+                value={shotSeconds(shot)}
+                suffix="秒"
+                disabled={disabled}
+                onChange={seconds => onEdit(resizeShot(script, index, Number(seconds)))}
+              />
+            </td>
+            <td>
+              <ReferenceThumbs
+                items={shot.asset_ids.map(id => ({
+                  id,
+                  url: refs.find(picture => picture.id === id)?.url,
+                  label: pictureLabel(refs, id),
+                }))}
+              />
+            </td>
+            <td>
+              <EditableScriptCell
+                label={`${name} 画面`}
+                value={shot.visual}
+                disabled={disabled}
+                onChange={visual => change(index, { visual })}
+              />
+            </td>
+            <td>
+              <NativeSelect
+                aria-label={`${name} 声音方式`}
+                title={voices[shot.voice]}
+                value={shot.voice}
+                disabled={disabled}
+                onChange={event => {
+                  const voice = event.target.value as DirectorShot['voice']
+                  change(index, { voice, ...(voice === 'silent' && { dialogue: '' }) })
+                }}
+              >
+                {Object.entries(voices).map(([voice, label]) => (
+                  <option key={voice} value={voice}>
+                    {label}
+                  </option>
+                ))}
+              </NativeSelect>
+            </td>
+            <td>
+              {shot.voice === 'silent' ? (
+                <p className="quiet unspoken">无口播</p>
+              ) : (
+                <EditableScriptCell
+                  label={`${name} 口播台词`}
+                  value={shot.dialogue}
+                  disabled={disabled}
+                  onChange={dialogue => change(index, { dialogue })}
+                />
+              )}
+            </td>
+          </tr>
+        )
+      })}
+    </ScriptTable>
+  )
+}

@@ -1,0 +1,68 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { pause } from '#common/waiting.ts'
+import { signedIn } from '#ui/creation/cloud/account.ts'
+import { creationApi } from '#ui/creation/cloud/creation-api.ts'
+import { directorFingerprint } from '#ui/creation/model/form/director.ts'
+import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
+import { useHeldWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { useStore } from '#ui/kit/store.ts'
+import { createCommerceDirector, type DirectorNeeds } from './controller.ts'
+import { isPlanning } from './draft.ts'
+
+const underWay: DirectorNeeds['underWay'] = new Map()
+
+/** The plan of the open project's video; `editor` holds the form that it is made for. */
+export function useCommerceDirector(editor: CreationGeneration) {
+  const session = useSession()
+  const mode = useWorkspaceValue('mode')
+  const { store, operations } = useHeldWorkspace()
+  const latest = useRef({ session, editor })
+  useLayoutEffect(() => {
+    latest.current = { session, editor }
+  })
+  const [controller] = useState(() =>
+    createCommerceDirector({
+      snapshot: () => latest.current.session,
+      project: () => store.read().active,
+      form: editor.readForm,
+      model: () => latest.current.editor.model,
+      update: editor.update,
+      patchDraft: operations.patchDraft,
+      flush: operations.flush,
+      api: {
+        directorResult: creationApi.directorResult,
+        // The request may go out when the page has gone, and nobody would have told it of another account.
+        async director(request, key) {
+          const { user, generation } = latest.current.session
+          await signedIn(getDesktopBridge().getSession, { ownerId: user?.id ?? '', generation })
+          return creationApi.director(request, key)
+        },
+      },
+      underWay,
+      complain: toast.error,
+      uuid: () => crypto.randomUUID(),
+      pause,
+    }),
+  )
+  useEffect(() => controller.open(), [controller])
+
+  const { draft } = useStore(controller.store)
+  const source = directorFingerprint(mode, editor.form)
+  return {
+    draft,
+    source,
+    /** The form has changed since the script was planned. */
+    stale: draft !== null && draft.source !== source,
+    planning: isPlanning(draft),
+    save: controller.save,
+    query: controller.query,
+    plan: controller.plan,
+    edit: controller.edit,
+    restorePrevious: controller.restorePrevious,
+  }
+}
+
+export type CommerceDirector = ReturnType<typeof useCommerceDirector>

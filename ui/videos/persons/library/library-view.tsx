@@ -1,0 +1,174 @@
+import { ArrowLeft } from 'lucide-react'
+import { type ReactNode, useId } from 'react'
+import type { PortraitCatalog, PortraitPreset } from '#common/creation/persons.ts'
+import { Button, Input, LazyPicture, MediaCard, MediaGrid, NativeSelect } from '#ui/kit/parts/index.ts'
+import type { PortraitPhoto } from '../records.ts'
+import { authorizedPortraitPersons, portraitPresetImage, visiblePortraitPresets } from '../rules.ts'
+import type { PortraitLibrary } from './portrait-library.ts'
+import type { LibraryState } from './state.ts'
+
+export type ViewProps = {
+  library: PortraitLibrary
+  state: LibraryState
+  /** The one that is to be authorised. */
+  photo?: PortraitPhoto
+  authorizationOnly: boolean
+}
+
+/** Everybody who can be chosen. */
+export function LibraryView(props: ViewProps & { catalog: PortraitCatalog }) {
+  const { library, state, photo, authorizationOnly, catalog } = props
+  const presets = authorizationOnly ? [] : visiblePortraitPresets(catalog.presets)
+  const agreed = catalog.groups.filter(({ status }) => status === 'active')
+  return (
+    <div className="stack people">
+      {presets.length > 0 && <Presets {...{ library, state, presets }} />}
+      {!state.presetKey && (
+        <>
+          {photo && agreed.length > 0 && (
+            <Part title="选择照片所属人物">
+              <NativeSelect
+                aria-label="照片所属人物"
+                value=""
+                disabled={state.busy}
+                onChange={event => library.show(agreed.find(({ id }) => id === event.target.value) ?? null)}
+              >
+                <option value="">请选择已有形象</option>
+                {agreed.map(({ id, name }) => (
+                  <option key={id} value={id}>
+                    {name}
+                  </option>
+                ))}
+              </NativeSelect>
+            </Part>
+          )}
+          <OwnPeople {...{ library, state, catalog }} />
+        </>
+      )}
+    </div>
+  )
+}
+
+const Part = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section className="stack">
+    <h3>{title}</h3>
+    {children}
+  </section>
+)
+
+const keyOf = ({ group_name, name }: PortraitPreset) => group_name || name
+
+function Presets(props: Pick<ViewProps, 'library' | 'state'> & { presets: readonly PortraitPreset[] }) {
+  const { library, state, presets } = props
+  const chosen = presets.filter(preset => keyOf(preset) === state.presetKey)
+  const people = [...new Set(presets.map(keyOf))].map(key => presets.filter(preset => keyOf(preset) === key))
+  return (
+    <Part title="预设数字人">
+      {state.presetKey ? (
+        <>
+          <Button variant="outline" size="sm" className="own-width" onClick={() => library.showPreset('')}>
+            <ArrowLeft className="icon" />
+            全部预设形象
+          </Button>
+          <MediaGrid label={state.presetKey}>
+            {chosen.map(preset => (
+              <MediaCard
+                key={preset.id}
+                picture={<LazyPicture src={portraitPresetImage(preset)} alt="" />}
+                title={preset.name}
+                text={preset.group_name}
+                disabled={state.busy}
+                onClick={() => library.choosePreset(preset)}
+              />
+            ))}
+          </MediaGrid>
+        </>
+      ) : (
+        <MediaGrid label="预设数字人">
+          {people.map(looks => (
+            <MediaCard
+              key={looks[0] && keyOf(looks[0])}
+              picture={<LazyPicture src={looks[0] && portraitPresetImage(looks[0])} alt="" />}
+              title={looks[0] && keyOf(looks[0])}
+              text={`${looks.length} 个外观`}
+              onClick={() => library.showPreset(looks[0] ? keyOf(looks[0]) : '')}
+            />
+          ))}
+        </MediaGrid>
+      )}
+    </Part>
+  )
+}
+
+function OwnPeople({ library, state, catalog }: Pick<ViewProps, 'library' | 'state'> & { catalog: PortraitCatalog }) {
+  const people = authorizedPortraitPersons(catalog, state.media)
+  const isWaiting = catalog.groups.some(({ status }) => status === 'active')
+  return (
+    <Part title="我的人物">
+      {people.length > 0 ? (
+        <MediaGrid label="我的人物">
+          {people.map(({ cover, count, ...group }) => (
+            <MediaCard
+              key={group.id}
+              picture={<LazyPicture src={cover.url} alt={`${group.name}已授权形象`} />}
+              title={group.name}
+              text={
+                <>
+                  <span className="agreed">✓ 本人已授权</span>
+                  <br />
+                  {`${count} 个可用外观`}
+                </>
+              }
+              disabled={state.busy}
+              onClick={() => library.show(group)}
+            />
+          ))}
+        </MediaGrid>
+      ) : isWaiting ? (
+        <div className="beside">
+          <p className="quiet">形象照片暂未就绪，请稍后重新读取。</p>
+          <Button variant="outline" size="sm" disabled={state.busy} onClick={library.reread}>
+            重新读取形象
+          </Button>
+        </div>
+      ) : (
+        <p className="quiet">暂无已授权形象，上传本人照片后即可开始。</p>
+      )}
+    </Part>
+  )
+}
+
+/** The way to somebody new; it stays in sight below everybody else. */
+export function NewPerson({ library, state, photo, authorizationOnly }: ViewProps) {
+  const id = useId()
+  return (
+    <>
+      {state.catalog?.authorization_available ? (
+        <>
+          <div className="new-name beside">
+            <label htmlFor={id} className="small">
+              形象名称
+            </label>
+            <Input
+              id={id}
+              value={state.name}
+              maxLength={100}
+              disabled={state.busy}
+              onChange={event => library.setName(event.target.value)}
+            />
+          </div>
+          <Button variant={photo ? 'default' : 'secondary'} disabled={state.busy} onClick={library.addPerson}>
+            新增人物授权
+          </Button>
+        </>
+      ) : (
+        <span>本人形象授权暂不可用，可先使用自定义人物。</span>
+      )}
+      {!authorizationOnly && !photo && (
+        <Button variant="outline" disabled={state.busy} onClick={library.upload}>
+          上传人物照片
+        </Button>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,303 @@
+import type { PlainRecord } from '#common/checks.ts'
+import type { MediaLink } from '#common/creation/media.ts'
+import type {
+  PortraitCatalog,
+  PortraitGroup,
+  PortraitItem,
+  PortraitLookRequest,
+  PortraitPreset,
+} from '#common/creation/persons.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { createStore } from '#ui/kit/store.ts'
+import type { PortraitPhoto } from '../records.ts'
+import { choosePortraitGroupRequest, readGroup, refreshPortraitAuthorization, stampPortraitReceipt } from '../rules.ts'
+import { createPhotoMedia } from './photo-media.ts'
+import { storedGroupRequest, storedLookRequest } from './requests.ts'
+import { freshLibrary, type GivenPhotos, type LibraryState, photoInQuestion, photoOf, shownGroup } from './state.ts'
+
+export type PortraitLibraryNeeds = {
+  api: {
+    portraitCatalog(): Promise<PortraitCatalog>
+    createPortraitGroup(id: string, name: string): Promise<PortraitGroup>
+    portraitGroup(id: string): Promise<PortraitGroup>
+    createPortrait(request: PortraitLookRequest): Promise<PortraitItem>
+    portrait(id: string): Promise<PortraitItem>
+  }
+  media(assetId: string): Promise<MediaLink>
+  /** The open project with its draft as it is now. */
+  project(): Pick<CreationProject, 'id' | 'draft'> | null
+  patchDraft(patch: PlainRecord, projectId: string): void
+  /** Resolves once the draft would survive a kill of the program. */
+  flush(): Promise<unknown>
+  newId(): string
+  now(): number
+  onSelect(photo: PortraitPhoto): void
+  onPreset(preset: PortraitPreset): void
+  onUpload(): void
+  close(): void
+}
+
+const POLL_MS = 3500
+
+export const FIRST_READ_FAILED = '人物库读取失败'
+
+/** Whether what was begun still belongs to the opening and the project that it was begun for. */
+type Still = () => boolean
+
+/** The people whom the user may show in a video, and how another one agrees. `open` begins anew, `close` ends it. */
+export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
+  const { api, project, newId, now } = needs
+  const store = createStore<LibraryState>({ ...freshLibrary, name: '我的形象' })
+  const photoMedia = createPhotoMedia(needs)
+  /** Every look that was asked for here: an unclear answer must not lead to a second one. */
+  const asked = new Map<string, PortraitLookRequest>()
+
+  let generation = 0
+  let isOpen = false
+  let operation: object | null = null
+  /** Answers about another person come too late. */
+  let awaitedId = ''
+  /** The person and photo that were joined without being asked. */
+  let joined = ''
+  let reads = 0
+  let shownRead = 0
+
+  const state = store.read
+  function change(patch: Partial<LibraryState>) {
+    store.set(patch)
+    continueByItself()
+    keepPolling()
+  }
+
+  function scope(): Still {
+    const begun = generation
+    const projectId = project()?.id
+    return () => begun === generation && project()?.id === projectId
+  }
+
+  /** One thing at a time; what is asked for meanwhile is ignored. */
+  async function run(work: (still: Still) => Promise<void>): Promise<void> {
+    if (operation || !isOpen) return
+    const mine = {}
+    const still = scope()
+    operation = mine
+    change({ busy: true, error: '' })
+    try {
+      await work(still)
+    } catch (error) {
+      if (still()) change({ error: cleanBridgeError(error, '操作未完成，请查询原记录') })
+    }
+    if (operation !== mine) return
+    operation = null
+    change({ busy: false })
+  }
+
+  async function readCatalog(still: Still): Promise<void> {
+    const turn = ++reads
+    const catalog = await api.portraitCatalog()
+    if (!still()) return
+    const groups = catalog.groups.map(group => stampPortraitReceipt(group, now()))
+    const media = await photoMedia(catalog.items)
+    // An older answer may arrive later.
+    if (!still() || turn < shownRead) return
+    shownRead = turn
+    const { current } = state()
+    change({
+      catalog: { ...catalog, groups },
+      media,
+      current: groups.find(({ id }) => id === current?.id) ?? current,
+    })
+  }
+
+  /** Stores what is about to be asked for; false when it must not be sent any more. */
+  async function keep(patch: PlainRecord, still: Still): Promise<boolean> {
+    const projectId = project()?.id
+    if (!projectId) throw new Error('请登录并选择创作项目')
+    needs.patchDraft(patch, projectId)
+    await needs.flush()
+    return still()
+  }
+
+  async function askForPerson(still: Still, name: string, force = false): Promise<void> {
+    const stored = storedGroupRequest(project()?.draft ?? {})
+    const request = choosePortraitGroupRequest(stored, state().catalog?.groups ?? [], name, newId, force)
+    if (!(await keep({ commercePortraitRequest: request }, still))) return
+    awaitedId = request.id
+    change({ scannedId: '', groupId: request.id, current: { ...request, status: 'submitting' } })
+    const group = await api.createPortraitGroup(request.id, request.name)
+    if (!still()) return
+    change({ current: stampPortraitReceipt(group, now()), groupId: group.id })
+    await readCatalog(still)
+  }
+
+  function requestFor(photo: PortraitPhoto, groupId: string): PortraitLookRequest {
+    const stored = storedLookRequest(project()?.draft ?? {})
+    if (stored?.asset_id === photo.id && stored.group_id === groupId) return stored
+    const earlier = asked.get(`${groupId}:${photo.id}`)
+    return earlier ?? { id: newId(), group_id: groupId, asset_id: photo.id, name: photo.name }
+  }
+
+  async function addPhoto(still: Still): Promise<void> {
+    const photo = photoInQuestion(state())
+    const { groupId } = state()
+    if (!photo || !groupId) return
+    const request = requestFor(photo, groupId)
+    asked.set(`${groupId}:${photo.id}`, request)
+    if (!(await keep({ commercePortraitUpload: request }, still))) return
+    const { id, status } = await api.createPortrait(request)
+    if (!still()) return
+    await readCatalog(still)
+    if (still() && status === 'active') select({ ...photo, portrait_id: id, portrait_status: status })
+  }
+
+  /** The dialog has done its work: what is still to come must not hand over a second photo. */
+  function select(photo: PortraitPhoto) {
+    end()
+    needs.onSelect(photo)
+    needs.close()
+  }
+
+  /** Once the person has agreed, the photo is theirs without another press; a failure waits for the user. */
+  function continueByItself() {
+    const photo = photoInQuestion(state())
+    const group = shownGroup(state())
+    const { catalog, busy } = state()
+    if (!isOpen || !photo || !catalog || busy || group?.status !== 'active') return
+    const look = catalog.items.find(item => item.group_id === group.id && item.asset_id === photo.id)
+    if (look?.status === 'active') {
+      const known = photoOf(state(), look)
+      if (known) select(known)
+    }
+    const pair = `${group.id}:${photo.id}`
+    if (look || pair === joined) return
+    joined = pair
+    void run(addPhoto)
+  }
+
+  let polling: { timer: ReturnType<typeof setInterval>; watched: unknown[] } | undefined
+  let ticking = false
+
+  async function tick(): Promise<void> {
+    if (ticking || operation) return
+    ticking = true
+    const still = scope()
+    const { current, catalog } = state()
+    try {
+      if (current?.status === 'awaiting_authorization') {
+        const group = await api.portraitGroup(current.id).catch(() => undefined)
+        if (still() && group && group.id === awaitedId) change({ current: stampPortraitReceipt(group, now()) })
+      }
+      for (const { id, status } of catalog?.items ?? []) if (status === 'processing' && still()) await api.portrait(id)
+      if (still()) await readCatalog(still)
+    } catch {
+      // The next turn tries again.
+    }
+    ticking = false
+  }
+
+  function keepPolling() {
+    const { catalog, current, busy } = state()
+    const shown = shownGroup(state())
+    const watched = [isOpen, catalog, current?.id, current?.status, shown?.id, busy]
+    if (polling && watched.every((value, place) => value === polling?.watched[place])) return
+    clearInterval(polling?.timer)
+    polling = undefined
+    // Somebody who has agreed is shown as waiting until the library was read again: that may fail once.
+    const isAwaited = [current, shown].some(group => group?.status === 'awaiting_authorization')
+    const waits = isAwaited || catalog?.items.some(({ status }) => status === 'processing')
+    if (isOpen && waits) polling = { timer: setInterval(tick, POLL_MS), watched }
+  }
+
+  function show(group: PortraitGroup | null) {
+    awaitedId = group?.id ?? ''
+    change({ groupId: awaitedId, current: group })
+  }
+
+  const checkAuthorization = () =>
+    run(async still => {
+      const group = shownGroup(state())
+      const answer = group && (await readGroup(group, api.portraitGroup))
+      if (!answer || !still() || answer.id !== awaitedId) return
+      change({ current: stampPortraitReceipt(answer, now()) })
+      await readCatalog(still)
+    })
+
+  function end() {
+    generation++
+    isOpen = false
+    operation = null
+    change({ busy: false })
+  }
+
+  return {
+    store,
+
+    /** The dialog is shown, or another project was opened below it. */
+    open() {
+      generation++
+      isOpen = true
+      operation = null
+      awaitedId = ''
+      joined = ''
+      change(freshLibrary)
+      const still = scope()
+      readCatalog(still).catch(error => {
+        if (still()) change({ error: cleanBridgeError(error, FIRST_READ_FAILED) })
+      })
+    },
+    close: end,
+    /** Leaves the dialog, unless something is under way. */
+    leave: () => void (state().busy || needs.close()),
+
+    take: (given: GivenPhotos) => change({ photo: given.photo, photos: given.photos }),
+    setName: (name: string) => change({ name }),
+    choosePhoto: (photoId: string) => change({ photoId }),
+    showPreset: (presetKey: string) => change({ presetKey }),
+    /** The photos of one person; null goes back to the library. */
+    show,
+
+    reread: () => run(readCatalog),
+    addPerson: () => run(still => askForPerson(still, state().name)),
+    addPhoto: () => run(addPhoto),
+    /** Looks at the record of one photo again. */
+    lookUp: (item: PortraitItem) =>
+      run(async still => {
+        await api.portrait(item.id)
+        if (still()) await readCatalog(still)
+      }),
+
+    /** The user says that the code was scanned. */
+    scanned() {
+      change({ scannedId: shownGroup(state())?.id ?? '' })
+      return checkAuthorization()
+    },
+    checkAuthorization,
+    showCodeAgain: () => change({ scannedId: '' }),
+    refreshCode: () =>
+      run(async still => {
+        const group = shownGroup(state())
+        if (!group) return
+        const anew = async () => void (still() && (await askForPerson(still, group.name, true)))
+        const answer = await refreshPortraitAuthorization(group, api.portraitGroup, anew)
+        if (!answer || !still()) return
+        change({ current: stampPortraitReceipt(answer, now()) })
+        await readCatalog(still)
+      }),
+
+    choosePreset(preset: PortraitPreset) {
+      needs.onPreset(preset)
+      needs.close()
+    },
+    chooseLook(item: PortraitItem) {
+      const photo = photoOf(state(), item)
+      if (photo && item.status === 'active') select(photo)
+    },
+    upload() {
+      needs.close()
+      needs.onUpload()
+    },
+  }
+}
+
+export type PortraitLibrary = ReturnType<typeof createPortraitLibrary>

@@ -1,0 +1,48 @@
+import type { PortraitCatalog, PortraitGroup, PortraitItem } from '#common/creation/persons.ts'
+import type { PortraitPhoto } from '../records.ts'
+import type { PhotoMedia } from '../rules.ts'
+
+/** The photos that the caller has given. */
+export type GivenPhotos = { photo?: PortraitPhoto; photos?: readonly PortraitPhoto[] }
+
+export type LibraryState = GivenPhotos & {
+  /** Null until it was read. */
+  catalog: PortraitCatalog | null
+  media: PhotoMedia
+  /** The person whose photos are shown; empty for the whole library. */
+  groupId: string
+  /** The last record of a person that came or was chosen. */
+  current: PortraitGroup | null
+  /** The ready-made person whose looks are shown. */
+  presetKey: string
+  /** The person whose code was scanned, as the user says. */
+  scannedId: string
+  /** Chosen from several given photos. */
+  photoId: string
+  error: string
+  busy: boolean
+  /** What the next person will be called. */
+  name: string
+}
+
+export const freshLibrary = {
+  catalog: null,
+  media: new Map(),
+  ...{ groupId: '', presetKey: '', scannedId: '', photoId: '', error: '' },
+  current: null,
+  busy: false,
+} satisfies Partial<LibraryState>
+
+/** The photo that is to be authorised. */
+export const photoInQuestion = ({ photo, photos = [], photoId }: LibraryState): PortraitPhoto | undefined =>
+  photo ?? photos.find(({ id }) => id === photoId) ?? (photos.length === 1 ? photos[0] : undefined)
+
+/** The person whose photos are shown. */
+export const shownGroup = ({ catalog, groupId, current }: LibraryState): PortraitGroup | undefined =>
+  groupId ? (catalog?.groups.find(({ id }) => id === groupId) ?? current ?? undefined) : undefined
+
+/** A person's photo as it is handed on; nothing while it can't be shown. */
+export function photoOf({ media }: Pick<LibraryState, 'media'>, { id, asset_id, status }: PortraitItem) {
+  const photo = media.get(asset_id)
+  return photo && { ...photo, portrait_id: id, portrait_status: status }
+}

@@ -1,0 +1,91 @@
+import { useEffect, useState } from 'react'
+import { isRecord } from '#common/checks.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { type CreationForm, creationFormDefaults, type Material } from '#ui/creation/model/form/form.ts'
+import { applyPortraitAuthorization, videoIntentOf } from '#ui/creation/model/form/intents.ts'
+import { reopenRouteFor } from '#ui/creation/model/projects/routes.ts'
+import { type AuthorisationNote, authorisation } from '#ui/creation/works/actions/authorisation-note.ts'
+import { isSignedIn } from '#ui/creation/works/downloads/downloads.ts'
+import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import type { WorkspaceOperations } from '#ui/creation/workspace/projects.ts'
+import { navigate } from '#ui/kit/navigation.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { PortraitLibraryDialog } from './library/portrait-library-dialog.tsx'
+import type { PortraitPhoto } from './records.ts'
+
+const formOf = ({ draft: { form } }: CreationProject): Partial<CreationForm> => (isRecord(form) ? form : {})
+
+/**
+ * Puts a photo whose person has agreed into the draft of a work that failed for want of it. False when another video
+ * was ordered since: that one is looked at first.
+ */
+export async function applyToWork(
+  project: CreationProject,
+  { jobId }: Pick<AuthorisationNote, 'jobId'>,
+  photo: PortraitPhoto,
+  { patchDraft, flush }: Pick<WorkspaceOperations, 'patchDraft' | 'flush'>,
+): Promise<boolean> {
+  const intent = videoIntentOf(project)
+  // One that names no job may have been ordered all the same.
+  if (intent && intent.jobId !== jobId) return false
+  const form = formOf(project)
+  const { refs } = applyPortraitAuthorization({ ...creationFormDefaults(), refs: form.refs ?? [] }, photo)
+  patchDraft({ form: { ...form, refs }, videoIntent: null, generationFailure: null }, project.id)
+  await flush()
+  return true
+}
+
+/** The pictures with addresses that work now; those whose address can't be had stay as they are. */
+function useFreshPhotos(refs: readonly Material[]): readonly PortraitPhoto[] {
+  const [photos, setPhotos] = useState<readonly PortraitPhoto[]>(() => refs.map(ref => ({ ...ref, url: undefined })))
+  const [wanted] = useState(refs)
+  useEffect(() => {
+    let isThere = true
+    const renewed = wanted.map(ref =>
+      cloudApi.media(ref.id).then(
+        ({ url }) => ({ ...ref, url }),
+        () => ref,
+      ),
+    )
+    void Promise.all(renewed).then(found => isThere && setPhotos(found))
+    return () => {
+      isThere = false
+    }
+  }, [wanted])
+  return photos
+}
+
+/** Lets the people agree who appear in a work that failed for want of it. Its project is the open one. */
+export function WorksAuthorisation({ note }: { note: AuthorisationNote }) {
+  const { store, operations } = useHeldWorkspace()
+  const opened = store.read().active
+  const photos = useFreshPhotos((opened && formOf(opened).refs) ?? [])
+
+  async function take(photo: PortraitPhoto) {
+    const project = store.read().active
+    if (project?.id !== note.projectId) return
+    try {
+      const isApplied = await applyToWork(project, note, photo, operations)
+      if (!isSignedIn(note)) return
+      if (!isApplied) return void toast.info('当前已有新生成请求，请先查看该任务；已完成的本人授权会保留')
+      const route = reopenRouteFor(project.id, [project])
+      toast.success('形象已授权并通过照片校验，请返回编辑后重新生成', {
+        action: route ? { label: '返回编辑', run: () => void navigate({ to: route }) } : undefined,
+      })
+    } catch (error) {
+      if (isSignedIn(note)) toast.error(cleanBridgeError(error, '形象保存未完成'))
+    }
+  }
+
+  return (
+    <PortraitLibraryDialog
+      open
+      onOpenChange={open => open || authorisation.set({ note: null })}
+      authorizationOnly
+      photos={photos}
+      onSelect={take}
+    />
+  )
+}

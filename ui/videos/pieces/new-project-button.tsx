@@ -1,0 +1,31 @@
+import { Plus } from 'lucide-react'
+import type { CreationMode } from '#common/creation/modes.ts'
+import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
+import { workspaceActions } from '#ui/creation/workspace/actions.ts'
+import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { navigate } from '#ui/kit/navigation.ts'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
+import { Button } from '#ui/kit/parts/index.ts'
+
+/** The new project mounts the page anew, so what follows it lives outside. */
+async function beginProject(mode: CreationMode) {
+  try {
+    await workspaceActions.selectMode(mode, true)
+    await navigate({ to: creationModeRoutes[mode] })
+  } catch (error) {
+    toastFailure(error)
+  }
+}
+
+/** Begins another project of the open one's mode. `disabled` adds to the times when no project can be opened. */
+export function NewProjectButton({ disabled = false }: { disabled?: boolean }) {
+  const mode = useWorkspaceValue('mode')
+  const loading = useWorkspaceValue('loading')
+  const busy = useWorkspaceValue('busy')
+  return (
+    <Button variant="outline" disabled={disabled || loading || busy} onClick={() => void beginProject(mode)}>
+      <Plus className="icon" />
+      新建项目
+    </Button>
+  )
+}

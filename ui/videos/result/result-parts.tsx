@@ -1,0 +1,67 @@
+import { Download } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
+import { FinishWithOriginalDialog } from '#ui/creation/pieces/index.ts'
+import { Button } from '#ui/kit/parts/index.ts'
+import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
+import type { Result } from './use-result.ts'
+
+type VersionPlayerProps = Pick<Result, 'version' | 'media'> & {
+  size: { width?: number; height?: number }
+  children: ReactNode
+}
+
+/** The chosen version, as large as the page allows; the children stand in its place while there is none to play. */
+export const VersionPlayer = ({ version, media, size, children }: VersionPlayerProps) =>
+  version && media.url ? (
+    <AspectFitFrame dimensions={size}>
+      <VideoPlayer key={version.asset.id} times label="生成视频预览" src={media.url} recover={media.recover} />
+    </AspectFitFrame>
+  ) : (
+    <div className="nothing">{children}</div>
+  )
+
+export const SaveButton = ({ saving, disabled, onSave }: { saving: boolean; disabled: boolean; onSave(): void }) => (
+  <Button variant="outline" busy={saving} disabled={disabled} onClick={onSave}>
+    <Download className="icon" />
+    {saving ? '保存中…' : '下载视频'}
+  </Button>
+)
+
+/** "不用包装与封面", which is asked about first. */
+export function FinishButton({
+  busy,
+  disabled,
+  onFinish,
+}: {
+  busy: boolean
+  disabled: boolean
+  onFinish(): Promise<void>
+}) {
+  const [asking, setAsking] = useState(false)
+  return (
+    <>
+      <Button variant="outline" size="lg" disabled={disabled} onClick={() => setAsking(true)}>
+        不用包装与封面
+      </Button>
+      <FinishWithOriginalDialog
+        open={asking}
+        onOpenChange={setAsking}
+        busy={busy}
+        onConfirm={() => void onFinish().then(() => setAsking(false))}
+      />
+    </>
+  )
+}
+
+/** What is known about the version, a line each. */
+export const Facts = ({ rows }: { rows: readonly (readonly [name: string, value: ReactNode])[] }) => (
+  <dl className="facts">
+    {rows.map(([name, value]) => (
+      <div key={name}>
+        <dt className="quiet">{name}</dt>
+        <dd>{value}</dd>
+      </div>
+    ))}
+  </dl>
+)
