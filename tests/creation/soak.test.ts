@@ -1,10 +1,10 @@
 import { expect } from 'vitest'
-import { deskJourney } from '../desk/journey.ts'
+import { hurriedJourney } from '../support/journey.ts'
 import { soak } from './soak.ts'
 
 const long = { timeout: 300_000 }
 
-deskJourney('whatever goes wrong, everything ordered arrives and is paid for once', long, async ({ program }) => {
+hurriedJourney('whatever goes wrong, everything ordered arrives and is paid for once', long, async ({ program }) => {
   const report = await soak(program, { orders: 14, seed: 1 })
   expect(report).toMatchObject({ ordered: 14, paid: 14, lost: 0, paidTwice: 0 })
 })

@@ -15,11 +15,12 @@ export async function startHurried(): Promise<RunningProgram> {
   return program
 }
 
-/** The page asks for its jobs every three seconds; from now until it is loaded again, ten times as often. */
+/** The page asks how its work stands every one to three seconds; from now until it is loaded again, ten times as often. */
 export const hurryPage = ({ page }: RunningProgram) =>
   page.evaluate(() => {
+    const isAsking = (ms: number) => ms >= 1000 && ms <= 3000
     const { setTimeout: wait } = window
-    Object.assign(window, { setTimeout: (work: () => void, ms = 0) => wait(work, ms === 3000 ? 300 : ms) })
+    Object.assign(window, { setTimeout: (work: () => void, ms = 0) => wait(work, isAsking(ms) ? ms / 10 : ms) })
   })
 
 export const button = ({ page }: RunningProgram, name: string | RegExp) =>

@@ -7,6 +7,9 @@ import type { Frame, Page } from 'playwright-core'
 export async function barriers(page: Page | Frame): Promise<string[]> {
   const source = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
   await page.evaluate(`window.axe || (() => { ${source} })(); 0`)
+  // Words in a drawing are no label of the button that shows it.
+  const drawn = [{ id: 'label-content-name-mismatch', selector: ':not(:has(svg text))' }]
+  await page.evaluate(`axe.configure({ rules: ${JSON.stringify(drawn)} }); 0`)
   const { violations } = await page.evaluate<AxeResults>(`axe.run({ resultTypes: ['violations'], iframes: false })`)
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')

@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { openTab, toCover } from '../packaging/moves.ts'
+import { openPosters, poster, pressPoster } from '../posters/moves.ts'
 import { startProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 import { savePicture, sizes, takePictures } from './pictures.ts'
@@ -104,6 +105,19 @@ try {
   await page.getByRole('menuitem', { name: '文案一键产出视频' }).click()
   await take('one-click')
   await press('取消')
+
+  await openPosters(program, 'moments')
+  await poster(program).getByLabel('店铺或商品名').fill('小满面包房')
+  await poster(program).getByLabel('创作要求').fill('海盐可颂新上市，周末第二只半价')
+  await poster(program).getByLabel('图片数量').selectOption({ label: '3 图系列' })
+  await pressPoster(program, '生成 3 张海报')
+  // The selected poster and the row below it.
+  await poster(program).locator('svg.poster').nth(3).waitFor({ timeout: 90_000 })
+  await take('posters')
+  await pressPoster(program, '添加附加信息')
+  await pressPoster(program, '文字')
+  await poster(program).getByLabel('文字内容').fill('和睦路 18 号 · 早安小满')
+  await take('poster-layers')
 
   await take('works', '/my-videos')
   await take('my-context', '/my-context')

@@ -1,9 +1,9 @@
 import { soak } from '../creation/soak.ts'
-import { startDesk } from '../desk/index.ts'
+import { startHurried } from '../support/moves.ts'
 
 /** npm run soak [-- orders seed]: orders while everything goes wrong, and counts what was paid for it. */
 const [orders = '300', seed = '1'] = process.argv.slice(2)
-const program = await startDesk()
+const program = await startHurried()
 try {
   const report = await soak(program, { orders: Number(orders), seed: Number(seed), say: console.log })
   console.table([report])

@@ -5,7 +5,7 @@ import { type HostMessage, type PageMessage, postToFrame, readFrameMessage } fro
 import { posterScenes, posterSteps } from '#common/posters/places.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle, LoadingFace } from '#ui/kit/parts/index.ts'
+import { Dialog, DialogContent, DialogHeader, DialogTitle, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { responseTo } from './answers.ts'
 import './posters.css'
@@ -103,11 +103,9 @@ export function PosterWorkspaceHost() {
           <DialogHeader>
             <DialogTitle>我的资料 · 图片</DialogTitle>
           </DialogHeader>
-          <DialogBody>
-            <Suspense fallback={<LoadingFace />}>
-              <BrandImageManager />
-            </Suspense>
-          </DialogBody>
+          <Suspense fallback={<LoadingFace />}>
+            <BrandImageManager />
+          </Suspense>
         </DialogContent>
       </Dialog>
     </>

@@ -13,6 +13,8 @@ export type SignedMediaUrl = {
   revision: number
   /** For an element that failed to load; answers whether there is another address. */
   recover(): Promise<boolean>
+  /** Why there is no address yet, once asking for it has failed. */
+  error: unknown
 }
 
 /** The address of something that plays, which changes only when its player asks; another `nonce` begins anew. */
@@ -22,12 +24,17 @@ export function useSignedMediaUrl(artifact: WorkflowArtifact | null | undefined,
   const { id, kind, demo, dataUrl, expiresAt } = artifact ?? {}
   const identity = [userId ?? 'browser', generation, id, kind, nonce].join(':')
   const [found, setFound] = useState<{ identity: string; url: string | undefined; revision: number }>()
+  const [failure, setFailure] = useState<{ identity: string; error: unknown }>()
   const refresher = useRef<ReturnType<typeof createSignedUrlRefresher>>(null)
 
   useEffect(() => {
     if (id === undefined || demo) return
     const own = createSignedUrlRefresher({
-      read: () => resolveAssetMedia({ id, expiresAt }, userId, getDesktopBridge(), cloudApi.media),
+      read: () =>
+        resolveAssetMedia({ id, expiresAt }, userId, getDesktopBridge(), cloudApi.media).catch(error => {
+          setFailure({ identity, error })
+          throw error
+        }),
       publish: (url, revision) => setFound({ identity, url, revision }),
       visible: isPageVisible,
     })
@@ -41,7 +48,8 @@ export function useSignedMediaUrl(artifact: WorkflowArtifact | null | undefined,
   }, [identity, id, demo, expiresAt, userId])
 
   const recover = useCallback(async () => (await refresher.current?.recover()) ?? false, [])
-  if (demo) return { source: dataUrl, revision: 0, recover }
+  if (demo) return { source: dataUrl, revision: 0, recover, error: undefined }
   const { url: source, revision = 0 } = found?.identity === identity ? found : {}
-  return { source, revision, recover }
+  const error = source === undefined && failure?.identity === identity ? failure.error : undefined
+  return { source, revision, recover, error }
 }

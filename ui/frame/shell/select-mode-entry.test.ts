@@ -29,6 +29,7 @@ function placeWith({
   return {
     workspace: {
       mode: 'digital' as const,
+      active: null,
       projects: [],
       loading: false,
       selectMode: vi.fn(async () => {}),
@@ -79,6 +80,16 @@ it.each<[string, EntryMode, CreationMode, boolean]>([
   const place = placeWith({ workspace: { projects } })
   await selectModeEntry(entryOf(entry), place)
   expect(place.workspace.selectMode).toHaveBeenCalledWith(mode, fresh)
+})
+
+it.each([
+  ['was ordered just now', {}, { videoIntent: { key: 'k' } }, true],
+  ['has come', { videoIntent: { key: 'k' } }, {}, false],
+])('knows that the video of the open project %s', async (_, listed, now, fresh) => {
+  const [projects, active] = [[project('store_visit', listed)], project('store_visit', now)]
+  const place = placeWith({ workspace: { active, projects } })
+  await selectModeEntry(entryOf('store_visit'), place)
+  expect(place.workspace.selectMode).toHaveBeenCalledWith('store_visit', fresh)
 })
 
 it('changes no project when the user wants to stay with unsaved work', async () => {

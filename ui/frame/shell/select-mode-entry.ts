@@ -6,7 +6,7 @@ import type { ModeEntry } from './navigation.ts'
 import { modeSwitchStore, navigationState } from './navigation-state.ts'
 
 export type ModeEntryPlace = {
-  workspace: Pick<CreationWorkspace, 'mode' | 'projects' | 'loading' | 'selectMode'>
+  workspace: Pick<CreationWorkspace, 'mode' | 'active' | 'projects' | 'loading' | 'selectMode'>
   shellBusy: boolean
   /** Asks the present screen whether it may be left. */
   mayLeave(route: ModeEntry['route']): Promise<boolean>
@@ -24,7 +24,8 @@ export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, pla
     // Another project takes the present screen away, and with it what was typed there: it has to be asked first.
     if (!(await mayLeave(route))) return
     trackFeature(isCommerceMode(mode) || mode === 'heartfelt' ? 'video' : mode)
-    const known = workspace.projects.find(project => project.mode === mode)
+    // The list doesn't follow the draft of the open project, where a video may have been ordered just now.
+    const known = [workspace.active, ...workspace.projects].find(project => project?.mode === mode)
     await workspace.selectMode(mode, mode !== 'digital' && Boolean(known?.draft.videoIntent))
     await go(route)
   } catch (error) {

@@ -4,7 +4,8 @@ import type { MaterialRole } from '#common/creation/models.ts'
 import { materialRoleLabels } from '#common/creation/models.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { BrandImageFileInput } from '#ui/creation/media/brand-image-file-input.tsx'
-import type { CreationForm } from '#ui/creation/model/form/form.ts'
+import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
+import type { CreationForm, Material } from '#ui/creation/model/form/form.ts'
 import { removeMaterial } from '#ui/creation/model/form/prompts.ts'
 import { useWorkScope } from '#ui/creation/workspace/use-work-scope.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
@@ -48,7 +49,7 @@ export function CreativeFrameSlot({ frame, form, readForm, update, upload, suppo
     <div className="frame-slot">
       {picture ? (
         <>
-          <LazyPicture src={picture.url} alt={label} />
+          <FramePicture picture={picture} label={label} />
           <div>
             <b>{label}</b>
             <p className="small quiet cut" title={picture.name}>
@@ -100,4 +101,9 @@ export function CreativeFrameSlot({ frame, form, readForm, update, upload, suppo
       )}
     </div>
   )
+}
+
+function FramePicture({ picture, label }: { picture: Material; label: string }) {
+  const { url, renew } = useFreshUrl(picture)
+  return <LazyPicture src={url || undefined} alt={label} onError={() => void renew()} />
 }

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { memo } from 'react'
 import { type MaterialRole, materialRoleLabels } from '#common/creation/models.ts'
+import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
 import type { Material } from '#ui/creation/model/form/form.ts'
 import { LazyPicture, NativeSelect, Tool } from '#ui/kit/parts/index.ts'
 
@@ -17,11 +18,12 @@ type PictureTileProps = {
 /** One reference picture: what it is for, and the way into the text. */
 export const PictureTile = memo(function PictureTile(props: PictureTileProps) {
   const { picture, number, allowed, onInsert, onRole, onRemove } = props
-  const { id, url, name, role } = picture
+  const { id, name, role } = picture
+  const { url, renew } = useFreshUrl(picture)
   return (
     <li className="picture-tile">
       <button type="button" title={name} onClick={() => onInsert(number)}>
-        <LazyPicture src={url} alt={name} ratio="1" />
+        <LazyPicture src={url || undefined} alt={name} ratio="1" onError={() => void renew()} />
         <span className="badge">@图片{number}</span>
       </button>
       <Tool className="filled" label={`移除参考图 ${number}`} onClick={() => onRemove(id)}>

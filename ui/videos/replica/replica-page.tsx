@@ -4,11 +4,10 @@ import { memo, useCallback, useRef, useState } from 'react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import type { ReferenceVideo } from '#ui/creation/model/form/form.ts'
 import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
-import { CreationHeading, WorkflowPage } from '#ui/creation/pieces/index.ts'
+import { CreationHeading, ReferenceVideoPlayer, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { Button, StepFooter } from '#ui/kit/parts/index.ts'
-import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { PortraitAuthorizationBanner } from '../persons/index.ts'
 import { MissingList } from '../pieces/missing-list.tsx'
 import { ModelSelect } from '../pieces/model-select.tsx'
@@ -142,7 +141,7 @@ const ReferencePreview = memo(function ReferencePreview({ video }: { video: Refe
       <h2>参考视频预览</h2>
       {video?.url ? (
         <AspectFitFrame dimensions={video}>
-          <VideoPlayer key={video.id} label="参考视频播放" src={video.url} poster={video.poster} />
+          <ReferenceVideoPlayer video={video} label="参考视频播放" />
         </AspectFitFrame>
       ) : (
         <div className="nothing">

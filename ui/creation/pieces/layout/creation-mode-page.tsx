@@ -1,6 +1,7 @@
-import { Fragment, type ReactNode, useEffect } from 'react'
+import { Fragment, type ReactNode, useEffect, useRef, useState } from 'react'
 import type { CreationMode } from '#common/creation/modes.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
+import { FailedFace } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { useHeldWorkspace } from '../../workspace/creation-workspace.tsx'
 
@@ -14,15 +15,29 @@ export type ModePageProps = {
 export function CreationModePage({ modes, children }: ModePageProps) {
   const { store, operations } = useHeldWorkspace()
   const loading = usePicked(store, state => state.loading)
+  const held = usePicked(store, ({ busy, following }) => busy || following)
   const mode = usePicked(store, state => state.mode)
   const projectId = usePicked(store, ({ active }) => active?.id)
   const [first] = modes
   const fits = modes.includes(mode)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after a failure, another project is a reason to try again
+  const [failed, setFailed] = useState(false)
+  const opening = useRef(false)
   useEffect(() => {
-    if (!loading && !fits) operations.selectMode(first).catch(toastFailure)
-  }, [loading, fits, mode, first, projectId, operations])
+    // What fails has been loading, too: that alone is no reason to try again.
+    if (loading || held || fits || failed || opening.current) return
+    opening.current = true
+    operations
+      .selectMode(first)
+      .catch(error => {
+        toastFailure(error)
+        setFailed(true)
+      })
+      .finally(() => {
+        opening.current = false
+      })
+  }, [loading, held, fits, failed, first, operations])
 
+  if (failed && !fits) return <FailedFace title="创作项目没有打开" onRetry={() => setFailed(false)} />
   if (loading || !fits) return <p className="quiet">正在读取创作项目…</p>
   return <Fragment key={projectId ?? mode}>{children}</Fragment>
 }

@@ -2,11 +2,11 @@ import { FileVideo, Upload } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Spinner } from '#ui/kit/parts/index.ts'
-import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import type { ReferenceVideo } from '../../model/form/form.ts'
 import { useWorkScope } from '../../workspace/use-work-scope.ts'
 import { DropPlace } from '../pictures/drop-place.tsx'
 import { LinkDialog, LinkFailureDialog } from './link-dialogs.tsx'
+import { ReferenceVideoPlayer } from './reference-video-player.tsx'
 import { useLinkImport } from './use-link-import.ts'
 import { extensionOf, extensionsOf, videoFileTrouble } from './video-files.ts'
 import './reference-video.css'
@@ -130,12 +130,12 @@ export function ReferenceVideoInput(props: ReferenceVideoInputProps) {
 type ChosenProps = { video: ReferenceVideo; label: string; children: ReactNode }
 
 function Chosen({ video, label, children }: ChosenProps) {
-  const { id, name, url, poster, size = 0 } = video
+  const { name, url, size = 0 } = video
   const format = extensionOf(name).toUpperCase() || video.format || '视频'
   return (
     <div className="chosen-video">
       {url ? (
-        <VideoPlayer key={id} label={label} src={url} poster={poster} />
+        <ReferenceVideoPlayer video={video} label={label} />
       ) : (
         <span className="no-player">
           <FileVideo className="icon" />

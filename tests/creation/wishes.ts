@@ -1,0 +1,104 @@
+import { join } from 'node:path'
+import { button, press } from '../support/moves.ts'
+import { type RunningProgram, samples } from '../support/program.ts'
+import { open, type Sight } from './patient-user.ts'
+
+/** Something that the user has made, and what it costs. */
+export type Wish = Sight & {
+  name: string
+  /** Where it is ordered. */
+  path: string
+  /** The kinds that are paid for, once each. */
+  cost: readonly string[]
+  /** Makes it differ from everything that was made before; `text` is another one for every wish. */
+  prepare?(program: RunningProgram, text: string): Promise<unknown>
+}
+
+const jobs = '/v1/jobs'
+const field = ({ page }: RunningProgram, name: string) => page.getByRole('textbox', { name, exact: true })
+
+/** Opens the project of filmed people or that of photos. */
+async function openKind(program: RunningProgram, kind: 'film' | 'photo') {
+  const name = kind === 'film' ? '视频数字人类型' : '图片数字人'
+  await open(program, '/avatar')
+  await press(program, name)
+  if (kind === 'film') await program.page.getByRole('menuitem', { name: /^免训练数字人/ }).click()
+  await program.page.getByRole('button', { name, pressed: true }).waitFor()
+  await open(program, '/avatar')
+}
+
+/** A day's work, over and over. */
+export const round: readonly Wish[] = [
+  {
+    ...{ name: '配音', screen: '/voice', path: jobs, cost: ['voice'] },
+    async prepare(program, text) {
+      await field(program, '配音文案').fill(text)
+      await press(program, 'voice.wav')
+    },
+    ...{ buttons: ['生成配音'], result: 'workflow.artifacts.audio.id' },
+  },
+  {
+    ...{ name: '数字人', screen: '/avatar', path: jobs, cost: ['avatar'] },
+    prepare: program => press(program, /talk\.mp4.*单镜头/),
+    ...{ buttons: ['生成数字人', '重新生成'], result: 'workflow.artifacts.avatar.id' },
+  },
+  {
+    ...{ name: '包装', screen: '/effects', path: jobs, cost: ['effects'] },
+    ...{ buttons: ['确定', '生成成片', '重新生成', '查询本次结果'], result: 'workflow.artifacts.video.id' },
+  },
+  {
+    ...{ name: '标题', screen: '/cover', path: '/v1/text/generate', cost: ['title'] },
+    ...{ buttons: ['生成标题'], result: 'workflow.title' },
+  },
+  {
+    ...{ name: '封面', screen: '/cover', path: jobs, cost: ['cover'] },
+    ...{ buttons: ['生成封面', '重新生成', '查询本次结果'], result: 'workflow.artifacts.cover.id' },
+  },
+  {
+    ...{ name: '试听', screen: '/voice', path: jobs, cost: ['voice'] },
+    ...{ buttons: ['试听一句', '查询试听', '重试本次试听'], result: 'workflow.voicePreview.id' },
+  },
+  {
+    ...{ name: '换装', screen: '/avatar', path: jobs, cost: ['outfit'] },
+    async prepare(program, text) {
+      await openKind(program, 'photo')
+      await press(program, /^photo\.jpg/)
+      await press(program, '选择服装')
+      await press(program, '自定义服装')
+      await field(program, '服装描述').fill(text)
+    },
+    ...{ buttons: ['替换服装', '选择服装'], result: 'workflow.artifacts.outfit.id' },
+  },
+  {
+    ...{ name: '一键成片', screen: '/copy', path: jobs, cost: ['voice', 'avatar', 'effects', 'title', 'cover'] },
+    async prepare(program, text) {
+      await openKind(program, 'film')
+      await open(program, '/copy')
+      await field(program, '文案内容').fill(text)
+    },
+    buttons: ['一键成片 · 查询本次结果', '确认并开始生成', '文案一键产出视频', '更多文案操作'],
+    result: 'workflow.artifacts.cover.id',
+  },
+  {
+    ...{ name: '提示词', screen: '/creative', path: '/v1/creation/prompt', cost: ['prompt'] },
+    prepare: (program, text) => field(program, '你的创意需求').fill(text),
+    ...{ buttons: ['AI 优化提示词', '核对提示词'], result: 'candidate' },
+  },
+  {
+    ...{ name: '创意视频', screen: '/creative', path: '/v1/creation/jobs', cost: ['video_generate'] },
+    prepare: program => press(program, '采用此提示词'),
+    ...{ buttons: ['生成短视频', '核对原生成请求'], result: 'selectedOutputId' },
+  },
+  {
+    ...{ name: 'AI导演', screen: '/commerce-director', path: '/v1/text/generate', cost: ['director_visual'] },
+    async prepare(program, text) {
+      await open(program, '/product-video')
+      if (await button(program, '下一步：AI导演').isDisabled())
+        await program.page.getByLabel('选择商品图片').setInputFiles(join(samples, 'shop.jpg'))
+      await field(program, '商品名称').fill(text.slice(0, 12))
+      await button(program, '下一步：AI导演').and(program.page.locator(':enabled')).waitFor()
+    },
+    buttons: ['继续原策划', '查询原策划进度', '重新策划'],
+    result: 'commerceDirector.script.theme',
+  },
+]

@@ -1,0 +1,24 @@
+import { expect } from 'vitest'
+import { hurriedJourney, patient } from '../support/journey.ts'
+import { goTo, press } from '../support/moves.ts'
+
+hurriedJourney('a project that can’t be opened is asked for again only by the user', patient, async ({ program }) => {
+  const { page, cloud } = program
+  const path = '/v1/creation/projects/<id>'
+  const opened = (name: string) => page.getByRole('heading', { name, exact: true }).waitFor()
+  const asked = () => cloud.requests.filter(request => request.path.startsWith('/v1/creation/projects/')).length
+  await goTo(program, '探店引流')
+  await opened('探店引流')
+  await goTo(program, '商品视频')
+  await opened('商品视频')
+
+  const before = asked()
+  const broken = cloud.order({ do: 'answer', when: 'before', status: 503, path, times: 'all' })
+  await page.goBack()
+  await opened('创作项目没有打开')
+  await page.waitForTimeout(500)
+  expect(asked()).toBe(before + 1)
+  broken.end()
+  await press(program, '重试')
+  await opened('探店引流')
+})
