@@ -1,2 +1,53 @@
 import '../ui/kit/look/tokens.css'
 import '../ui/kit/look/base.css'
+import '../ui/kit/look/shapes.css'
+import './view/page.css'
+import { editorActions, editorEntries } from './editor/actions.ts'
+import { attachmentPage } from './editor/page.ts'
+import { boardHandlers } from './editor/pointer.ts'
+import { downloadActions, downloadEntries, downloadPage } from './export/page.ts'
+import { listenToHost } from './frame/messages.ts'
+import { tellHost } from './frame/request.ts'
+import { applyHistory } from './frame/routes.ts'
+import { refreshCapabilities } from './frame/service.ts'
+import { pickerActions, pickerEntries } from './pickers/index.ts'
+import { generate, stopPolling } from './protocol/index.ts'
+import { resultActions, resultEntries } from './results/actions.ts'
+import { resultPage } from './results/page.ts'
+import { setupActions } from './setup/actions.ts'
+import { setupEntries } from './setup/entries.ts'
+import { form, setupHead } from './setup/form.ts'
+import { newCreation } from './setup/new-creation.ts'
+import { listen } from './view/events.ts'
+import { html } from './view/index.ts'
+import { moveActions } from './view/moves.ts'
+import { setUpPlaces } from './view/places.ts'
+import { showViews } from './view/render.ts'
+
+showViews({
+  head: ({ step }) => (step === 1 ? setupHead() : html``),
+  setup: form,
+  adjust: resultPage,
+  extras: attachmentPage,
+  download: downloadPage,
+})
+
+setUpPlaces()
+listenToHost()
+listen({
+  actions: {
+    ...moveActions,
+    ...setupActions,
+    ...pickerActions,
+    ...resultActions,
+    ...editorActions,
+    ...downloadActions,
+    generate: () => generate(),
+    'new-creation': () => newCreation(stopPolling),
+    'refresh-service': () => refreshCapabilities(),
+  },
+  entries: { ...setupEntries, ...pickerEntries, ...resultEntries, ...editorEntries, ...downloadEntries },
+  board: boardHandlers,
+})
+window.addEventListener('popstate', applyHistory)
+tellHost({ type: 'ready' })

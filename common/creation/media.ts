@@ -29,3 +29,7 @@ export const isLocalMediaId = (value: unknown): value is string =>
 /** Whether a time in Unix seconds has come; what has none never ends. */
 export const hasExpired = (expiresAt: number | null | undefined, now = Date.now()) =>
   expiresAt !== null && expiresAt !== undefined && expiresAt * 1000 <= now
+
+const sounds = ['audio', 'music', 'voice', 'voice_source']
+/** Whether assets of this kind are heard and have nothing to show. */
+export const isSound = (kind: string) => sounds.includes(kind)

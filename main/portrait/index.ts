@@ -129,7 +129,8 @@ export function createPortrait(options: PortraitOptions) {
     await runs.cancel()
     const kept = [...jobs.values()].flatMap(({ folder }) => folder ?? [])
     jobs.clear()
-    await Promise.all([...kept, ...dropped].map(folders.remove))
+    // What is still held open now goes at the next start.
+    await Promise.allSettled([...kept, ...dropped].map(folders.remove))
   }
 
   return {

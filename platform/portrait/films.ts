@@ -13,6 +13,8 @@ export async function renderFilm(
 ): Promise<void> {
   const all = ['-v', 'error', '-nostdin', '-y', ...args.slice(0, -1), '-progress', 'pipe:1', ...args.slice(-1)]
   const child = spawn(await ffmpegProgram(), all, { stdio: ['ignore', 'pipe', 'pipe'] })
+  // Where the program was killed, the next line can't be written and this process ends; ffmpeg would work on.
+  process.once('exit', () => child.kill('SIGKILL'))
   const started = performance.now()
   let complaint = ''
   child.stderr.setEncoding('utf8').on('data', (part: string) => {

@@ -28,20 +28,19 @@ async function render({ source, target, config }: Request) {
 }
 
 /** The frame that was shown last: trying other settings on it needn't read the video again. */
-let decoded: { key: string; frame: Buffer } | undefined
+let decoded: { key: string; frames: number; frame: Buffer } | undefined
 
 async function preview({ source, target, config, seconds }: Request) {
-  const { frames } = await measure(source)
   const key = `${source}:${seconds}`
-  const isCached = decoded?.key === key
-  const { frame } = decoded && isCached ? decoded : { frame: await frameOf(source, seconds) }
-  decoded = { key, frame }
+  const known = decoded?.key === key ? decoded : undefined
+  const { frames, frame } = known ?? { ...(await measure(source)), frame: await frameOf(source, seconds) }
+  decoded = { key, frames, frame }
   const started = performance.now()
   const original = `${target}-original.png`
   await writeFile(original, frame, { mode: 0o600 })
   await ffmpeg(['-i', original, '-vf', filterOf(config), '-frames:v', 1, `${target}-after.png`])
   const processing = (performance.now() - started) / 1000
-  return { decoded_frame_cached: isCached, processing_seconds: processing, total_frames: frames }
+  return { decoded_frame_cached: known !== undefined, processing_seconds: processing, total_frames: frames }
 }
 
 async function clip({ source, target, config, seconds }: Request) {

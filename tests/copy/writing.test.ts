@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { hurriedJourney as journey } from '../support/journey.ts'
-import { goTo, press } from '../support/moves.ts'
+import { openStep, press } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 const editor = ({ page }: RunningProgram) => page.getByRole('textbox', { name: '文案内容' })
@@ -8,12 +8,6 @@ const editor = ({ page }: RunningProgram) => page.getByRole('textbox', { name: '
 async function choose(program: RunningProgram, name: string) {
   await press(program, '更多文案操作')
   await program.page.getByRole('menuitem', { name }).click()
-}
-
-async function openStep(program: RunningProgram, name: string) {
-  await goTo(program, '数字人视频')
-  await program.page.waitForURL(/#\/industry/)
-  await goTo(program, name)
 }
 
 async function askForRevision(program: RunningProgram, notes: string) {

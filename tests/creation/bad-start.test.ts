@@ -1,29 +1,25 @@
 import { expect } from 'vitest'
-import { change, openDesk, workflow } from '../desk/index.ts'
-import { deskJourney } from '../desk/journey.ts'
+import { hurriedJourney } from '../support/journey.ts'
+import { button, openStep } from '../support/moves.ts'
 
-deskJourney('a project that cannot be read at the start is waited for, not replaced', async ({ program }) => {
+const COPY = '写了一下午的文案'
+
+hurriedJourney('a project that cannot be read at the start is waited for, not replaced', async ({ program }) => {
   const { cloud } = program
-  await program.signIn()
-  await openDesk(program)
-  await change(program, { copy: '写了一下午的文案' })
-  const down = cloud.order({
-    do: 'answer',
-    when: 'before',
-    path: '/v1/creation/projects/<id>',
-    status: 503,
-    times: 'all',
-  })
+  const copy = () => program.page.getByRole('textbox', { name: '文案内容' })
+  await openStep(program, '文案确认')
+  await copy().fill(COPY)
+  const unread = { do: 'answer', when: 'before', path: '/v1/creation/projects/<id>', status: 503 } as const
+  const down = cloud.order({ ...unread, times: 'all' })
   await program.restart()
-  const { page } = program
-  const again = page.getByRole('button', { name: '重新读取' })
+  const again = button(program, '重新读取')
   await again.click()
   // The banner says why, and now a notice says it, too.
-  await page.getByText('服务暂不可用，请稍后重试').nth(1).waitFor()
+  await program.page.getByText('服务暂不可用，请稍后重试').nth(1).waitFor()
   down.end()
   await again.click()
   await again.waitFor({ state: 'detached' })
-  await openDesk(program)
-  expect((await workflow(program)).copy).toBe('写了一下午的文案')
+  await openStep(program, '文案确认')
+  expect(await copy().inputValue()).toBe(COPY)
   expect(await program.call('cloudRequest', { method: 'GET', path: '/v1/creation/projects' })).toHaveLength(1)
 })

@@ -1,15 +1,18 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { change, openDesk, workflow } from '../desk/index.ts'
-import { deskJourney } from '../desk/journey.ts'
+import { hurriedJourney } from '../support/journey.ts'
+import { hurryPage, openStep } from '../support/moves.ts'
 
-deskJourney(
+const COPY = '写了一下午的文案'
+
+hurriedJourney(
   'a full disk is told, and a start with the page’s storage wiped brings the drafts back',
   async ({ program }) => {
-    await program.signIn()
-    await openDesk(program)
     const { page } = program
+    const copy = () => program.page.getByRole('textbox', { name: '文案内容' })
+    await hurryPage(program)
+    await openStep(program, '文案确认')
     const disk = await page.evaluateHandle(() => {
       const { put } = IDBObjectStore.prototype
       IDBObjectStore.prototype.put = () => {
@@ -17,7 +20,7 @@ deskJourney(
       }
       return { makeRoom: () => void Object.assign(IDBObjectStore.prototype, { put }) }
     })
-    await change(program, { copy: '写了一下午的文案' })
+    await copy().fill(COPY)
     const banner = page.getByRole('alert').filter({ hasText: '最近的修改尚未保存' })
     await banner.waitFor()
     await disk.evaluate(({ makeRoom }) => makeRoom())
@@ -25,11 +28,11 @@ deskJourney(
 
     // The start in between finds everything in order, and tidies the journal.
     await program.restart()
-    await openDesk(program)
+    await openStep(program, '文案确认')
     await program.kill({ browser: true })
     rmSync(join(program.userData, 'chromium/Default/Local Storage'), { recursive: true, maxRetries: 5 })
     await program.startAgain()
-    await openDesk(program)
-    expect((await workflow(program)).copy).toBe('写了一下午的文案')
+    await openStep(program, '文案确认')
+    expect(await copy().inputValue()).toBe(COPY)
   },
 )

@@ -62,5 +62,9 @@ export async function look(program: RunningProgram, { screen, buttons, result }:
 /** Goes to a screen, and waits until it has the project that it needs. */
 export async function open(program: RunningProgram, screen: string): Promise<void> {
   const nothing = { screen, buttons: [], result: '' }
-  for (let calm = 0; calm < 3; await pause(50)) calm = (await look(program, nothing, '')) === null ? 0 : calm + 1
+  const giveUp = Date.now() + 60_000
+  for (let calm = 0; calm < 3; await pause(50)) {
+    calm = (await look(program, nothing, '')) === null ? 0 : calm + 1
+    if (Date.now() > giveUp) throw new Error(`${screen} can't be used`)
+  }
 }

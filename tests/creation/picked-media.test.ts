@@ -1,54 +1,50 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { openDesk, press } from '../desk/index.ts'
-import { deskJourney } from '../desk/journey.ts'
+import { hurriedJourney } from '../support/journey.ts'
+import { button, goTo, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 
-deskJourney(
+const NAME = '门店.MP4'
+
+hurriedJourney(
   'a picked video outlives a power cut on this machine, and is uploaded once when it is needed',
   async ({ program }) => {
     const { cloud } = program
-    await program.signIn()
-    await openDesk(program)
-    await program.page.evaluate(() => window.desk.workspace.selectMode('omni'))
-    await program.page.waitForFunction(() => window.desk.video)
-    const picked = await program.page.evaluate(
-      text => {
-        const bytes = Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
-        return window.desk.video?.upload('reference_video', new File([bytes], '门店.MP4', { type: 'video/mp4' }))
-      },
-      readFileSync(join(samples, 'shop.mp4'), 'base64'),
-    )
-    expect(picked).toMatchObject({ extension: 'mp4', poster: expect.stringMatching(/^data:image\/jpeg/) })
-    expect(picked?.duration).toBeGreaterThan(1)
+    await goTo(program, '爆款复刻')
+    await press(program, '全能复刻')
+    const buffer = readFileSync(join(samples, 'shop.mp4'))
+    const field = program.page.getByLabel('上传表演与镜头参考视频')
+    await field.setInputFiles({ name: NAME, mimeType: 'video/mp4', buffer })
+    await button(program, '更换视频').waitFor()
 
     await program.kill({ browser: true })
     await program.startAgain()
-    await openDesk(program)
-    const library = () => program.call('cloudRequest', { method: 'GET', path: '/v1/assets' })
-    const confirm = () =>
-      program.page.evaluate(
-        id =>
-          window.desk.workspace.confirm(id).then(
-            ({ source }) => source?.name,
-            (error: Error) => error.message,
-          ),
-        picked?.id ?? '',
-      )
+    await goTo(program, '爆款复刻')
+    const { page } = program
+    const player = page.locator('video[aria-label="参考视频播放"]')
+    await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.duration)).toBeGreaterThan(1)
+    expect(await player.getAttribute('poster')).toMatch(/^data:image\/jpeg/)
 
+    const uploads = async () => {
+      const assets = await program.call('cloudRequest', { method: 'GET', path: '/v1/assets' })
+      return (assets as { name: string }[]).filter(({ name }) => name === NAME)
+    }
     const body = { used_bytes: 4.8 * 1024 ** 3, warning: true }
     const nearlyFull = cloud.order({ do: 'answer', when: 'before', path: '/v1/storage/usage', status: 200, body })
-    const declined = confirm()
-    await program.page.getByText('云端已用 4.8/5 GB').waitFor()
+    await press(program, '生成全能复刻视频')
+    await page.getByText('云端已用 4.8/5 GB').waitFor()
     await press(program, '取消')
-    expect([await declined, await library()]).toEqual(['已取消上传', []])
+    await said(program, '已取消上传')
+    expect(await uploads()).toEqual([])
     nearlyFull.end()
 
     const lost = cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/assets' })
-    await confirm()
+    await press(program, '生成全能复刻视频')
     await lost.met
-    expect([await confirm(), await confirm()]).toEqual(['门店.MP4', '门店.MP4'])
-    expect(await library()).toHaveLength(1)
+    await press(program, '生成全能复刻视频')
+    await page.waitForURL(/my-videos/)
+    expect(await uploads()).toHaveLength(1)
+    expect(cloud.counts.jobsByKind).toEqual({ video_generate: 1 })
   },
 )

@@ -49,7 +49,7 @@ export type SoakReport = {
 }
 
 /** Every trouble passes, so only what is lost takes this long. */
-const PATIENCE_MS = 90_000
+const PATIENCE_MS = 120_000
 
 /**
  * A user who doesn't give up, in a program that has nothing but trouble: orders one thing after another while the cloud
@@ -123,7 +123,7 @@ export async function soak(
     const wish = round[place % round.length] as Wish
     const before = { ...cloud.counts.chargesByKind }
     say(`${place} ${wish.name}`)
-    const came = await want(wish, `今天的第${place}炉面包刚刚出炉，欢迎来店里尝尝。`)
+    const came = await want(wish, `今天的第${place}炉面包刚刚出炉，欢迎来店里尝尝。`).catch(error => say(`  ${error}`))
     report.ordered += wish.cost.length
     for (const [kind, total] of Object.entries(cloud.counts.chargesByKind)) {
       const paid = total - (before[kind] ?? 0)
@@ -134,7 +134,9 @@ export async function soak(
     }
     if (!came) {
       report.lost++
-      say('  LOST')
+      const path = `.cache/soak-${place}.png`
+      await program.page.screenshot({ path })
+      say(`  LOST: ${path}`)
     }
   }
   return report

@@ -27,6 +27,17 @@ async function openKind(program: RunningProgram, kind: 'film' | 'photo') {
   await open(program, '/avatar')
 }
 
+/** Chooses who is to be seen, also where that costs an earlier video. */
+async function choosePerson(program: RunningProgram, name: RegExp) {
+  const agree = button(program, '继续更换')
+  await press(program, name)
+  await agree
+    .or(program.page.getByRole('button', { name, pressed: true }))
+    .first()
+    .waitFor()
+  if (await agree.isVisible()) await agree.click()
+}
+
 /** A day's work, over and over. */
 export const round: readonly Wish[] = [
   {
@@ -39,7 +50,7 @@ export const round: readonly Wish[] = [
   },
   {
     ...{ name: '数字人', screen: '/avatar', path: jobs, cost: ['avatar'] },
-    prepare: program => press(program, /talk\.mp4.*单镜头/),
+    prepare: program => choosePerson(program, /talk\.mp4.*单镜头/),
     ...{ buttons: ['生成数字人', '重新生成'], result: 'workflow.artifacts.avatar.id' },
   },
   {
@@ -62,7 +73,7 @@ export const round: readonly Wish[] = [
     ...{ name: '换装', screen: '/avatar', path: jobs, cost: ['outfit'] },
     async prepare(program, text) {
       await openKind(program, 'photo')
-      await press(program, /^photo\.jpg/)
+      await choosePerson(program, /^photo\.jpg/)
       await press(program, '选择服装')
       await press(program, '自定义服装')
       await field(program, '服装描述').fill(text)

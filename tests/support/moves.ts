@@ -30,3 +30,10 @@ export const said = ({ page }: RunningProgram, text: string) => page.getByText(t
 export const goTo = ({ page }: RunningProgram, step: string) =>
   page.getByRole('navigation', { name: '主导航' }).getByText(step, { exact: true }).click()
 export const openTab = ({ page }: RunningProgram, name: string) => page.getByRole('tab', { name }).click()
+
+/** Goes to a step of the digital-human video that is open. */
+export async function openStep(program: RunningProgram, step: string): Promise<void> {
+  await goTo(program, '数字人视频')
+  await program.page.waitForURL(/#\/industry/)
+  await goTo(program, step)
+}

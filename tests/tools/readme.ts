@@ -117,6 +117,8 @@ try {
   await pressPoster(program, '添加附加信息')
   await pressPoster(program, '文字')
   await poster(program).getByLabel('文字内容').fill('和睦路 18 号 · 早安小满')
+  for (const [name, value] of Object.entries({ 横向位置: 292, 纵向位置: 1350, 字号: 46 }))
+    await poster(program).getByLabel(name).fill(String(value))
   await take('poster-layers')
 
   await take('works', '/my-videos')

@@ -15,7 +15,8 @@ const widths = new Map<string, readonly [chinese: number, latin: number]>([
 
 export const lengthOf = (line: string, font = 'sans') => {
   const [chinese, latin] = widths.get(font) ?? [1, 0.59]
-  return Array.from(line).reduce((sum, letter) => sum + (isWide(letter) ? chinese : latin), 0)
+  const widthOf = (letter: string) => (letter === ' ' ? 0.23 : isWide(letter) ? chinese : latin)
+  return Array.from(line).reduce((sum, letter) => sum + widthOf(letter), 0)
 }
 
 /** Breaks a text as the poster page does: letter by letter, a new line where the next one has no room. */

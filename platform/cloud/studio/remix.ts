@@ -41,7 +41,7 @@ export async function soundSpans(
   return spans.length > 0 ? spans : [{ start: 0, end: round(seconds), source_start: 0 }]
 }
 
-export type RemixCut = {
+type RemixCut = {
   size: readonly [width: number, height: number]
   shots: readonly { file: string; moves: boolean; start: number; end: number; source_start: number }[]
   sound: { file: string; spans: readonly SoundSpan[] }

@@ -1,12 +1,15 @@
-import { ArrowRight, Ellipsis, History, RefreshCw, ShieldCheck, X, Zap } from 'lucide-react'
+import { ArrowRight, Ellipsis, Heart, History, RefreshCw, ShieldCheck, X, Zap } from 'lucide-react'
 import { Suspense, useEffect, useRef, useState } from 'react'
 import { codePointLength } from '#common/checks.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { QuickVideoDialog } from '#ui/avatar/index.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { editCopy } from '#ui/creation/model/workflow/changes.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/layout/page.tsx'
+import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   catchFocus,
@@ -30,6 +33,7 @@ import {
   useTextWork,
 } from '../requests/index.ts'
 import { CopySheet } from '../writing/copy-sheet.tsx'
+import { beginHeartfeltVideo } from './heartfelt.ts'
 import { createCopyHistory } from './history.ts'
 import { HistoryDialog } from './history-dialog.tsx'
 import { applyReview, checkCopy, type LegalCheck } from './legal-check.ts'
@@ -82,6 +86,10 @@ export function CopyConfirmPage() {
     if (outcome !== 'kept') setCheck(undefined)
     if (outcome === 'applied') await navigate({ to: '/voice' })
   }
+  const beginHeartfelt = () =>
+    beginHeartfeltVideo(copy, { ...workspaceActions, open: () => navigate({ to: '/heartfelt-make' }) }).catch(error =>
+      toast.error(cleanBridgeError(error, '项目创建失败')),
+    )
   function closeVideoDialog() {
     setDialog(null)
     catchFocus(menuButton.current)
@@ -136,6 +144,10 @@ export function CopyConfirmPage() {
         <Button variant={isPending ? 'secondary' : 'outline'} disabled={busy} onClick={() => setDialog('revision')}>
           <RefreshCw className="icon" />
           {isPending ? '查询上次生成结果' : '不满意，重新生成'}
+        </Button>
+        <Button variant="outline" disabled={busy || isBlank} onClick={() => void beginHeartfelt()}>
+          <Heart className="icon" />
+          制作走心视频
         </Button>
         <Button disabled={busy || isBlank} onClick={() => void navigate({ to: '/voice' })}>
           满意，前往配音

@@ -27,7 +27,7 @@ test('effects show the parts that they were ordered with, and a portrait that is
   const wanted = { bigText: true, bgm: false, portraitEnabled: false }
   expect(show({ ordering: ['effects'], preparingPortrait: true }, wanted)).toMatchObject({
     progress: { stage: 'portrait', label: '正在一键美颜，完成后继续包装' },
-    parts: { captions: true, music: false },
+    parts: { captions: true, music: false, portrait: true },
   })
   const effects = { id: idOf('1'), snapshot: { bgm_id: 'x', portrait_config: {} }, progress }
   expect(show({ jobs: { effects } }, { ...wanted, pendingJobs: { effects: idOf('1') } })).toMatchObject({

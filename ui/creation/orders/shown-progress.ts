@@ -30,7 +30,9 @@ function stepProgress(kind: GenerationKind, view: GenerationState, state: Workfl
     const parts = tracked
       ? { ...effectPartsOf(tracked.snapshot), portrait: Boolean(portrait) && remix !== true }
       : wantedEffectParts(state, view.remix)
-    return { ...said, ...(view.preparingPortrait && { progress: portraitProgress }), kind, parts }
+    if (view.preparingPortrait)
+      return { ...said, progress: portraitProgress, kind, parts: { ...parts, portrait: true } }
+    return { ...said, kind, parts }
   }
   const made = tracked?.snapshot.edit_target
   const photoEditTarget = made === 'background' || made === 'outfit' ? made : state.photoEditTarget

@@ -221,6 +221,13 @@ test('an answer that a newer one has overtaken does not bring the old source bac
   expect(read().active).toMatchObject({ source: { id: idOf('b') }, source_revision: 3 })
 })
 
+test('a new name that is on its way when the source is confirmed doesn’t cost one of them', async () => {
+  const { workspace, operations, cloud } = workspaceWith([digital], { records: drafted })
+  await workspace.open()
+  await Promise.all([operations.rename('周末的门店'), operations.confirm(idOf('b'))])
+  expect(cloud.get(mine)).toMatchObject({ name: '周末的门店', source: { id: idOf('b') } })
+})
+
 test('the work of the time before projects moves into the first one, once', async () => {
   const old = { copy: '旧稿', artifacts: { avatar: { ...artifact('avatar', idOf('b')), dataUrl: 'https://signed' } } }
   const { workspace, read, map } = workspaceWith([], { records: { [workflowBrowserKey(user)]: JSON.stringify(old) } })

@@ -6,6 +6,7 @@ import type { ModelCatalog } from '#common/creation/models.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { serialQueue } from '#common/queues.ts'
 import { drainProjectCleanup, forgetLocalProject } from '../model/projects/cleanup.ts'
 import {
   archiveWorkflowMedia,
@@ -114,6 +115,8 @@ export function createWorkspace(needs: WorkspaceNeeds) {
   /** The route for which the kind of the open project has still to be looked at. */
   let arrival = { route: '', due: false }
   let stopHearing = () => {}
+  /** One after another: each edit names the version that it has read, and a newer one refuses it. */
+  const edits = serialQueue()
 
   /** Opens or creates one project at a time, and none while a generation holds the workspace. */
   async function exclusively<T>(refused: T, work: (still: () => boolean) => Promise<T>): Promise<T> {
@@ -247,9 +250,12 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       const still = shelf.scope()
       const open = active()
       await operations.flush()
-      if (!open || !name.trim() || !still()) return
-      const renamed = await api.rename(await api.project(open.id), name.trim())
-      if (still()) shelf.renew(renamed)
+      if (!open || !name.trim()) return
+      await edits(async () => {
+        if (!still()) return
+        const renamed = await api.rename(await api.project(open.id), name.trim())
+        if (still()) shelf.renew(renamed)
+      })
     },
 
     async confirm(assetId) {
@@ -261,9 +267,11 @@ export function createWorkspace(needs: WorkspaceNeeds) {
         if (!value || !still() || active()?.id !== open.id) throw new Error('账号或项目已经切换')
         return value
       }
-      const read = current(await api.project(open.id))
-      const confirmed = current(await api.confirm(read, assetId))
-      return current(shelf.renew(confirmed))
+      return edits(async () => {
+        const read = current(await api.project(open.id))
+        const confirmed = current(await api.confirm(read, assetId))
+        return current(shelf.renew(confirmed))
+      })
     },
 
     async complete() {

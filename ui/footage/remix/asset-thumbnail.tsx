@@ -1,9 +1,10 @@
 import { AudioLines, Film } from 'lucide-react'
 import { memo } from 'react'
+import { isSound } from '#common/creation/media.ts'
 import { useNear } from '#ui/creation/media/use-near.ts'
 import { releaseWhenGone } from '#ui/kit/parts/player/index.ts'
 import type { RemixAsset } from './model/draft.ts'
-import { isPicture, isSound } from './model/words.ts'
+import { isPicture } from './model/words.ts'
 import { useRemixAssetUrl } from './use-remix-asset-url.ts'
 
 const hold = (video: HTMLVideoElement) => () => releaseWhenGone(video)

@@ -52,7 +52,7 @@ export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
       />
       <div className="footage-bar">
         <EditModeTabs value="remix" disabled={locked} onChange={mode => mode === 'single' && onSingle()} />
-        <WorkName label="作品名称" />
+        <WorkName />
       </div>
       <div className="remix">
         <RemixSettings {...view} open={open} />

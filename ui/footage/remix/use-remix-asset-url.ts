@@ -1,7 +1,7 @@
+import { isSound } from '#common/creation/media.ts'
 import { useAssetMedia } from '#ui/creation/media/use-asset-media-url.ts'
 import type { RemixAsset } from './model/draft.ts'
 import { remixFailureText } from './model/job.ts'
-import { isSound } from './model/words.ts'
 
 type Shown = Pick<RemixAsset, 'id' | 'name' | 'created_at' | 'expires_at'> & { kind?: string }
 

@@ -11,7 +11,6 @@ import {
   WorkflowPage,
 } from '#ui/creation/pieces/index.ts'
 import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
-import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { takeToPackaging } from '#ui/creation/workspace/take-to-packaging.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
@@ -22,27 +21,32 @@ import './single.css'
 
 /** "单条剪辑": one video that the user has filmed goes on to packaging as it is. */
 export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
-  const { active, busy, loading, selectMode, patchDraft } = useCreationWorkspace()
+  const { active, busy, loading, selectMode, patchDraft, setBusy } = useCreationWorkspace()
   const { form, update, upload } = useCreationGeneration()
   const [confirming, setConfirming] = useState(false)
+  /** The new name that is on its way. */
   const renaming = useRef<Promise<boolean>>(undefined)
   const { video } = form
   const keepSound = active?.draft.keepSound !== false
   const held = busy || loading || confirming
 
+  async function followRename(renamed: Promise<boolean>) {
+    renaming.current = renamed
+    await renamed
+    if (renaming.current === renamed) renaming.current = undefined
+  }
   async function confirm() {
     if (!video) return toast.error('请先选择拍好的视频')
     setConfirming(true)
     // Whoever goes elsewhere now would be fetched back.
-    workspaceActions.setBusy(true)
+    setBusy(true)
     try {
       const renamed = (await renaming.current) ?? true
-      renaming.current = undefined
       if (renamed) await takeToPackaging({ asset: video, copy: '', muted: !keepSound })
     } catch (error) {
       toastFailure(error)
     } finally {
-      workspaceActions.setBusy(false)
+      setBusy(false)
       setConfirming(false)
     }
   }
@@ -76,7 +80,7 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
             upload={file => upload('live_video', file)}
             onChange={next => update({ video: next })}
           />
-          <WorkName label="实拍作品名称" onRename={renamed => (renaming.current = renamed)} />
+          <WorkName fieldName="实拍作品名称" onRename={renamed => void followRename(renamed)} />
           <LabelledSwitch
             label="保留原片声音"
             description="保留说话声与现场声音，背景音乐可在包装时添加。"

@@ -89,7 +89,7 @@ export function createCommerceDirector(needs: DirectorNeeds) {
     const { draft, sending } = store.read()
     if (!canGoOn({ status })) return false
     if (sending || draft?.status === 'succeeded' || draft?.status === 'failed') return true
-    const isNews = status === 'interrupted' && draft?.status === 'pending' && doubted !== key
+    const isNews = status === 'interrupted' && isPlanning(draft) && doubted !== key
     if (isNews) doubted = key
     return isNews
   }

@@ -62,6 +62,8 @@ export function WorksAuthorisation({ note }: { note: AuthorisationNote }) {
   const { store, operations } = useHeldWorkspace()
   const opened = store.read().active
   const photos = useFreshPhotos((opened && formOf(opened).refs) ?? [])
+  // Whoever leaves the page by going back isn't asked again at the next visit.
+  useEffect(() => () => authorisation.set({ note: null }), [])
 
   async function take(photo: PortraitPhoto) {
     const project = store.read().active

@@ -25,8 +25,9 @@ export function CommerceComposer({ stage }: { stage: 1 | 2 }) {
   const issues = validateCreation(mode, form, model, true, true)
   const locked = busy || running || pending || director.planning
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a brief is completed once, when its project is opened
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the stage is opened, whichever way led there
   useEffect(() => {
+    patchDraft({ commerceStep: stage }, active?.id)
     const commerce = completeBrief(readForm().commerce)
     if (commerce) update({ commerce })
   }, [])
@@ -36,11 +37,6 @@ export function CommerceComposer({ stage }: { stage: 1 | 2 }) {
   useEffect(() => {
     if (isDue) void director.plan()
   }, [isDue])
-
-  const openStage = (next: 1 | 2) => {
-    patchDraft({ commerceStep: next }, active?.id)
-    void navigate({ to: next === 2 ? '/commerce-director' : commerceRoute(mode) })
-  }
 
   async function confirm() {
     const { draft, stale, source } = director
@@ -61,9 +57,17 @@ export function CommerceComposer({ stage }: { stage: 1 | 2 }) {
         {stage === 1 && mode !== 'store_visit' && <ProductTypes value={mode} disabled={busy} />}
       </CreationHeading>
       <PortraitAuthorizationBanner form={form} onChange={update} />
-      <CommerceSetup {...{ editor, director, issues, locked }} hidden={stage === 2} onNext={() => openStage(2)} />
+      <CommerceSetup
+        {...{ editor, director, issues, locked }}
+        hidden={stage === 2}
+        onNext={() => void navigate({ to: '/commerce-director' })}
+      />
       {stage === 2 && (
-        <DirectorScriptEditor {...{ director, editor }} onBack={() => openStage(1)} onConfirm={() => void confirm()} />
+        <DirectorScriptEditor
+          {...{ director, editor }}
+          onBack={() => void navigate({ to: commerceRoute(mode) })}
+          onConfirm={() => void confirm()}
+        />
       )}
     </WorkflowPage>
   )

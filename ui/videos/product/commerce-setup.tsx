@@ -2,8 +2,7 @@ import { Link } from '@tanstack/react-router'
 import { type ReactNode, useState } from 'react'
 import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
-import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, Failure, StepFooter } from '#ui/kit/parts/index.ts'
+import { Button, StepFooter } from '#ui/kit/parts/index.ts'
 import type { CommerceDirector } from '../director/use-commerce-director.ts'
 import { faceWarning, type PortraitPhoto } from '../persons/index.ts'
 import { type BriefField, remainingReferenceSlots, subjectsOf } from './rules.ts'
@@ -27,7 +26,7 @@ type CommerceSetupProps = {
 
 /** What a product or store video is made from. */
 export function CommerceSetup({ editor, director, issues, locked, hidden, onNext }: CommerceSetupProps) {
-  const { active, mode, error, syncError, patchDraft } = useCreationWorkspace()
+  const { active, mode, patchDraft } = useCreationWorkspace()
   const { form, model, choices, running, pending, update, readForm } = editor
   const [search, setSearch] = useState<PersonSearch>(null)
   const [preview, setPreview] = useState<PortraitPhoto | null>(null)
@@ -44,7 +43,6 @@ export function CommerceSetup({ editor, director, issues, locked, hidden, onNext
     if (!touched.includes(field)) patchDraft({ commerceContextTouched: [...touched, field] }, active?.id)
     update({ commerce: { ...readForm().commerce, [field]: text } })
   }
-  const trouble = syncError || error
   const brief = (
     <BriefPart
       number={isShowcase ? '03' : '02'}
@@ -88,14 +86,13 @@ export function CommerceSetup({ editor, director, issues, locked, hidden, onNext
           {isShowcase && brief}
         </fieldset>
       </div>
-      {trouble && <Failure title={trouble} />}
       <StepFooter reason={reasonOf(editor, director) ?? (!uploading && missing)}>
         <Button
           size="lg"
           busy={running || uploading}
           disabled={isHeld || missing !== undefined}
           title={missing}
-          onClick={() => (missing ? toast.error(missing) : onNext())}
+          onClick={onNext}
         >
           {pending ? '生成处理中…' : uploading ? '正在上传…' : '下一步：AI导演'}
         </Button>

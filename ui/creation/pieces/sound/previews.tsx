@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { isSound } from '#common/creation/media.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { takeTurn } from '#ui/kit/parts/player/turns.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
@@ -24,11 +25,9 @@ export function VoiceReferencePlayer({ id }: { id: string }) {
   )
 }
 
-const sounds = ['audio', 'music', 'voice', 'voice_source']
-
-/** What a creation takes its sound from: a sound itself, or the sound of a video. */
+/** What a creation takes its sound from: a sound itself, or the sound of a video. Its address may still be on its way. */
 export function SourceAudioPreview({ source, kind }: { source: string | undefined; kind: string }) {
-  if (sounds.includes(kind)) return <WaveformPlayer source={source} />
+  if (isSound(kind)) return <WaveformPlayer source={source} missing="loading" />
   return (
     // biome-ignore lint/a11y/useMediaCaption: nobody has written captions for the user's own sounds
     <audio

@@ -76,7 +76,6 @@ export function LibraryDialog({ remix, state, locked, from, onClose }: LibraryDi
       text={text}
       note={from === 'pool' && `已添加 ${draft.materials.length} / ${MOST_MATERIALS} 份`}
       cancelLabel="完成"
-      confirmLabel="完成"
       onClose={onClose}
     >
       {content()}

@@ -129,10 +129,36 @@ test('a script is looked up after its answer is lost, and a look at the material
   textRequest.mockRejectedValueOnce(failure(0))
   await remix.writeScript()
   expect(read().draft.aiIntent).toMatchObject({ scriptSubmitted: true })
+  // The look may be cleared away by now; the text that was paid for isn't.
+  api.job.mockRejectedValue(failure(410))
   textRequest.mockResolvedValueOnce({ status: 'succeeded', result: { id: '', kind: '', text: '第二只半价' } })
   await remix.writeScript()
   expect(read().draft).toMatchObject({ aiSuggestion: '第二只半价', aiIntent: undefined })
   expect([api.analyze.mock.calls.length, api.script.mock.calls.length]).toEqual([0, 1])
+})
+
+test('a video whose words the cloud has cleared away can be taken down anew', async () => {
+  const transcriptIntent = { key: 'words-1', sourceId: idOf('a'), jobId: idOf('c') }
+  const { remix, api, read } = editorWith({ ...ready, transcriptSource: asset('a'), transcriptIntent })
+  api.job.mockRejectedValue(failure(404))
+  await remix.transcribe()
+  expect(read()).toMatchObject({ transcript: { status: '失败 404' }, draft: { transcriptIntent: undefined } })
+})
+
+test('a late answer about the remix doesn’t hide the version that was ordered meanwhile', async () => {
+  const { remix, api, read, job } = editorWith({ ...ready, jobId: idOf('c') })
+  await vi.waitFor(() => expect(read().job).not.toBeNull())
+  let answer = (_: RemixJob) => {}
+  const slow = new Promise<RemixJob>(resolve => {
+    answer = resolve
+  })
+  api.job.mockReturnValueOnce(slow)
+  const reading = remix.readJob()
+  api.job.mockResolvedValue(job({ candidates: [{ id: 'new', name: '新版', status: 'pending' }] }))
+  await remix.retry('old')
+  answer(job())
+  await reading
+  expect(read().job?.candidates).toHaveLength(1)
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import { remixJobBody, validateRemix } from '../model/draft.ts'
 import { isJobRunning, type RemixShot, remixFailureText, shownCandidate, usableVideo } from '../model/job.ts'
+import { serviceTrouble } from '../model/words.ts'
 import { createDesk, type RemixNeeds, type RemixState } from './desk.ts'
 import { createImports } from './imports.ts'
 import { createRemixRequests } from './requests.ts'
@@ -22,11 +23,14 @@ export function createRemix(needs: RemixNeeds) {
   const scripts = createScriptFlows(desk, requests)
   const imports = createImports(desk)
 
+  let reads = 0
   async function readJob(): Promise<void> {
     const signal = desk.scope()
+    const mine = ++reads
     const { jobId } = draft()
     if (!jobId) return
-    const isWanted = () => !signal.aborted && draft().jobId === jobId
+    // An answer that a newer one has overtaken lacks the version that was ordered meanwhile.
+    const isWanted = () => !signal.aborted && mine === reads && draft().jobId === jobId
     try {
       const job = await api.job(jobId)
       if (isWanted()) show(job)
@@ -56,10 +60,8 @@ export function createRemix(needs: RemixNeeds) {
   }
   function checkReady() {
     const problem = validateRemix(draft(), needs.now())
-    const { capability, capabilityError } = state.read()
-    if (problem) throw new Error(problem)
-    if (capabilityError || !capability?.available)
-      throw new Error(capabilityError || capability?.reason || '混剪服务暂不可用')
+    const trouble = serviceTrouble(state.read())
+    if (problem || trouble) throw new Error(problem || trouble)
   }
 
   /** Another version of a video, cut to other shots or tried again. Answers whether it is being made. */

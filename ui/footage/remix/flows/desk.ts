@@ -28,7 +28,7 @@ export type RemixNeeds = {
 }
 
 /** One at a time, and none while the other is read. */
-export type RemixWork = 'start' | 'script' | 'version' | 'confirm' | 'import' | 'transcript'
+type RemixWork = 'start' | 'script' | 'version' | 'confirm' | 'import' | 'transcript'
 
 export type RemixState = {
   draft: RemixDraft

@@ -35,7 +35,7 @@ async function lookedUp<Answer>(read: Promise<Answer>): Promise<Found<Answer>> {
 }
 
 /** A script as its request has ended. */
-export type ScriptAnswer = { text: string } | { failure: string }
+type ScriptAnswer = { text: string } | { failure: string }
 
 /** Everything that the remix editor pays for or has made, each at most once. Their keys live in the draft. */
 export function createRemixRequests(desk: RemixDesk) {

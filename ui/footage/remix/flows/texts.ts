@@ -1,5 +1,6 @@
 import { cleanBridgeError } from '#common/failure.ts'
 import { settlementOf } from '#ui/creation/model/requests/settling.ts'
+import { isGone } from '#ui/creation/orders/answers.ts'
 import { isSilent } from '../model/draft.ts'
 import { isUnderWay, type RemixJob, remixErrorMessages, UNKNOWN_OUTCOME } from '../model/job.ts'
 import type { RemixDesk } from './desk.ts'
@@ -21,10 +22,10 @@ export function createScriptFlows(desk: RemixDesk, requests: ReturnType<typeof c
       await wait(EVERY_MS, signal)
     }
   }
-  /** Forgets a request whose job the cloud refuses to show. */
+  /** Forgets a request whose job the cloud refuses to show or has no more: asking again would never end. */
   async function unlessRefused<Value>(work: Promise<Value>, forget: () => void): Promise<Value> {
     return work.catch(error => {
-      if (settlementOf('remixText', error) === 'refused') forget()
+      if (isGone(error) || settlementOf('remixText', error) === 'refused') forget()
       throw error
     })
   }
@@ -79,7 +80,8 @@ export function createScriptFlows(desk: RemixDesk, requests: ReturnType<typeof c
     writeScript: () =>
       run('script', async signal => {
         if (!(await workspace.flush())) throw new Error('请先创建作品')
-        await analysed(signal)
+        // Once the text is ordered it is found by its own key, also when the look at the materials is gone.
+        if (!draft().aiIntent?.scriptSubmitted) await analysed(signal)
         const { aiIntent } = draft()
         const answer = aiIntent && (await requests.script(aiIntent))
         if (answer && 'failure' in answer) throw new Error(answer.failure)

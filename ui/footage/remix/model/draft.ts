@@ -36,7 +36,6 @@ export type ScriptIntent = {
   scriptSubmitted?: boolean
 }
 export type DerivedIntent = { key: string; candidate: string; shots?: readonly RemixShot[] }
-export type TranscriptIntent = { key: string; sourceId: string; jobId?: string }
 
 /** The remix editor of one project, kept whole in its draft. */
 export type RemixDraft = {
@@ -65,7 +64,7 @@ export type RemixDraft = {
   aiSuggestion?: string
   derivedIntent?: DerivedIntent
   transcriptSource?: RemixAsset
-  transcriptIntent?: TranscriptIntent
+  transcriptIntent?: { key: string; sourceId: string; jobId?: string }
 }
 
 export const MOST_MATERIALS = 20
@@ -101,7 +100,7 @@ export const isExpired = ({ expires_at }: Pick<RemixAsset, 'expires_at'>, now = 
 export const isSilent = ({ has_audio }: Pick<RemixAsset, 'has_audio'>) => has_audio === false
 
 /** What the chosen mode takes its sound from. */
-export const soundSourceOf = ({ mode, oral, audio }: RemixDraft): RemixAsset | null =>
+const soundSourceOf = ({ mode, oral, audio }: RemixDraft): RemixAsset | null =>
   mode === 'text' ? null : mode === 'oral' ? oral : audio
 
 /** The first thing that keeps a remix from being ordered, as the user reads it. */

@@ -1,4 +1,4 @@
-import { hasChangedSince, type RemixAsset, type RemixDraft } from './draft.ts'
+import { hasChangedSince, isExpired, isSilent, type RemixAsset, type RemixDraft } from './draft.ts'
 import {
   isJobRunning,
   type RemixCandidate,
@@ -11,6 +11,12 @@ import {
 /** How long a medium is, as it stands in the lists. */
 export const lengthText = (duration: number | undefined) => (duration ? `${duration.toFixed(1)} 秒` : '图片')
 
+type Service = { capability: { available: boolean; reason?: string } | null; capabilityError: string }
+
+/** Why nothing can be ordered now. */
+export const serviceTrouble = ({ capability, capabilityError }: Service): string =>
+  capabilityError || (capability?.available ? '' : capability?.reason || '混剪服务暂不可用')
+
 export type OutputFace = { title: string; text: string; mood: 'empty' | 'running' | 'failed' }
 
 /** What stands in place of a video that can't be played. */
@@ -21,7 +27,7 @@ export function outputFace(
   now = Date.now(),
 ): OutputFace {
   const running = isJobRunning(job)
-  const hasExpired = candidate?.status === 'ready' && candidate.asset !== undefined && !usableVideo(candidate, now)
+  const expired = candidate?.status === 'ready' && candidate.asset !== undefined && !usableVideo(candidate, now)
   const isDerived = candidate?.status === 'pending' && candidate.job_id !== undefined && candidate.job_id !== job?.id
   const failure =
     job?.error === UNKNOWN_OUTCOME
@@ -29,7 +35,7 @@ export function outputFace(
       : remixErrorMessages(candidate?.error) || remixErrorMessages(job?.error)
 
   const title = () => {
-    if (hasExpired) return '混剪视频已过期'
+    if (expired) return '混剪视频已过期'
     if (candidate?.status === 'failed') return '这条混剪视频生成失败'
     if (recovering) return '正在恢复混剪视频…'
     if (running && isDerived) return `正在制作${candidate.name || '混剪视频'}`
@@ -41,7 +47,7 @@ export function outputFace(
     if (recovering) return '正在查询原混剪任务，请稍候。'
     return running ? '正在处理已提交的素材，请稍候，无需再次提交。' : '添加素材并确认声音，即可开始混剪。'
   }
-  const isOver = hasExpired || candidate?.status === 'failed' || (job?.status === 'failed' && !running)
+  const isOver = expired || candidate?.status === 'failed' || (job?.status === 'failed' && !running)
   return { title: title(), text: text(), mood: isOver ? 'failed' : running || recovering ? 'running' : 'empty' }
 }
 
@@ -77,19 +83,17 @@ export const libraries: Record<LibraryKind, { kinds: readonly string[]; text: st
 
 /** Why an asset of the library can't be chosen, or that it can. */
 export function choiceState(
-  { id, has_audio, expires_at }: RemixAsset,
+  asset: RemixAsset,
   kind: LibraryKind,
   { materials, mode, oral }: RemixDraft,
   now = Date.now(),
 ): '已过期' | '没有音轨' | '已添加' | '选择' {
-  if (expires_at && expires_at * 1000 <= now) return '已过期'
-  if (kind !== 'pool' && has_audio === false) return '没有音轨'
-  const isMaterial = materials.some(each => each.id === id)
-  const isTalking = mode === 'oral' && oral?.id === id
+  if (isExpired(asset, now)) return '已过期'
+  if (kind !== 'pool' && isSilent(asset)) return '没有音轨'
+  const isMaterial = materials.some(({ id }) => id === asset.id)
+  const isTalking = mode === 'oral' && oral?.id === asset.id
   if ((kind !== 'audio' && isMaterial) || (kind === 'pool' && isTalking)) return '已添加'
   return '选择'
 }
 
-const sounds = ['audio', 'music', 'voice', 'voice_source']
-export const isSound = (kind: string) => sounds.includes(kind)
 export const isPicture = (kind: string) => /image|photo|cover/.test(kind)

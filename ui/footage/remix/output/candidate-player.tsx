@@ -1,6 +1,7 @@
 import { Maximize2, SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
+import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
 import { Button, Dialog, DialogContent, DialogDescription, DialogTitle } from '#ui/kit/parts/index.ts'
 import { createPlaybackMemory, VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import type { RemixCandidate, RemixVideo } from '../model/job.ts'
@@ -17,6 +18,7 @@ type CandidatePlayerProps = {
   /** Its shots can't be changed now. */
   locked: boolean
   onSize(size: Size): void
+  /** It can't be played with another address either. */
   onFailed(): void
   onAdjust(): void
 }
@@ -26,16 +28,15 @@ export function CandidatePlayer(props: CandidatePlayerProps) {
   const { candidate, video, url, size, locked, onSize, onFailed, onAdjust } = props
   const [memory] = useState(() => createPlaybackMemory())
   const [enlarged, setEnlarged] = useState(false)
+  const { url: src, renew } = useFreshUrl({ id: video.id, url })
+  async function recover() {
+    const isRenewed = await renew()
+    if (!isRenewed) onFailed()
+    return isRenewed
+  }
   const player = (
     <AspectFitFrame dimensions={size} label={`${candidate.name}预览`}>
-      <VideoPlayer
-        label={candidate.name}
-        src={url}
-        memory={memory}
-        times={enlarged}
-        onSize={onSize}
-        onError={onFailed}
-      />
+      <VideoPlayer label={candidate.name} {...{ src, memory, onSize, recover }} times={enlarged} />
     </AspectFitFrame>
   )
   return (

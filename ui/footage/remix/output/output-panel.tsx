@@ -17,6 +17,7 @@ export function OutputPanel(props: SettingsProps) {
   const candidate = shownCandidate(job, draft)
   const video = usableVideo(candidate)
   const { url, error } = useRemixAssetUrl(video)
+  const [reloads, setReloads] = useState(0)
   const [own, setOwn] = useState<{ id: string; width: number; height: number }>()
   const usual =
     (draft.submitted?.aspect ?? draft.aspect) === '16:9' ? { width: 16, height: 9 } : { width: 9, height: 16 }
@@ -29,7 +30,7 @@ export function OutputPanel(props: SettingsProps) {
         <div className="remix-shown">
           {video && candidate ? (
             <CandidatePlayer
-              key={video.id}
+              key={`${video.id}:${reloads}`}
               {...{ candidate, video, url, size, locked }}
               onSize={found => setOwn({ id: video.id, ...found })}
               onFailed={() => remix.state.set({ status: PLAYBACK_FAILED, troubled: true })}
@@ -41,7 +42,13 @@ export function OutputPanel(props: SettingsProps) {
         </div>
         <Candidates {...props} shown={candidate} />
       </div>
-      <OutputFooter {...props} linkError={error} canConfirm={video !== undefined} />
+      <OutputFooter
+        {...props}
+        linkError={error}
+        canConfirm={video !== undefined}
+        isUnclear={job?.error === UNKNOWN_OUTCOME || candidate?.error === UNKNOWN_OUTCOME}
+        onReload={() => setReloads(reloads + 1)}
+      />
     </section>
   )
 }
@@ -54,19 +61,23 @@ const Face = ({ title, text, mood }: OutputFace) => (
   </section>
 )
 
-type FooterProps = SettingsProps & { linkError: string; canConfirm: boolean }
+type FooterProps = SettingsProps & { linkError: string; canConfirm: boolean; isUnclear: boolean; onReload(): void }
 
-function OutputFooter({ remix, state, linkError, canConfirm }: FooterProps) {
+function OutputFooter({ remix, state, linkError, canConfirm, isUnclear, onReload }: FooterProps) {
   const { draft, job, status, troubled, working } = state
   const busy = working !== null
+  function ask() {
+    if (status === PLAYBACK_FAILED) onReload()
+    void remix.readJob()
+  }
   const isTrouble = status ? troubled : linkError !== ''
   return (
     <footer>
       <p className={isTrouble ? 'trouble' : 'quiet'} role="status">
         {status || linkError || outputNote(job, draft)}
       </p>
-      {(status !== '' || job?.error === UNKNOWN_OUTCOME) && draft.jobId && (
-        <Button variant="outline" size="sm" disabled={busy} onClick={() => void remix.readJob()}>
+      {(status !== '' || isUnclear) && draft.jobId && (
+        <Button variant="outline" size="sm" disabled={busy} onClick={ask}>
           查询原任务
         </Button>
       )}

@@ -1,6 +1,7 @@
 import { Button } from '#ui/kit/parts/index.ts'
 import { validateRemix } from '../model/draft.ts'
 import { isJobRunning, shownCandidate, UNKNOWN_OUTCOME, usableVideo } from '../model/job.ts'
+import { serviceTrouble } from '../model/words.ts'
 import type { RemixView } from '../use-remix.ts'
 
 /** What still lacks, whether the service is there, and the order. */
@@ -8,18 +9,18 @@ export function SettingsFooter({ remix, state }: RemixView) {
   const { draft, job, working, recovering, capability, capabilityError } = state
   const problem = validateRemix(draft)
   const running = isJobRunning(job)
-  const available = capability?.available === true && !capabilityError
+  const trouble = serviceTrouble(state)
   const isFree =
     !running &&
     job?.error !== UNKNOWN_OUTCOME &&
     !recovering &&
     !draft.derivedIntent &&
     (!working || working === 'start')
-  const ready = isFree && (draft.pending !== undefined || (problem === undefined && available))
+  const ready = isFree && (draft.pending !== undefined || (problem === undefined && !trouble))
   const hint = draft.mode === 'oral' ? '人物画面与原声一起保留' : '根据声音安排画面'
-  const service =
-    capabilityError || capability?.reason || (capability ? '文案及配音沿用公共服务规则' : '正在查询服务状态…')
-  const isUnavailable = capabilityError !== '' || capability?.available === false
+  const isAsked = capability !== null || capabilityError !== ''
+  const service = isAsked ? trouble || capability?.reason || '文案及配音沿用公共服务规则' : '正在查询服务状态…'
+  const isUnavailable = isAsked && trouble !== ''
   // With a video to take on, that is the next step.
   const isNext = !usableVideo(shownCandidate(job, draft))
 

@@ -1,5 +1,6 @@
 import { ArrowLeft } from 'lucide-react'
 import type { PortraitPreset } from '#common/creation/persons.ts'
+import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
 import {
   Button,
   ChoiceDialog,
@@ -156,14 +157,17 @@ const AskedPhotos = ({ photos, photo, disabled, onChange }: AskedPhotosProps) =>
   </>
 )
 
-const PhotoInQuestion = (photo: PortraitPhoto) => (
-  <figure className="photo-in-question">
-    <LazyPicture src={photo.url} alt="待授权人物照片" ratio="3 / 4" />
-    <figcaption>
-      <span className="cut" title={photo.name}>
-        {photo.name}
-      </span>
-      {isPortraitVerified(photo) && <small className="agreed">✓ 本人已授权</small>}
-    </figcaption>
-  </figure>
-)
+function PhotoInQuestion(photo: PortraitPhoto) {
+  const { url, renew } = useFreshUrl(photo)
+  return (
+    <figure className="photo-in-question">
+      <LazyPicture src={url || undefined} alt="待授权人物照片" ratio="3 / 4" onError={() => void renew()} />
+      <figcaption>
+        <span className="cut" title={photo.name}>
+          {photo.name}
+        </span>
+        {isPortraitVerified(photo) && <small className="agreed">✓ 本人已授权</small>}
+      </figcaption>
+    </figure>
+  )
+}

@@ -1,8 +1,8 @@
 import { UserRound, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { PlatformPortraitLook } from '#common/creation/persons.ts'
-import { creationApi } from '#ui/creation/cloud/creation-api.ts'
 import { Button, LazyPicture, Tool } from '#ui/kit/parts/index.ts'
+import { usePresetLook } from '../use-preset-look.ts'
 import { PlatformPortraitDialog } from './platform-portrait-dialog.tsx'
 import './platform.css'
 
@@ -19,20 +19,10 @@ export type PlatformPortraitPickerProps = {
 /** A field that holds one of the platform's people. */
 export function PlatformPortraitPicker({ value, disabled, reference, onChange }: PlatformPortraitPickerProps) {
   const [open, setOpen] = useState(false)
-  const [read, setRead] = useState<Pick<PlatformPortraitLook, 'id' | 'name' | 'url'>>()
-  const look = read?.id === value ? read : undefined
-  const isKnown = look !== undefined
-  useEffect(() => {
-    if (!value || isKnown) return
-    let isCurrent = true
-    creationApi.platformPortrait(value).then(
-      answer => isCurrent && setRead({ ...answer, id: value }),
-      () => {}, // The card says that somebody is chosen.
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [value, isKnown])
+  const [picked, setPicked] = useState<PlatformPortraitLook>()
+  const isPicked = picked?.id === value
+  const known = usePresetLook(isPicked ? '' : value)
+  const look = isPicked ? picked : known
 
   return (
     <div className="platform-picker">
@@ -61,7 +51,7 @@ export function PlatformPortraitPicker({ value, disabled, reference, onChange }:
         onOpenChange={setOpen}
         selectedId={value}
         onSelect={chosen => {
-          setRead(chosen)
+          setPicked(chosen)
           onChange(chosen.id)
         }}
       />

@@ -7,9 +7,9 @@ import {
   PlatformPortraitDialog,
   PortraitLibraryDialog,
   type PortraitPhoto,
+  usePresetLook,
 } from '../../persons/index.ts'
 import { choosePerson, choosePhoto, choosePreset, personOf, remainingReferenceSlots, removePerson } from '../rules.ts'
-import { usePresetLook } from '../use-preset-look.ts'
 import { pictureKinds } from './subject-pictures.tsx'
 
 /** Where somebody is being looked for: among the platform's people, or among one's own, with a photo to be authorised. */

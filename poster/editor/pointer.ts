@@ -1,0 +1,133 @@
+import { constrainLayer } from '../layers/index.ts'
+import type { Layer } from '../state/records.ts'
+import { clone, currentItem, dimensions, layers, state } from '../state/state.ts'
+import type { Handlers } from '../view/events.ts'
+import { render } from '../view/index.ts'
+import { layerElement } from './board.ts'
+import { refreshLayers } from './refresh.ts'
+import { pushUndo } from './undo.ts'
+
+/** Moving, resizing and deleting layers on the board. */
+
+type Drag = {
+  layer: Layer
+  start: Layer
+  /** The whole list before the drag. */
+  before: Layer[]
+  from: { x: number; y: number }
+  pointerId: number
+  isResize: boolean
+  hasMoved: boolean
+}
+let drag: Drag | null = null
+
+const boardElement = () => document.getElementById('board')
+
+const layerAt = (target: EventTarget | null): Layer | undefined => {
+  const element = target instanceof Element ? target.closest<HTMLElement>('#board > [data-layer]') : null
+  return element ? layers().find(({ id }) => String(id) === element.dataset.layer) : undefined
+}
+
+function select({ id }: Layer): void {
+  const item = currentItem()
+  if (item) item.selectedLayer = id
+}
+
+function down(event: PointerEvent): void {
+  const [board, layer] = [boardElement(), layerAt(event.target)]
+  if (state.step !== 3 || event.button !== 0 || !board || !layer || drag) return
+  select(layer)
+  drag = {
+    layer,
+    start: clone(layer),
+    before: clone(layers()),
+    from: { x: event.clientX, y: event.clientY },
+    pointerId: event.pointerId,
+    isResize: event.target instanceof Element && event.target.matches('.handle'),
+    hasMoved: false,
+  }
+  board.setPointerCapture(event.pointerId)
+  refreshLayers(true)
+  layerElement(layer.id)?.focus({ preventScroll: true })
+}
+
+/** Scales by the pointer's way along the diagonal of the box. */
+function resize(layer: Layer, start: Layer, dx: number, dy: number): void {
+  const factor = Math.max(0.05, 1 + (dx * start.w + dy * start.h) / (start.w ** 2 + start.h ** 2))
+  layer.w = Math.max(24, start.w * factor)
+  if (layer.type === 'text' && start.type === 'text')
+    layer.fontSize = Math.max(12, Math.min(200, Math.round(start.fontSize * factor)))
+}
+
+function move(event: PointerEvent): void {
+  const [board, item] = [boardElement(), currentItem()]
+  if (!drag || !board || !item || event.pointerId !== drag.pointerId) return
+  const { layer, start, from } = drag
+  const [shown, { width, height }] = [board.getBoundingClientRect(), dimensions(item)]
+  const dx = ((event.clientX - from.x) * width) / shown.width
+  const dy = ((event.clientY - from.y) * height) / shown.height
+  if (drag.isResize) resize(layer, start, dx, dy)
+  else Object.assign(layer, { x: start.x + dx, y: start.y + dy })
+  constrainLayer(layer)
+  drag.hasMoved = true
+  refreshLayers(false)
+}
+
+function end(event: PointerEvent, isKept: boolean): void {
+  if (!drag || event.pointerId !== drag.pointerId) return
+  const { layer, start, before, hasMoved, pointerId } = drag
+  drag = null
+  if (!isKept) Object.assign(layer, start)
+  else if (hasMoved) pushUndo(before)
+  const board = boardElement()
+  if (board?.hasPointerCapture(pointerId)) board.releasePointerCapture(pointerId)
+  refreshLayers(true)
+  layerElement(layer.id)?.focus({ preventScroll: true })
+}
+
+const arrows: Readonly<Record<string, readonly [x: number, y: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+
+export function removeLayer(layer: Layer): void {
+  const item = currentItem()
+  if (!item) return
+  pushUndo()
+  item.attachmentDraft = layers().filter(other => other !== layer)
+  item.selectedLayer = null
+  render()
+}
+
+/** Answers true for a key that it has used. */
+function keys({ key, shiftKey, target }: KeyboardEvent): boolean {
+  const layer = layerAt(target)
+  if (state.step !== 3 || !layer) return false
+  if (key === 'Delete' || key === 'Backspace') {
+    removeLayer(layer)
+    document.querySelector<HTMLElement>('[data-action="layer-undo"]')?.focus()
+    return true
+  }
+  const way = arrows[key]
+  if (!way && key !== 'Enter' && key !== ' ') return false
+  if (way) pushUndo()
+  select(layer)
+  if (way) {
+    layer.x += way[0] * (shiftKey ? 10 : 1)
+    layer.y += way[1] * (shiftKey ? 10 : 1)
+    constrainLayer(layer)
+  }
+  refreshLayers(true)
+  layerElement(layer.id)?.focus({ preventScroll: true })
+  return true
+}
+
+export const boardHandlers: Handlers['board'] = {
+  down,
+  move,
+  up: event => end(event, true),
+  cancel: event => end(event, false),
+  keys,
+}

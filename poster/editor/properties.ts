@@ -1,0 +1,119 @@
+import { fontRole, fontRoles, posterFonts } from '../state/fonts.ts'
+import type { ImageLayer, Item, Layer, TextLayer } from '../state/records.ts'
+import { currentItem, dimensions, layers, selectedLayer } from '../state/state.ts'
+import { html, icon, type Markup } from '../view/index.ts'
+import { typedOr } from './typed.ts'
+
+/** The panel beside the board: what can be set for the selected layer, and the list of all layers. */
+
+type Bounds = readonly [least: number, most: number]
+
+const marks = (name: string) => html`data-input="layer" data-name="${name}"`
+
+/** One property: a number between its bounds, or a colour with a field for its value. */
+export function prop(label: string, name: string, value: number | string, type: 'number' | 'color', bounds?: Bounds) {
+  const [least = 0, most = 0] = bounds ?? []
+  if (type === 'number')
+    return html`<label class="field"><span>${label}</span><input class="input" type="number" step="1" min="${least}" max="${most}"
+      value="${typedOr(name, value)}" ${marks(name)} /></label>`
+  return html`<div class="field"><span aria-hidden="true">${label}</span><span class="colour">
+    <input type="color" value="${value}" aria-label="${label}色板" ${marks(name)} />
+    <input class="input" type="text" maxlength="7" value="${typedOr(name, value)}" aria-label="${label}色值" ${marks(name)} /></span></div>`
+}
+
+const check = (label: string, name: string, isOn: boolean): Markup =>
+  html`<label class="check"><input type="checkbox" ${marks(name)} ${isOn && html`checked`} />${label}</label>`
+
+const part = (title: Markup | string, content: Markup, extra?: Markup): Markup =>
+  html`<section class="stack"><div class="beside"><h3>${title}</h3>${extra}</div>${content}</section>`
+
+const deleting = html`<button type="button" class="button link push" data-action="layer-delete">删除</button>`
+
+const textPart = (layer: TextLayer): Markup =>
+  part(
+    '文字内容',
+    html`<textarea class="input" rows="3" maxlength="300" aria-label="文字内容" ${marks('text')}>
+${layer.text}</textarea>
+      <div class="pair">
+        <label class="field"><span>字体</span><span class="select"><select class="input" ${marks('font')}>${fontRoles.map(
+          role =>
+            html`<option value="${role}" ${role === fontRole(layer.font) && html`selected`}>${posterFonts[role].label}</option>`,
+        )}</select>${icon('fold')}</span></label>
+        ${prop('字号', 'fontSize', layer.fontSize, 'number', [12, 200])}
+        ${prop('颜色', 'color', layer.color, 'color')}
+        ${check('加粗', 'bold', layer.bold)}
+      </div>`,
+    deleting,
+  )
+
+const imagePart = ({ role, name }: ImageLayer): Markup => part(role, html`<p class="quiet cut">${name}</p>`, deleting)
+
+function boxPart(layer: Layer, item: Item): Markup {
+  const { width, height } = dimensions(item)
+  return part(
+    '位置与大小',
+    html`<div class="pair">
+      ${prop('横向位置', 'x', layer.x, 'number', [0, width])}
+      ${prop('纵向位置', 'y', layer.y, 'number', [0, height])}
+      ${prop('宽度', 'w', layer.w, 'number', [24, width])}
+      ${
+        layer.type === 'image'
+          ? prop('高度', 'h', layer.h, 'number', [24, height])
+          : html`<p class="field"><span>高度随文字</span><span class="quiet automatic">自动适应</span></p>`
+      }
+    </div>`,
+    html`<small class="quiet small push">成图像素</small>`,
+  )
+}
+
+const effects = (layer: TextLayer): Markup =>
+  html`${part(
+    check('文字阴影', 'shadow', layer.shadow),
+    html`<div class="pair">
+      ${prop('阴影颜色', 'shadowColor', layer.shadowColor, 'color')}
+      ${prop('模糊', 'shadowBlur', layer.shadowBlur, 'number', [0, 40])}
+      ${prop('横向偏移', 'shadowX', layer.shadowX, 'number', [-40, 40])}
+      ${prop('纵向偏移', 'shadowY', layer.shadowY, 'number', [-40, 40])}
+    </div>`,
+  )}${part(
+    check('文字描边', 'stroke', layer.stroke),
+    html`<div class="pair">
+      ${prop('描边颜色', 'strokeColor', layer.strokeColor, 'color')}
+      ${prop('粗细', 'strokeWidth', layer.strokeWidth, 'number', [1, 12])}
+    </div>`,
+  )}`
+
+const order = html`<div class="beside order">
+  <button type="button" class="button outline sm" data-action="layer-up">上移一层</button>
+  <button type="button" class="button outline sm" data-action="layer-down">下移一层</button>
+  <button type="button" class="button outline sm" data-action="layer-duplicate">复制图层</button>
+</div>`
+
+const signOf = (layer: Layer) => (layer.type === 'text' ? 'T' : layer.role === '二维码' ? '▦' : '▧')
+const titleOf = (layer: Layer) => (layer.type === 'text' ? layer.text || '空文字' : layer.name)
+
+/** All layers, the topmost first. */
+export const layerList = (): Markup =>
+  html`<div class="beside"><h3>图层</h3><span class="quiet push">${layers().length} 项</span></div>
+    ${layers().length === 0 && html`<p class="quiet">暂无图层</p>`}
+    ${layers()
+      .toReversed()
+      .map(
+        layer => html`<button type="button" class="row" data-key="row-${layer.id}" data-action="layer-select" data-id="${layer.id}"
+          aria-pressed="${String(layer === selectedLayer())}"><span class="sign" aria-hidden="true">${signOf(layer)}</span
+          ><span class="cut">${titleOf(layer)}</span></button>`,
+      )}`
+
+export function layerProperties(): Markup {
+  const [item, layer] = [currentItem(), selectedLayer()]
+  return html`${
+    item &&
+    layer &&
+    html`<div class="stack selected-layer" data-key="${layer.id}">
+      ${layer.type === 'text' ? textPart(layer) : imagePart(layer)}
+      ${boxPart(layer, item)}
+      ${layer.type === 'text' && effects(layer)}
+      ${order}
+    </div>`
+  }<section class="layer-list" id="layer-list">${layerList()}</section>`
+}

@@ -1,0 +1,80 @@
+import { api, messageOf } from '../frame/request.ts'
+import { displayLabel } from '../protocol/index.ts'
+import type { Item } from '../state/records.ts'
+import { clone, currentItem, dimensions, readyItems, selectedIndex, state } from '../state/state.ts'
+import { draw, html, type Markup, toast } from '../view/index.ts'
+import { type Choices, choices } from './choices.ts'
+import { dataUrlOf } from './data-url.ts'
+import { type Format, fileNames } from './names.ts'
+import { encoded, imageBlob } from './raster.ts'
+import { type ArchiveEntry, zip } from './zip.ts'
+
+async function downloadBlob(blob: Blob, name: string): Promise<void> {
+  const answer = await api({ action: 'export', dataUrl: await dataUrlOf(blob), name })
+  if (answer.canceled) throw new Error('已取消保存文件')
+}
+
+const archiveOf = async (items: readonly Item[], format: Format, original: boolean): Promise<Blob> => {
+  const entries: ArchiveEntry[] = []
+  for (const [index, item] of items.entries()) {
+    const picture = await imageBlob(item, format, original)
+    const name = fileNames.entry(displayLabel(item, index), format, index)
+    entries.push({ name, bytes: new Uint8Array(await picture.arrayBuffer()) })
+  }
+  return zip(entries)
+}
+
+/** All screens below each other, as the detail page of a shop shows them. */
+async function longPicture(items: readonly Item[], format: Format, original: boolean): Promise<Blob> {
+  const screens = await Promise.all(items.map(async item => createImageBitmap(await imageBlob(item, 'png', original))))
+  const { width, height } = dimensions(items[0] ?? { fields: { ratio: '' } })
+  const paint = (context: CanvasRenderingContext2D) => {
+    for (const [index, screen] of screens.entries()) context.drawImage(screen, 0, index * height)
+  }
+  const size = { width, height: height * screens.length }
+  return encoded(size, format, paint, '长图暂时无法导出，请下载分屏图。').finally(() => {
+    for (const screen of screens) screen.close()
+  })
+}
+
+async function save({ scope, format }: Choices): Promise<void> {
+  // Copies: what the user changes from here on isn't part of the file.
+  const original = state.downloadOriginal
+  const [item, index, items] = [clone(currentItem()), selectedIndex(), clone(readyItems())]
+  if (scope === 'all') return downloadBlob(await archiveOf(items, format, original), fileNames.archive)
+  if (scope === 'long') return downloadBlob(await longPicture(items, format, original), fileNames.long(format))
+  if (item?.status !== 'ready') throw new Error('还没有已完成的图片。')
+  const name = fileNames.current(displayLabel(item, index), format, !original && item.attachments.length > 0)
+  return downloadBlob(await imageBlob(item, format, original), name)
+}
+
+let isRunning = false
+
+/** The button that saves. What it says of the last export goes with the next change of the page. */
+export const exportButton = (label = '下载文件'): Markup =>
+  isRunning
+    ? html`<button type="button" class="button" data-action="export" disabled aria-busy="true"><span class="spinner"></span>正在合成文件…</button>`
+    : html`<button type="button" class="button" data-action="export">${label}</button>`
+
+function drawButton(label?: string): void {
+  const place = document.getElementById('export')
+  if (place) draw(place, exportButton(label))
+}
+
+/** Makes the files that the user has chosen and has them saved; one export at a time. */
+export async function exportFiles(): Promise<void> {
+  if (isRunning) return
+  isRunning = true
+  drawButton()
+  let label = '重试下载海报文件'
+  try {
+    await save(choices())
+    label = '再次下载海报文件'
+    toast('海报导出已完成。')
+  } catch (error) {
+    toast(messageOf(error))
+  } finally {
+    isRunning = false
+    drawButton(label)
+  }
+}

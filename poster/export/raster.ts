@@ -1,0 +1,53 @@
+import { compositeFile } from '../layers/index.ts'
+import { unprintable } from '../layers/lines.ts'
+import type { Item } from '../state/records.ts'
+import { dimensions } from '../state/state.ts'
+import { warmFonts } from '../view/index.ts'
+import { fontCss } from './embedded-fonts.ts'
+import type { Format } from './names.ts'
+
+/** The poster as one document that needs nothing else: its pictures and typefaces are in it. */
+async function posterFile(item: Item, original: boolean): Promise<Blob> {
+  const drawing = String(compositeFile(item, original)).replace(unprintable, '')
+  const end = drawing.lastIndexOf('</svg>')
+  const parts = [drawing.slice(0, end), '<style>', await fontCss(item, original), '</style>', drawing.slice(end)]
+  return new Blob(parts, { type: 'image/svg+xml;charset=utf-8' })
+}
+
+async function pictureOf(file: Blob): Promise<HTMLImageElement> {
+  const address = URL.createObjectURL(file)
+  const picture = new Image()
+  try {
+    picture.src = address
+    await picture.decode()
+    return picture
+  } catch (cause) {
+    throw new Error('海报图片转换失败', { cause })
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
+
+/** A canvas with what `paint` draws on it, as a picture file. */
+export async function encoded(
+  { width, height }: { width: number; height: number },
+  format: Format,
+  paint: (context: CanvasRenderingContext2D) => void,
+  failure = '无法导出海报文件',
+): Promise<Blob> {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  const context = canvas.getContext('2d')
+  if (context) paint(context)
+  const type = format === 'jpg' ? 'image/jpeg' : 'image/png'
+  const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, type, 0.94))
+  if (!context || !blob) throw new Error(failure)
+  return blob
+}
+
+/** The finished poster as a picture file. */
+export async function imageBlob(item: Item, format: Format, original: boolean): Promise<Blob> {
+  await warmFonts()
+  const picture = await pictureOf(await posterFile(item, original))
+  const size = dimensions(item)
+  return encoded(size, format, context => context.drawImage(picture, 0, 0, size.width, size.height))
+}

@@ -1,0 +1,61 @@
+import type { ImageLayer, Layer, TextLayer } from '../state/records.ts'
+import { strokeOf } from './lines.ts'
+
+type Size = { width: number; height: number }
+type TextLines = (layer: TextLayer) => readonly string[]
+
+export const lineHeightOf = ({ lineHeight, fontSize }: TextLayer) => lineHeight ?? fontSize * 1.35
+
+const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value))
+
+function fitText(layer: TextLayer, { width, height }: Size, textLines: TextLines): void {
+  // Rounded before its lines are broken, else the height could be that of other lines.
+  layer.w = Math.round(layer.w)
+  const needed = () =>
+    Math.max(layer.fontSize * 1.35, textLines(layer).length * layer.fontSize * 1.35 + 2 * strokeOf(layer))
+  while (needed() > height && layer.w < width) layer.w = Math.min(width, layer.w + 60)
+  while (needed() > height && layer.fontSize > 12) layer.fontSize -= 1
+  layer.h = needed()
+}
+
+function fitImage(layer: ImageLayer, { height }: Size): void {
+  layer.w = Math.min(layer.w, height * layer.aspect)
+  layer.h = layer.w / layer.aspect
+}
+
+/** Changes the layer so that it lies whole inside a poster of that size. */
+export function fitLayer(layer: Layer, size: Size, textLines: TextLines): void {
+  layer.w = clamp(layer.w, 24, size.width)
+  if (layer.type === 'text') fitText(layer, size, textLines)
+  else fitImage(layer, size)
+  layer.h = Math.min(layer.h, size.height)
+  layer.x = Math.round(clamp(layer.x, 0, size.width - layer.w))
+  layer.y = Math.round(clamp(layer.y, 0, size.height - layer.h))
+  layer.w = Math.round(layer.w)
+  layer.h = Math.round(layer.h)
+}
+
+/** Where the lowest letters of the text end, from the top of its box. */
+const textEnd = (layer: TextLayer, lines: number) =>
+  (layer.textPadding ?? 0) + (lines - 1) * lineHeightOf(layer) + layer.fontSize * 1.2
+
+/**
+ * A text that belongs to the poster, in the largest size up to its own in which it stays in its box: a title that has
+ * grown longer must not run over what stands below it.
+ */
+export function heldInBox(layer: TextLayer, textLines: TextLines): TextLayer {
+  const sized = (fontSize: number): TextLayer => ({
+    ...layer,
+    fontSize,
+    lineHeight: Math.round((lineHeightOf(layer) * fontSize) / layer.fontSize),
+  })
+  const fits = (tried: TextLayer) => textEnd(tried, textLines(tried).length) <= layer.h
+  if (layer.exactLines || !(layer.w > 0 && layer.h > 0) || fits(layer)) return layer
+  let [fitting, tooLarge] = [Math.min(16, layer.fontSize), layer.fontSize]
+  while (tooLarge - fitting > 1) {
+    const middle = Math.floor((fitting + tooLarge) / 2)
+    if (fits(sized(middle))) fitting = middle
+    else tooLarge = middle
+  }
+  return sized(fitting)
+}

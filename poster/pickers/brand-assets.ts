@@ -1,0 +1,86 @@
+import { messageOf } from '../frame/request.ts'
+import { readLibrary } from '../pictures/library.ts'
+import type { Picker } from '../state/records.ts'
+import { layers, state } from '../state/state.ts'
+import { draw, drawerBody, html, icon, type Markup, openDrawer } from '../view/index.ts'
+import { libraryCards, loadThumbnails, named, PAGE } from './library-list.ts'
+import { searchBox } from './search-box.ts'
+
+/** "从我的资料选择": one picture of the library, for a layer of the editor or for a material of the form. */
+
+const categories = {
+  all: '全部',
+  logo: 'Logo',
+  ip: 'IP形象',
+  product: '产品图',
+  store: '门店图',
+  qr: '二维码',
+  other: '其它图片',
+} as const
+const words: Record<string, string> = { logo: 'Logo', ip: 'IP形象', qr: '二维码', product: '商品图', store: '门店图' }
+
+export async function openAssetPicker(role: Picker['role'], category = 'all'): Promise<void> {
+  const picker: Picker = { role, category, search: '', limit: PAGE, viewToken: '' }
+  openDrawer(
+    '从我的资料选择',
+    html`<div class="face loading" role="status"><span class="spinner"></span><p>正在载入…</p></div>`,
+  )
+  state.materialPicker = null
+  state.picker = picker
+  try {
+    const assets = await readLibrary()
+    if (state.picker !== picker) return
+    state.brandAssets = assets
+    drawPicker()
+  } catch (error) {
+    const place = drawerBody()
+    if (state.picker === picker && place) draw(place, unread(messageOf(error), picker.role))
+  }
+}
+
+const unread = (message: string, role: Picker['role']): Markup =>
+  html`<div class="failure" role="alert">${icon('trouble', 20)}<div><b>${message}</b></div>
+    <button type="button" class="button outline sm" data-action="asset-picker" data-role="${role}">重新载入</button></div>`
+
+/** Draws the open picker again. */
+export function drawPicker(): void {
+  const { picker } = state
+  const place = drawerBody()
+  if (!picker || !place) return
+  const token = crypto.randomUUID()
+  picker.viewToken = token
+  draw(place, content(picker))
+  loadThumbnails(place, () => state.picker === picker && picker.viewToken === token)
+}
+
+function content(picker: Picker): Markup {
+  const inCategory = state.brandAssets.filter(
+    ({ category }) => picker.category === 'all' || picker.category === category,
+  )
+  const found = named(inCategory, picker.search)
+  return html`<div class="picker">
+    <div class="choices categories" role="group" aria-label="图片分类">${Object.entries(categories).map(
+      ([id, label]) => html`<button type="button" class="choice" data-action="picker-category" data-category="${id}"
+        aria-pressed="${String(id === picker.category)}">${label}</button>`,
+    )}</div>
+    ${searchBox('asset-search', picker.search)}
+    <div class="cards" data-scroll="cards">${
+      found.length > 0
+        ? libraryCards(found, {
+            ...{ choose: 'pick-asset', more: 'picker-more', limit: picker.limit },
+            isChosen: ({ asset_id }) => isInUse(picker.role, asset_id),
+            note: ({ category }) => words[category] ?? '图片',
+          })
+        : nothing(picker.search ? '没有找到匹配素材' : '暂无素材')
+    }</div>
+    <div class="actions"><button type="button" class="button outline" data-action="picker-upload">${icon('upload')}从本机上传</button></div>
+  </div>`
+}
+
+const nothing = (text: string): Markup =>
+  html`<div class="face"><p>${text}</p><button type="button" class="button secondary" data-action="open-library">打开我的资料</button></div>`
+
+const isInUse = (role: Picker['role'], assetId: string): boolean =>
+  role === 'layer'
+    ? layers().some(layer => layer.type === 'image' && layer.sourceAssetId === assetId)
+    : state.assets[role]?.id === assetId

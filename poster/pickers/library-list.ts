@@ -1,0 +1,63 @@
+import type { PosterBrandAsset } from '#common/posters/actions.ts'
+import { limiter } from '#common/queues.ts'
+import { brandImage, knownImage } from '../pictures/library.ts'
+import { draw, html, icon, type Markup, pictureAddress } from '../view/index.ts'
+
+/** The library's pictures as cards to choose from, in both pickers. */
+
+/** How many cards are shown at first, and how many more at a press. */
+export const PAGE = 48
+
+type Listing = {
+  /** What a press on a card does, and on "显示更多". */
+  choose: string
+  more: string
+  limit: number
+  isChosen(asset: PosterBrandAsset): boolean
+  isPending?(asset: PosterBrandAsset): boolean
+  /** Stands under the name. */
+  note?(asset: PosterBrandAsset): string
+}
+
+export function named(assets: readonly PosterBrandAsset[], search: string): PosterBrandAsset[] {
+  const wanted = search.toLocaleLowerCase()
+  return assets.filter(({ name }) => name.toLocaleLowerCase().includes(wanted))
+}
+
+export const libraryCards = (assets: readonly PosterBrandAsset[], list: Listing): Markup =>
+  html`<div class="media-grid" role="group" aria-label="图片资料" style="--least: 120px">${assets
+    .slice(0, list.limit)
+    .map(
+      asset => html`<div class="media-card" data-key="${asset.id}">
+      <button type="button" data-action="${list.choose}" data-id="${asset.id}" aria-pressed="${String(list.isChosen(asset))}"
+        aria-busy="${String(Boolean(list.isPending?.(asset)))}">
+        <span class="media" style="aspect-ratio: 1">
+          <span class="picture" data-thumbnail="${asset.asset_id}" data-category="${asset.category}">${thumbnail(asset.asset_id)}</span>
+          ${list.isChosen(asset) && html`<svg class="icon tick" viewBox="0 0 24 24" aria-hidden="true"><path d="M20 6 9 17l-5-5"/></svg>`}
+        </span>
+        <span class="name cut" title="${asset.name}">${asset.name}</span>
+        ${list.note && html`<small class="quiet">${list.note(asset)}</small>`}
+      </button>
+    </div>`,
+    )}</div>
+  ${assets.length > list.limit && html`<button type="button" class="button outline sm more-cards" data-action="${list.more}">显示更多</button>`}`
+
+function thumbnail(assetId: string): Markup {
+  const dataUrl = knownImage(assetId)
+  if (dataUrl === null) return html`<small>预览暂不可用</small>`
+  return dataUrl ? html`<img src="${pictureAddress(dataUrl)}" alt="" />` : icon('picture', 20)
+}
+
+/** Loads the shown cards' pictures, three at a time and in their order, for as long as they are what is shown. */
+export function loadThumbnails(place: ParentNode, isCurrent: () => boolean): void {
+  const slots = limiter(3)
+  for (const card of place.querySelectorAll<HTMLElement>('[data-thumbnail]')) {
+    const id = card.dataset.thumbnail ?? ''
+    if (knownImage(id)) continue
+    void slots(async () => {
+      if (!isCurrent()) return
+      await brandImage(id).catch(() => {})
+      if (isCurrent() && card.isConnected) draw(card, thumbnail(id))
+    })
+  }
+}

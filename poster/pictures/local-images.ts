@@ -1,0 +1,50 @@
+import { Failure } from '#common/failure.ts'
+import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
+import { limits } from '../state/scenes.ts'
+
+export type LocalImage = { name: string; dataUrl: string }
+
+const types = Object.values(pictureMediaTypes)
+
+/** The code of a file that isn't a picture we can use; its message tells the user which ones are. */
+export const REFUSED_IMAGE = 'IMAGE_REFUSED'
+const refusal = () => new Failure('请选择10MB以内的PNG、JPG或WebP图片。', { code: REFUSED_IMAGE })
+
+const dataUrlOf = (blob: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(new Failure('图片读取失败', { cause: reader.error }))
+    reader.readAsDataURL(blob)
+  })
+
+/** Reads a picked file. Neither its name nor its first bytes make it a picture: it must be one that can be shown. */
+export async function readLocalImage(file: File): Promise<LocalImage> {
+  if (!types.includes(file.type) || file.size === 0 || file.size > limits.localPictureBytes) throw refusal()
+  const start = await file
+    .slice(0, 16)
+    .arrayBuffer()
+    .catch(cause => Promise.reject(new Failure('图片读取失败', { cause })))
+  const type = pictureType(new Uint8Array(start))
+  if (!type) throw refusal()
+  const picture = file.slice(0, file.size, pictureMediaTypes[type])
+  const shown = await createImageBitmap(picture).catch(() => Promise.reject(refusal()))
+  shown.close()
+  return { name: file.name, dataUrl: await dataUrlOf(picture) }
+}
+
+const pickFile = () =>
+  new Promise<File | undefined>(resolve => {
+    const input = document.createElement('input')
+    input.type = 'file'
+    input.accept = types.join()
+    input.onchange = () => resolve(input.files?.[0])
+    input.oncancel = () => resolve(undefined)
+    input.click()
+  })
+
+/** The one picture that the user picks from this machine, or nothing. */
+export async function chooseLocalImages(): Promise<LocalImage[]> {
+  const file = await pickFile()
+  return file ? [await readLocalImage(file)] : []
+}

@@ -1,0 +1,42 @@
+import { isRecord } from '#common/checks.ts'
+import type { LocalPicture } from '#common/posters/actions.ts'
+import type { PosterMaterialRole } from '#common/posters/brief.ts'
+import { api, messageOf } from '../frame/request.ts'
+import { markInputsChanged } from '../protocol/inputs.ts'
+import { state } from '../state/state.ts'
+import { closeDrawer, render, toast } from '../view/index.ts'
+import { chooseLocalImages, type LocalImage } from './local-images.ts'
+
+/** The scene, a colon and the role: names the slot whose picture is being read. */
+export const uploadMark = (scene: string, role: string) => `${scene}:${role}`
+
+/** Hands a picture to the host, which keeps it on this machine until a request needs it. Null when it was called off. */
+export async function keepLocalImage(role: string, { name, dataUrl }: LocalImage): Promise<LocalPicture | null> {
+  // Files may have longer names than the host takes; a cut never leaves half a character.
+  const items = [{ name: name.slice(0, 160).replace(/[\uD800-\uDBFF]$/, ''), dataUrl }]
+  const answer: unknown = await api({ action: 'select_local', role, items, max_files: 1 })
+  if (!isRecord(answer) || answer.cancelled || answer.canceled) return null
+  return answer as LocalPicture
+}
+
+/** Lets the user pick a picture of this machine as the scene's material for the role. */
+export async function upload(role: PosterMaterialRole): Promise<void> {
+  const { route: scene, assets } = state
+  const mark = uploadMark(scene, role)
+  if (state.uploads.has(mark)) return
+  state.uploads.add(mark)
+  render()
+  try {
+    const [image] = await chooseLocalImages()
+    const material = image && (await keepLocalImage(role, image))
+    if (!material) return
+    assets[role] = material
+    markInputsChanged(scene, true)
+    if (state.route === scene) closeDrawer()
+  } catch (error) {
+    toast(messageOf(error))
+  } finally {
+    state.uploads.delete(mark)
+    render()
+  }
+}

@@ -1,0 +1,144 @@
+import type { ReceiptLayer } from '#common/posters/job.ts'
+import type { PosterBox, PosterPanel, PosterTextStyle } from '#common/posters/plan.ts'
+import { fontRole } from '../state/fonts.ts'
+import { plainText, type TextLayer } from '../state/records.ts'
+import type { Draft } from '../state/scenes.ts'
+import { dimensions, state } from '../state/state.ts'
+
+/** The text that is part of a poster: as the cloud has typeset it, or as the plan's panel describes it. */
+
+/** Models and the cloud wrote these records: a number that is none is drawn as the fallback. */
+const number = (value: unknown, fallback = 0): number => {
+  const found = typeof value === 'number' ? value : Number.NaN
+  return Number.isFinite(found) ? found : fallback
+}
+
+const string = (value: unknown): string => (value === null || value === undefined ? '' : String(value))
+
+/** A corner is at most a half circle; a drawing would make an ellipse of a larger one. */
+const corner = (radius: unknown, [, , w, h]: PosterBox) => Math.max(0, Math.min(number(radius), w / 2, h / 2))
+
+type Look = Omit<TextLayer, 'id' | 'type' | 'text' | 'x' | 'y' | 'w' | 'h' | keyof typeof plainText>
+
+const text = (content: string, [x, y, w, h]: PosterBox, look: Look): TextLayer => ({
+  id: state.layerId++,
+  type: 'text',
+  text: content,
+  x,
+  y,
+  w,
+  h,
+  ...plainText,
+  ...look,
+})
+
+const boxOf = (box: readonly unknown[] | undefined): PosterBox => [
+  number(box?.[0]),
+  number(box?.[1]),
+  number(box?.[2]),
+  number(box?.[3]),
+]
+
+/** A panel's box is told in fractions of the canvas. */
+function pixelBox(box: readonly unknown[] | undefined, fields: Draft): PosterBox {
+  const [x, y, w, h] = boxOf(box)
+  const { width, height } = dimensions({ fields })
+  return [Math.round(x * width), Math.round(y * height), Math.round(w * width), Math.round(h * height)]
+}
+
+export const layersOfReceipt = (layers: readonly ReceiptLayer[]): TextLayer[] =>
+  layers.map(layer => {
+    const [size, box] = [number(layer.font_size, 36), boxOf(layer.box)]
+    return text(string(layer.text), box, {
+      font: layer.font,
+      fontSize: size,
+      color: layer.color,
+      weight: number(layer.weight, 400),
+      bold: number(layer.weight) >= 700,
+      lineHeight: number(layer.line_height, size * 1.35),
+      exactLines: layer.lines?.map(String),
+      lineOffsets: Array.isArray(layer.line_offsets) ? layer.line_offsets.map(offset => number(offset)) : undefined,
+      backing: layer.backing ?? true,
+      backingColor: layer.backing_color,
+      textPadding: number(layer.text_padding),
+      regionBackground: layer.region_background,
+      regionRadius: corner(layer.region_radius, box),
+    })
+  })
+
+const factNames = ['price', 'start', 'end', 'conditions', 'contact', 'cta'] as const
+
+/** The headline and the rows below it, in which no fact stands twice. */
+function designedTexts(panel: PosterPanel, fields: Draft): [headline: string, body: string] {
+  const headline = fields.headline || panel.headline || ''
+  const body = fields.fullCopy || fields.benefits || panel.subtitle || ''
+  const rows: string[] = []
+  if (fields.name && !body.includes(fields.name) && !headline.includes(fields.name)) rows.push(fields.name)
+  if (body) rows.push(body)
+  for (const name of factNames) {
+    const fact = fields[name]
+    if (fact && !rows.join('\n').includes(fact) && !headline.includes(fact)) rows.push(fact)
+  }
+  return [headline, rows.join('\n')]
+}
+
+function designedLayer(content: string, box: PosterBox, style: Partial<PosterTextStyle>): TextLayer {
+  const size = Math.round(number(style.size, 36))
+  return text(content, box, {
+    font: string(style.font),
+    fontSize: size,
+    weight: number(style.weight, 400),
+    bold: number(style.weight) >= 700,
+    color: string(style.color),
+    lineHeight: Math.round(number(style.size, 36) * number(style.line_height, 1.35)),
+    backing: false,
+    regionBackground: style.background,
+    regionRadius: corner(style.radius, box),
+    textPadding: style.background ? 16 : 0,
+  })
+}
+
+/** The panel with a text in every place that must hold one, whatever the model wrote. */
+export const soundPanel = (panel: PosterPanel): PosterPanel => ({
+  ...panel,
+  label: string(panel.label),
+  prompt: string(panel.prompt),
+  headline: string(panel.headline),
+  subtitle: string(panel.subtitle),
+  color: string(panel.color),
+})
+
+/** How many lines a text takes, which only its typeface can tell. */
+export type TextLines = (layer: TextLayer) => readonly string[]
+
+function shrinkToFit(layer: TextLayer, textLines: TextLines): TextLayer {
+  while (layer.fontSize > 16 && textLines(layer).length * layer.fontSize * 1.35 > layer.h) layer.fontSize -= 2
+  return layer
+}
+
+function plainLayers(panel: PosterPanel, fields: Draft, textLines: TextLines): TextLayer[] {
+  const { width, height } = dimensions({ fields })
+  const made: TextLayer[] = []
+  const add = (content: string, box: PosterBox, look: Pick<TextLayer, 'font' | 'fontSize' | 'bold'>) => {
+    if (content) made.push(shrinkToFit(text(content, box, { ...look, color: panel.color, backing: true }), textLines))
+  }
+  const font = fontRole(panel.font)
+  add(panel.headline, pixelBox(panel.headline_box, fields), { font, fontSize: 88, bold: true })
+  add(panel.subtitle, pixelBox(panel.subtitle_box, fields), { font, fontSize: 36, bold: true })
+  const facts = factNames.map(name => fields[name]).filter(Boolean)
+  const line: PosterBox = [65, Math.round(height * 0.83), width - 130, Math.round(height * 0.15)]
+  add(facts.join(' · '), line, { font: 'sans', fontSize: 28, bold: false })
+  return made
+}
+
+/** The text that the page itself draws over a panel's picture. */
+export function layersOfPanel(panel: PosterPanel, fields: Draft, textLines: TextLines): TextLayer[] {
+  const { design } = panel
+  if (!design) return plainLayers(panel, fields, textLines)
+  if (design.text_mode === 'none' || design.text_mode === 'native') return []
+  const [headline, body] = designedTexts(panel, fields)
+  return [
+    designedLayer(headline, pixelBox(panel.headline_box, fields), design.headline ?? {}),
+    designedLayer(body, pixelBox(panel.subtitle_box, fields), design.body ?? {}),
+  ].filter(layer => layer.text)
+}

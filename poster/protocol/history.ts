@@ -1,0 +1,36 @@
+import type { ProductMode } from '#common/posters/brief.ts'
+import type { PosterScene } from '#common/posters/places.ts'
+import type { Result, ResultStatus } from '../state/records.ts'
+import { limits } from '../state/scenes.ts'
+import { clone, resultKey, state } from '../state/state.ts'
+
+/** Keeps a copy of the result as it is now, in place of the former copy. */
+export function saveHistory(result: Result, scene: PosterScene, mode: ProductMode): void {
+  const row = {
+    id: result.id,
+    route: scene,
+    mode,
+    key: resultKey(scene, mode),
+    title: result.fields.name,
+    status: result.status,
+    first: clone(result.items[0]),
+    count: result.items.length,
+    job: clone(result),
+  }
+  const place = state.history.findIndex(({ id }) => id === result.id)
+  if (place < 0) state.history.unshift(row)
+  else state.history[place] = row
+  state.history.splice(limits.history)
+}
+
+/** Counts what the items say together. */
+export function countStatus(result: Result): ResultStatus {
+  const has = (...statuses: string[]) => result.items.some(({ status }) => statuses.includes(status))
+  result.progress = result.items.filter(({ status }) => status === 'ready').length
+  if (has('loading')) result.status = 'loading'
+  else if (has('unknown')) result.status = 'unknown'
+  else if (has('running', 'submitting')) result.status = 'running'
+  else if (result.progress === result.items.length) result.status = 'ready'
+  else result.status = result.progress > 0 ? 'partial' : 'failed'
+  return result.status
+}

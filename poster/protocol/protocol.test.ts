@@ -1,0 +1,211 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Failure } from '#common/failure.ts'
+import type { PosterJob } from '#common/posters/job.ts'
+import type { PosterPlan } from '#common/posters/plan.ts'
+import type { Api } from '../frame/request.ts'
+import { current, draft, planState, startState, state } from '../state/state.ts'
+import { markInputsChanged } from './inputs.ts'
+import { createJobs } from './jobs.ts'
+import { createPlanning } from './planning.ts'
+import { createGenerate, createSubmission } from './submission.ts'
+
+type Call = { action: string; key?: string; job_id?: string; asset_id?: string; body?: { index: number } }
+
+const picture = 'data:image/png;base64,AAAA'
+const panel = {
+  label: '主图',
+  prompt: '',
+  headline: '',
+  subtitle: '',
+  headline_box: [0, 0, 1, 1],
+  subtitle_box: [0, 0, 1, 1],
+}
+const planOf = (pictures: number) =>
+  ({ id: 'plan', plan: { items: Array.from({ length: pictures }, () => panel) }, brief: {} }) as unknown as PosterPlan
+
+/** A service that keeps a job under every key that reaches it, and the page's protocol on top. */
+function start() {
+  const jobs = new Map<string, PosterJob>()
+  const calls: Call[] = []
+  const notices: string[] = []
+  /** Answers in place of the service: what it throws or returns. */
+  let trouble: (call: Call) => unknown = () => undefined
+  const answer = async (call: Call) => {
+    calls.push(call)
+    const jobOf = () => {
+      const found = call.job_id ? [...jobs.values()].find(({ id }) => id === call.job_id) : jobs.get(call.key ?? '')
+      if (!found) throw new Failure('没有这个任务', { status: 404 })
+      return { ...found }
+    }
+    if (call.action === 'generate') {
+      const refusal = trouble({ ...call, action: 'refuse' })
+      if (refusal) throw refusal
+      jobs.set(call.key ?? '', { id: `job-${jobs.size}`, status: 'running' })
+    }
+    const other = await trouble(call)
+    if (other instanceof Error) throw other
+    if (other) return other
+    if (call.action === 'prepare') return planOf(3)
+    if (call.action === 'image') return { dataUrl: picture }
+    return jobOf()
+  }
+  const page = {
+    api: answer as unknown as Api,
+    render: () => {},
+    toast: (message: string) => void notices.push(message),
+    closeDrawer: () => {},
+    showAlert: () => {},
+    warmFonts: async () => {},
+  }
+  const { queryJobs } = createJobs(page)
+  const runPlan = createSubmission(page, () => [], queryJobs)
+  const generate = createGenerate(page, createPlanning(page, runPlan), runPlan)
+  return {
+    generate,
+    queryJobs,
+    notices,
+    calls,
+    ordered: () => calls.filter(({ action }) => action === 'generate'),
+    statuses: () => current()?.items.map(({ status }) => status),
+    trouble: (does: typeof trouble) => {
+      trouble = does
+    },
+    finish: () => {
+      for (const [key, { id }] of jobs)
+        jobs.set(key, { id, status: 'succeeded', artifact_id: `art-${id}`, receipt: { status: 'succeeded' } })
+    },
+    nextPoll: () => vi.advanceTimersByTimeAsync(4000),
+  }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  Object.assign(state, startState(), { route: 'moments' })
+  draft().name = '春茶'
+})
+afterEach(() => vi.useRealTimers())
+
+test('a lost answer stops the orders after it, and its poster comes by looking its key up', async () => {
+  const service = start()
+  service.trouble(
+    ({ action, body }) => action === 'generate' && body?.index === 1 && new Failure('云端连接中断', { status: 503 }),
+  )
+  await service.generate()
+  expect(service.statuses()).toEqual(['running', 'running', 'failed'])
+  await service.generate(true)
+  expect(service.notices).toEqual(['本次任务仍在处理中。'])
+
+  service.finish()
+  await service.nextPoll()
+  expect(service.statuses()).toEqual(['ready', 'ready', 'failed'])
+  expect(service.ordered()).toHaveLength(2)
+
+  planState().retryIndexes = [2]
+  await service.generate(true, true)
+  service.finish()
+  await service.nextPoll()
+  expect(service.statuses()).toEqual(['ready', 'ready', 'ready'])
+  expect(service.ordered().map(({ body }) => body?.index)).toEqual([0, 1, 2])
+})
+
+test('an order that the cloud never saw stays open and is asked for at every poll', async () => {
+  const service = start()
+  service.trouble(({ action, body }) => action === 'refuse' && body?.index === 0 && new Failure('请求超时'))
+  await service.generate()
+  await service.nextPoll()
+  await service.nextPoll()
+  expect(service.statuses()).toEqual(['unknown', 'failed', 'failed'])
+  const { key } = service.ordered()[0] ?? {}
+  expect(service.calls.filter(call => call.action === 'status' && call.key === key)).toHaveLength(3)
+  expect(service.ordered()).toHaveLength(1)
+})
+
+test('a refused redo leaves the finished poster among the versions, and the next redo is ordered', async () => {
+  const service = start()
+  await service.generate()
+  service.finish()
+  await service.nextPoll()
+  service.trouble(({ action }) => action === 'refuse' && new Failure('额度不足', { status: 422 }))
+  await service.generate(true)
+  await service.nextPoll()
+  const item = current()?.items[0]
+  expect(item).toMatchObject({ status: 'failed', error: '额度不足', versions: [{ status: 'ready', src: picture }] })
+  expect(current()?.status).toBe('partial')
+
+  service.trouble(() => undefined)
+  await service.generate(true)
+  service.finish()
+  await service.nextPoll()
+  expect(service.statuses()).toEqual(['ready', 'ready', 'ready'])
+  expect(new Set(service.ordered().map(({ key }) => key)).size).toBe(5)
+})
+
+test('an answer about the former request is not taken for the new one', async () => {
+  const service = start()
+  await service.generate()
+  service.finish()
+  await service.nextPoll()
+  const item = current()?.items[0]
+  if (!item) throw new Error('no item')
+  // Its quality check is still open, so it is asked for again, and the answer is slow.
+  item.receipt = { status: 'succeeded', quality: { status: 'not_evaluated', user_note: '进行中' } }
+  let answerLate = (_: PosterJob) => {}
+  const late = new Promise<PosterJob>(resolve => {
+    answerLate = resolve
+  })
+  service.trouble(({ action }) => action === 'status' && late)
+  const asked = service.queryJobs()
+  service.trouble(() => undefined)
+  await service.generate(true)
+  answerLate({ id: 'job-0', status: 'succeeded', artifact_id: 'old', receipt: { status: 'succeeded' } })
+  await asked
+  expect(item).toMatchObject({ status: 'running', job_id: 'job-3' })
+})
+
+test('a finished poster whose picture can not be read is tried four times and never ordered again', async () => {
+  const service = start()
+  await service.generate()
+  service.finish()
+  service.trouble(({ action }) => action === 'image' && new Failure('下载失败', { status: 502 }))
+  for (let poll = 0; poll < 6; poll++) await service.nextPoll()
+  expect(service.statuses()).toEqual(['failed', 'failed', 'failed'])
+  expect(service.calls.filter(({ action }) => action === 'image')).toHaveLength(12)
+  await service.generate(true)
+  expect(service.notices).toEqual(['本次任务仍在处理中。'])
+  expect(service.ordered()).toHaveLength(3)
+})
+
+const afterPlanning: [string, (call: Call) => unknown, string, boolean][] = [
+  ['no answer', () => new Failure('请求超时'), '本次生成仍在处理中，请勿重复提交。', true],
+  ['a refusal', () => new Failure('内容不合规', { status: 422 }), '内容不合规', false],
+  ['another text meanwhile', () => void markInputsChanged(), '资料已变更，请重新生成。', false],
+  [
+    'a question',
+    () => ({ id: 'p', plan: { items: [panel], questions: [{ required: true }] } }),
+    '生成准备失败，请重试。',
+    false,
+  ],
+]
+test.each(afterPlanning)('planning that ends with %s orders nothing', async (_, does, error, isLocked) => {
+  const service = start()
+  service.trouble(call => call.action === 'prepare' && does(call))
+  await service.generate()
+  expect(planState().error).toBe(error)
+  expect(state.step).toBe(1)
+  service.trouble(() => undefined)
+  await service.generate()
+  expect(service.ordered()).toHaveLength(isLocked ? 0 : 3)
+  expect(service.calls.filter(({ action }) => action === 'prepare')).toHaveLength(isLocked ? 1 : 2)
+})
+
+test('a plan that arrives when the user is elsewhere orders nothing there', async () => {
+  const service = start()
+  service.trouble(({ action }) => {
+    if (action === 'prepare') state.route = 'activity'
+  })
+  await service.generate()
+  expect(service.ordered()).toEqual([])
+  expect(planState().error).toBeUndefined()
+  state.route = 'moments'
+  expect(planState()).toMatchObject({ preparing: false, error: '' })
+})

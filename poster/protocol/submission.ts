@@ -1,0 +1,191 @@
+import { messageOf } from '#common/failure.ts'
+import type { ProductMode } from '#common/posters/brief.ts'
+import type { PosterOrder } from '#common/posters/job.ts'
+import type { PosterPanel, PosterPlan } from '#common/posters/plan.ts'
+import { isRefused } from '../frame/request.ts'
+import type { Item, PlanScope, Result, TextLayer } from '../state/records.ts'
+import { type Draft, limits } from '../state/scenes.ts'
+import { clone, current, draft, key, planState, selectedIndex, state } from '../state/state.ts'
+import { soundPanel } from './base-layers.ts'
+import { inputsChanged, type Page } from './page.ts'
+
+export type CopyLayers = (panel: PosterPanel, fields: Draft) => TextLayer[]
+
+/** The panel's prompt as the image model reads it: in a remake the pictures are called 图1, 图2 … */
+export const executableImagePrompt = ({ prompt }: PosterPanel): string =>
+  state.route === 'remake' ? prompt.replace(/@(?:图片|图像|图)\s*(\d+)/g, '图$1') : prompt
+
+/** What a picture of the bundle is: the first the main one, then one for every angle, then the screens. */
+function kindOf(index: number, { angles = [] }: Draft): ProductMode {
+  if (state.route !== 'product') return 'main'
+  if (state.mode !== 'bundle') return state.mode
+  return index === 0 ? 'main' : index <= angles.length ? 'angles' : 'detail'
+}
+
+function newResult(plan: PosterPlan, copyLayers: CopyLayers): Result {
+  const fields = clone(draft())
+  const items = plan.plan.items.map((planned, index): Item => {
+    const panel = soundPanel(clone(planned))
+    const kind = kindOf(index, fields)
+    const own = clone(fields)
+    if (state.route === 'product' && state.mode === 'bundle' && kind === 'detail') own.ratio = '3:4'
+    return {
+      label: panel.label,
+      kind,
+      fields: own,
+      panel,
+      status: 'pending',
+      revision: 1,
+      baseLayers: copyLayers(panel, own),
+      attachments: [],
+    }
+  })
+  return { id: state.nextId++, fields, plan, items, status: 'running' }
+}
+
+function orderOf(item: Item, index: number, plan: PosterPlan, scope: PlanScope): PosterOrder {
+  const { panel } = item
+  return {
+    plan_id: plan.id,
+    index,
+    revision: scope.revisionPrompt ?? '',
+    ...(state.capabilities?.modular_references && { approved_prompt: executableImagePrompt(panel) }),
+    ...(panel.design?.text_mode === 'native' && {
+      approved_copy: { headline: panel.headline, body: panel.subtitle },
+    }),
+  }
+}
+
+/** Gives the item a new key. What belongs to the former request goes, so that no answer of it is taken for the new one. */
+function startOver(item: Item, isRedo: boolean): string {
+  if (isRedo && item.status === 'ready') {
+    const { versions = [], ...version } = item
+    item.versions = [...versions, clone(version)].slice(-limits.versions)
+    item.revision += 1
+  }
+  const request = crypto.randomUUID()
+  Object.assign(item, {
+    key: request,
+    status: 'submitting',
+    src: undefined,
+    job_id: undefined,
+    receipt: undefined,
+    artifact_id: undefined,
+    error: undefined,
+    previewAttempts: 0,
+    copyEdited: false,
+  } satisfies Partial<Item>)
+  return request
+}
+
+/** Orders the pictures of the pending plan, one request after the other and each under a key of its own. */
+export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: () => Promise<void>) {
+  const { api, render, toast } = page
+
+  /** All that can fail before the first order. Null when the user has gone elsewhere: then nothing is ordered. */
+  async function begin(scope: PlanScope, work: string, isRedo: boolean): Promise<Result | null> {
+    const plan = scope.pendingPlan
+    render()
+    await page.warmFonts()
+    if (!plan || key() !== work || scope.pendingPlan !== plan) return null
+    if (!isRedo && scope.planDirty) throw new Error(inputsChanged)
+    return (isRedo && current()) || newResult(plan, copyLayers)
+  }
+
+  function giveUp(scope: PlanScope, work: string, error: unknown): void {
+    scope.error = messageOf(error)
+    if (key() !== work) return
+    const hasResult = Boolean(current())
+    state.step = hasResult ? 2 : 1
+    render()
+    if (hasResult) toast(scope.error)
+  }
+
+  async function order(result: Result, index: number, scope: PlanScope, isRedo: boolean): Promise<boolean> {
+    const item = result.items[index]
+    if (!item) return true
+    const body = orderOf(item, index, result.plan, scope)
+    const request = startOver(item, isRedo)
+    try {
+      const job = await api({ action: 'generate', key: request, body })
+      item.job_id = job.id
+      item.status = job.status === 'succeeded' ? 'loading' : 'running'
+    } catch (error) {
+      item.status = isRefused(error) ? 'failed' : 'unknown'
+      item.error = messageOf(error)
+    }
+    return item.status !== 'unknown'
+  }
+
+  async function orderAll(result: Result, indexes: number[], scope: PlanScope, work: string, isRedo: boolean) {
+    for (const index of indexes) {
+      const isClear = await order(result, index, scope, isRedo)
+      // Whoever can't say what became of one request isn't sent another.
+      if (!isClear) for (const item of result.items) if (item.status === 'pending') item.status = 'failed'
+      if (key() === work) render()
+      if (!isClear) return
+    }
+  }
+
+  return async function runPlan(): Promise<void> {
+    const scope = planState()
+    if (!scope.pendingPlan || scope.confirming) return
+    const isRedo = scope.regenerateIndex !== undefined
+    if (!isRedo && scope.planDirty) {
+      scope.error = inputsChanged
+      state.step = 1
+      return render()
+    }
+
+    const work = key()
+    scope.confirming = true
+    const result = await begin(scope, work, isRedo).catch(error => {
+      scope.confirming = false
+      giveUp(scope, work, error)
+    })
+    if (!result) {
+      scope.confirming = false
+      return
+    }
+
+    page.closeDrawer()
+    const indexes = isRedo ? (scope.retryIndexes ?? [scope.regenerateIndex ?? 0]) : [...result.items.keys()]
+    scope.retryIndexes = undefined
+    scope.regenerateIndex = undefined
+    if (!isRedo) delete state.selected[work]
+    state.results[work] = result
+    state.step = 2
+    result.status = 'running'
+    render()
+    await orderAll(result, indexes, scope, work, isRedo)
+    scope.revisionPrompt = undefined
+    scope.confirming = false
+    if (key() === work) await queryJobs()
+  }
+}
+
+/** Starts what the user asked for: new posters, the selected one again, or those that failed. */
+export function createGenerate(page: Page, preparePlan: () => Promise<void>, runPlan: () => Promise<void>) {
+  const isOpen = ({ status, receipt }: Item) =>
+    ['unknown', 'running', 'submitting', 'loading'].includes(status) ||
+    (receipt?.status === 'succeeded' && status !== 'ready')
+
+  return async function generate(single = false, failedOnly = false): Promise<void> {
+    const scope = planState()
+    if (scope.preparing || scope.confirming) return
+    if (!failedOnly) scope.retryIndexes = undefined
+    if (!single && !failedOnly) return preparePlan()
+    const [result, work] = [current(), key()]
+    if (!result) return
+    if (result.items.some(isOpen)) return page.toast('本次任务仍在处理中。')
+    scope.pendingPlan = result.plan
+    scope.regenerateIndex = selectedIndex()
+    try {
+      await runPlan()
+    } catch (error) {
+      page.toast(messageOf(error))
+    } finally {
+      if (key() === work) page.render()
+    }
+  }
+}

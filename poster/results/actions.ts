@@ -1,0 +1,121 @@
+import { copyText } from '#ui/kit/notices/copy-text.ts'
+import { api } from '../frame/request.ts'
+import { posterSvg } from '../layers/index.ts'
+import { copyLayers, countStatus, generate, queryJobs, saveHistory } from '../protocol/index.ts'
+import type { Item } from '../state/records.ts'
+import type { Step } from '../state/scenes.ts'
+import { clone, current, currentItem, draft, key, planState, selectedIndex, state } from '../state/state.ts'
+import { type Actions, type Entries, html, pictureAddress, render, showImage, toast } from '../view/index.ts'
+import { canRestore, isMissing } from './adjustments.ts'
+import { downloadWith, goStep, selectFirst } from './steps.ts'
+import { drawSelected } from './visual.ts'
+
+/** Puts the last saved version in the item's place. */
+function restoreVersion(): void {
+  const [result, item, index] = [current(), currentItem(), selectedIndex()]
+  const version = item?.versions?.at(-1)
+  if (!result || !item || !version || !canRestore(item)) return
+  result.items[index] = { ...clone(version), versions: item.versions?.slice(0, -1) }
+  countStatus(result)
+  saveHistory(result, state.route, state.mode)
+  render()
+}
+
+/** Has the text laid out again over the picture that is there, which costs nothing. */
+async function recompose(): Promise<void> {
+  const item = currentItem()
+  if (!item?.job_id) return
+  await api({ action: 'recover', job_id: item.job_id, recompose: true })
+  item.copyEdited = false
+  item.status = 'running'
+  await queryJobs()
+}
+
+async function copyCaption(): Promise<void> {
+  try {
+    await copyText(draft().copy)
+    toast('朋友圈配文已复制。')
+  } catch {
+    const field = document.getElementById('moments-copy')
+    if (field instanceof HTMLTextAreaElement) field.select()
+    toast('请使用系统复制操作复制已选中的配文。')
+  }
+}
+
+const outsideRemake = (act: () => void | Promise<void>) => () => (state.route === 'remake' ? undefined : act())
+
+export const resultActions: Actions = {
+  step: ({ step }) => goStep(Number(step) as Step),
+  settings: () => goStep(1),
+  attachments: () => goStep(3),
+  'skip-attachments': () => downloadWith(true),
+  'preview-picture': ({ index }, control) => {
+    const item = current()?.items[Number(index)]
+    if (item?.status !== 'ready') return
+    if (selectedIndex() !== Number(index)) {
+      state.selected[key()] = Number(index)
+      render()
+      control.focus({ preventScroll: true })
+    }
+    showImage(posterSvg(item))
+  },
+  'preview-reference': () => {
+    const { reference } = state.assets
+    if (reference?.url) showImage(html`<img src="${pictureAddress(reference.url)}" alt="${reference.name}" />`)
+  },
+  regenerate: outsideRemake(() => generate(true)),
+  'retry-missing': outsideRemake(() => {
+    const items = current()?.items ?? []
+    const indexes = [...items.keys()].filter(index => isMissing(items[index] as Item))
+    if (indexes.length === 0) return
+    planState().retryIndexes = indexes
+    selectFirst(isMissing)
+    return generate(true, true)
+  }),
+  'restore-version': restoreVersion,
+  'reload-image': ({ index }) => {
+    if (index !== undefined) state.selected[key()] = Number(index)
+    const item = currentItem()
+    if (!item) return
+    Object.assign(item, { status: 'loading', previewAttempts: 0 } satisfies Partial<Item>)
+    render()
+    return queryJobs()
+  },
+  recompose,
+  copy: copyCaption,
+}
+
+/** Takes a corrected text into the poster; nothing is ordered for it. */
+function correct(item: Item, name: 'headline' | 'benefits' | 'price', text: string): void {
+  item.fields[name] = text
+  if (name === 'headline') item.panel.headline = text
+  if (name === 'benefits') item.panel.subtitle = text
+  item.copyEdited = true
+  item.baseLayers = copyLayers(item.panel, item.fields)
+  drawSelected(item)
+}
+
+export const resultEntries: Entries = {
+  'item-copy': {
+    input: ({ value }, { name }) => {
+      const item = currentItem()
+      if (item) correct(item, name as 'headline' | 'benefits' | 'price', value)
+    },
+    change: () => {
+      const [result, item] = [current(), currentItem()]
+      if (!result || !item) return
+      item.revision += 1
+      saveHistory(result, state.route, state.mode)
+    },
+  },
+  rewrite: {
+    input: ({ value }) => {
+      planState().rewriteText = value
+    },
+  },
+  'moments-copy': {
+    input: ({ value }) => {
+      draft().copy = value
+    },
+  },
+}

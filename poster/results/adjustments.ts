@@ -1,0 +1,106 @@
+import { displayLabel } from '../protocol/index.ts'
+import type { Item, Result } from '../state/records.ts'
+import { current, currentItem, draft, planState, selectedIndex, state } from '../state/state.ts'
+import { html, icon, type Markup } from '../view/index.ts'
+import { isAtWork } from './item-pictures.ts'
+import { qualitySummary } from './quality.ts'
+
+/** The panel beside the posters, in which the selected one is corrected. */
+
+/** The item can't be had any more under its present request, and isn't there either. */
+export const isMissing = ({ status, receipt }: Item) => status === 'failed' && receipt?.status !== 'succeeded'
+
+/** An earlier version can come back as soon as nothing is on its way. */
+export const canRestore = (item: Item) =>
+  Boolean(item.versions?.length) && ['ready', 'failed', 'unknown'].includes(item.status)
+
+function isBusy(items: readonly Item[]): boolean {
+  const { preparing, confirming } = planState()
+  return Boolean(preparing || confirming) || items.some(item => isAtWork(item) || item.status === 'unknown')
+}
+
+/** A text that the page draws itself, and so can change without ordering anything. */
+const isTextOurs = ({ panel }: Item) => !['native', 'none'].includes(panel.design?.text_mode ?? '')
+
+const copyField = (label: string, name: 'headline' | 'benefits' | 'price', value: string): Markup => {
+  const marks = html`class="input" data-input="item-copy" data-name="${name}"`
+  return html`<label class="field"><span>${label}</span>${
+    name === 'price'
+      ? html`<input type="text" maxlength="20" value="${value}" ${marks} />`
+      : html`<textarea rows="2" ${marks}>
+${value}</textarea>`
+  }</label>`
+}
+
+const copyFields = ({ kind, panel, fields }: Item): Markup => {
+  const hasPrice = state.route === 'activity' || (state.route === 'product' && state.mode === 'main')
+  return html`${copyField(kind === 'detail' ? '本屏标题' : '海报标题', 'headline', panel.headline)}
+    ${copyField(state.route === 'activity' ? '活动内容' : '副标题 / 卖点', 'benefits', panel.subtitle)}
+    ${hasPrice && copyField('价格', 'price', fields.price)}`
+}
+
+const rewriting = (disabled: Markup | false): Markup =>
+  html`<label class="field"><span>调整要求</span><textarea class="input" rows="3" data-input="rewrite" placeholder="商品放大一点，背景换成庭院">
+${planState().rewriteText}</textarea></label>
+  <button type="button" class="button outline sm" data-action="rewrite" ${disabled}>修改这张</button>`
+
+const redoing = (item: Item, disabled: Markup | false): Markup | false =>
+  (item.status === 'ready' || canRestore(item)) &&
+  html`<div class="beside links">
+    ${item.status === 'ready' && html`<button type="button" class="button link" data-action="regenerate" ${disabled}>重做这张</button>`}
+    ${canRestore(item) && html`<button type="button" class="button link" data-action="restore-version">恢复上一版</button>`}
+  </div>`
+
+function missing({ items }: Result, disabled: Markup | false): Markup | false {
+  const count = items.filter(isMissing).length
+  return (
+    count > 0 &&
+    html`<div class="failure" role="status"><div><b>${count} 张未完成</b></div>
+      <button type="button" class="button link" data-action="retry-missing" ${disabled}>只重做未完成项</button></div>`
+  )
+}
+
+const activityFacts = ['name', 'price', 'start', 'end', 'conditions', 'contact'] as const
+
+const activityCheck = ({ fields }: Result): Markup =>
+  html`<details class="more"><summary>核对活动信息${icon('fold')}</summary>${activityFacts.map(
+    name => fields[name] && html`<p>${fields[name]}</p>`,
+  )}</details>`
+
+const momentsCopy = (): Markup =>
+  html`<div class="field">
+    <span class="beside"><label for="moments-copy">朋友圈配文</label><button type="button" class="button link push" data-action="copy">复制</button></span>
+    <textarea class="input" id="moments-copy" rows="4" data-input="moments-copy" aria-label="朋友圈配文">
+${draft().copy}</textarea>
+  </div>`
+
+const title = (item: Item): Markup =>
+  html`<div class="beside"><h2 class="cut">${displayLabel(item, selectedIndex())}</h2>
+    <span class="quiet small push">版本 ${item.revision || 1}</span></div>`
+
+/** What is told of the item and what can be done for it. */
+function content(result: Result, item: Item): Markup {
+  const isReady = item.status === 'ready'
+  const disabled = isBusy(result.items) && html`disabled`
+  return html`${title(item)}
+    ${isReady ? qualitySummary(item) : item.error && html`<p class="trouble" role="status">${item.error}</p>`}
+    ${!isReady && item.receipt?.status === 'succeeded' && html`<button type="button" class="button outline sm" data-action="reload-image">重新载入图片</button>`}
+    ${isReady && isTextOurs(item) && copyFields(item)}
+    ${isReady && rewriting(disabled)}
+    ${redoing(item, disabled)}
+    ${missing(result, disabled)}
+    ${isReady && state.route === 'activity' && activityCheck(result)}
+    ${isReady && state.route === 'moments' && momentsCopy()}`
+}
+
+export function previewBottom(): Markup {
+  const [result, item] = [current(), currentItem()]
+  const disabled = item?.status !== 'ready' && html`disabled`
+  return html`<aside class="sheet adjustments" aria-label="调整当前海报">
+    <div class="scrolls" data-scroll="adjustments" data-key="${selectedIndex()}">${result && item && content(result, item)}</div>
+    <footer class="step-footer">
+      <button type="button" class="button outline" data-action="skip-attachments" ${disabled}>直接下载</button>
+      <button type="button" class="button" data-action="attachments" ${disabled}>添加附加信息</button>
+    </footer>
+  </aside>`
+}

@@ -1,0 +1,93 @@
+import type { DraftField } from '../state/scenes.ts'
+import { draft, planState, state } from '../state/state.ts'
+import { html, icon, type Markup } from '../view/index.ts'
+
+/** A value with its text, or a text that is also the value. */
+export type Choice = string | readonly [value: string, text: string]
+type FieldKind = 'text' | 'textarea' | 'date'
+
+/** Fields whose section's title says already what they hold. */
+const isNamedBySection = (name: DraftField) =>
+  name === 'fullCopy' || (name === 'brief' && ['moments', 'remake'].includes(state.route))
+
+const isRequired = (name: DraftField) =>
+  name === 'name' ? state.route !== 'remake' : name === 'brief' && state.route === 'remake'
+
+/** How much a text area shows and takes. */
+function room(name: DraftField): { rows: number; most: number } {
+  if (name !== 'brief') return { rows: 2, most: 2000 }
+  return state.route === 'remake' ? { rows: 5, most: 1500 } : { rows: 3, most: 3000 }
+}
+
+export const must: Markup = html`<span class="must" role="img" aria-label="必填">*</span>`
+
+/** The text of the validation that failed here. */
+export const troubleAt = (place: string): string => {
+  const { error, errorField } = planState()
+  return errorField === place ? (error ?? '') : ''
+}
+
+/** Forgets the failed validation of this place; false where there was none. */
+export function clearError(place: string): boolean {
+  const scope = planState()
+  if (scope.errorField !== place) return false
+  Object.assign(scope, { error: undefined, errorField: undefined })
+  return true
+}
+
+/** One labelled control that holds a field of the draft. */
+export function field(label: string, name: DraftField, kind: FieldKind = 'text', choices?: readonly Choice[]): Markup {
+  const value = String(draft()[name] ?? '')
+  const id = `field-${name}`
+  const trouble = troubleAt(name)
+  const common = html`id="${id}" data-input="field" data-name="${name}"
+    ${isRequired(name) && html`aria-required="true"`} ${trouble && html`aria-invalid="true" aria-describedby="${id}-trouble"`}`
+  return html`<div class="field" data-key="${id}">
+    <label class="${isNamedBySection(name) ? 'only-spoken' : ''}" for="${id}">${label}${isRequired(name) && must}</label>
+    ${choices ? dropDown(common, value, choices) : kind === 'textarea' ? textArea(common, name, value) : line(common, kind, value)}
+    ${trouble && html`<small id="${id}-trouble" role="alert">${trouble}</small>`}
+  </div>`
+}
+
+const line = (common: Markup, kind: FieldKind, value: string) =>
+  html`<input class="input" type="${kind}" ${kind === 'text' && html`maxlength="120"`} value="${value}" ${common} />`
+
+function textArea(common: Markup, name: DraftField, value: string): Markup {
+  const { rows, most } = room(name)
+  return html`<textarea class="input" rows="${rows}" maxlength="${most}" ${common}>
+${value}</textarea>`
+}
+
+/** A list that drops down; `control` carries its marks. */
+export const dropDown = (control: Markup, value: string, choices: readonly Choice[]): Markup =>
+  html`<span class="select"><select class="input" ${control}>${choices.map(choice => {
+    const [own, text] = typeof choice === 'string' ? [choice, choice] : choice
+    return html`<option value="${own}" ${own === value && html`selected`}>${text}</option>`
+  })}</select>${icon('fold')}</span>`
+
+/** A few values side by side; a press chooses one. */
+export function segments(label: string, name: 'ratio' | 'count', choices: readonly Choice[]): Markup {
+  const value = String(draft()[name] ?? '')
+  return html`<div class="field">
+    <span aria-hidden="true">${label}</span>
+    <div class="segments" role="group" aria-label="${label}">${choices.map(choice => {
+      const [own, text] = typeof choice === 'string' ? [choice, choice] : choice
+      return html`<button type="button" data-action="set-field" data-name="${name}" data-value="${own}"
+        aria-pressed="${String(own === value)}">${name === 'ratio' && shape(own)}${text}</button>`
+    })}</div>
+  </div>`
+}
+
+/** The outline of a poster in that ratio. */
+function shape(ratio: string): Markup {
+  const [width = 1, height = 1] = ratio.split(':').map(Number)
+  const scale = 14 / Math.max(width, height)
+  return html`<i class="ratio" style="width: ${Math.round(width * scale)}px; height: ${Math.round(height * scale)}px"></i>`
+}
+
+/** A titled block of the form; a number stands before the title and `extra` after it. */
+export const section = (title: string, content: Markup, extra?: Markup | string, number?: number): Markup =>
+  html`<section class="part" data-key="${title}">
+    <h2 class="beside">${number && html`<span class="number">${number}</span>`}${title}${extra && html`<span class="quiet extra">${extra}</span>`}</h2>
+    ${content}
+  </section>`

@@ -1,0 +1,108 @@
+import { current, draft, planState, state } from '../state/state.ts'
+import { html, icon, type Markup } from '../view/index.ts'
+import { generateLabel } from './amounts.ts'
+import { field, section } from './controls.ts'
+import { drawings } from './drawings.ts'
+import { asset } from './materials.ts'
+import { outputSettings } from './output.ts'
+import { modeTabs, productFacts, productWishes } from './product.ts'
+import { remakePictures, remakeWishes } from './remake/form.ts'
+import './setup.css'
+
+/** Beside the heading of step 1. */
+export const setupHead = (): Markup =>
+  html`${state.route === 'product' && modeTabs()}
+    <button type="button" class="button outline push" data-action="new-creation">${icon('plus')}新建项目</button>`
+
+/** Step 1: what the user gives at the left, what is to be made of it at the right. */
+export function form(): Markup {
+  const [given, wanted] = columns()
+  return html`<div class="setup" data-scene="${state.route}">
+    <div class="sheet given">${given}</div>
+    <div class="sheet wanted"><div class="parts">${wanted}</div>${generateRow()}</div>
+  </div>`
+}
+
+function columns(): [given: Markup, wanted: Markup] {
+  switch (state.route) {
+    case 'remake':
+      return [remakePictures(), remakeWishes()]
+    case 'product':
+      return [productFacts(), productWishes()]
+    case 'moments':
+      return [section('素材', asset('product', '商品或门店图', { drawing: drawings.product })), momentsWishes()]
+    case 'activity':
+      return [activityFacts(), activityWishes()]
+  }
+}
+
+const momentsThemes = ['自动按需求设计', '新品推荐', '日常种草', '到店邀约', '营业通知', '节日问候', '其它创作']
+const momentsAmounts = [
+  ['1', '1 张'],
+  ['3', '3 图系列'],
+  ['6', '6 图系列'],
+] as const
+
+const momentsWishes = () =>
+  html`${section(
+    '创作要求',
+    html`${field('创作主题', 'scene', 'text', momentsThemes)}
+      ${field('创作要求', 'brief', 'textarea')}
+      <div class="pair">${field('店铺或商品名', 'name')}${field('价格 / 优惠', 'price')}</div>`,
+  )}
+  ${section('生成设置', html`${field('图片数量', 'count', 'text', momentsAmounts)}${outputSettings()}`)}`
+
+const activityFacts = () =>
+  section(
+    '活动信息',
+    html`${field('活动主题', 'name')}
+      ${field('创作要求', 'brief', 'textarea')}
+      <div class="pair">
+        ${field('活动类型', 'scene', 'text', ['促销优惠', '开业周年庆', '节日活动', '限时预约'])}
+        ${field('价格 / 优惠', 'price')}
+      </div>
+      ${field('活动内容', 'benefits', 'textarea')}
+      <div class="pair">${field('开始日期', 'start', 'date')}${field('结束日期', 'end', 'date')}</div>
+      ${field('适用条件', 'conditions')}
+      ${field('门店地址或联系方式', 'contact')}`,
+  )
+
+const activityAmounts = [
+  ['1', '主海报'],
+  ['3', '预热 / 当天 / 截止'],
+] as const
+
+const activityWishes = () =>
+  html`${section('素材', asset('product', '商品或门店图'))}
+    ${section(
+      '生成设置',
+      html`<div class="pair">
+          ${field('行动方式', 'cta', 'text', ['到店选购', '咨询了解', '扫码预约'])}
+          ${field('图片数量', 'count', 'text', activityAmounts)}
+        </div>
+        ${outputSettings()}`,
+    )}`
+
+/** The next step, with whatever stands in its way. */
+function generateRow(): Markup {
+  const { error, errorField, preparing, confirming, planUnknown } = planState()
+  const result = current()
+  const isReading = [...state.uploads].some(mark => mark.startsWith(`${state.route}:`))
+  const isOpen = result && ['running', 'unknown', 'loading'].includes(result.status)
+  const reason = isReading ? '图片正在读取，请稍候。' : isOpen ? '本次任务仍在处理中。' : ''
+  const isDisabled = isOpen || preparing || confirming || planUnknown || isReading || Boolean(state.serviceError)
+  return html`<footer class="generate">
+    ${error && !errorField && failure(error)}
+    ${state.serviceError && failure(state.serviceError, html`<button type="button" class="button outline sm" data-action="refresh-service">重新连接</button>`)}
+    <div class="step-footer">
+      ${reason && html`<span class="reason">${reason}</span>`}
+      ${result && html`<button type="button" class="button outline lg" data-action="step" data-step="2">查看生成结果</button>`}
+      <button type="button" class="button lg" data-action="generate" ${isDisabled && html`disabled`} ${preparing && html`aria-busy="true"`}>${
+        preparing ? html`<span class="spinner"></span>正在生成…` : generateLabel(state.route, state.mode, draft())
+      }</button>
+    </div>
+  </footer>`
+}
+
+const failure = (text: string, action?: Markup): Markup =>
+  html`<div class="failure" role="alert">${icon('trouble', 20)}<div><b>${text}</b></div>${action}</div>`

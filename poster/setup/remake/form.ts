@@ -1,0 +1,64 @@
+import { limits, posterRatios, purposeLabels } from '../../state/scenes.ts'
+import { draft, replacementAssets, state } from '../../state/state.ts'
+import { html, icon, type Markup } from '../../view/index.ts'
+import { field, section, segments } from '../controls.ts'
+import { drawings } from '../drawings.ts'
+import { asset, emptyPlace, imageTile, isReading } from '../materials.ts'
+import { amounts } from '../product.ts'
+import { pictureToken } from './guidance.ts'
+
+/** What is remade and what comes in its place. */
+export const remakePictures = (): Markup => {
+  const amount = `${replacementAssets().length} / ${limits.replacements}`
+  return html`${section('参考海报', asset('reference', '参考海报', { drawing: drawings.poster }), undefined, 1)}
+    ${section('替换内容', html`${replacementList()}${replacementCopy()}`, amount, 2)}`
+}
+
+export function replacementList(): Markup {
+  const list = replacementAssets()
+  return html`<div class="replacements">${list.map((picture, index) => {
+    const purpose = purposeLabels[picture.role ?? 'product']
+    return html`<figure data-key="${picture.id}">
+      ${imageTile(picture, {
+        ...{ label: purpose, show: 'preview-replacement', remove: 'remove-replacement' },
+        ...{ marks: html`data-index="${index}"`, number: index + 2 },
+      })}
+      <figcaption class="quiet">${purpose}</figcaption>
+    </figure>`
+  })}
+  ${
+    list.length < limits.replacements &&
+    html`<button type="button" class="upload" data-key="add" data-action="material-picker" data-role="replacement"
+      ${isReading('replacement') && html`disabled`}>${emptyPlace(
+        'replacement',
+        html`${icon('plus', 24)}<b>添加替换素材</b>`,
+      )}</button>`
+  }</div>`
+}
+
+const replacementCopy = (): Markup =>
+  html`<details class="more" ${draft().fullCopy && html`open`}>
+    <summary>替换文案${icon('fold')}</summary>
+    ${field('替换文案', 'fullCopy', 'textarea')}
+  </details>`
+
+/** What the user wants, with a button for every picture that can be named in it. */
+export const remakeWishes = (): Markup => {
+  const numbers = [...(state.assets.reference ? [1] : []), ...replacementAssets().map((_, index) => index + 2)]
+  return html`${section(
+    '复刻要求',
+    html`${field('复刻要求', 'brief', 'textarea')}
+      <div class="beside tokens">${numbers.map(
+        number => html`<button type="button" class="tag" data-key="${number}" data-action="insert-image-reference" data-number="${number}"
+          title="插入到光标处">${pictureToken(number)}</button>`,
+      )}<button type="button" class="button link push" data-action="reset-remake-prompt">恢复默认</button></div>`,
+    undefined,
+    3,
+  )}
+  ${section(
+    '生成设置',
+    html`${segments('画幅', 'ratio', posterRatios)}${segments('生成数量', 'count', amounts(1, 3, 5))}`,
+    undefined,
+    4,
+  )}`
+}

@@ -1,0 +1,63 @@
+import { defaultRemakePrompt, type Purpose } from '../../state/scenes.ts'
+
+/** The sentences in the remake brief that tell which picture replaces what, and how they follow the user's pictures. */
+
+/** A record without a purpose counts as a product. */
+export type Replacement = { id: string; role?: Purpose }
+
+/** Picture 1 is the poster to remake, so the replacements follow from 2 on. */
+const FIRST = 2
+export const pictureToken = (number: number) => `@图片${number}`
+export const replacementToken = (index: number) => pictureToken(index + FIRST)
+
+const clauses: Record<Purpose, (tokens: string) => string> = {
+  product: tokens => `将产品替换为${tokens}中的产品，保持产品外观与细节一致`,
+  person: tokens => `将人物替换为${tokens}中的人物，保持人物外观一致`,
+  outfit: tokens => `将服装替换为${tokens}中的服装`,
+  background: tokens => `将场景替换为${tokens}中的场景`,
+  prop: tokens => `将道具替换为${tokens}中的道具`,
+  other: tokens => `根据${tokens}替换对应内容，保持素材特征一致`,
+}
+
+export function replacementGuidance(list: readonly Replacement[]): string {
+  const groups = new Map<Purpose, string[]>()
+  for (const [index, { role = 'product' }] of list.entries())
+    groups.set(role, [...(groups.get(role) ?? []), replacementToken(index)])
+  return [...groups].map(([purpose, tokens]) => `${clauses[purpose](tokens.join('、'))}。`).join('\n')
+}
+
+const joined = (...parts: string[]) => parts.filter(Boolean).join('\n')
+
+/** The brief as it stands while the user hasn't changed it. */
+export const remakeReferencePrompt = (list: readonly Replacement[]) =>
+  joined(defaultRemakePrompt, replacementGuidance(list))
+
+/** Users also write "图2" or "图像 2", with or without the at sign. */
+const anyToken = /(@?(?:图片|图像|图)\s*)(\d+)/g
+
+/** Lets the tokens in the user's own words go on naming the same pictures. */
+function renumbered(text: string, previous: readonly Replacement[], next: readonly Replacement[]): string {
+  return text.replace(anyToken, (token, word: string, number: string) => {
+    const before = previous[Number(number) - FIRST]
+    if (!before) return token
+    const now = next.findIndex(({ id }) => id === before.id)
+    return now < 0 ? '[已移除素材]' : `${word}${now + FIRST}`
+  })
+}
+
+/**
+ * The brief after the list of replacements has changed. The guidance in it is ours and is replaced, unless the user has
+ * rewritten it: then only the tokens follow.
+ */
+export function briefAfterChange(
+  brief: string,
+  previous: readonly Replacement[],
+  next: readonly Replacement[],
+): string {
+  if (brief === remakeReferencePrompt(previous)) return remakeReferencePrompt(next)
+  const ours = replacementGuidance(previous)
+  if (!ours) return joined(renumbered(brief, previous, next), replacementGuidance(next))
+  if (!brief.includes(ours)) return renumbered(brief, previous, next)
+  const own = brief.replace(ours, () => '').trimEnd()
+  return joined(renumbered(own, previous, next), replacementGuidance(next))
+}

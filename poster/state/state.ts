@@ -1,0 +1,197 @@
+import type { PosterAngle, PosterMaterialRole, ProductMode } from '#common/posters/brief.ts'
+import { posterAngles, productModes } from '#common/posters/brief.ts'
+import type { PosterCapabilities } from '#common/posters/capabilities.ts'
+import type { PosterScene } from '#common/posters/places.ts'
+import type {
+  HistoryRow,
+  Item,
+  Layer,
+  MaterialPicker,
+  Materials,
+  Picker,
+  PlanScope,
+  PosterBrandAsset,
+  Replacement,
+  Result,
+  ReturnPicker,
+} from './records.ts'
+import { type Draft, initialRatios, type Step, sceneDefaults } from './scenes.ts'
+
+/** Everything that the page knows. It lives as long as the page and is stored nowhere. */
+type Stored = {
+  route: PosterScene
+  mode: ProductMode
+  step: Step
+  drafts: Record<PosterScene, Draft>
+  productDrafts: Record<ProductMode, Draft>
+  /** The ratio that each product mode remembers. */
+  productRatios: Record<ProductMode, string>
+  sceneAssets: Partial<Record<PosterScene, Materials>>
+  /** These four by result key. */
+  scenePlans: Record<string, PlanScope>
+  results: Record<string, Result>
+  selected: Record<string, number>
+  downloadModes: Record<string, boolean>
+  history: HistoryRow[]
+  /** The detail pictures are shown as one long image. */
+  long: boolean
+  nextId: number
+  layerId: number
+  /** Posters are shown and saved without the user's own layers. */
+  downloadOriginal: boolean
+  brandAssets: PosterBrandAsset[]
+  capabilities?: PosterCapabilities
+  serviceError: string
+  /** A scene, a colon and a role for every picture that is being read. */
+  uploads: Set<string>
+  picker: Picker | null
+  materialPicker: MaterialPicker | null
+  returnPicker: ReturnPicker | null
+}
+
+/** Names that read and write the plan scope of whatever is shown. */
+const ofPlanScope = [
+  'planKey',
+  'planUnknown',
+  'pendingPlan',
+  'preparing',
+  'error',
+  'errorField',
+  'regenerateIndex',
+  'revisionPrompt',
+] as const
+
+export type PosterState = Stored & { assets: Materials } & Pick<PlanScope, (typeof ofPlanScope)[number]>
+
+/** What a new page knows. */
+export function startState(): Stored {
+  const drafts = {
+    moments: sceneDefaults('moments'),
+    remake: sceneDefaults('remake'),
+    product: sceneDefaults('product'),
+    activity: sceneDefaults('activity'),
+  }
+  return {
+    route: 'product',
+    mode: 'main',
+    step: 1,
+    drafts,
+    productDrafts: productDraftsOf(drafts, initialRatios),
+    productRatios: { ...initialRatios },
+    sceneAssets: {},
+    scenePlans: {},
+    results: {},
+    selected: {},
+    downloadModes: {},
+    history: [],
+    long: false,
+    nextId: 1,
+    layerId: 1,
+    downloadOriginal: false,
+    brandAssets: [],
+    serviceError: '',
+    uploads: new Set(),
+    picker: null,
+    materialPicker: null,
+    returnPicker: null,
+  }
+}
+
+export const state = startState() as PosterState
+Object.defineProperty(state, 'assets', {
+  get: () => materialsOf(state.route),
+  set: (materials: Materials) => {
+    state.sceneAssets[state.route] = materials
+  },
+})
+for (const name of ofPlanScope)
+  Object.defineProperty(state, name, {
+    get: () => planState()[name],
+    set: value => Object.assign(planState(), { [name]: value }),
+  })
+
+/** The product modes' drafts. They share the product's facts, and the bundle has the angles and screens of their modes. */
+function productDraftsOf(
+  drafts: Record<PosterScene, Draft>,
+  ratios: Readonly<Record<ProductMode, string>>,
+): Record<ProductMode, Draft> {
+  const made = {} as Record<ProductMode, Draft>
+  const share = (draft: Draft, name: keyof Draft, owner: () => Draft) =>
+    Object.defineProperty(draft, name, {
+      enumerable: true,
+      get: () => owner()[name],
+      set: value => Object.assign(owner(), { [name]: value }),
+    })
+  for (const mode of productModes) {
+    const draft = { ...sceneDefaults('product'), ratio: ratios[mode], scene: mode === 'main' ? '卖点展示' : '' }
+    for (const name of ['name', 'price', 'benefits'] as const) share(draft, name, () => drafts.product)
+    made[mode] = draft
+  }
+  share(made.bundle, 'angles', () => made.angles)
+  share(made.bundle, 'modules', () => made.detail)
+  return made
+}
+
+/** Fresh drafts for the product modes, each in the ratio that its mode remembers. */
+export function resetProductDrafts(): void {
+  state.productDrafts = productDraftsOf(state.drafts, state.productRatios)
+}
+
+/** The name of one piece of work: results, plans and selections are kept by it. */
+export const resultKey = (scene: PosterScene, mode: ProductMode) => (scene === 'product' ? `product-${mode}` : scene)
+export const key = () => resultKey(state.route, state.mode)
+
+export const draft = (): Draft =>
+  state.route === 'product' ? state.productDrafts[state.mode] : state.drafts[state.route]
+
+const materialsOf = (scene: PosterScene): Materials => {
+  state.sceneAssets[scene] ??= {}
+  return state.sceneAssets[scene]
+}
+
+/** The plan scope of what is shown. Whoever waits keeps the one it started with. */
+export function planState(): PlanScope {
+  const name = key()
+  state.scenePlans[name] ??= {}
+  return state.scenePlans[name]
+}
+
+export const current = (): Result | undefined => state.results[key()]
+
+export function selectedIndex(): number {
+  const last = (current()?.items.length ?? 1) - 1
+  return Math.max(0, Math.min(state.selected[key()] ?? 0, last))
+}
+
+export const currentItem = (): Item | undefined => current()?.items[selectedIndex()]
+export const readyItems = (): Item[] => current()?.items.filter(item => item.status === 'ready') ?? []
+
+export const layers = (): Layer[] => currentItem()?.attachmentDraft ?? []
+export const selectedLayer = (): Layer | undefined => layers().find(layer => layer.id === currentItem()?.selectedLayer)
+
+/** The remake scene's replacement pictures, whatever scene is shown. */
+export function replacementAssets(): Replacement[] {
+  const materials = materialsOf('remake')
+  materials.replacements ??= []
+  return materials.replacements
+}
+
+/** The angles that the shown scene's materials cover. */
+export function materialAngles(): PosterAngle[] {
+  const { replacements, reference, ...byRole } = state.assets
+  const angles = Object.entries(byRole).map(([role, material]) => material?.view || (role as PosterMaterialRole))
+  return posterAngles.filter(angle => angles.includes(angle))
+}
+
+/** The size of the finished poster in pixels. */
+export function dimensions({ fields }: { fields: Pick<Draft, 'ratio'> }): { width: number; height: number } {
+  const height = fields.ratio === '1:1' ? 1080 : fields.ratio === '9:16' ? 1920 : 1440
+  return { width: 1080, height }
+}
+
+/** A deep copy of plain data. Texts are shared, since pictures are texts of several megabytes. */
+export function clone<Value>(value: Value): Value {
+  if (Array.isArray(value)) return value.map(clone) as Value
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, clone(part)])) as Value
+}

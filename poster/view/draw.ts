@@ -1,0 +1,85 @@
+import type { Markup } from './html.ts'
+
+/**
+ * What tells an element from its neighbours of the same kind. A button never turns into another one: the user may be
+ * pressing it.
+ */
+const marks = ['id', 'class', 'type', 'data-action', 'data-input', 'data-name'] as const
+
+function isSame(old: Node, next: Node): boolean {
+  if (old.nodeName !== next.nodeName) return false
+  if (!(old instanceof Element && next instanceof Element)) return true
+  const [key, nextKey] = [old.getAttribute('data-key'), next.getAttribute('data-key')]
+  if (key !== null || nextKey !== null) return key === nextKey
+  return marks.every(mark => old.getAttribute(mark) === next.getAttribute(mark))
+}
+
+function later(old: Node | null, next: Node): Node | null {
+  let node = old
+  while (node && !isSame(node, next)) node = node.nextSibling
+  return node
+}
+
+/** Elements that the user opens and closes keep their state. */
+const ownAttributes: Readonly<Record<string, string>> = { DETAILS: 'open' }
+
+function takeAttributes(old: Element, next: Element): void {
+  const own = ownAttributes[old.nodeName]
+  for (const { name } of [...old.attributes]) if (name !== own && !next.hasAttribute(name)) old.removeAttribute(name)
+  for (const { name, value } of next.attributes)
+    if (name !== own && old.getAttribute(name) !== value) old.setAttribute(name, value)
+}
+
+type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
+const isControl = (node: Node): node is Control =>
+  node instanceof HTMLInputElement || node instanceof HTMLSelectElement || node instanceof HTMLTextAreaElement
+
+/** What a control holds doesn't follow its markup once it has been touched. */
+function hold(control: Control, value: string, checked: boolean): void {
+  if (control instanceof HTMLInputElement && ['checkbox', 'radio'].includes(control.type)) control.checked = checked
+  else if (control.type !== 'file' && control.value !== value) control.value = value
+}
+
+function take(old: Node, next: Node): void {
+  if (!(old instanceof Element && next instanceof Element)) {
+    if (old.nodeValue !== next.nodeValue) old.nodeValue = next.nodeValue
+    return
+  }
+  takeAttributes(old, next)
+  const held = isControl(next) ? { value: next.value, checked: 'checked' in next && next.checked } : null
+  takeChildren(old, next)
+  if (held && isControl(old)) hold(old, held.value, held.checked)
+}
+
+function takeChildren(place: Node, next: Node): void {
+  let old = place.firstChild
+  for (const node of [...next.childNodes]) {
+    const match = later(old, node)
+    if (!match) {
+      place.insertBefore(node, old)
+      continue
+    }
+    while (old && old !== match) {
+      const gone = old
+      old = old.nextSibling
+      gone.remove()
+    }
+    old = match.nextSibling
+    take(match, node)
+  }
+  while (old) {
+    const gone = old
+    old = old.nextSibling
+    gone.remove()
+  }
+}
+
+/**
+ * Makes the place hold what the markup says and keeps every element that is there already. So a rebuild neither reloads a
+ * picture nor takes the caret out of a field.
+ */
+export function draw(place: Element, markup: Markup): void {
+  const template = document.createElement('template')
+  template.innerHTML = String(markup)
+  takeChildren(place, template.content)
+}

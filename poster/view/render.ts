@@ -1,0 +1,86 @@
+import type { PosterStep } from '#common/posters/places.ts'
+import { tellPosition } from '../frame/position.ts'
+import { pageName, posterStepLabels, sceneTitles } from '../state/scenes.ts'
+import { key, type PosterState, state } from '../state/state.ts'
+import { draw } from './draw.ts'
+import { captureView, restoreView } from './focus.ts'
+import { html, type Markup } from './html.ts'
+import { workspacePlace } from './places.ts'
+
+export type View = (state: PosterState) => Markup
+export type Views = Readonly<Record<PosterStep, View>> & {
+  /** What stands beside the heading, such as "新建项目" and the tabs of the product scene. */
+  head: View
+}
+
+let views: Views | null = null
+/** Names what is drawn for each step; main.ts does it once. */
+export function showViews(all: Views): void {
+  views = all
+}
+
+/** Where the page stands between the host, the window's history and what is drawn. */
+export const routing = {
+  /** The host's first route has been applied. */
+  routed: false,
+  /** A route from the host is being applied. */
+  routeBusy: false,
+  /** A step of the window's history is being applied. */
+  fromHistory: false,
+}
+
+let lastPage = ''
+let isRunning = false
+let isWanted = false
+
+/** The position as it stands in the page's address. */
+const address = () => `#/poster/${state.route}/${state.mode}/${pageName(state.step)}`
+
+function writeAddress(isFirst: boolean): void {
+  if (window.location.hash === address()) return
+  const replaces = isFirst || routing.fromHistory || routing.routeBusy
+  if (replaces) window.history.replaceState(null, '', address())
+  else window.history.pushState(null, '', address())
+}
+
+function workspace(all: Views): Markup {
+  const page = pageName(state.step)
+  const label = posterStepLabels(state.route)[page]
+  return html`<header class="page-head">
+      <h1 class="beside" tabindex="-1">${sceneTitles[state.route]}<span class="divider" aria-hidden="true"></span><span class="step-name">${label}</span></h1>
+      ${all.head(state)}
+    </header>
+    <div class="screen" data-key="${key()}/${page}">${all[page](state)}</div>`
+}
+
+/** Draws the workspace from the state. The user keeps focus, caret, open folds and scroll offsets on the same page. */
+export function render(): void {
+  if (!views) return
+  if (isRunning) {
+    isWanted = true
+    return
+  }
+  isRunning = true
+  try {
+    const place = workspacePlace()
+    const view = captureView(place)
+    const page = `${key()}/${state.step}`
+    const [isFirst, hasChanged] = [!lastPage, page !== lastPage]
+    lastPage = page
+    writeAddress(isFirst)
+    if (hasChanged) place.replaceChildren()
+    draw(place, workspace(views))
+    if (hasChanged) {
+      window.scrollTo({ top: 0, behavior: 'instant' })
+      // The control that led here is gone; the keyboard goes on from the new page's heading.
+      if (view.focus) place.querySelector('h1')?.focus({ preventScroll: true })
+    } else restoreView(place, view)
+    if (routing.routed && !routing.routeBusy) tellPosition()
+  } finally {
+    isRunning = false
+    if (isWanted) {
+      isWanted = false
+      queueMicrotask(render)
+    }
+  }
+}

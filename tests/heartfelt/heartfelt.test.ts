@@ -1,0 +1,109 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
+import { filmed } from '../footage/moves.ts'
+import { untilDraftsKept } from '../support/drafts.ts'
+import { hurriedJourney, patient } from '../support/journey.ts'
+import { button, goTo, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+const [WIDTH, HEIGHT] = [270, 480]
+
+/** The place of everything bright in a picture of the film, as parts of its frame. */
+async function brightPart(film: string, seconds: number) {
+  const options = ['-vf', `scale=${WIDTH}:${HEIGHT}`, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
+  const pixels = await ffmpeg(['-ss', seconds, '-i', film, '-frames:v', 1, ...options])
+  const places = Array.from({ length: WIDTH * HEIGHT }, (_, at) => at).filter(at => (pixels[at * 3] ?? 0) > 150)
+  const range = (values: number[], size: number) =>
+    [Math.min(...values) / size, (Math.max(...values) + 1) / size] as const
+  const [left, right] = range(
+    places.map(at => at % WIDTH),
+    WIDTH,
+  )
+  const [top, bottom] = range(
+    places.map(at => Math.floor(at / WIDTH)),
+    HEIGHT,
+  )
+  return { left, right, top, bottom }
+}
+
+/** The place of the subtitles on the stage, in the same measure. */
+async function captionPart({ page }: RunningProgram) {
+  const stage = await page.getByLabel('原始视频素材').boundingBox()
+  const caption = await page.getByRole('button', { name: /^字幕，/ }).boundingBox()
+  if (!stage || !caption) throw new Error('There are no subtitles on the stage')
+  const left = (caption.x - stage.x) / stage.width
+  const top = (caption.y - stage.y) / stage.height
+  return { left, right: left + caption.width / stage.width, top, bottom: top + caption.height / stage.height }
+}
+
+async function dragBy({ page }: RunningProgram, name: string | RegExp, x: number, y: number) {
+  const box = await page.getByRole('button', { name }).boundingBox()
+  if (!box) throw new Error(`${name} isn't there`)
+  const from = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(from.x + x, from.y + y, { steps: 8 })
+  await page.mouse.up()
+}
+
+hurriedJourney(
+  'a copy becomes subtitles over a clip, and they stand in the video where they were dragged',
+  patient,
+  async ({ program }) => {
+    const { page, cloud, downloads } = program
+    const words = '价钱会被忘记\n用心会被记得'
+    await goTo(program, '数字人视频')
+    await goTo(program, '文案确认')
+    const copy = () => program.page.getByRole('textbox', { name: '文案内容' })
+    await copy().fill(words)
+    await press(program, '制作走心视频')
+
+    await page.waitForURL(/heartfelt-make/)
+    await page.getByLabel('选择原始视频').setInputFiles(await filmed(program, '门店.mp4', 'blue', 12))
+    await said(program, '12.0秒 · 本机素材')
+    await press(program, '温柔便签')
+    await press(program, /更换/)
+    await press(program, /温暖陪伴/)
+    await press(program, '停止试听')
+    await dragBy(program, /^字幕，/, -40, 130)
+    await dragBy(program, '等比缩放字幕', 30, 15)
+    const placed = await captionPart(program)
+
+    // The order arrives, its answer doesn't: the next press asks for the same video.
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
+    const held = cloud.order({ do: 'hold-jobs', kind: 'effects', stage: 'generating' })
+    await press(program, '生成视频')
+    await page
+      .getByRole('alert')
+      .getByText(/云端|网络|提交失败/)
+      .waitFor()
+    await press(program, '生成视频')
+    await said(program, '正在生成…')
+    await untilDraftsKept(program)
+    await program.kill({ browser: true })
+    await program.startAgain()
+    await goTo(program, '走心视频')
+    await goTo(program, '视频制作')
+    await said(program, '正在生成…')
+    held.end()
+    await said(program, '走心视频已生成，可直接下载')
+    expect(cloud.counts.chargesByKind).toEqual({ effects: 1 })
+
+    const film = join(downloads, '走心.mp4')
+    await program.dialogs.answer('save', film)
+    await press(program, '下载视频')
+    await expect.poll(() => existsSync(film)).toBe(true)
+    const made = await brightPart(film, 3)
+    for (const side of ['left', 'right', 'top', 'bottom'] as const) expect(made[side]).toBeCloseTo(placed[side], 1.7)
+
+    await press(program, '前往发布')
+    await program.page.waitForURL(/cover/)
+    await press(program, '生成封面')
+    await button(program, /候选 3$/).waitFor({ timeout: 90_000 })
+    await goTo(program, '数字人视频')
+    await goTo(program, '文案确认')
+    await expect.poll(() => copy().inputValue()).toBe(words)
+  },
+)

@@ -1,0 +1,92 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { hurriedJourney } from '../support/journey.ts'
+import { button, press } from '../support/moves.ts'
+import { samples } from '../support/program.ts'
+import { openPosters, poster, posterButton, pressPoster } from './moves.ts'
+
+hurriedJourney(
+  'what is no picture, or is one no longer, gets its sentence, and the form stays',
+  async ({ program }) => {
+    const { page } = program
+    const frame = poster(program)
+    await openPosters(program, 'product')
+    await frame.getByLabel('商品名称').fill('海盐芝士面包')
+
+    await pressPoster(program, /^选择商品图/)
+    const picture = readFileSync(join(samples, 'shop.jpg'))
+    const file = join(program.home, '面包.jpg')
+    const tooLarge = Buffer.concat([picture, Buffer.alloc(11 * 1024 * 1024)])
+    for (const bytes of [picture.subarray(0, 64), Buffer.alloc(0), tooLarge]) {
+      writeFileSync(file, bytes)
+      const chooser = page.waitForEvent('filechooser')
+      await pressPoster(program, '选择图片')
+      await (await chooser).setFiles(file)
+      const notice = frame.getByText('请选择10MB以内的PNG、JPG或WebP图片。')
+      await notice.waitFor()
+      expect(await posterButton(program, '添加').isDisabled()).toBe(true)
+      await notice.waitFor({ state: 'hidden' })
+    }
+    await pressPoster(program, '取消')
+
+    // The library has nothing yet: it is opened from here, filled, and closed.
+    await pressPoster(program, '补充其它素材')
+    await frame.getByRole('region', { name: '侧面' }).getByRole('button', { name: '从我的资料选择' }).click()
+    await pressPoster(program, '产品图')
+    await pressPoster(program, '打开我的资料')
+    await page.locator('input[type=file]').setInputFiles(join(samples, 'shop.jpg'))
+    await page.getByLabel('第1张资产名称').fill('面包侧面')
+    await press(program, '保存图片')
+    await button(program, '打开面包侧面详情').waitFor()
+    await press(program, '关闭弹窗')
+    await frame.getByRole('button', { name: '产品图', pressed: true }).waitFor()
+    await pressPoster(program, /^面包侧面/)
+    await posterButton(program, '放大查看侧面').waitFor()
+
+    await pressPoster(program, /^选择商品图/)
+    await pressPoster(program, '我的资料')
+    await pressPoster(program, '面包侧面')
+    await expect.poll(() => posterButton(program, '添加').isEnabled()).toBe(true)
+    const library = '/v1/brand-assets'
+    const { items } = (await program.call('cloudRequest', { method: 'GET', path: library })) as {
+      items: { id: string }[]
+    }
+    await program.call('cloudRequest', { method: 'DELETE', path: `${library}/${items[0]?.id}` })
+    await pressPoster(program, '添加')
+    await frame.getByText('这张图片已变化，请重新选择。').waitFor()
+    await pressPoster(program, '取消')
+
+    await posterButton(program, /^选择商品图/).waitFor()
+    await posterButton(program, '放大查看侧面').waitFor()
+    expect(await frame.getByLabel('商品名称').inputValue()).toBe('海盐芝士面包')
+  },
+)
+
+hurriedJourney(
+  'a new title in words costs nothing; any other wish is ordered once, in those words',
+  async ({ program }) => {
+    const { cloud } = program
+    const frame = poster(program)
+    const orders = () => cloud.requests.filter(({ method, path }) => method === 'POST' && path === '/v1/posters/jobs')
+    const ask = async (wish: string) => {
+      await frame.getByLabel('调整要求').fill(wish)
+      await pressPoster(program, '修改这张')
+    }
+    await openPosters(program, 'moments')
+    await frame.getByLabel('店铺或商品名').fill('小满面包房')
+    await pressPoster(program, '生成 1 张海报')
+
+    await ask('标题改成：周末第二只半价')
+    await frame.getByText('文字已更新，没有调用生成模型。').waitFor()
+    await posterButton(program, /^查看.*大图$/)
+      .getByText('周末第二只半价')
+      .waitFor()
+    expect(orders()).toHaveLength(1)
+
+    await ask('背景换成庭院')
+    await frame.getByText('版本 3').waitFor()
+    await posterButton(program, /^查看.*大图$/).waitFor()
+    expect(orders().map(({ body }) => body?.revision)).toEqual(['', '背景换成庭院'])
+  },
+)

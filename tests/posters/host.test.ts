@@ -1,0 +1,48 @@
+import { expect } from 'vitest'
+import { hurriedJourney, journey } from '../support/journey.ts'
+import { goTo } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+import { openPosters, poster, pressPoster } from './moves.ts'
+
+const isAt = ({ page }: RunningProgram, place: string) => page.waitForURL(({ hash }) => hash === `#/poster/${place}`)
+
+/** What is typed here lives in the frame's page: another page in its place would know nothing of it. */
+const nameField = (program: RunningProgram) => poster(program).getByLabel('店铺或商品名')
+
+journey('neither a project that opens late nor another scene or step takes the posters away', async ({ program }) => {
+  const { page, cloud } = program
+  const late = cloud.order({ do: 'delay', path: '/v1/creation/models' })
+  await program.signIn()
+  await late.met
+  await openPosters(program, 'moments')
+  await nameField(program).fill('禾田烘焙')
+  late.end()
+  const hasProject = () => cloud.requests.some(({ method, path }) => method === 'POST' && path.endsWith('/projects'))
+  await expect.poll(hasProject, { timeout: 15_000 }).toBe(true)
+  await openPosters(program, 'activity')
+  await poster(program).getByRole('heading', { name: '活动海报' }).waitFor()
+  // There is nothing to adjust yet: the page says so, and the address follows it.
+  await openPosters(program, 'moments', 'adjust')
+  await isAt(program, 'moments/setup')
+  await expect.poll(() => nameField(program).inputValue()).toBe('禾田烘焙')
+
+  // The project has waited, and is there for the screens that need it.
+  await goTo(program, '数字人视频')
+  await page.getByRole('button', { name: '新建项目' }).waitFor()
+})
+
+hurriedJourney('a paid poster comes although its answer was lost, and only to who ordered it', async ({ program }) => {
+  const { cloud } = program
+  await openPosters(program, 'moments')
+  await nameField(program).fill('禾田烘焙')
+  cloud.order({ do: 'lose', when: 'after', path: '/v1/posters/jobs' })
+  await pressPoster(program, '生成 1 张海报')
+  await isAt(program, 'moments/adjust')
+  await poster(program).locator('svg image').first().waitFor({ state: 'attached', timeout: 60_000 })
+  expect(cloud.counts.chargesByKind).toEqual({ poster: 1 })
+
+  await program.call('logout')
+  await program.signIn('13800000002')
+  await openPosters(program, 'moments')
+  await expect.poll(() => nameField(program).inputValue()).toBe('')
+})

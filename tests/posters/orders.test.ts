@@ -1,0 +1,71 @@
+import { expect } from 'vitest'
+import { hurriedJourney, patient } from '../support/journey.ts'
+import type { RunningProgram } from '../support/program.ts'
+import { choosePicture, openPosters, poster, posterButton, pressPoster } from './moves.ts'
+
+const ORDERS = { method: 'POST', path: '/v1/posters/jobs' }
+const paid = ({ cloud }: RunningProgram) => cloud.counts.chargesByKind.poster ?? 0
+const pictures = (program: RunningProgram) => posterButton(program, /^查看.*大图$/)
+
+hurriedJourney('a lost answer costs no second poster, and the rest is ordered once', patient, async ({ program }) => {
+  const { cloud, page } = program
+  await openPosters(program, 'product')
+  await choosePicture(program, /^选择商品图/, 'shop.jpg')
+  await poster(program).getByLabel('商品名称').fill('海盐芝士面包')
+  await pressPoster(program, '一键整套')
+
+  // The first order waits until the trouble for the second one stands.
+  const first = cloud.order({ do: 'delay', ...ORDERS })
+  await pressPoster(program, '生成 8 张图片')
+  await first.met
+  cloud.order({ do: 'lose', when: 'after', ...ORDERS })
+  first.end()
+
+  await poster(program).getByText('6 张未完成').waitFor()
+  await expect.poll(() => pictures(program).count()).toBe(2)
+  expect(paid(program)).toBe(2)
+
+  const others = cloud.order({ do: 'hold-jobs', kind: 'poster', stage: 'queued' })
+  await pressPoster(program, '只重做未完成项')
+  await pictures(program).first().click()
+  await page.keyboard.press('Escape')
+  const title = poster(program).getByLabel('海报标题')
+  await title.fill('面包')
+  await title.press('ArrowLeft')
+  const picture = await pictures(program).first().locator('image').elementHandle()
+  others.end()
+  await expect.poll(() => pictures(program).count()).toBe(8)
+  expect(paid(program)).toBe(8)
+  // Whoever types while posters arrive notices nothing of it.
+  await page.keyboard.insertText('大')
+  expect(await title.inputValue()).toBe('面大包')
+  expect(await picture?.evaluate(image => image.isConnected)).toBe(true)
+})
+
+hurriedJourney('a refused redo gives the poster back, and a new title costs nothing', patient, async ({ program }) => {
+  const { cloud } = program
+  const frame = poster(program)
+  await openPosters(program, 'moments')
+  await frame.getByLabel('店铺或商品名').fill('小满面包房')
+  await pressPoster(program, '生成 1 张海报')
+  const title = frame.getByLabel('海报标题')
+  await title.waitFor()
+
+  const asked = cloud.requests.length
+  await title.fill('周末第二只半价')
+  await title.blur()
+  await pictures(program).getByText('周末第二只半价').waitFor()
+  expect(cloud.requests.slice(asked)).toEqual([])
+
+  cloud.order({ do: 'answer', when: 'before', ...ORDERS, status: 422, body: { detail: '余额不足，请充值后再生成' } })
+  await pressPoster(program, '重做这张')
+  await frame.getByText('余额不足，请充值后再生成').first().waitFor()
+  await pressPoster(program, '恢复上一版')
+  await pictures(program).getByText('周末第二只半价').waitFor()
+  expect(paid(program)).toBe(1)
+
+  await pressPoster(program, '重做这张')
+  await frame.getByText('版本 3').waitFor()
+  await pictures(program).waitFor()
+  expect(paid(program)).toBe(2)
+})
