@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { draft, replacementAssets, startState, state } from '../state/state.ts'
+import { draft, planState, replacementAssets, startState, state } from '../state/state.ts'
 import { briefBody } from './brief.ts'
 import { validate } from './validate.ts'
 
@@ -29,7 +29,7 @@ test.each(faults)('a remake with %s', (_, change, message, field) => {
   state.assets.reference = picture('a')
   replacementAssets().push(picture('b'))
   change()
-  expect([validate(), state.errorField]).toEqual([message, field])
+  expect([validate(), planState().errorField]).toEqual([message, field])
 })
 
 test('the angles mode asks for a picture of every side that is to be shown', () => {
@@ -38,7 +38,7 @@ test('the angles mode asks for a picture of every side that is to be shown', () 
   draft().name = '茶壶'
   expect(validate()).toBe('')
   draft().angles?.push('side')
-  expect([validate(), state.errorField]).toEqual(['请上传商品侧面图。', 'asset-side'])
+  expect([validate(), planState().errorField]).toEqual(['请上传商品侧面图。', 'asset-side'])
 })
 
 test('the planner learns what the user gave, and nothing that is empty', () => {

@@ -1,11 +1,5 @@
-import {
-  type PosterBrief,
-  type PosterFacts,
-  type PosterMaterial,
-  type PosterMaterialRole,
-  posterMaterialRoles,
-} from '#common/posters/brief.ts'
-import { angleLabels, type Draft, limits, purposeLabels } from '../state/scenes.ts'
+import type { PosterBrief, PosterFacts, PosterMaterial } from '#common/posters/brief.ts'
+import { angleLabels, type Draft, isMaterialRole, limits, purposeLabels } from '../state/scenes.ts'
 import { draft, replacementAssets, state } from '../state/state.ts'
 
 const factNames = [
@@ -61,9 +55,8 @@ function materialsOf(): PosterMaterial[] {
     const replacements = replacementAssets().map(({ id }) => ({ asset_id: id, role: 'product' as const }))
     return reference ? [{ asset_id: reference.id, role: 'reference' }, ...replacements] : replacements
   }
-  const isRole = (role: string): role is PosterMaterialRole => posterMaterialRoles.some(known => known === role)
   return Object.keys(state.assets)
-    .filter(isRole)
+    .filter(isMaterialRole)
     .flatMap(role => {
       const id = state.assets[role]?.id
       return id ? [{ asset_id: id, role }] : []

@@ -41,14 +41,18 @@ function factsFault(): Fault | null {
   return null
 }
 
+/** What is said while pictures of the shown scene are being read, or "". */
+export const readingNotice = (): string =>
+  [...state.uploads].some(mark => mark.startsWith(`${state.route}:`)) ? '图片正在读取，请稍候。' : ''
+
 /** The first thing that keeps the form from being planned, or "". The plan scope learns which field it belongs to. */
 export function validate(): string {
-  const isReading = [...state.uploads].some(mark => mark.startsWith(`${state.route}:`))
-  const fault = isReading
-    ? { message: '图片正在读取，请稍候。' }
+  const reading = readingNotice()
+  const fault: Fault | null = reading
+    ? { message: reading }
     : state.route === 'remake'
       ? remakeFault()
       : ((state.route === 'product' ? productFault() : null) ?? factsFault())
-  planState().errorField = fault && 'field' in fault ? fault.field : undefined
+  planState().errorField = fault?.field
   return fault?.message ?? ''
 }

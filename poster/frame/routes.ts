@@ -1,10 +1,10 @@
 import type { HostMessage } from '#common/posters/frame.ts'
 import { type PosterScene, type PosterStep, posterScenes, posterSteps } from '#common/posters/places.ts'
-import { queryJobs } from '../protocol/index.ts'
+import { followAgain } from '../protocol/index.ts'
 import { goStep } from '../results/steps.ts'
 import { openAttachmentDrafts } from '../state/attachments.ts'
 import { type Step, stepOf } from '../state/scenes.ts'
-import { current, draft, key, planState, readyItems, state } from '../state/state.ts'
+import { current, draft, planState, readyItems, state } from '../state/state.ts'
 import { closeDrawer, render } from '../view/index.ts'
 import { routing } from '../view/render.ts'
 import { hostIsAt, tellPosition } from './position.ts'
@@ -18,13 +18,6 @@ const isPage = (value: unknown): value is PosterStep => (posterSteps as readonly
 /** Without a result there is only its planning to be seen. */
 const withoutResult = (): Step => (planState().preparing || planState().confirming ? 2 : 1)
 
-/** Goes on following what isn't finished; whoever leaves a result leaves its polling, too. */
-function followAgain(): void {
-  const result = current()
-  const isOpen = result && ['running', 'loading', 'unknown'].includes(result.status)
-  if (isOpen || result?.items.some(item => item.artifact_id && !item.src)) void queryJobs()
-}
-
 let startLoad: Promise<unknown> | undefined
 
 /** Shows what the host's address names, as far as it can be shown. */
@@ -33,9 +26,9 @@ export async function applyRoute({ scene, step: page }: HostMessage & { type: 'r
   await startLoad
   if (!isScene(scene) || !isPage(page)) return
   hostIsAt({ scene, step: page })
+  const asked = stepOf(page)
   routing.routeBusy = true
   try {
-    const asked = stepOf(page)
     if (scene !== state.route || asked !== state.step) closeDrawer()
     state.route = scene
     if (scene === 'product') draft().ratio = state.productRatios[state.mode]
@@ -49,6 +42,8 @@ export async function applyRoute({ scene, step: page }: HostMessage & { type: 'r
     routing.routeBusy = false
   }
   tellPosition()
+  // Whoever pressed a step that can't be shown yet is told why, unless the form says it already.
+  if (state.step !== asked && !planState().error) goStep(asked)
   followAgain()
 }
 
@@ -62,13 +57,12 @@ export function applyHistory(): void {
   state.route = scene
   state.mode = mode as typeof state.mode
   if (scene === 'product') draft().ratio = state.productRatios[state.mode]
-  state.downloadOriginal = state.downloadModes[key()] ?? false
   const result = current()
-  const asked = stepOf(page)
-  const most = !result ? withoutResult() : result.status === 'ready' || result.status === 'partial' ? 4 : 2
+  const isFinished = ['ready', 'partial'].includes(result?.status ?? '') && readyItems().length > 0
+  const most = !result ? withoutResult() : isFinished ? 4 : 2
   routing.fromHistory = true
   try {
-    goStep(Math.min(asked, most) as Step)
+    goStep(Math.min(stepOf(page), most) as Step)
   } finally {
     routing.fromHistory = false
   }

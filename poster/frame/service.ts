@@ -1,3 +1,4 @@
+import { readLibrary } from '../pictures/library.ts'
 import { state } from '../state/state.ts'
 import { render } from '../view/index.ts'
 import { api } from './request.ts'
@@ -17,7 +18,6 @@ export async function refreshCapabilities(redraw = true): Promise<void> {
 
 /** Reads the account's image library. The pickers read it again when they open, so a failure here costs nothing. */
 export async function refreshBrandAssets(redraw = true): Promise<void> {
-  const answer = await api({ action: 'brand_assets' }).catch(() => null)
-  state.brandAssets = answer?.items ?? []
+  state.brandAssets = await readLibrary().catch(() => [])
   if (redraw) render()
 }

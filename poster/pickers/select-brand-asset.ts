@@ -5,6 +5,7 @@ import { markInputsChanged } from '../protocol/inputs.ts'
 import type { ImageLayer, Picker } from '../state/records.ts'
 import { currentItem, state } from '../state/state.ts'
 import { closeDrawer, render, toast } from '../view/index.ts'
+import { drawPicker } from './brand-assets.ts'
 
 /** What a library picture of this category is as a layer. */
 export const layerRole = (category: string): ImageLayer['role'] =>
@@ -34,5 +35,7 @@ export async function selectBrandAsset(brandId: string, role: Picker['role']): P
     toast('已选择品牌图片资产。')
   } catch (error) {
     toast((error instanceof Error && error.message) || '图片选择失败')
+    // The library was read again: what is gone from it leaves the cards, too.
+    if (picker && state.picker === picker) drawPicker()
   }
 }

@@ -1,5 +1,6 @@
 import { Failure } from '#common/failure.ts'
 import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
+import { dataUrlOf } from '../export/data-url.ts'
 import { limits } from '../state/scenes.ts'
 
 export type LocalImage = { name: string; dataUrl: string }
@@ -10,27 +11,18 @@ const types = Object.values(pictureMediaTypes)
 export const REFUSED_IMAGE = 'IMAGE_REFUSED'
 const refusal = () => new Failure('请选择10MB以内的PNG、JPG或WebP图片。', { code: REFUSED_IMAGE })
 
-const dataUrlOf = (blob: Blob) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(new Failure('图片读取失败', { cause: reader.error }))
-    reader.readAsDataURL(blob)
-  })
+const unread = (cause: unknown) => Promise.reject(new Failure('图片读取失败', { cause }))
 
 /** Reads a picked file. Neither its name nor its first bytes make it a picture: it must be one that can be shown. */
-export async function readLocalImage(file: File): Promise<LocalImage> {
+async function readLocalImage(file: File): Promise<LocalImage> {
   if (!types.includes(file.type) || file.size === 0 || file.size > limits.localPictureBytes) throw refusal()
-  const start = await file
-    .slice(0, 16)
-    .arrayBuffer()
-    .catch(cause => Promise.reject(new Failure('图片读取失败', { cause })))
+  const start = await file.slice(0, 16).arrayBuffer().catch(unread)
   const type = pictureType(new Uint8Array(start))
   if (!type) throw refusal()
   const picture = file.slice(0, file.size, pictureMediaTypes[type])
   const shown = await createImageBitmap(picture).catch(() => Promise.reject(refusal()))
   shown.close()
-  return { name: file.name, dataUrl: await dataUrlOf(picture) }
+  return { name: file.name, dataUrl: await dataUrlOf(picture).catch(unread) }
 }
 
 const pickFile = () =>

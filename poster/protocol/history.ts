@@ -23,6 +23,9 @@ export function saveHistory(result: Result, scene: PosterScene, mode: ProductMod
   state.history.splice(limits.history)
 }
 
+/** Something of the result is on its way, or nobody knows yet what became of it. */
+export const isOpen = ({ status }: Result): boolean => ['running', 'loading', 'unknown'].includes(status)
+
 /** Counts what the items say together. */
 export function countStatus(result: Result): ResultStatus {
   const has = (...statuses: string[]) => result.items.some(({ status }) => statuses.includes(status))

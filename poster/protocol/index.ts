@@ -11,7 +11,7 @@ import { createPlanning } from './planning.ts'
 import { createGenerate, createSubmission } from './submission.ts'
 
 /** Planning, ordering and following posters, joined to the page. */
-export { countStatus, saveHistory } from './history.ts'
+export { countStatus, isOpen, saveHistory } from './history.ts'
 export { markInputsChanged } from './inputs.ts'
 export { displayLabel } from './labels.ts'
 
@@ -27,8 +27,8 @@ const page: Page = {
   warmFonts,
 }
 
-export const { queryJobs, stopPolling } = createJobs(page)
-export const runPlan = createSubmission(page, copyLayers, queryJobs)
-export const preparePlan = createPlanning(page, runPlan)
+export const { queryJobs, followAgain, stopPolling } = createJobs(page)
+const runPlan = createSubmission(page, copyLayers, queryJobs)
+const preparePlan = createPlanning(page, runPlan)
 /** Starts what the user asked for: new posters, the selected one again, or those that failed. */
 export const generate = createGenerate(page, preparePlan, runPlan)

@@ -4,7 +4,7 @@ import type { Item, Result } from '../state/records.ts'
 import { limits } from '../state/scenes.ts'
 import { current, state } from '../state/state.ts'
 import { layersOfReceipt } from './base-layers.ts'
-import { countStatus, saveHistory } from './history.ts'
+import { countStatus, isOpen, saveHistory } from './history.ts'
 import type { Page } from './page.ts'
 
 const ended = ['failed', 'cancelled', 'rejected']
@@ -31,6 +31,7 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
       item.baseLayers = layersOfReceipt(layers)
     const asset = background || job.artifact_id
     if (!asset || item.src === undefined || item.shownAsset !== asset) {
+      item.status = 'loading'
       const { dataUrl } = await api({ action: 'image', asset_id: asset ?? '' })
       if (isStale()) return
       if (typeof dataUrl !== 'string' || !dataUrl.startsWith('data:image/')) throw new Error('海报图片尚未载入')
@@ -56,7 +57,8 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
       else item.status = ended.includes(job.status) ? 'failed' : 'running'
       item.error = item.status === 'running' ? undefined : (job.error ?? undefined)
     } catch (error) {
-      if (isStale()) return
+      // A finished poster stays on the screen, even if its check can't be asked for at the moment.
+      if (isStale() || item.status === 'ready') return
       item.error = messageOf(error)
       item.status = 'unknown'
       if (item.receipt?.status !== 'succeeded') return
@@ -67,9 +69,8 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
 
   function pollAgain(result: Result): void {
     if (current() !== result) return
-    const isOpen = ['running', 'loading', 'unknown'].includes(result.status)
     clearTimeout(timer)
-    if (isOpen || result.items.some(isChecking))
+    if (isOpen(result) || result.items.some(isChecking))
       timer = setTimeout(() => current() === result && queryJobs(), limits.pollMs)
   }
 
@@ -90,5 +91,11 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
     pollAgain(result)
   }
 
-  return { queryJobs, stopPolling: () => clearTimeout(timer) }
+  /** Goes on following a result that the user comes back to: whoever leaves one leaves its polling, too. */
+  function followAgain(): void {
+    const result = current()
+    if (result && (isOpen(result) || result.items.some(item => item.artifact_id && !item.src))) void queryJobs()
+  }
+
+  return { queryJobs, followAgain, stopPolling: () => clearTimeout(timer) }
 }

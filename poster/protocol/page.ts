@@ -13,4 +13,5 @@ export type Page = {
 }
 
 export const stillRunning = '本次生成仍在处理中，请勿重复提交。'
+export const tasksRunning = '本次任务仍在处理中。'
 export const inputsChanged = '资料已变更，请重新生成。'

@@ -9,12 +9,18 @@ import { createJobs } from './jobs.ts'
 import { createPlanning } from './planning.ts'
 import { createGenerate, createSubmission } from './submission.ts'
 
-type Call = { action: string; key?: string; job_id?: string; asset_id?: string; body?: { index: number } }
+type Call = {
+  action: string
+  key?: string
+  job_id?: string
+  asset_id?: string
+  body?: { index: number; approved_prompt?: string }
+}
 
 const picture = 'data:image/png;base64,AAAA'
 const panel = {
   label: '主图',
-  prompt: '',
+  prompt: '把@图片 2放在桌上',
   headline: '',
   subtitle: '',
   headline_box: [0, 0, 1, 1],
@@ -160,6 +166,45 @@ test('an answer about the former request is not taken for the new one', async ()
   answerLate({ id: 'job-0', status: 'succeeded', artifact_id: 'old', receipt: { status: 'succeeded' } })
   await asked
   expect(item).toMatchObject({ status: 'running', job_id: 'job-3' })
+})
+
+test('a finished poster stays although its check can not be asked for', async () => {
+  const service = start()
+  await service.generate()
+  service.finish()
+  await service.nextPoll()
+  const item = current()?.items[0]
+  if (item) item.receipt = { status: 'succeeded', quality: { status: 'not_evaluated', user_note: '进行中' } }
+  service.trouble(({ action }) => action === 'status' && new Failure('云端连接中断', { status: 503 }))
+  for (let time = 0; time < 5; time++) await service.queryJobs()
+  expect(service.statuses()).toEqual(['ready', 'ready', 'ready'])
+})
+
+test('a poster that was brought back while others are made anew is not ordered', async () => {
+  const service = start()
+  service.trouble(({ action }) => action === 'refuse' && new Failure('额度不足', { status: 422 }))
+  await service.generate()
+  const before = service.ordered().length
+  const items = current()?.items ?? []
+  service.trouble(({ action, body }) => {
+    if (action === 'generate' && body?.index === 0 && items[1])
+      items[1] = { ...items[1], status: 'ready', src: picture }
+  })
+  planState().retryIndexes = [0, 1, 2]
+  await service.generate(true, true)
+  const again = service.ordered().slice(before)
+  expect(again.map(({ body }) => body?.index)).toEqual([0, 2])
+})
+
+test('the rest of a remake is ordered in the same words when the user has left it', async () => {
+  const service = start()
+  Object.assign(state, { route: 'remake', capabilities: { enabled: true, modular_references: true } })
+  state.assets.reference = { id: 'a', name: '', url: '' }
+  service.trouble(({ action }) => {
+    if (action === 'generate') state.route = 'activity'
+  })
+  await service.generate()
+  expect(service.ordered().map(({ body }) => body?.approved_prompt)).toEqual(Array(3).fill('把图2放在桌上'))
 })
 
 test('a finished poster whose picture can not be read is tried four times and never ordered again', async () => {

@@ -7,13 +7,16 @@ import type { Item, PlanScope, Result, TextLayer } from '../state/records.ts'
 import { type Draft, limits } from '../state/scenes.ts'
 import { clone, current, draft, key, planState, selectedIndex, state } from '../state/state.ts'
 import { soundPanel } from './base-layers.ts'
-import { inputsChanged, type Page } from './page.ts'
+import { inputsChanged, type Page, tasksRunning } from './page.ts'
 
-export type CopyLayers = (panel: PosterPanel, fields: Draft) => TextLayer[]
+type CopyLayers = (panel: PosterPanel, fields: Draft) => TextLayer[]
+
+/** Pictures that are ordered together. The user may leave their scene meanwhile: then `state` speaks of another one. */
+type Batch = { result: Result; work: string; scope: PlanScope; isRedo: boolean }
 
 /** The panel's prompt as the image model reads it: in a remake the pictures are called 图1, 图2 … */
-export const executableImagePrompt = ({ prompt }: PosterPanel): string =>
-  state.route === 'remake' ? prompt.replace(/@(?:图片|图像|图)\s*(\d+)/g, '图$1') : prompt
+const executableImagePrompt = ({ prompt }: PosterPanel, work: string): string =>
+  work === 'remake' ? prompt.replace(/@(?:图片|图像|图)\s*(\d+)/g, '图$1') : prompt
 
 /** What a picture of the bundle is: the first the main one, then one for every angle, then the screens. */
 function kindOf(index: number, { angles = [] }: Draft): ProductMode {
@@ -43,13 +46,12 @@ function newResult(plan: PosterPlan, copyLayers: CopyLayers): Result {
   return { id: state.nextId++, fields, plan, items, status: 'running' }
 }
 
-function orderOf(item: Item, index: number, plan: PosterPlan, scope: PlanScope): PosterOrder {
-  const { panel } = item
+function orderOf({ panel }: Item, index: number, { result, work, scope }: Batch): PosterOrder {
   return {
-    plan_id: plan.id,
+    plan_id: result.plan.id,
     index,
     revision: scope.revisionPrompt ?? '',
-    ...(state.capabilities?.modular_references && { approved_prompt: executableImagePrompt(panel) }),
+    ...(state.capabilities?.modular_references && { approved_prompt: executableImagePrompt(panel, work) }),
     ...(panel.design?.text_mode === 'native' && {
       approved_copy: { headline: panel.headline, body: panel.subtitle },
     }),
@@ -89,7 +91,7 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     await page.warmFonts()
     if (!plan || key() !== work || scope.pendingPlan !== plan) return null
     if (!isRedo && scope.planDirty) throw new Error(inputsChanged)
-    return (isRedo && current()) || newResult(plan, copyLayers)
+    return isRedo ? (current() ?? null) : newResult(plan, copyLayers)
   }
 
   function giveUp(scope: PlanScope, work: string, error: unknown): void {
@@ -101,11 +103,9 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     if (hasResult) toast(scope.error)
   }
 
-  async function order(result: Result, index: number, scope: PlanScope, isRedo: boolean): Promise<boolean> {
-    const item = result.items[index]
-    if (!item) return true
-    const body = orderOf(item, index, result.plan, scope)
-    const request = startOver(item, isRedo)
+  async function order(item: Item, index: number, batch: Batch): Promise<boolean> {
+    const body = orderOf(item, index, batch)
+    const request = startOver(item, batch.isRedo)
     try {
       const job = await api({ action: 'generate', key: request, body })
       item.job_id = job.id
@@ -117,11 +117,15 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     return item.status !== 'unknown'
   }
 
-  async function orderAll(result: Result, indexes: number[], scope: PlanScope, work: string, isRedo: boolean) {
-    for (const index of indexes) {
-      const isClear = await order(result, index, scope, isRedo)
+  async function orderAll(items: readonly Item[], batch: Batch): Promise<void> {
+    const { result, work } = batch
+    for (const item of items) {
+      const index = result.items.indexOf(item)
+      // An earlier version has been brought back in its place: nobody wants it made anew any more.
+      if (index < 0) continue
+      const isClear = await order(item, index, batch)
       // Whoever can't say what became of one request isn't sent another.
-      if (!isClear) for (const item of result.items) if (item.status === 'pending') item.status = 'failed'
+      if (!isClear) for (const other of result.items) if (other.status === 'pending') other.status = 'failed'
       if (key() === work) render()
       if (!isClear) return
     }
@@ -149,7 +153,8 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     }
 
     page.closeDrawer()
-    const indexes = isRedo ? (scope.retryIndexes ?? [scope.regenerateIndex ?? 0]) : [...result.items.keys()]
+    const indexes = scope.retryIndexes ?? [scope.regenerateIndex]
+    const items = isRedo ? result.items.filter((_, index) => indexes.includes(index)) : result.items
     scope.retryIndexes = undefined
     scope.regenerateIndex = undefined
     if (!isRedo) delete state.selected[work]
@@ -157,7 +162,7 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     state.step = 2
     result.status = 'running'
     render()
-    await orderAll(result, indexes, scope, work, isRedo)
+    await orderAll([...items], { result, work, scope, isRedo })
     scope.revisionPrompt = undefined
     scope.confirming = false
     if (key() === work) await queryJobs()
@@ -166,7 +171,7 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
 
 /** Starts what the user asked for: new posters, the selected one again, or those that failed. */
 export function createGenerate(page: Page, preparePlan: () => Promise<void>, runPlan: () => Promise<void>) {
-  const isOpen = ({ status, receipt }: Item) =>
+  const isUnfinished = ({ status, receipt }: Item) =>
     ['unknown', 'running', 'submitting', 'loading'].includes(status) ||
     (receipt?.status === 'succeeded' && status !== 'ready')
 
@@ -177,7 +182,7 @@ export function createGenerate(page: Page, preparePlan: () => Promise<void>, run
     if (!single && !failedOnly) return preparePlan()
     const [result, work] = [current(), key()]
     if (!result) return
-    if (result.items.some(isOpen)) return page.toast('本次任务仍在处理中。')
+    if (result.items.some(isUnfinished)) return page.toast(tasksRunning)
     scope.pendingPlan = result.plan
     scope.regenerateIndex = selectedIndex()
     try {

@@ -1,8 +1,7 @@
-import { type PosterMaterialRole, posterMaterialRoles } from '#common/posters/brief.ts'
 import { messageOf } from '../frame/request.ts'
 import { upload } from '../pictures/upload.ts'
 import { markInputsChanged } from '../protocol/inputs.ts'
-import { type DraftField, limits, posterRatios } from '../state/scenes.ts'
+import { type DraftField, isMaterialRole, limits, posterRatios } from '../state/scenes.ts'
 import { draft, replacementAssets, state } from '../state/state.ts'
 import { type Actions, controlWith, html, type Marks, pictureAddress, render, showImage, toast } from '../view/index.ts'
 import { clearError } from './controls.ts'
@@ -11,8 +10,6 @@ import { syncReplacementPrompt } from './remake/brief.ts'
 import { remakeReferencePrompt } from './remake/guidance.ts'
 import { insertImageReference } from './remake/insert.ts'
 import { rewrite } from './rewrite.ts'
-
-const isRole = (role = ''): role is PosterMaterialRole => (posterMaterialRoles as readonly string[]).includes(role)
 
 const segmentValues: Partial<Record<DraftField, readonly string[]>> = { ratio: posterRatios, count: ['1', '3', '5'] }
 
@@ -60,14 +57,14 @@ export const setupActions: Actions = {
     render()
   },
   'add-material': openExtraMaterials,
-  upload: ({ role }) => (isRole(role) ? upload(role) : undefined),
+  upload: ({ role }) => (isMaterialRole(role) ? upload(role) : undefined),
   'remove-asset': ({ role }) => {
-    if (!isRole(role)) return
+    if (!isMaterialRole(role)) return
     delete state.assets[role]
     markInputsChanged(state.route, true)
     renderAt({ action: 'material-picker', role }, { action: 'add-material' })
   },
-  'preview-asset': ({ role }) => (isRole(role) ? look(state.assets[role]) : undefined),
+  'preview-asset': ({ role }) => (isMaterialRole(role) ? look(state.assets[role]) : undefined),
   'remove-replacement': ({ index }) => {
     const list = replacementAssets()
     const previous = [...list]

@@ -3,7 +3,7 @@ import type { PosterScene } from '#common/posters/places.ts'
 import type { Draft } from '../state/scenes.ts'
 
 /** How many pictures the form would order. */
-export function countItems(scene: PosterScene, mode: ProductMode, { count, angles, modules }: Draft): number {
+function countItems(scene: PosterScene, mode: ProductMode, { count, angles, modules }: Draft): number {
   const [views, screens] = [angles?.length ?? 0, modules?.length ?? 0]
   if (scene === 'product' && mode === 'angles') return views
   if (scene === 'product' && mode === 'detail') return screens

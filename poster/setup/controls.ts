@@ -3,7 +3,7 @@ import { draft, planState, state } from '../state/state.ts'
 import { html, icon, type Markup } from '../view/index.ts'
 
 /** A value with its text, or a text that is also the value. */
-export type Choice = string | readonly [value: string, text: string]
+type Choice = string | readonly [value: string, text: string]
 type FieldKind = 'text' | 'textarea' | 'date'
 
 /** Fields whose section's title says already what they hold. */

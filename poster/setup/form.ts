@@ -1,3 +1,6 @@
+import { readingNotice } from '../brief/validate.ts'
+import { isOpen } from '../protocol/index.ts'
+import { stillRunning, tasksRunning } from '../protocol/page.ts'
 import { current, draft, planState, state } from '../state/state.ts'
 import { html, icon, type Markup } from '../view/index.ts'
 import { generateLabel } from './amounts.ts'
@@ -87,10 +90,9 @@ const activityWishes = () =>
 function generateRow(): Markup {
   const { error, errorField, preparing, confirming, planUnknown } = planState()
   const result = current()
-  const isReading = [...state.uploads].some(mark => mark.startsWith(`${state.route}:`))
-  const isOpen = result && ['running', 'unknown', 'loading'].includes(result.status)
-  const reason = isReading ? '图片正在读取，请稍候。' : isOpen ? '本次任务仍在处理中。' : ''
-  const isDisabled = isOpen || preparing || confirming || planUnknown || isReading || Boolean(state.serviceError)
+  const isLocked = planUnknown && !error
+  const reason = readingNotice() || (result && isOpen(result) && tasksRunning) || (isLocked && stillRunning)
+  const isDisabled = reason || preparing || confirming || planUnknown || state.serviceError
   return html`<footer class="generate">
     ${error && !errorField && failure(error)}
     ${state.serviceError && failure(state.serviceError, html`<button type="button" class="button outline sm" data-action="refresh-service">重新连接</button>`)}

@@ -86,7 +86,7 @@ export function extraMaterials(): Markup {
 }
 
 /** Opens the user's image library for the role. */
-export const brandSelect = (role: PosterMaterialRole): Markup =>
+const brandSelect = (role: PosterMaterialRole): Markup =>
   html`<button type="button" class="button outline sm" data-action="asset-picker" data-role="${role}"
     ${isReading(role) && html`disabled`}>${icon('library')}从我的资料选择</button>`
 

@@ -18,7 +18,6 @@ export function newCreation(stopPolling: () => void): void {
   for (const kept of [state.results, state.scenePlans, state.selected, state.downloadModes])
     for (const name of Object.keys(kept)) if (belongs(name)) delete kept[name]
   state.step = 1
-  state.downloadOriginal = false
   stopPolling()
   closeDrawer()
   render()

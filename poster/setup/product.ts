@@ -49,7 +49,7 @@ function planning(): Markup {
 export const amounts = (...numbers: number[]) => numbers.map(number => [String(number), `${number} 张`] as const)
 
 /** The angles to make, each with where it comes from. */
-export function angleChecks(): Markup {
+function angleChecks(): Markup {
   const covered = materialAngles()
   const chosen = draft().angles ?? []
   return html`<div class="angles" role="group" aria-label="需要的角度">${posterAngles.map(
@@ -61,7 +61,7 @@ export function angleChecks(): Markup {
 }
 
 /** The screens of the detail page, in their order. */
-export function moduleList(): Markup {
+function moduleList(): Markup {
   const screens = draft().modules ?? []
   const move = (index: number, way: 'up' | 'down') => {
     const isAtEnd = index === (way === 'up' ? 0 : screens.length - 1)

@@ -29,6 +29,6 @@ export async function rewrite(): Promise<void> {
   if (scope.preparing || scope.confirming) return
   scope.revisionPrompt = request
   await generate(true)
-  // A request that was refused must not go along with the next order.
-  scope.revisionPrompt = undefined
+  // A request that was refused must not go along with the next order, and one that is being ordered must stay.
+  if (!scope.confirming) scope.revisionPrompt = undefined
 }

@@ -166,7 +166,7 @@ export type Picker = {
 }
 export type ReturnPicker = Pick<Picker, 'role' | 'category'>
 
-export type MaterialChoice =
+type MaterialChoice =
   | { local: true; name: string; dataUrl: string; url: string }
   | { local?: false; brandId: string; id: string; name: string; url: string }
 

@@ -31,6 +31,9 @@ export const materialLabels: Readonly<Record<PosterMaterialRole, string>> = {
   person: '人物',
 }
 
+export const isMaterialRole = (role: unknown): role is PosterMaterialRole =>
+  typeof role === 'string' && Object.hasOwn(materialLabels, role)
+
 export const angleLabels: Readonly<Record<PosterAngle, string>> = {
   front: '正面',
   quarter: '45°',
@@ -52,7 +55,6 @@ export const purposeLabels = {
 export type Purpose = keyof typeof purposeLabels
 
 export const posterRatios = ['1:1', '3:4', '9:16'] as const
-export type PosterRatio = (typeof posterRatios)[number]
 
 export const limits = {
   replacements: 2,
@@ -68,7 +70,7 @@ export const limits = {
   noticeMs: 2900,
 } as const
 
-export const initialScreens = ['商品首屏', '核心卖点', '使用场景', '细节展示'] as const
+const initialScreens = ['商品首屏', '核心卖点', '使用场景', '细节展示'] as const
 
 export const defaultRemakePrompt =
   '以参考图@图片1为复刻基准，保留原图的构图、版式、配色和光影。只替换我指定的内容，其余遵循参考图。文字以我填写的替换文案为准，不新增未提供的信息。'

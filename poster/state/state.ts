@@ -37,8 +37,6 @@ type Stored = {
   long: boolean
   nextId: number
   layerId: number
-  /** Posters are shown and saved without the user's own layers. */
-  downloadOriginal: boolean
   brandAssets: PosterBrandAsset[]
   capabilities?: PosterCapabilities
   serviceError: string
@@ -49,19 +47,12 @@ type Stored = {
   returnPicker: ReturnPicker | null
 }
 
-/** Names that read and write the plan scope of whatever is shown. */
-const ofPlanScope = [
-  'planKey',
-  'planUnknown',
-  'pendingPlan',
-  'preparing',
-  'error',
-  'errorField',
-  'regenerateIndex',
-  'revisionPrompt',
-] as const
-
-export type PosterState = Stored & { assets: Materials } & Pick<PlanScope, (typeof ofPlanScope)[number]>
+export type PosterState = Stored & {
+  /** The shown scene's materials. */
+  assets: Materials
+  /** The shown posters are seen and saved without the user's own layers. */
+  downloadOriginal: boolean
+}
 
 /** What a new page knows. */
 export function startState(): Stored {
@@ -87,7 +78,6 @@ export function startState(): Stored {
     long: false,
     nextId: 1,
     layerId: 1,
-    downloadOriginal: false,
     brandAssets: [],
     serviceError: '',
     uploads: new Set(),
@@ -98,17 +88,20 @@ export function startState(): Stored {
 }
 
 export const state = startState() as PosterState
-Object.defineProperty(state, 'assets', {
-  get: () => materialsOf(state.route),
-  set: (materials: Materials) => {
-    state.sceneAssets[state.route] = materials
+Object.defineProperties(state, {
+  assets: {
+    get: () => materialsOf(state.route),
+    set: (materials: Materials) => {
+      state.sceneAssets[state.route] = materials
+    },
+  },
+  downloadOriginal: {
+    get: () => state.downloadModes[key()] ?? false,
+    set: (original: boolean) => {
+      state.downloadModes[key()] = original
+    },
   },
 })
-for (const name of ofPlanScope)
-  Object.defineProperty(state, name, {
-    get: () => planState()[name],
-    set: value => Object.assign(planState(), { [name]: value }),
-  })
 
 /** The product modes' drafts. They share the product's facts, and the bundle has the angles and screens of their modes. */
 function productDraftsOf(

@@ -20,7 +20,7 @@ const holdsText = (control: Element | null): control is HTMLInputElement | HTMLT
   control instanceof HTMLTextAreaElement ||
   (control instanceof HTMLInputElement && ['text', 'search'].includes(control.type))
 
-export type ViewSnapshot = {
+type ViewSnapshot = {
   y: number
   details: boolean[]
   focus: Record<string, string> | null

@@ -13,7 +13,7 @@ export type Markup = Made
 const references: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 
 /** The text as it may stand in markup, in attributes too. */
-export const esc = (text: unknown): string => String(text ?? '').replace(/[&<>"']/g, sign => references[sign] ?? sign)
+const esc = (text: unknown): string => String(text ?? '').replace(/[&<>"']/g, sign => references[sign] ?? sign)
 
 type Value = Markup | string | number | boolean | null | undefined | readonly Value[]
 

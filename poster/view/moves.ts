@@ -1,4 +1,5 @@
 import type { ProductMode } from '#common/posters/brief.ts'
+import { followAgain } from '../protocol/index.ts'
 import { draft, key, planState, state } from '../state/state.ts'
 import type { Actions } from './events.ts'
 import { closeDrawer } from './overlay.ts'
@@ -12,10 +13,10 @@ export const moveActions: Actions = {
     state.mode = mode as ProductMode
     draft().ratio = state.productRatios[state.mode]
     state.step = 1
-    state.downloadOriginal = state.downloadModes[key()] ?? false
     planState().error = undefined
     state.long = false
     render()
+    followAgain()
   },
   select: ({ index }) => {
     state.selected[key()] = Number(index)

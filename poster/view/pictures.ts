@@ -1,17 +1,15 @@
+import { bytesOfBase64 } from '#common/base64.ts'
+
 /** How many pictures stay ready to be drawn; older ones are made again when they are needed. */
 const kept = 200
 const addresses = new Map<string, string>()
 
-function bytesOf(base64: string): Uint8Array<ArrayBuffer> | null {
-  let text: string
+function blobOf(type: string, data: string): Blob | null {
   try {
-    text = atob(base64)
+    return new Blob([bytesOfBase64(data)], { type })
   } catch {
     return null
   }
-  const bytes = new Uint8Array(text.length)
-  for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index)
-  return bytes
 }
 
 /**
@@ -26,10 +24,10 @@ export function pictureAddress(source: string): string {
     return known
   }
   const [, type, data] = /^data:(image\/[a-z+.-]+);base64,(.*)$/s.exec(source) ?? []
-  const bytes = data === undefined ? null : bytesOf(data)
+  const picture = type && data ? blobOf(type, data) : null
   // What can't be decoded is left to the browser, which shows a broken picture.
-  if (!type || !bytes) return source
-  const address = URL.createObjectURL(new Blob([bytes], { type }))
+  if (!picture) return source
+  const address = URL.createObjectURL(picture)
   addresses.set(source, address)
   const [oldest] = addresses
   if (addresses.size > kept && oldest) {

@@ -7,8 +7,8 @@ import { captureView, restoreView } from './focus.ts'
 import { html, type Markup } from './html.ts'
 import { workspacePlace } from './places.ts'
 
-export type View = (state: PosterState) => Markup
-export type Views = Readonly<Record<PosterStep, View>> & {
+type View = (state: PosterState) => Markup
+type Views = Readonly<Record<PosterStep, View>> & {
   /** What stands beside the heading, such as "新建项目" and the tabs of the product scene. */
   head: View
 }

@@ -23,6 +23,7 @@ journey('neither a project that opens late nor another scene or step takes the p
   await poster(program).getByRole('heading', { name: '活动海报' }).waitFor()
   // There is nothing to adjust yet: the page says so, and the address follows it.
   await openPosters(program, 'moments', 'adjust')
+  await poster(program).getByText('先完成创作设置并生成海报。').waitFor()
   await isAt(program, 'moments/setup')
   await expect.poll(() => nameField(program).inputValue()).toBe('禾田烘焙')
 

@@ -40,7 +40,7 @@ export function drawMaterialPicker(): void {
   }
 }
 
-export function loadMaterialThumbnails(picker: MaterialPicker): void {
+function loadMaterialThumbnails(picker: MaterialPicker): void {
   const place = drawerBody()
   if (!place || picker.source !== 'library') return
   const token = crypto.randomUUID()
@@ -83,7 +83,7 @@ function localPicture({ selected, busy }: MaterialPicker): Markup {
 }
 
 /** The library's part of the picker. */
-export function materialLibrary(picker: MaterialPicker): Markup {
+function materialLibrary(picker: MaterialPicker): Markup {
   if (picker.loading)
     return html`<div class="face loading" role="status"><span class="spinner"></span><p>正在载入…</p></div>`
   if (picker.libraryError)

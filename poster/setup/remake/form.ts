@@ -14,18 +14,17 @@ export const remakePictures = (): Markup => {
     ${section('替换内容', html`${replacementList()}${replacementCopy()}`, amount, 2)}`
 }
 
-export function replacementList(): Markup {
+function replacementList(): Markup {
   const list = replacementAssets()
-  return html`<div class="replacements">${list.map((picture, index) => {
-    const purpose = purposeLabels[picture.role ?? 'product']
-    return html`<figure data-key="${picture.id}">
+  return html`<div class="replacements">${list.map(
+    (picture, index) => html`<figure data-key="${picture.id}">
       ${imageTile(picture, {
-        ...{ label: purpose, show: 'preview-replacement', remove: 'remove-replacement' },
+        ...{ label: `图片${index + 2}`, show: 'preview-replacement', remove: 'remove-replacement' },
         ...{ marks: html`data-index="${index}"`, number: index + 2 },
       })}
-      <figcaption class="quiet">${purpose}</figcaption>
-    </figure>`
-  })}
+      <figcaption class="quiet">${purposeLabels[picture.role ?? 'product']}</figcaption>
+    </figure>`,
+  )}
   ${
     list.length < limits.replacements &&
     html`<button type="button" class="upload" data-key="add" data-action="material-picker" data-role="replacement"

@@ -8,7 +8,7 @@ export type Replacement = { id: string; role?: Purpose }
 /** Picture 1 is the poster to remake, so the replacements follow from 2 on. */
 const FIRST = 2
 export const pictureToken = (number: number) => `@图片${number}`
-export const replacementToken = (index: number) => pictureToken(index + FIRST)
+const replacementToken = (index: number) => pictureToken(index + FIRST)
 
 const clauses: Record<Purpose, (tokens: string) => string> = {
   product: tokens => `将产品替换为${tokens}中的产品，保持产品外观与细节一致`,
@@ -19,7 +19,7 @@ const clauses: Record<Purpose, (tokens: string) => string> = {
   other: tokens => `根据${tokens}替换对应内容，保持素材特征一致`,
 }
 
-export function replacementGuidance(list: readonly Replacement[]): string {
+function replacementGuidance(list: readonly Replacement[]): string {
   const groups = new Map<Purpose, string[]>()
   for (const [index, { role = 'product' }] of list.entries())
     groups.set(role, [...(groups.get(role) ?? []), replacementToken(index)])
