@@ -9,15 +9,12 @@ import { downloadActions, downloadEntries, downloadPage } from './export/page.ts
 import { listenToHost } from './frame/messages.ts'
 import { tellHost } from './frame/request.ts'
 import { applyHistory } from './frame/routes.ts'
-import { refreshCapabilities } from './frame/service.ts'
 import { pickerActions, pickerEntries } from './pickers/index.ts'
-import { generate, stopPolling } from './protocol/index.ts'
 import { resultActions, resultEntries } from './results/actions.ts'
 import { resultPage } from './results/page.ts'
 import { setupActions } from './setup/actions.ts'
 import { setupEntries } from './setup/entries.ts'
 import { form, setupHead } from './setup/form.ts'
-import { newCreation } from './setup/new-creation.ts'
 import { listen } from './view/events.ts'
 import { html } from './view/index.ts'
 import { moveActions } from './view/moves.ts'
@@ -42,9 +39,6 @@ listen({
     ...resultActions,
     ...editorActions,
     ...downloadActions,
-    generate: () => generate(),
-    'new-creation': () => newCreation(stopPolling),
-    'refresh-service': () => refreshCapabilities(),
   },
   entries: { ...setupEntries, ...pickerEntries, ...resultEntries, ...editorEntries, ...downloadEntries },
   board: boardHandlers,

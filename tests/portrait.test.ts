@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { copyFileSync, existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from './support/journey.ts'
@@ -16,6 +16,7 @@ journey(
     copyFileSync(join(samples, 'shop.mp4'), film)
     const work = join(program.userData, 'portrait-work')
     const folders = () => (existsSync(work) ? readdirSync(work) : [])
+    const processes = () => spawnSync('pgrep', ['-f', work], { encoding: 'utf8' }).stdout
     const choose = async () => {
       await program.dialogs.answer('open', [film])
       const { id } = (await program.call('portraitChoose')) as { id: string }
@@ -35,15 +36,20 @@ journey(
     expect(readFileSync(saved).equals(readFileSync(film))).toBe(false)
 
     // Another account signs in while a render runs.
-    await program.call('portraitRender', { sourceId, config })
-    await expect.poll(() => program.call('portraitActivity')).toMatchObject({ state: 'running' })
+    const startRender = async (sourceId: string) => {
+      await program.call('portraitRender', { sourceId, config })
+      await expect.poll(() => program.call('portraitActivity')).toMatchObject({ state: 'running' })
+      await expect.poll(processes).not.toBe('')
+    }
+    await startRender(sourceId)
     await program.signIn('13800000002')
     await expect.poll(folders).toEqual([])
-    const runtime = () => spawnSync('pgrep', ['-f', `portrait\\.js.*${program.userData}`], { encoding: 'utf8' }).stdout
-    await expect.poll(runtime).toBe('')
+    await expect.poll(processes).toBe('')
 
-    mkdirSync(join(work, 'left-by-a-kill'), { recursive: true })
+    await startRender(await choose())
     await program.kill()
+    await expect.poll(processes).toBe('')
+    expect(folders()).not.toEqual([])
     await program.startAgain()
     await expect.poll(folders).toEqual([])
   },

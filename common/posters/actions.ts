@@ -54,7 +54,3 @@ export type PosterActions = {
 }
 
 export type PosterAction = keyof PosterActions
-/** One request: the action's name with its arguments. */
-export type PosterCall<Action extends PosterAction = PosterAction> = {
-  [Name in Action]: { action: Name } & PosterActions[Name]['takes']
-}[Action]

@@ -27,16 +27,17 @@ export type PortraitJob = {
 }
 
 type Runtime = { root: string; pythonRoot: string; siteRoot: string }
+type Surroundings = {
+  folders: WorkFolders
+  /** Null: nobody is signed in. */
+  owner(): string | null
+}
 type Flight = { job: PortraitJob; canceled: boolean; stop(): void; ended: Promise<void> }
 
 const previewForm = { preview: ['png', 'image/png'], clip: ['mp4', 'video/mp4'] } as const
 
 /** Runs the portrait scripts, one piece of work at a time. */
-export function createRuns(
-  runtime: Runtime,
-  { folders, owner }: { folders: WorkFolders /** Null: nobody is signed in. */; owner(): string | null },
-) {
-  const { root, pythonRoot, siteRoot } = runtime
+export function createRuns({ root, pythonRoot, siteRoot }: Runtime, { folders, owner }: Surroundings) {
   const python = process.platform === 'win32' ? join(pythonRoot, 'python.exe') : join(siteRoot, 'morvia-python3')
   const cli = join(root, 'runtime/cli.py')
   const env = {

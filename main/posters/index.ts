@@ -53,8 +53,8 @@ export function createPosterService(options: PosterServiceOptions) {
   const { root, downloads, exportFile, warn = console.warn } = options
   const folderOf = (ownerId: string) => join(root, createHash('sha256').update(ownerId).digest('hex'))
   const bindings = createPlanBindings(ownerId => join(folderOf(ownerId), 'plans'))
-  const receipts = createReceipts(ownerId => join(folderOf(ownerId), 'requests'))
-  const orders = createOrders({ receipts, bindings, warn })
+  const receipts = createReceipts(ownerId => join(folderOf(ownerId), 'requests'), warn)
+  const orders = createOrders({ receipts, bindings })
   const pictures = createPictures(options)
   const workspace = createWorkspaceFile(folderOf)
 

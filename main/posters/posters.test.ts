@@ -110,6 +110,20 @@ describe('an order is paid once', () => {
     expect(await execute(order('key-00000002'))).toEqual(running())
   })
 
+  test('a job that was found before the answer to its order got lost stays known, and ends like any other', async () => {
+    const { execute, answers, receipt } = await setUp({ 'GET jobs/by-key/key-00000001': running() })
+    answers['POST jobs'] = async () => {
+      await execute({ action: 'status', key: 'key-00000001' })
+      return cloudError(503, '云端连接中断')
+    }
+    await expect(execute(order('key-00000001'))).rejects.toThrow('云端连接中断')
+    expect(await receipt('key-00000001')).toMatchObject({ state: 'unknown', job_id: id('c') })
+    answers[`GET jobs/${id('c')}`] = { id: id('c'), status: 'succeeded' }
+    await execute({ action: 'status', job_id: id('c') })
+    answers['POST jobs'] = running('e')
+    expect(await execute(order('key-00000002'))).toEqual(running('e'))
+  })
+
   test('another account signing in meanwhile leaves the outcome open, in the folder of the one who ordered', async () => {
     const { execute, answers, account, receipt } = await setUp()
     answers['POST jobs'] = () => {

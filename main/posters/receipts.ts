@@ -3,7 +3,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { hasExactly, isKey, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { limiter } from '#common/queues.ts'
+import { limiter, serialQueue } from '#common/queues.ts'
 import { ifExists, privateFolder, writeAtomic } from '#platform/node/index.ts'
 
 /** What is known of one order. It stays for good, so that its key never orders a second poster. */
@@ -49,8 +49,9 @@ async function readReceipts(folder: string): Promise<PosterRequestReceipt[]> {
  * The receipts of all accounts, one file an order. They are read once a run: nobody else writes them, and a busy shop
  * has thousands. One that can't be read fails every order, because it may be the one that guards against paying twice.
  */
-export function createReceipts(folderOf: (ownerId: string) => string) {
+export function createReceipts(folderOf: (ownerId: string) => string, warn: (message: string, error: unknown) => void) {
   const known = new Map<string, Map<string, PosterRequestReceipt>>()
+  const inOrder = serialQueue()
 
   async function all(ownerId: string): Promise<Map<string, PosterRequestReceipt>> {
     const here = known.get(ownerId)
@@ -66,13 +67,29 @@ export function createReceipts(folderOf: (ownerId: string) => string) {
     }
   }
 
+  async function write(ownerId: string, receipt: PosterRequestReceipt): Promise<void> {
+    const folder = await privateFolder(folderOf(ownerId))
+    await writeAtomic(join(folder, receipt.key + SUFFIX), JSON.stringify(receipt))
+  }
+
   return {
     all: async (ownerId: string) => [...(await all(ownerId)).values()],
-    async store(ownerId: string, receipt: PosterRequestReceipt): Promise<void> {
+
+    /** Opens the receipt of an order that hasn't gone out yet. It is on the disk when this resolves. */
+    async open(ownerId: string, receipt: PosterRequestReceipt): Promise<void> {
       const receipts = await all(ownerId)
-      const folder = await privateFolder(folderOf(ownerId))
-      await writeAtomic(join(folder, receipt.key + SUFFIX), JSON.stringify(receipt))
+      await write(ownerId, receipt)
       receipts.set(receipt.key, receipt)
+    },
+
+    /** Notes what has become of an order. It is out already: a full disk must not hide the poster from its buyer. */
+    async update(ownerId: string, key: string, news: Partial<PosterRequestReceipt>): Promise<void> {
+      const receipts = await all(ownerId)
+      const receipt = receipts.get(key)
+      if (!receipt || (receipt.state === news.state && receipt.job_id === news.job_id)) return
+      Object.assign(receipt, news)
+      // Several answers may come at once: whoever writes last writes what is known then.
+      await inOrder(() => write(ownerId, receipt)).catch(error => warn('海报生成记录未能写入磁盘', error))
     },
   }
 }

@@ -41,6 +41,7 @@ describe('exporting a poster', () => {
     ['海报文件格式无效', '海报.exe', whole],
     ['海报文件过大或格式无效', '海报.zip', archive('MZ..')],
     ['仅接受有效的音频、视频或图片', '海报.PNG', whole],
+    ['仅接受有效的音频、视频或图片', '海报.zip', 'data:text/html;base64,UEsDBA=='],
     ['登录账号已变化', '海报.zip', whole, (account: AccountSnapshot) => account.generation++],
   ])('%s: nothing is written', async (sentence, name, dataUrl, whileAsking = undefined) => {
     const { saving, run } = setUp(whileAsking)

@@ -75,8 +75,8 @@ const zipSignature = Buffer.from('PK\x03\x04', 'latin1')
 function decodePoster(name: string, dataUrl: unknown): Buffer {
   if (!/\.(png|jpg|zip)$/i.test(name)) throw new Error('海报文件格式无效')
   const isArchive = /\.zip$/i.test(name)
-  const [, archive] = isArchive ? (/^data:application\/zip;base64,([\s\S]*)$/.exec(String(dataUrl)) ?? []) : []
-  const bytes = isArchive ? Buffer.from(archive ?? '', 'base64') : decodeMedia(dataUrl)
+  const [, archive] = /^data:application\/zip;base64,([\s\S]*)$/.exec(isArchive ? String(dataUrl) : '') ?? []
+  const bytes = archive === undefined ? decodeMedia(dataUrl) : Buffer.from(archive, 'base64')
   if (bytes.length > MOST_POSTER_BYTES || (isArchive && !bytes.subarray(0, 4).equals(zipSignature)))
     throw new Error('海报文件过大或格式无效')
   return bytes

@@ -1,4 +1,4 @@
-import { constrainLayer } from '../layers/index.ts'
+import { constrainLayer, isSameList } from '../layers/index.ts'
 import { saveHistory } from '../protocol/index.ts'
 import { downloadWith } from '../results/steps.ts'
 import type { ImageLayer, Layer } from '../state/records.ts'
@@ -44,22 +44,13 @@ function shift(layer: Layer, way: -1 | 1): void {
   render()
 }
 
-/** Layers are flat records; their pictures are texts that the copies share. */
-const isSame = (some: readonly Layer[], others: readonly Layer[]): boolean =>
-  some.length === others.length &&
-  some.every((layer, index) => {
-    const other = { ...others[index] } as Record<string, unknown>
-    const values = Object.entries(layer)
-    return values.length === Object.keys(other).length && values.every(([name, value]) => other[name] === value)
-  })
-
 function confirmAttachments(): void {
   const result = current()
   if (!result) return
   let hasChanged = false
   for (const item of readyItems()) {
     const { attachmentDraft: draft } = item
-    if (!draft || isSame(draft, item.attachments)) continue
+    if (!draft || isSameList(draft, item.attachments)) continue
     item.attachments = clone(draft)
     item.compositionRevision = (item.compositionRevision ?? 0) + 1
     hasChanged = true

@@ -27,10 +27,15 @@ function copyColour(control: Control, name: string): void {
   for (const other of pair) if (other !== control) other.value = control.value
 }
 
+/** A control that leaves the page says once more what it holds, and by then another layer may be selected. */
+const belongsTo = (control: Control, { id }: Layer) =>
+  control.closest<HTMLElement>('.selected-layer')?.dataset.key === String(id)
+
 function changeProperty(control: Control, name: string): void {
   const layer = selectedLayer()
   const value = wanted(control, name)
-  if (!layer || value === undefined || (layer as Record<string, unknown>)[name] === value) return
+  if (!layer || !belongsTo(control, layer) || value === undefined || (layer as Record<string, unknown>)[name] === value)
+    return
   if (beforeVisit) pushUndo(beforeVisit)
   beforeVisit = null
   if (name === 'h' && layer.type === 'image') layer.w = Number(value) * layer.aspect

@@ -60,8 +60,10 @@ function resize(layer: Layer, start: Layer, dx: number, dy: number): void {
 }
 
 function move(event: PointerEvent): void {
+  // The release may happen where the page doesn't hear of it.
+  if (event.buttons === 0) end(event, true)
   const [board, item] = [boardElement(), currentItem()]
-  if (!drag || !board || !item || event.pointerId !== drag.pointerId) return
+  if (!drag || !board || !item || event.pointerId !== drag.pointerId || !layers().includes(drag.layer)) return
   const { layer, start, from } = drag
   const [shown, { width, height }] = [board.getBoundingClientRect(), dimensions(item)]
   const dx = ((event.clientX - from.x) * width) / shown.width
@@ -78,7 +80,7 @@ function end(event: PointerEvent, isKept: boolean): void {
   const { layer, start, before, hasMoved, pointerId } = drag
   drag = null
   if (!isKept) Object.assign(layer, start)
-  else if (hasMoved) pushUndo(before)
+  else if (hasMoved && layers().includes(layer)) pushUndo(before)
   const board = boardElement()
   if (board?.hasPointerCapture(pointerId)) board.releasePointerCapture(pointerId)
   refreshLayers(true)
@@ -99,6 +101,8 @@ export function removeLayer(layer: Layer): void {
   item.attachmentDraft = layers().filter(other => other !== layer)
   item.selectedLayer = null
   render()
+  // The control that removed it has gone with it.
+  document.querySelector<HTMLElement>('[data-action="layer-undo"]')?.focus()
 }
 
 /** Answers true for a key that it has used. */
@@ -107,7 +111,6 @@ function keys({ key, shiftKey, target }: KeyboardEvent): boolean {
   if (state.step !== 3 || !layer) return false
   if (key === 'Delete' || key === 'Backspace') {
     removeLayer(layer)
-    document.querySelector<HTMLElement>('[data-action="layer-undo"]')?.focus()
     return true
   }
   const way = arrows[key]

@@ -11,7 +11,7 @@ type Bounds = readonly [least: number, most: number]
 const marks = (name: string) => html`data-input="layer" data-name="${name}"`
 
 /** One property: a number between its bounds, or a colour with a field for its value. */
-export function prop(label: string, name: string, value: number | string, type: 'number' | 'color', bounds?: Bounds) {
+function prop(label: string, name: string, value: number | string, type: 'number' | 'color', bounds?: Bounds) {
   const [least = 0, most = 0] = bounds ?? []
   if (type === 'number')
     return html`<label class="field"><span>${label}</span><input class="input" type="number" step="1" min="${least}" max="${most}"

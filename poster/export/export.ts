@@ -1,4 +1,5 @@
-import { api, messageOf } from '../frame/request.ts'
+import { messageOf } from '#common/failure.ts'
+import { api } from '../frame/request.ts'
 import { displayLabel } from '../protocol/index.ts'
 import type { Item } from '../state/records.ts'
 import { clone, currentItem, dimensions, readyItems, selectedIndex, state } from '../state/state.ts'
@@ -53,7 +54,7 @@ let isRunning = false
 /** The button that saves. What it says of the last export goes with the next change of the page. */
 export const exportButton = (label = '下载文件'): Markup =>
   isRunning
-    ? html`<button type="button" class="button" data-action="export" disabled aria-busy="true"><span class="spinner"></span>正在合成文件…</button>`
+    ? html`<button type="button" class="button" data-action="export" aria-disabled="true" aria-busy="true"><span class="spinner"></span>正在合成文件…</button>`
     : html`<button type="button" class="button" data-action="export">${label}</button>`
 
 function drawButton(label?: string): void {

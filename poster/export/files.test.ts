@@ -20,6 +20,7 @@ test('an archive holds its files under their names, as any program reads them', 
 test('no label keeps a file from being saved', () => {
   expect(fileNames.current('买一/送一:"今天"', 'png', true)).toBe('海报获客-买一-送一--今天--合成.png')
   expect(fileNames.current('主图1', 'jpg', false)).toBe('海报获客-主图1-原图.jpg')
+  expect(Buffer.byteLength(fileNames.current('长'.repeat(120), 'png', true))).toBeLessThan(255)
   expect([0, 11, 99].map(index => fileNames.entry('a\\b\n', 'png', index))).toEqual([
     ...['01-a-b-.png', '12-a-b-.png', '100-a-b-.png'],
   ])

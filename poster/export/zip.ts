@@ -18,7 +18,7 @@ export function crc(bytes: Uint8Array): number {
 type Write = readonly [offset: number, value: number, width?: 2 | 4]
 
 /** A block of zeros with these numbers written into it. */
-export function header(size: number, writes: readonly Write[]): Uint8Array<ArrayBuffer> {
+function header(size: number, writes: readonly Write[]): Uint8Array<ArrayBuffer> {
   const view = new DataView(new ArrayBuffer(size))
   for (const [offset, value, width = 4] of writes)
     if (width === 2) view.setUint16(offset, value, true)

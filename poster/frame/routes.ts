@@ -22,7 +22,7 @@ let startLoad: Promise<unknown> | undefined
 
 /** Shows what the host's address names, as far as it can be shown. */
 export async function applyRoute({ scene, step: page }: HostMessage & { type: 'route' }): Promise<void> {
-  startLoad ??= Promise.all([refreshCapabilities(false), refreshBrandAssets(false)])
+  startLoad ??= Promise.all([refreshCapabilities(false), refreshBrandAssets()])
   await startLoad
   if (!isScene(scene) || !isPage(page)) return
   hostIsAt({ scene, step: page })

@@ -17,7 +17,6 @@ export async function refreshCapabilities(redraw = true): Promise<void> {
 }
 
 /** Reads the account's image library. The pickers read it again when they open, so a failure here costs nothing. */
-export async function refreshBrandAssets(redraw = true): Promise<void> {
+export async function refreshBrandAssets(): Promise<void> {
   state.brandAssets = await readLibrary().catch(() => [])
-  if (redraw) render()
 }

@@ -6,6 +6,7 @@ import { fitLayer, heldInBox } from './fitting.ts'
 import { textLines } from './text-lines.ts'
 
 /** How a poster is drawn: on the screen, in the editor and in the saved file by the same lines of code. */
+export { isSameList } from './same.ts'
 export { textLines }
 
 /** Changes the layer so that it lies whole inside the item's poster. */

@@ -16,9 +16,6 @@ function measure(text: string, font: string): number {
 const known = new Map<string, readonly string[]>()
 const kept = 500
 
-// Widths that were measured before a face had loaded are those of another face.
-document.fonts.addEventListener('loadingdone', () => known.clear())
-
 /** The lines of a text layer, as they are drawn. */
 export function textLines(layer: TextLayer): readonly string[] {
   if (layer.exactLines) return layer.exactLines

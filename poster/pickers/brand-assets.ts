@@ -1,4 +1,4 @@
-import { messageOf } from '../frame/request.ts'
+import { messageOf } from '#common/failure.ts'
 import { readLibrary } from '../pictures/library.ts'
 import type { Picker } from '../state/records.ts'
 import { layers, state } from '../state/state.ts'

@@ -1,9 +1,9 @@
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { api } from '../frame/request.ts'
-import { posterSvg } from '../layers/index.ts'
+import { isSameList, posterSvg } from '../layers/index.ts'
 import { copyLayers, countStatus, generate, queryJobs, saveHistory } from '../protocol/index.ts'
 import type { Item } from '../state/records.ts'
-import type { Step } from '../state/scenes.ts'
+import { limits, type Step } from '../state/scenes.ts'
 import { clone, current, currentItem, draft, key, planState, selectedIndex, state } from '../state/state.ts'
 import { type Actions, type Entries, html, pictureAddress, render, showImage, toast } from '../view/index.ts'
 import { canRestore, isMissing } from './adjustments.ts'
@@ -15,7 +15,12 @@ function restoreVersion(): void {
   const [result, item, index] = [current(), currentItem(), selectedIndex()]
   const version = item?.versions?.at(-1)
   if (!result || !item || !version || !canRestore(item)) return
-  result.items[index] = { ...clone(version), versions: item.versions?.slice(0, -1) }
+  const restored = { ...clone(version), versions: item.versions?.slice(0, -1) }
+  // Its layers come back with it. Those that were made since aren't lost: "撤销" in the editor has them.
+  const { attachmentDraft: later = [] } = item
+  if (later.length > 0 && !isSameList(later, restored.attachmentDraft ?? restored.attachments))
+    restored.layerUndo = [...(restored.layerUndo ?? []), later].slice(-limits.undoSteps)
+  result.items[index] = restored
   countStatus(result)
   saveHistory(result, state.route, state.mode)
   render()
@@ -23,11 +28,23 @@ function restoreVersion(): void {
 
 /** Has the text laid out again over the picture that is there, which costs nothing. */
 async function recompose(): Promise<void> {
-  const item = currentItem()
-  if (!item?.job_id) return
-  await api({ action: 'recover', job_id: item.job_id, recompose: true })
+  const [result, item] = [current(), currentItem()]
+  if (!result || !item?.job_id) return
+  const show = (status: 'running' | 'ready') => {
+    item.status = status
+    countStatus(result)
+    render()
+  }
+  // From the start: a text that was corrected meanwhile would be replaced by the answer.
+  show('running')
+  try {
+    await api({ action: 'recover', job_id: item.job_id, recompose: true })
+  } catch (error) {
+    show('ready')
+    throw error
+  }
   item.copyEdited = false
-  item.status = 'running'
+  show('running')
   await queryJobs()
 }
 

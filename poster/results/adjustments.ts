@@ -84,7 +84,7 @@ function content(result: Result, item: Item): Markup {
   const disabled = isBusy(result.items) && html`disabled`
   return html`${title(item)}
     ${isReady ? qualitySummary(item) : item.error && html`<p class="trouble" role="status">${item.error}</p>`}
-    ${!isReady && item.receipt?.status === 'succeeded' && html`<button type="button" class="button outline sm" data-action="reload-image">重新载入图片</button>`}
+    ${!isReady && item.status !== 'running' && item.receipt?.status === 'succeeded' && html`<button type="button" class="button outline sm" data-action="reload-image">重新载入图片</button>`}
     ${isReady && isTextOurs(item) && copyFields(item)}
     ${isReady && rewriting(disabled)}
     ${redoing(item, disabled)}

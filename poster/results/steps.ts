@@ -1,5 +1,6 @@
-import { queryJobs } from '../protocol/index.ts'
+import { isOpen, queryJobs } from '../protocol/index.ts'
 import { openAttachmentDrafts } from '../state/attachments.ts'
+import type { Item } from '../state/records.ts'
 import type { Step } from '../state/scenes.ts'
 import { current, currentItem, key, planState, readyItems, state } from '../state/state.ts'
 import { render, toast } from '../view/index.ts'
@@ -19,16 +20,16 @@ export function goStep(step: Step) {
   state.step = step
   render()
   // Following ends when a result is left, and what runs has gone on in the cloud.
-  if (step === 2 && result && ['running', 'loading', 'unknown'].includes(result.status)) void queryJobs()
+  if (step === 2 && result && isOpen(result)) void queryJobs()
 }
 
 /** Selects the first item of the result for which this is true. */
-export function selectFirst(isWanted: (item: NonNullable<ReturnType<typeof currentItem>>) => boolean): void {
+export function selectFirst(isWanted: (item: Item) => boolean): void {
   const index = current()?.items.findIndex(isWanted) ?? -1
   if (index >= 0) state.selected[key()] = index
 }
 
-export function showDownload() {
+function showDownload() {
   if (!readyItems().length) return toast('还没有已完成的图片。')
   goStep(4)
 }
@@ -36,6 +37,5 @@ export function showDownload() {
 /** Goes on to saving with the user's own layers, or without them. The layers stay. */
 export function downloadWith(original: boolean): void {
   state.downloadOriginal = original
-  state.downloadModes[key()] = original
   showDownload()
 }

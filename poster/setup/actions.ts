@@ -1,11 +1,13 @@
-import { messageOf } from '../frame/request.ts'
+import { messageOf } from '#common/failure.ts'
+import { refreshCapabilities } from '../frame/service.ts'
 import { upload } from '../pictures/upload.ts'
-import { markInputsChanged } from '../protocol/inputs.ts'
+import { generate, markInputsChanged } from '../protocol/index.ts'
 import { type DraftField, isMaterialRole, limits, posterRatios } from '../state/scenes.ts'
 import { draft, replacementAssets, state } from '../state/state.ts'
 import { type Actions, controlWith, html, type Marks, pictureAddress, render, showImage, toast } from '../view/index.ts'
 import { clearError } from './controls.ts'
 import { openExtraMaterials } from './materials.ts'
+import { newCreation } from './new-creation.ts'
 import { syncReplacementPrompt } from './remake/brief.ts'
 import { remakeReferencePrompt } from './remake/guidance.ts'
 import { insertImageReference } from './remake/insert.ts'
@@ -48,6 +50,8 @@ const look = (material?: { url: string; name: string }) => {
 }
 
 export const setupActions: Actions = {
+  generate: () => generate(),
+  'new-creation': newCreation,
   'set-field': ({ name, value = '' }) => {
     const field = name as 'ratio' | 'count'
     if (!segmentValues[field]?.includes(value)) return
@@ -75,6 +79,11 @@ export const setupActions: Actions = {
   },
   'preview-replacement': ({ index }) => look(replacementAssets()[Number(index)]),
   'insert-image-reference': ({ number }) => insertImageReference(Number(number)),
+  'refresh-service': async (_, control) => {
+    control.ariaDisabled = 'true'
+    await refreshCapabilities()
+    if (state.serviceError) toast(state.serviceError)
+  },
   rewrite: () => (state.route === 'remake' ? undefined : void rewrite().catch(error => toast(messageOf(error)))),
   'reset-remake-prompt': () => {
     draft().brief = remakeReferencePrompt(replacementAssets())

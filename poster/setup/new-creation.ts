@@ -1,9 +1,10 @@
+import { stopPolling } from '../protocol/index.ts'
 import { sceneDefaults } from '../state/scenes.ts'
 import { resetProductDrafts, state } from '../state/state.ts'
 import { closeDrawer, render, toast } from '../view/index.ts'
 
 /** Clears the scene that is shown, with all that was made in it. The other scenes keep theirs. */
-export function newCreation(stopPolling: () => void): void {
+export function newCreation(): void {
   const scene = state.route
   const belongs = (name: string) => name === scene || name.startsWith(`${scene}-`)
   // The work of every product mode goes, so none of them may be about to order something.

@@ -20,9 +20,12 @@ const holdsText = (control: Element | null): control is HTMLInputElement | HTMLT
   control instanceof HTMLTextAreaElement ||
   (control instanceof HTMLInputElement && ['text', 'search'].includes(control.type))
 
+/** A fold is known by its title: others may come and go above it. */
+const titleOf = (fold: HTMLDetailsElement) => fold.querySelector('summary')?.textContent
+
 type ViewSnapshot = {
   y: number
-  details: boolean[]
+  folds: ReadonlyMap<ReturnType<typeof titleOf>, boolean>
   focus: Record<string, string> | null
   id: string
   scroll: [region: string, offset: number][]
@@ -33,7 +36,7 @@ export function captureView(workspace: HTMLElement): ViewSnapshot {
   const control = workspace.contains(document.activeElement) ? document.activeElement : null
   return {
     y: window.scrollY,
-    details: [...workspace.querySelectorAll('details')].map(fold => fold.open),
+    folds: new Map([...workspace.querySelectorAll('details')].map(fold => [titleOf(fold), fold.open])),
     focus: control && marksOf(control),
     id: control?.id ?? '',
     start: holdsText(control) ? control.selectionStart : null,
@@ -47,8 +50,7 @@ export function captureView(workspace: HTMLElement): ViewSnapshot {
 
 /** Brings the user back there after a rebuild. */
 export function restoreView(workspace: HTMLElement, view: ViewSnapshot): void {
-  for (const [index, fold] of [...workspace.querySelectorAll('details')].entries())
-    fold.open = view.details[index] ?? fold.open
+  for (const fold of workspace.querySelectorAll('details')) fold.open = view.folds.get(titleOf(fold)) ?? fold.open
   const control = (view.id && document.getElementById(view.id)) || controlWith(workspace, view.focus ?? {})
   if (control) {
     if (control !== document.activeElement) control.focus({ preventScroll: true })

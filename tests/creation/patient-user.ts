@@ -49,22 +49,24 @@ function glance({ screen, buttons, result, drafts, selected, before }: Glance): 
   return seen
 }
 
-/**
- * What the open project's draft holds. With what it held `before`, the user goes on to the screen and presses while
- * there is nothing new; null while there is nothing to see.
- */
-export async function look(program: RunningProgram, { screen, buttons, result }: Sight, before?: string) {
+async function glanceAt(program: RunningProgram, { screen, buttons, result }: Sight, before?: string) {
   const owner = await program.owner()
   const places = { drafts: storageKeys.projectDraft(owner), selected: storageKeys.selectedProject(owner) }
   return program.page.evaluate(glance, { screen, buttons, result, ...places, before })
 }
+
+/** The result as the open project's draft has it now; empty where it has none. */
+export const storedResult = async (program: RunningProgram, sight: Sight) => (await glanceAt(program, sight)) ?? ''
+
+/** Goes on to the screen, and presses there while the result is no other than `before`. Null: there is nothing to see. */
+export const pressOn = (program: RunningProgram, sight: Sight, before: string) => glanceAt(program, sight, before)
 
 /** Goes to a screen, and waits until it has the project that it needs. */
 export async function open(program: RunningProgram, screen: string): Promise<void> {
   const nothing = { screen, buttons: [], result: '' }
   const giveUp = Date.now() + 60_000
   for (let calm = 0; calm < 3; await pause(50)) {
-    calm = (await look(program, nothing, '')) === null ? 0 : calm + 1
+    calm = (await pressOn(program, nothing, '')) === null ? 0 : calm + 1
     if (Date.now() > giveUp) throw new Error(`${screen} can't be used`)
   }
 }

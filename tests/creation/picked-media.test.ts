@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import { untilDraftsKept } from '../support/drafts.ts'
 import { hurriedJourney } from '../support/journey.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
@@ -17,10 +18,14 @@ hurriedJourney(
     const field = program.page.getByLabel('上传表演与镜头参考视频')
     await field.setInputFiles({ name: NAME, mimeType: 'video/mp4', buffer })
     await button(program, '更换视频').waitFor()
+    await program.page.getByLabel('上传参考图片').setInputFiles(join(samples, 'shop.jpg'))
+    await button(program, '移除参考图 1').waitFor()
 
+    await untilDraftsKept(program)
     await program.kill({ browser: true })
     await program.startAgain()
     await goTo(program, '爆款复刻')
+    await press(program, '全能复刻')
     const { page } = program
     const player = page.locator('video[aria-label="参考视频播放"]')
     await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.duration)).toBeGreaterThan(1)
@@ -42,7 +47,6 @@ hurriedJourney(
     const lost = cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/assets' })
     await press(program, '生成全能复刻视频')
     await lost.met
-    await press(program, '生成全能复刻视频')
     await page.waitForURL(/my-videos/)
     expect(await uploads()).toHaveLength(1)
     expect(cloud.counts.jobsByKind).toEqual({ video_generate: 1 })

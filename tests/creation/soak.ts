@@ -3,7 +3,7 @@ import type { Order } from '#platform/cloud/index.ts'
 import { hurryPage } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
-import { look, open } from './patient-user.ts'
+import { open, pressOn, storedResult } from './patient-user.ts'
 import { round, type Wish } from './wishes.ts'
 
 /** Numbers between 0 and 1 that are the same for the same seed. */
@@ -93,7 +93,7 @@ export async function soak(
   async function want(wish: Wish, text: string): Promise<boolean> {
     await open(program, wish.screen)
     await wish.prepare?.(program, text)
-    const before = (await look(program, wish)) ?? ''
+    const before = await storedResult(program, wish)
     const giveUp = Date.now() + PATIENCE_MS
     const calm = stir(wish)
     const arrival = cloud.order({ do: 'delay', ms: 0, path: wish.path })
@@ -106,7 +106,7 @@ export async function soak(
     })
     try {
       for (; Date.now() < giveUp; await pause(30)) {
-        const now = await look(program, wish, before)
+        const now = await pressOn(program, wish, before)
         const hasCome = Boolean(now) && now !== before
         if (isDoomed && (hasCome || Date.now() > dies)) {
           isDoomed = false

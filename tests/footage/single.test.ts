@@ -1,14 +1,14 @@
 import { expect } from 'vitest'
 import { mediaFacts } from '#platform/cloud/facts/index.ts'
 import { generateFilm } from '../packaging/moves.ts'
-import { colourAt, filmed, goTo, hurriedJourney, hurryPage, patient, press, savedFilm } from './moves.ts'
+import { colourAt, filmed, goTo, hurriedJourney, hurryPage, patient, press, said, savedFilm } from './moves.ts'
 
 hurriedJourney('a filmed video goes on to packaging as it is, without its sound', patient, async ({ program }) => {
   const { page } = program
   await hurryPage(program)
   await goTo(program, '实拍剪辑')
   await press(program, '确认视频，前往特效包装')
-  await page.getByText('请先选择拍好的视频').waitFor()
+  await said(program, '请先选择拍好的视频')
 
   await page.getByLabel('上传实拍视频').setInputFiles(await filmed(program, '门店.mp4', 'red', 2))
   await page.getByLabel('实拍视频预览').waitFor()

@@ -69,6 +69,7 @@ hurriedJourney(
     await press(program, '停止试听')
     await dragBy(program, /^字幕，/, -40, 130)
     await dragBy(program, '等比缩放字幕', 30, 15)
+    await page.getByRole('button', { name: /^字幕，/ }).press('ArrowRight')
     const placed = await captionPart(program)
 
     // The order arrives, its answer doesn't: the next press asks for the same video.
@@ -100,6 +101,7 @@ hurriedJourney(
 
     await press(program, '前往发布')
     await program.page.waitForURL(/cover/)
+    await press(program, '选择杂志封面')
     await press(program, '生成封面')
     await button(program, /候选 3$/).waitFor({ timeout: 90_000 })
     await goTo(program, '数字人视频')

@@ -35,6 +35,12 @@ hurriedJourney(
     for (let step = 0; step < 4; step++) await press('撤销')
     expect(await field('横向位置').inputValue()).toBe('70')
 
+    // A text that is left for another layer stays with its own.
+    await press('复制图层')
+    await field('文字内容').fill('买一送一')
+    await posterButton(program, '编辑周末半价').click({ position: { x: 2, y: 2 } })
+    expect(await frame.locator('#layer-list .row').allTextContents()).toEqual(['T买一送一', 'T周末半价'])
+
     await press('朋友圈海报2')
     await press('文字')
     await press('跳过，下载原海报')

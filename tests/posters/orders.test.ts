@@ -69,3 +69,28 @@ hurriedJourney('a refused redo gives the poster back, and a new title costs noth
   await pictures(program).waitFor()
   expect(paid(program)).toBe(2)
 })
+
+hurriedJourney(
+  'words over the subject are set again for nothing, also while the user is elsewhere',
+  async ({ program }) => {
+    const { cloud } = program
+    const frame = poster(program)
+    const note = frame.getByText('图片核对 · 发现问题')
+    cloud.order({ do: 'fail-job', kind: 'poster', code: 'compose_fix' })
+    await openPosters(program, 'activity')
+    await frame.getByLabel('活动主题').fill('小满周年庆')
+    await pressPoster(program, '生成 1 张海报')
+    await note.click()
+
+    const repair = cloud.order({ do: 'delay', method: 'POST', path: '/v1/posters/jobs/<id>/recover' })
+    await pressPoster(program, '修复排版')
+    await repair.met
+    await openPosters(program, 'moments')
+    await frame.getByText('朋友圈海报').waitFor()
+    repair.end()
+    await openPosters(program, 'activity', 'adjust')
+    await pictures(program).waitFor()
+    expect(await note.count()).toBe(0)
+    expect(paid(program)).toBe(1)
+  },
+)

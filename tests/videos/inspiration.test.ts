@@ -22,7 +22,7 @@ hurriedJourney('two videos from one idea, one saved, and done without packaging'
   for (const made of [1, 2]) {
     await press(program, '生成短视频')
     await page.waitForURL(/my-videos/)
-    await goTo(program, '创意视频')
+    await press(program, /^重新编辑/)
     // The button asks about the open order until its video is there.
     await expect
       .poll(

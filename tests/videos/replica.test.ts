@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { outsideHosts } from '#common/product.ts'
+import { generationFailureMessage } from '#ui/creation/model/requests/failures.ts'
 import { button, goTo, hurriedJourney, hurryPage, patient, press, said } from '../packaging/steps.ts'
 import { samples } from '../support/program.ts'
 
@@ -33,13 +34,15 @@ hurriedJourney(
     await press(program, '生成动作迁移视频')
     await page.waitForURL(/my-videos/)
     await expect.poll(() => program.call('cloudRequest', failedWorks)).toMatchObject({ total: 1 })
-    await goTo(program, '爆款复刻')
-    await press(program, '完成本人形象授权')
+    await press(program, '失败')
+    await said(program, generationFailureMessage('PORTRAIT_AUTHORIZATION_REQUIRED'))
+    await press(program, /^重新编辑/)
     await press(program, '新增人物授权')
-    await said(program, '照片已通过形象校验，请确认后重新生成')
+    await said(program, '形象已授权并通过照片校验，请返回编辑后重新生成')
+    await press(program, '返回编辑')
     await press(program, '生成动作迁移视频')
     await page.waitForURL(/my-videos/)
-    await goTo(program, '爆款复刻')
+    await press(program, /^重新编辑/)
     await page.getByRole('link', { name: '前往生成预览' }).click({ timeout: 60_000 })
 
     await press(program, '同步播放')

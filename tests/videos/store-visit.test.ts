@@ -22,11 +22,17 @@ hurriedJourney('a store visit is filmed as its owner has changed the script', pa
   await press(program, '下一步：AI导演')
   await press(program, '编辑镜头 2 口播台词')
   await page.getByRole('textbox', { name: '镜头 2 口播台词' }).fill(LINE)
+  const lost = cloud.order({ do: 'lose', when: 'before', method: 'POST', path: '/v1/creation/jobs', times: 'all' })
   // The open cell is saved by the press itself.
   await press(program, '确认脚本并生成视频')
-  await page.waitForURL(/creation-result/)
+  await page.getByRole('link', { name: '前往生成预览' }).click()
+  await button(program, '查看原任务').waitFor()
+  lost.end()
+  await press(program, '查看原任务')
+  await press(program, '继续特效包装')
+  await page.waitForURL(/effects/)
 
-  const [order] = cloud.requests.filter(({ path }) => path === '/v1/creation/jobs')
+  const order = cloud.requests.findLast(({ path }) => path === '/v1/creation/jobs')
   const shots = [{ dialogue: expect.stringContaining('小满面包房') }, { dialogue: LINE }, {}]
   expect(order?.body).toMatchObject({
     mode: 'store_visit',

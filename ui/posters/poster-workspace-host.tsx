@@ -17,11 +17,7 @@ const BrandImageManager = lazy(async () => {
 
 const route = getRouteApi('/poster/$scene/$step')
 
-const pageAddress = () => {
-  const address = new URL('poster/workspace.html', window.location.href)
-  address.hash = ''
-  return address.href
-}
+const pageAddress = () => new URL('poster/workspace.html', window.location.href).href
 
 const placeOf = (args: unknown) => {
   const { scene, step } = isRecord(args) ? args : ({} as PlainRecord)

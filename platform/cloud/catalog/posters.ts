@@ -5,8 +5,12 @@ export type PosterSubject = {
   name: string
   /** Words of a brief that ask for it. */
   words: RegExp
+  /** Those among them that the second of its two arrangements shows better. */
+  second?: RegExp
   headline: Pick<PosterTextStyle, 'font' | 'weight' | 'color'>
   body: Pick<PosterTextStyle, 'font' | 'weight' | 'color' | 'background' | 'radius'>
+  /** What an offer stands on, and its letters. */
+  plate: { background: string; color: string }
   /** What a shop would print where the user gave no words, one for each picture of a set. */
   lines: readonly (readonly [headline: string, body: string])[]
 }
@@ -17,6 +21,7 @@ export const posterSubjects: readonly PosterSubject[] = [
     words: /橙|橘|柑|柚|水果|鲜果|果汁|鲜榨|苹果|柠檬|草莓|西瓜|葡萄|生鲜|果园/,
     headline: { font: 'rounded', weight: 400, color: '#8a2c0a' },
     body: { font: 'sans', weight: 700, color: '#6d2a10' },
+    plate: { background: '#8a2c0a', color: '#fffaf0' },
     lines: [
       ['鲜果上市', '当季现摘，甜在心里'],
       ['一口爆汁', '新鲜到店，每天现挑'],
@@ -26,8 +31,10 @@ export const posterSubjects: readonly PosterSubject[] = [
   {
     name: 'bakery',
     words: /面包|蛋糕|烘焙|吐司|甜品|可颂|糕点|饼干|生日|欧包/,
+    second: /面包|吐司|可颂|欧包/,
     headline: { font: 'brush', weight: 400, color: '#12483a' },
     body: { font: 'sans', weight: 700, color: '#1d5344' },
+    plate: { background: '#12483a', color: '#fffaf0' },
     lines: [
       ['刚刚出炉', '每天清晨现烤，趁热来'],
       ['甜一下', '今天也要对自己好一点'],
@@ -39,6 +46,7 @@ export const posterSubjects: readonly PosterSubject[] = [
     words: /护肤|美容|精华|面膜|面霜|化妆|彩妆|口红|美甲|护理|洗发|香水|按摩|养生|皮肤/,
     headline: { font: 'serif', weight: 900, color: '#7c1f33' },
     body: { font: 'serif', weight: 700, color: '#742438' },
+    plate: { background: '#7c1f33', color: '#fffaf0' },
     lines: [
       ['焕亮如初', '把时间留给自己'],
       ['温柔呵护', '每一次都用心对待'],
@@ -50,17 +58,20 @@ export const posterSubjects: readonly PosterSubject[] = [
     words: /奶茶|咖啡|拿铁|饮品|饮料|茶|冷饮|果茶|杯/,
     headline: { font: 'display', weight: 400, color: '#5a2c14' },
     body: { font: 'sans', weight: 700, color: '#63341a' },
+    plate: { background: '#5a2c14', color: '#fffaf0' },
     lines: [
       ['来一杯吧', '现点现做，甜度随你'],
-      ['好喝不等', '手作珍珠，每天新煮'],
+      ['软糯弹牙', '手作珍珠，每天新煮'],
       ['今日份快乐', '约上朋友，一起来'],
     ],
   },
   {
     name: 'meal',
     words: /面馆|拉面|牛肉面|面条|米粉|火锅|米饭|套餐|餐厅|餐饮|包子|早餐|午餐|小吃|炒菜|家常菜|烧烤|饺子|馄饨|外卖/,
+    second: /包子|早餐/,
     headline: { font: 'brush', weight: 400, color: '#ffe6ae' },
     body: { font: 'sans', weight: 700, color: '#fff3dc' },
+    plate: { background: '#ffe6ae', color: '#a52a1a' },
     lines: [
       ['热乎上桌', '一碗好汤，慢火熬足'],
       ['今天吃点好的', '现点现做，用料实在'],
@@ -69,9 +80,10 @@ export const posterSubjects: readonly PosterSubject[] = [
   },
   {
     name: 'gifts',
-    words: /./,
+    words: /礼品|礼物|礼盒|节日|文具|玩具|杂货|百货/,
     headline: { font: 'sans', weight: 900, color: '#fff3dc' },
     body: { font: 'sans', weight: 700, color: '#9c2418', background: '#ffe3a6', radius: 18 },
+    plate: { background: '#ffe3a6', color: '#9c2418' },
     lines: [
       ['好物到店', '精心挑选，欢迎来看'],
       ['惊喜不停', '到店就有好心情'],
@@ -80,14 +92,21 @@ export const posterSubjects: readonly PosterSubject[] = [
   },
 ]
 
-/** The pictures' formats. Width and height are those of the canvas; `calm` is where words can stand, in its pixels. */
+/** Without a name it is what any shop can show. */
+export const subjectCalled = (name?: string): PosterSubject =>
+  posterSubjects.find(subject => subject.name === name) ?? (posterSubjects.at(-1) as PosterSubject)
+
+/**
+ * The pictures' formats. Width and height are those of the canvas; `calm` is where words can stand, in its pixels: above
+ * the things that are shown, or beside them in a wide picture. `largest` is the size of a headline that has room.
+ */
 export const posterFormats = {
-  '1:1': { file: '1x1', width: 1080, height: 1080, calm: [72, 62, 936, 350] },
-  '3:4': { file: '3x4', width: 1080, height: 1440, calm: [72, 84, 936, 480] },
-  '9:16': { file: '9x16', width: 1080, height: 1920, calm: [72, 150, 936, 700] },
-  '4:3': { file: '4x3', width: 1200, height: 900, calm: [72, 120, 480, 560] },
-  '16:9': { file: '16x9', width: 1280, height: 720, calm: [72, 90, 560, 480] },
-  '2.35:1': { file: '235x100', width: 1200, height: 511, calm: [60, 60, 520, 380] },
+  '1:1': { file: '1x1', width: 1080, height: 1080, calm: [72, 64, 936, 216], largest: 122 },
+  '3:4': { file: '3x4', width: 1080, height: 1440, calm: [72, 84, 936, 396], largest: 150 },
+  '9:16': { file: '9x16', width: 1080, height: 1920, calm: [72, 130, 936, 740], largest: 170 },
+  '4:3': { file: '4x3', width: 1200, height: 900, calm: [72, 120, 480, 560], largest: 108 },
+  '16:9': { file: '16x9', width: 1280, height: 720, calm: [72, 90, 560, 480], largest: 108 },
+  '2.35:1': { file: '235x100', width: 1200, height: 511, calm: [60, 60, 520, 380], largest: 108 },
 } as const satisfies Record<string, object>
 
 export type PosterRatio = keyof typeof posterFormats
@@ -102,6 +121,6 @@ export const screenLines: readonly (readonly [title: RegExp, headline: string, b
   [/卖点/, '好在哪里', '看得见的用料，说得清的来历'],
   [/场景/, '什么时候都合适', '在家、在店、和朋友一起'],
   [/细节/, '细节见真章', '近一点看，也经得起看'],
-  [/规格|参数/, '规格一览', '下单前请看清楚'],
+  [/规格|参数/, '规格一览', '尺寸、用料，一目了然'],
   [/售后|保障/, '放心买', '有问题，随时找我们'],
 ]

@@ -1,14 +1,21 @@
 import type { PosterBrief } from '#common/posters/brief.ts'
 import type { ReceiptLayer } from '#common/posters/job.ts'
-import { posterFormats, posterSubjects } from '../catalog/posters.ts'
+import { posterFormats, subjectCalled } from '../catalog/posters.ts'
+import { calmPart, TITLE } from './poster-layout.ts'
 import { fitText, lengthOf } from './poster-type.ts'
 import type { PlannedPanel } from './poster-writer.ts'
 
 /** What a plate's round ends need beside the words. */
 const ROUND_END = 40
+const PADDING = 16
+/** Between two texts, in parts of a headline's largest size. */
+const GAP = 0.22
+/** Below the last line. */
+const MARGIN = 30
 
-type Place = readonly [y: number, height: number]
-type Look = { font: string; color: string; weight: number; most: number; plate?: string }
+type Look = { font: string; color: string; weight: number; plate?: string }
+/** A text of an offer; `most` is its largest size, in parts of a headline's. */
+type Part = { text: string; most: number; look: Look }
 
 /** Rows of an offer: when it holds, and for whom. */
 function termsOf({ start, end, conditions }: PosterBrief['brief']['facts']): string {
@@ -20,46 +27,61 @@ function termsOf({ start, end, conditions }: PosterBrief['brief']['facts']): str
 /** The words of an offer, each line in the middle of its poster. A faulty setting lays them over what is shown. */
 export function typesetActivity(
   { facts }: PosterBrief['brief'],
-  { headline, subtitle, ratio, subject: name }: PlannedPanel,
+  { headline, subtitle, ratio, subject: name, view }: PlannedPanel,
   isFaulty: boolean,
 ): ReceiptLayer[] {
-  const { width, height, calm } = posterFormats[ratio]
-  const subject = posterSubjects.find(known => known.name === name)
-  const { font = 'sans', color = '#222222', weight = 700 } = subject?.headline ?? {}
-  const [x, top, room, deep] = calm
-  const offer = [facts.price, facts.benefits || (facts.price ? '' : subtitle)].filter(Boolean).join(' · ')
-  const shift = isFaulty ? deep * 0.9 : 0
+  const { height, largest } = posterFormats[ratio]
+  const [x, top, room, deep] = calmPart(ratio, view)
 
-  const layer = (text: string, [y, high]: Place, { most, plate, ...look }: Look): ReceiptLayer[] => {
-    if (!text) return []
-    const padding = plate ? 16 : 0
-    const inner = { width: room - (plate ? 2 * ROUND_END : 0), height: high - padding * 2 }
-    const { size, lineHeight, lines } = fitText(text, inner, { most, spacing: 1.25, font: look.font })
+  const set = ({ text, most, look }: Part, share = 1) => {
+    const padding = look.plate ? PADDING : 0
+    const inner = { width: room - (look.plate ? 2 * ROUND_END : 0), height: Number.POSITIVE_INFINITY }
+    const type = fitText(text, inner, {
+      most: largest * most * share,
+      spacing: 1.25,
+      font: look.font,
+      unbroken: TITLE,
+    })
+    return { text, look, padding, ...type, tall: type.lines.length * type.lineHeight + padding * 2 }
+  }
+  const layer = ({ text, look, padding, size, lineHeight, lines, tall }: ReturnType<typeof set>, y: number) => {
+    const { plate, ...letters } = look
     const longest = Math.max(...lines.map(line => lengthOf(line, look.font))) * size
     // A plate is as wide as its words.
     const wide = plate ? Math.min(room, longest + 2 * ROUND_END) : room
-    const set = lines.map(line => Math.max(padding, (wide - lengthOf(line, look.font) * size) / 2))
-    const tall = lines.length * lineHeight + padding * 2
-    return [
-      {
-        text,
-        box: [x + (room - wide) / 2, y + shift, wide, tall].map(Math.round),
-        ...look,
-        ...{ font_size: size, line_height: lineHeight, lines, line_offsets: set.map(Math.round) },
-        ...{ backing: false, text_padding: padding },
-        ...(plate && { region_background: plate, region_radius: Math.round(tall / 2) }),
-      },
-    ]
+    const offsets = lines.map(line => Math.max(padding, (wide - lengthOf(line, look.font) * size) / 2))
+    return {
+      text,
+      box: [x + (room - wide) / 2, y, wide, tall].map(Math.round),
+      ...letters,
+      ...{ font_size: size, line_height: lineHeight, lines, line_offsets: offsets.map(Math.round) },
+      ...{ backing: false, text_padding: padding },
+      ...(plate && { region_background: plate, region_radius: Math.round(Math.min(tall / 2, 48)) }),
+    }
   }
 
-  const plate = subject?.body.background ?? color
-  const onPlate = subject?.body.background ? subject.body.color : name === 'meal' ? '#a52a1a' : '#fffaf0'
-  const body = subject?.body.background ? color : (subject?.body.color ?? color)
+  const { headline: head, body, plate } = subjectCalled(name)
+  const onPlate = { font: 'sans', weight: 900, color: plate.color, plate: plate.background }
+  const plain = { font: 'sans', weight: 700, color: body.background ? head.color : body.color }
+  const offer = [facts.price, facts.benefits || (facts.price ? '' : subtitle)].filter(Boolean).join(' · ')
+  const parts: Part[] = [
+    { text: headline, most: 1, look: head },
+    { text: offer, most: 0.42, look: onPlate },
+    { text: termsOf(facts), most: 0.3, look: plain },
+  ].filter(({ text }) => text)
+  const gap = largest * GAP
+  const heightOf = (all: readonly { tall: number }[]) => all.reduce((sum, { tall }) => sum + tall + gap, -gap)
+  const wanted = heightOf(parts.map(part => set(part)))
+  const stack = parts.map(part => set(part, Math.min(1, deep / wanted)))
+
+  let y = top + Math.max(0, deep - heightOf(stack)) * 0.4 + (isFaulty ? deep * 0.9 : 0)
+  const layers = stack.map(part => {
+    const made = layer(part, y)
+    y += part.tall + gap
+    return made
+  })
   const foot = [facts.contact, facts.cta].filter(Boolean).join(' · ')
-  return [
-    ...layer(headline, [top, deep * 0.42], { font, color, weight, most: width * 0.14 }),
-    ...layer(offer, [top + deep * 0.44, deep * 0.21], { font: 'sans', color: onPlate, weight: 900, most: 50, plate }),
-    ...layer(termsOf(facts), [top + deep * 0.7, deep * 0.24], { font: 'sans', color: body, weight: 700, most: 36 }),
-    ...layer(foot, [height - 106 - shift, 82], { font: 'sans', color: onPlate, weight: 700, most: 36, plate }),
-  ]
+  if (!foot) return layers
+  const last = set({ text: foot, most: 0.28, look: { ...onPlate, weight: 700 } })
+  return [...layers, layer(last, height - last.tall - (isFaulty ? deep * 0.9 : MARGIN))]
 }

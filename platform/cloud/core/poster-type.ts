@@ -5,12 +5,12 @@ const SMALLEST = 22
 
 export type SetLines = { size: number; lineHeight: number; lines: string[] }
 
-const isWide = (letter: string) => /[\u2e80-\uffef]/.test(letter)
+const isWide = (letter: string) => /[·\u2e80-\uffef]/.test(letter)
 /** How wide signs of the two kinds are in the poster page's typefaces, in parts of their size. */
 const widths = new Map<string, readonly [chinese: number, latin: number]>([
-  ['rounded', [0.92, 0.62]],
-  ['brush', [1, 0.36]],
-  ['display', [0.8, 0.43]],
+  ['rounded', [0.92, 0.67]],
+  ['brush', [1, 0.41]],
+  ['display', [0.8, 0.47]],
 ])
 
 export const lengthOf = (line: string, font = 'sans') => {
@@ -32,23 +32,35 @@ function broken(text: string, room: number, font?: string): string[] {
   })
 }
 
-/**
- * The largest size, up to `most`, at which a text fits its room; the smallest that can be read where none does. A line
- * more is only worth it where the letters get clearly larger, so no line is left with a single letter.
- */
+/** How small letters may get to save a line, in parts of the size that they would have with it. */
+const SAVING = 0.8
+
+export type Type = {
+  /** The largest size. */
+  most: number
+  spacing: number
+  font: string
+  /** The same as `SAVING` where no line is broken any more. */
+  unbroken?: number
+}
+
+/** The largest size, up to `most`, at which a text fits its room; the smallest that can be read where none does. */
 export function fitText(
   text: string,
   { width, height }: Room,
-  { most, spacing, font }: { most: number; spacing: number; font: string },
+  { most, spacing, font, unbroken = SAVING }: Type,
 ): SetLines {
+  const setAt = (size: number): SetLines => ({
+    size,
+    lineHeight: Math.round(size * spacing),
+    lines: broken(text, (width * 0.98) / size, font),
+  })
   const tried: SetLines[] = []
-  for (let size = Math.floor(most); size >= SMALLEST; size -= 2) {
-    const lines = broken(text, (width * 0.98) / size, font)
-    const lineHeight = Math.round(size * spacing)
-    if (lines.length * lineHeight <= height) tried.push({ size, lineHeight, lines })
-  }
-  const [largest] = tried
-  if (!largest)
-    return { size: SMALLEST, lineHeight: Math.round(SMALLEST * spacing), lines: broken(text, width / SMALLEST, font) }
-  return tried.find(({ size, lines }) => lines.length < largest.lines.length && size > largest.size * 0.76) ?? largest
+  for (let size = Math.floor(most); size >= SMALLEST; size -= 2) tried.push(setAt(size))
+  const fitting = tried.filter(({ lines, lineHeight }) => lines.length * lineHeight <= height)
+  const [largest = setAt(SMALLEST)] = fitting
+  const paragraphs = text.split('\n').length
+  const saves = ({ size, lines }: SetLines) =>
+    lines.length < largest.lines.length && size > largest.size * (lines.length > paragraphs ? SAVING : unbroken)
+  return fitting.find(saves) ?? largest
 }

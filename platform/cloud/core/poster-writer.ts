@@ -1,22 +1,36 @@
 import type { PosterBrief, PosterFacts } from '#common/posters/brief.ts'
-import type { PosterBox, PosterDesign, PosterPanel, PosterPlan } from '#common/posters/plan.ts'
-import { type PosterRatio, type PosterSubject, posterFormats, posterSubjects, screenLines } from '../catalog/posters.ts'
-import { fitText, lengthOf } from './poster-type.ts'
+import type { PosterBox, PosterPanel, PosterPlan } from '#common/posters/plan.ts'
+import {
+  type PosterRatio,
+  type PosterSubject,
+  posterFormats,
+  posterSubjects,
+  screenLines,
+  subjectCalled,
+} from '../catalog/posters.ts'
+import { layOut, type View } from './poster-layout.ts'
 
 type Brief = PosterBrief['brief']
 
 /** A panel as the cloud keeps it: what its picture is made from stays with it. */
-export type PlannedPanel = PosterPanel & { ratio: PosterRatio; subject: string; close: boolean }
+export type PlannedPanel = PosterPanel & { ratio: PosterRatio; subject: string; view: View; isSecond: boolean }
+
+/** What an offer's last line takes below its picture. */
+const FOOT = 64
+const nearby: View = { zoom: 1.4, lift: 0 }
 
 const factRows = ['price', 'start', 'end', 'conditions', 'contact', 'cta'] as const
 
+const ownWords = ({ facts, modules = [] }: Brief) =>
+  [facts.name, facts.full_copy, facts.headline, facts.benefits, ...modules].join(' ')
+
 /** What a picture is about, by the user's own words before what was built around them. */
-function subjectOf({ facts, modules = [], scene }: Brief): PosterSubject {
-  const own = [facts.name, facts.full_copy, facts.headline, facts.benefits, modules.join(' ')].join(' ')
-  const found = [own, `${facts.brief} ${scene}`].flatMap(
-    text => posterSubjects.find(({ name, words }) => name !== 'gifts' && words.test(text)) ?? [],
+function subjectOf(brief: Brief): PosterSubject {
+  const { facts, scene } = brief
+  const found = [ownWords(brief), `${facts.brief} ${scene}`].flatMap(
+    text => posterSubjects.find(({ words }) => words.test(text)) ?? [],
   )
-  return found[0] ?? (posterSubjects.at(-1) as PosterSubject)
+  return found[0] ?? subjectCalled()
 }
 
 const clauseOf = (text = '') => text.split(/[，。；、！!,;\n]/)[0]?.trim() ?? ''
@@ -35,42 +49,13 @@ const share = ([x, y, width, height]: PosterBox, ratio: PosterRatio): PosterBox 
   return [x / canvas.width, y / canvas.height, width / canvas.width, height / canvas.height]
 }
 
-/** Sets a headline and the rows below it into the calm part of a picture. */
-export function layOut(headline: string, rows: string, { headline: head, body }: PosterSubject, ratio: PosterRatio) {
-  const [x, y, width, height] = posterFormats[ratio].calm
-  const largest = ratio === '9:16' ? 170 : ratio === '3:4' ? 150 : 108
-  const space = { width, height: height * (rows ? 0.56 : 1) }
-  const top = fitText(headline, space, { most: largest, spacing: 1.2, font: head.font })
-  const topHeight = headline ? top.lines.length * top.lineHeight + top.size * 0.3 : 0
-  const padding = body.background ? 16 : 0
-  const room = { width: width - padding * 2, height: height - topHeight - padding * 2 }
-  // Without a headline the text is one, and looks like it.
-  const low = headline
-    ? fitText(rows, room, { most: largest * 0.38, spacing: 1.45, font: body.font })
-    : fitText(rows, room, { most: largest * 0.8, spacing: 1.25, font: head.font })
-  const design: PosterDesign = {
-    text_mode: 'layers',
-    headline: { ...head, size: top.size, line_height: 1.2 },
-    body: { ...body, size: low.size, line_height: low.lineHeight / low.size, ...(!headline && head) },
-  }
-  const lowHeight = low.lines.length * low.lineHeight + padding * 2
-  // The plate behind the rows is as wide as they are; their typeface may be a little wider than was reckoned.
-  const longest = Math.max(...low.lines.map(line => lengthOf(line, body.font))) * low.size
-  const lowWidth = body.background ? Math.min(width, longest * 1.06 + padding * 2) : width
-  const boxes = {
-    headline: [x, y, width, topHeight || largest * 1.2] as const,
-    body: [x, y + topHeight, lowWidth, lowHeight] as const,
-  }
-  return { design, boxes, top, low }
-}
-
 /** One picture of a set before its words are known. */
 type Draft = {
   label: string
   ratio: PosterRatio
   headline: string
   subtitle: string
-  close?: boolean
+  /** Shows the thing from nearby, without a word. */
   silent?: boolean
 }
 
@@ -87,7 +72,7 @@ function draftsOf(brief: Brief, subject: PosterSubject): Draft[] {
     const own = scene === 'activity' ? name : index === 0 && wish !== name && wish.length <= 10 ? wish : ''
     return { label: `${label}_${index + 1}`, ratio, headline: own || headline, subtitle: facts.benefits || subtitle }
   }
-  const ofAngle = (label: string) => ({ label, ratio, headline: '', subtitle: '', close: true, silent: true })
+  const ofAngle = (label: string) => ({ label, ratio, headline: '', subtitle: '', silent: true })
   const ofScreen = (title: string): Draft => {
     const [, headline, subtitle] = screenLines.find(([about]) => about.test(title)) ?? [/./, title, lineOf(0)[1]]
     return { label: title, ratio: '3:4', headline: headline || name || title, subtitle }
@@ -103,13 +88,15 @@ function draftsOf(brief: Brief, subject: PosterSubject): Draft[] {
 /** The user's replacement copy is drawn as it stands; its picture has no headline of its own. */
 function panelOf(draft: Draft, brief: Brief, subject: PosterSubject): PlannedPanel {
   const { facts, scene, mode } = brief
-  const { label, ratio, close = false } = draft
+  const { label, ratio } = draft
   const isRemake = scene === 'remake' || mode.endsWith('_remake')
   const headline = isRemake ? (facts.headline ?? '') : facts.headline || draft.headline
   const body = facts.full_copy || facts.benefits || draft.subtitle
   const hasNoText =
     draft.silent || (isRemake && !facts.full_copy) || /无字|不要文字|不带文字|无文字/.test(`${facts.style}`)
-  const { design, boxes } = layOut(headline, rowsBelow(headline, body, facts).join('\n'), subject, ratio)
+  const [title, rows] = hasNoText ? ['', ''] : [headline, rowsBelow(headline, body, facts).join('\n')]
+  const hasFoot = scene === 'activity' && Boolean(facts.contact || facts.cta)
+  const { design, boxes, view } = layOut(title, rows, subject, { ratio, lift: hasFoot ? FOOT : 0 })
   // A headline that the user adds later stands at the foot, where nothing lies yet.
   const { width, height } = posterFormats[ratio]
   const foot = [72, height - 96, width - 144, 70] as const
@@ -127,7 +114,8 @@ function panelOf(draft: Draft, brief: Brief, subject: PosterSubject): PlannedPan
       ...(!headline && { headline: { ...design.headline, size: 52 } }),
       ...(hasNoText && { text_mode: 'none' }),
     },
-    ...{ ratio, subject: subject.name, close },
+    ...{ ratio, subject: subject.name, view: draft.silent ? nearby : view },
+    isSecond: subject.second?.test(ownWords(brief)) ?? false,
   }
 }
 

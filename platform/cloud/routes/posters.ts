@@ -71,15 +71,16 @@ export const posterRoutes: Family = core => {
   }
 
   /** Another picture of the set, and every redo, shows its subject in another way. */
-  function pictureOf(job: Job, { ratio, subject, close }: PlannedPanel) {
+  function pictureOf(job: Job, { ratio, subject, view, isSecond }: PlannedPanel) {
     const { plan_id, index } = job.request
     const same = jobs.list(job.owner).filter(({ request }) => request.plan_id === plan_id && request.index === index)
-    const turn = Number(index) + 3 * same.findIndex(({ id }) => id === job.id)
+    const turn = Number(isSecond) + Number(index) + 3 * same.findIndex(({ id }) => id === job.id)
     const arrangement = turn % 2 === 1 && hasSecondPicture(ratio) ? '-b' : ''
     return {
       file: assets.shipped(`posters/${subject}-${posterFormats[ratio].file}${arrangement}.webp`),
       mirrored: Math.floor(turn / (hasSecondPicture(ratio) ? 2 : 1)) % 2 === 1,
-      zoom: (close ? 1.4 : 1) * (Math.floor(turn / 4) % 2 === 1 ? 1.08 : 1),
+      lift: view.lift,
+      zoom: view.zoom * (Math.floor(turn / 4) % 2 === 1 ? 0.94 : 1),
     }
   }
 

@@ -214,6 +214,17 @@ test('a video of pictures shows them as the script has them, in the ordered rati
     '/v1/creation/jobs',
   )
   expect(creative.asset).toMatchObject({ width: 960, has_audio: false })
+
+  const tone = await upload('music', await ffmpeg(['-f', 'lavfi', '-i', 'sine=440:d=3', '-f', 'wav', '-']))
+  const reference = await upload('reference_video', await plainFilm('gray', { tone: false }))
+  const dubbed = await made(
+    order({
+      ...{ ...idea, mode: 'omni', voice_mode: 'upload', audio_id: tone },
+      materials: [{ asset_id: reference, role: 'reference_video' }],
+    }),
+    '/v1/creation/jobs',
+  )
+  expect(await dubbed.loudness(440)).toBeGreaterThan(8)
 })
 
 test('a heartfelt video has its words where they were put, screen after screen, and its own sound only when kept', async () => {

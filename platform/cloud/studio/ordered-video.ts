@@ -46,6 +46,9 @@ export async function orderedVideo(core: Core, { owner, request }: Job): Promise
   const size = sizeOf(params.ratio) ?? { width, height }
   const isSilent = params.audio === false || request.provider_audio === 'off' || request.voice_mode === 'mute'
   const tune = isSilent ? undefined : { file: assets.sample('music.mp3').file, volume: 0.3 }
+  /** What is said in place of the video's own sound, which stays behind it if that is wanted. */
+  const dubbing = request.audio_id ? fileOf({ id: String(request.audio_id) }) : undefined
+  const behind = { volume: request.preserve_ambient === false ? 0 : Number(request.ambient_volume ?? 0.2) }
 
   if (isCommerceMode(request.mode)) {
     const { director, presetId } = isRecord(request.commerce) ? request.commerce : {}
@@ -73,11 +76,14 @@ export async function orderedVideo(core: Core, { owner, request }: Job): Promise
 
   if (reference) {
     const file = fileOf(reference)
-    const first = pictures[0]
+    const [first] = pictures
+    const face = first ? fileOf(first) : lookFile(core, request.platform_portrait_id)
+    const own = isSilent || !assets.get(owner, reference.id).has_audio ? undefined : file
     return {
       ...{ seconds, picture: { ...size, shots: [{ file, moves: true, seconds }] } },
-      captions: { look: SUBTITLE, subtitles: [], corner: first && (await loadPicture(fileOf(first))) },
-      speech: isSilent || !assets.get(owner, reference.id).has_audio ? undefined : file,
+      captions: { look: SUBTITLE, subtitles: [], corner: face ? await loadPicture(face) : undefined },
+      speech: dubbing ?? own,
+      music: dubbing && own ? { file: own, ...behind } : undefined,
     }
   }
 
@@ -89,6 +95,7 @@ export async function orderedVideo(core: Core, { owner, request }: Job): Promise
       picture: { ...size, shots: frames.map(file => ({ file, moves: false, seconds: seconds / frames.length })) },
     },
     captions: { look: BIG_TEXT, subtitles: [{ start: 0, end: seconds, text }] },
-    music: tune,
+    speech: dubbing,
+    music: dubbing && tune ? { ...tune, ...behind } : tune,
   }
 }

@@ -1,10 +1,57 @@
 import type { ReceiptLayer } from '#common/posters/job.ts'
-import { type Box, loadPicture, newSheet, type Pen, paintCropped, paintText } from './painter.ts'
+import type { View } from '../core/poster-layout.ts'
+import { type Box, loadPicture, newSheet, type Pen, type Picture, paintCropped, paintText } from './painter.ts'
 
-export type PosterPicture = { file: string; mirrored: boolean; zoom: number }
+export type PosterPicture = View & { file: string; mirrored: boolean }
 
-/** A picture of the catalogue, turned about or seen from nearer: so few make many. */
-export async function paintPosterPicture({ file, mirrored, zoom }: PosterPicture): Promise<Pen> {
+/** A backdrop is drawn on so that its colours go on, and none of its grain does. */
+const COARSE = 1 / 36
+const RIM = 2
+
+/** What of a length goes where on the sheet: its rims are drawn out over what it leaves free. */
+const spread = (length: number, start: number, size: number) => [
+  [0, RIM, 0, start],
+  [length - RIM, RIM, start + size, length - start - size],
+  [0, length, start, size],
+]
+
+/** Lets a picture's edges pass into what it is drawn on. */
+function softenEdges(pen: Pen, width: number, height: number, hasFoot: boolean) {
+  const soft = width * 0.06
+  const fade = (x: number, y: number, toX: number, toY: number) => {
+    const run = pen.createLinearGradient(x, y, toX, toY)
+    run.addColorStop(0, '#000')
+    run.addColorStop(1, '#0000')
+    pen.fillStyle = run
+    pen.fillRect(0, 0, width, height)
+  }
+  pen.globalCompositeOperation = 'destination-out'
+  fade(0, 0, soft, 0)
+  fade(width, 0, width - soft, 0)
+  fade(0, 0, 0, soft)
+  if (hasFoot) fade(0, height, 0, height - soft / 2)
+}
+
+/** Shows the whole picture smaller, in the middle of the sheet's foot: its backdrop has no end. */
+async function paintSmaller(pen: Pen, picture: Picture, { zoom, lift }: View) {
+  const { width, height } = picture
+  const [wide, high] = [Math.round(width * zoom), Math.round(height * zoom)]
+  const [left, top] = [Math.round((width - wide) / 2), height - high - lift]
+  const ground = await newSheet(Math.ceil(width * COARSE), Math.ceil(height * COARSE))
+  ground.drawImage(picture, 0, 0, ground.canvas.width, ground.canvas.height)
+  ground.scale(ground.canvas.width / width, ground.canvas.height / height)
+  for (const [x = 0, w = 0, toX = 0, toW = 0] of spread(width, left, wide))
+    for (const [y = 0, h = 0, toY = 0, toH = 0] of spread(height, top, high))
+      if (toW > 0 && toH > 0) ground.drawImage(picture, x, y, w, h, toX, toY, toW, toH)
+  pen.drawImage(ground.canvas, 0, 0, width, height)
+  const shown = await newSheet(wide, high)
+  shown.drawImage(picture, 0, 0, wide, high)
+  softenEdges(shown, wide, high, lift > 0)
+  pen.drawImage(shown.canvas, left, top)
+}
+
+/** A picture of the catalogue, turned about or seen from another distance: so few make many. */
+export async function paintPosterPicture({ file, mirrored, ...view }: PosterPicture): Promise<Pen> {
   const picture = await loadPicture(file)
   const { width, height } = picture
   const pen = await newSheet(width, height)
@@ -12,8 +59,9 @@ export async function paintPosterPicture({ file, mirrored, zoom }: PosterPicture
     pen.translate(width, 0)
     pen.scale(-1, 1)
   }
+  if (view.zoom < 1 || view.lift > 0) await paintSmaller(pen, picture, view)
   // What is shown stands low, so the calm part above it gives way first.
-  paintCropped(pen, picture, [0, 0, width, height], { focus: { x: 0.5, y: 0.72 }, zoom })
+  else paintCropped(pen, picture, [0, 0, width, height], { focus: { x: 0.5, y: 0.72 }, zoom: view.zoom })
   pen.setTransform(1, 0, 0, 1, 0, 0)
   return pen
 }

@@ -1,7 +1,12 @@
 import type { SoundSpan } from './remix.ts'
 import type { Segment } from './speech.ts'
 
-export type Material = { id: string; name: string /** Seconds; 0 for pictures. */; duration: number }
+export type Material = {
+  id: string
+  name: string
+  /** Seconds; 0 for pictures. */
+  duration: number
+}
 export type Shot = {
   start: number
   end: number

@@ -1,5 +1,4 @@
-import { Failure } from '#common/failure.ts'
-import { messageOf } from '../../frame/request.ts'
+import { Failure, messageOf } from '#common/failure.ts'
 import { brandImage, changedFailure, freshEntry, readLibrary } from '../../pictures/library.ts'
 import { chooseLocalImages } from '../../pictures/local-images.ts'
 import { keepLocalImage, uploadMark } from '../../pictures/upload.ts'

@@ -1,9 +1,10 @@
-import { describe, expect, test } from 'vitest'
-import { idOf } from '#ui/creation/model/workflow/fixture.ts'
+import { describe, expect, test, vi } from 'vitest'
+import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { nextOf, notices, refusal, succeeded, textBench, written } from '../requests/fixture.ts'
 import { copyIntentForSource, KEPT_IN_HISTORY, keepInHistory } from '../requests/index.ts'
+import { beginHeartfeltVideo } from './heartfelt.ts'
 import { createCopyHistory } from './history.ts'
 import { applyReview, checkCopy } from './legal-check.ts'
 import { reviseCopy } from './revision.ts'
@@ -38,6 +39,17 @@ test('a review counts only when it is whole and about this copy', async () => {
   expect(await checkCopy(workflow, async () => ({ ...written('文'), review: { issues: [] } }))).toBeUndefined()
   expect(await applyReview(workflow, { report, token: workflow.captureCopyDraft() })).toBe('stale')
   expect([workflow.read().copy, ...notices()]).toEqual(['最好', '检查结果不完整，请重试', '文案已变化，请重新检查'])
+})
+
+test('a heartfelt video is begun in a project of its own, or not at all', async () => {
+  const needs = { selectMode: async () => {}, patchDraft: vi.fn(), open: vi.fn() }
+  const flushed = (mode: 'digital' | 'heartfelt') => ({ ...needs, flush: async () => projectOf({ mode }) })
+  await expect(beginHeartfeltVideo('谢谢你', flushed('digital'))).rejects.toThrow('项目创建失败')
+  expect(needs.patchDraft).not.toHaveBeenCalled()
+  await beginHeartfeltVideo('谢'.repeat(40), flushed('heartfelt'))
+  const heartfelt = expect.objectContaining({ text: '谢'.repeat(40), confirmedText: '谢'.repeat(40), pages: 2 })
+  expect(needs.patchDraft).toHaveBeenCalledWith({ heartfelt }, idOf('d0'))
+  expect(needs.open).toHaveBeenCalledOnce()
 })
 
 const [chosen, other, gone] = [idOf('a'), idOf('b'), idOf('c')]

@@ -19,12 +19,7 @@ export { normalizeAvatarPhoto } from './pictures/normalize-photo.ts'
 export { PhotoAvatarImage } from './pictures/photo-avatar-image.tsx'
 export { photoMaxBytes } from './pictures/photo-limits.ts'
 export { PicturePicker } from './pictures/picture-picker.tsx'
-export {
-  parseShareLink,
-  probeVideoPreview,
-  ReferenceVideoInput,
-  ReferenceVideoPlayer,
-} from './reference-video/index.ts'
+export { ReferenceVideoInput, ReferenceVideoPlayer } from './reference-video/index.ts'
 export { SourceAudioPreview, VoiceReferencePlayer } from './sound/previews.tsx'
 export { useVoiceSample } from './sound/use-voice-sample.ts'
 export { WaveformPlayer } from './sound/waveform-player.tsx'

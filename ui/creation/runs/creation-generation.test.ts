@@ -197,6 +197,27 @@ test('nothing is ordered for a screen that has gone while the cloud was asked', 
   expect(world.paid()).toEqual([])
 })
 
+test('a screen that has gone holds no other project back', async () => {
+  const { controller, told, close } = open(createWorld())
+  close()
+  await expect(controller.upload('photo', { size: 1, type: 'image/png' } as File)).rejects.toThrow()
+  expect(told).toEqual([])
+})
+
+test('the order of a product video that never reached the cloud is sent when the user asks about it, once', async () => {
+  const world = createWorld('product_oral', product)
+  const first = open(world, { generate: () => Promise.reject(fail(503)) })
+  await first.controller.generate()
+  first.close()
+  const second = open(world, { job: finishing(world, 'video_generate') })
+  await soon()
+  expect(second.controller.state.read().status).toBe('提交结果待确认，点击生成按钮可核对原请求')
+  expect(world.paid()).toHaveLength(0)
+  void second.controller.queryOriginal()
+  await soon()
+  expect([world.paid().length, second.draft().selectedOutputId]).toEqual([1, idOf('f0')])
+})
+
 test('a job that is gone ends the order, and is called a failure only where there is no video of it', async () => {
   for (const isThere of [false, true]) {
     const world = createWorld()

@@ -106,6 +106,8 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
     scope: () => scope,
     hold() {
       const held = scope
+      // Nobody would let go for a screen that has gone.
+      if (held.aborted) return () => {}
       let isHeld = true
       if (++holds === 1) workspace.setBusy(true)
       return () => {

@@ -131,7 +131,15 @@ export function createVideoOrder(desk: CreationDesk) {
       const project = needs.project()
       const intent = project && videoIntentOf(project)
       if (!intent || state.read().running) return
-      await (intent.terminal ? askAgain(project, intent) : generate(true))
+      if (intent.terminal) return askAgain(project, intent)
+      const signal = scope()
+      if (isCommerceMode(project.mode) && !intent.jobId) {
+        // The cloud may never have received it, and these videos have no other button that would send it again.
+        await generate()
+        const isSent = videoIntentOf(needs.project() ?? project)?.jobId
+        if (!isSent || signal.aborted) return
+      }
+      await generate(true)
     },
 
     /** Goes on with the order that the project waits for, as far as nothing has to be ordered for that. */

@@ -1,6 +1,7 @@
 import { AudioLines, Film } from 'lucide-react'
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import { isSound } from '#common/creation/media.ts'
+import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
 import { useNear } from '#ui/creation/media/use-near.ts'
 import { releaseWhenGone } from '#ui/kit/parts/player/index.ts'
 import type { RemixAsset } from './model/draft.ts'
@@ -16,12 +17,18 @@ export const RemixAssetThumbnail = memo(({ asset }: { asset: Thumbnailed }) => {
   const { near, watch } = useNear()
   const silent = isSound(asset.kind)
   const { url, error } = useRemixAssetUrl(near && !silent ? asset : undefined)
+  const { url: src, renew } = useFreshUrl({ id: asset.id, url })
+  /** The address that couldn't be loaded, nor another one in its place. */
+  const [broken, setBroken] = useState('')
+  async function recover() {
+    if (!(await renew())) setBroken(src)
+  }
   function content() {
     if (silent) return <AudioLines className="icon" role="img" aria-label="音频" />
-    if (error) return <small>预览不可用</small>
-    if (!url) return <Film className="icon" aria-hidden="true" />
-    if (isPicture(asset.kind)) return <img src={url} alt="" draggable={false} />
-    return <video ref={hold} src={url} muted playsInline preload="metadata" />
+    if (error || (src && src === broken)) return <small>预览不可用</small>
+    if (!src) return <Film className="icon" aria-hidden="true" />
+    if (isPicture(asset.kind)) return <img src={src} alt="" draggable={false} onError={() => void recover()} />
+    return <video ref={hold} src={src} muted playsInline preload="metadata" onError={() => void recover()} />
   }
   return (
     <span ref={watch} className="picture remix-thumbnail">

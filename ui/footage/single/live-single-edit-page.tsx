@@ -8,6 +8,7 @@ import {
   EditModeTabs,
   LabelledSwitch,
   ReferenceVideoInput,
+  useWorkScope,
   WorkflowPage,
 } from '#ui/creation/pieces/index.ts'
 import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
@@ -23,6 +24,7 @@ import './single.css'
 export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
   const { active, busy, loading, selectMode, patchDraft, setBusy } = useCreationWorkspace()
   const { form, update, upload } = useCreationGeneration()
+  const { scope, isStill } = useWorkScope()
   const [confirming, setConfirming] = useState(false)
   /** The new name that is on its way. */
   const renaming = useRef<Promise<boolean>>(undefined)
@@ -42,9 +44,9 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
     setBusy(true)
     try {
       const renamed = (await renaming.current) ?? true
-      if (renamed) await takeToPackaging({ asset: video, copy: '', muted: !keepSound })
+      if (renamed && isStill(scope)) await takeToPackaging({ asset: video, copy: '', muted: !keepSound })
     } catch (error) {
-      toastFailure(error)
+      if (isStill(scope)) toastFailure(error)
     } finally {
       setBusy(false)
       setConfirming(false)

@@ -1,3 +1,115 @@
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { Link } from '@tanstack/react-router'
+import { useEffect } from 'react'
+import { heartfeltTextProblem } from '#common/heartfelt/lines.ts'
+import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/layout/page.tsx'
+import { Button, Failure, Progress, StepFooter } from '#ui/kit/parts/index.ts'
+import { useHeartfeltCatalog } from '../use-heartfelt-catalog.ts'
+import { LayoutPart } from './settings/layout-part.tsx'
+import { MusicPart } from './settings/music-part.tsx'
+import { SourcePart } from './settings/source-part.tsx'
+import { StylePart } from './settings/style-part.tsx'
+import { PreviewPanel } from './stage/preview-panel.tsx'
+import { type Make, useMake } from './use-make.ts'
+import './make.css'
 
-export const HeartfeltMakePage = () => <ComingScreen title="视频制作" text="为走心文案选择画面、字幕和音乐" />
+/** How much shorter than the video a clip may be. */
+const TOLERANCE = 0.05
+
+/** Chooses the music that suits the copy, until the user chooses some or none. */
+function useRecommendedMusic({ draft: { category, musicId, musicManual }, save }: Make) {
+  const { recommendations } = useHeartfeltCatalog().catalog
+  const best = recommendations[category]?.[0]
+  useEffect(() => {
+    if (best && !musicId && !musicManual) save({ musicId: best.id, music_start: best.music_start })
+  }, [best, musicId, musicManual, save])
+}
+
+/** The second step: the copy over a clip, with music. */
+export function HeartfeltMakePage() {
+  const make = useMake()
+  useRecommendedMusic(make)
+  return (
+    <WorkflowPage spacious>
+      <WorkflowPageHeader title="走心视频" />
+      <div className="heartfelt-make">
+        <section className="sheet make-settings" aria-labelledby="heartfelt-make" aria-busy={make.busy}>
+          <div className="scrolls" tabIndex={make.busy ? 0 : undefined}>
+            <h2 id="heartfelt-make">视频制作</h2>
+            {!make.ready && <NotReady make={make} />}
+            <SourcePart make={make} />
+            <StylePart make={make} />
+            <LayoutPart make={make} />
+            <MusicPart make={make} />
+          </div>
+          <GenerateFooter make={make} />
+        </section>
+        <PreviewPanel make={make} />
+      </div>
+    </WorkflowPage>
+  )
+}
+
+const NotReady = ({ make: { draft } }: { make: Make }) => (
+  <div className="make-hint" role="status">
+    <p>
+      请先在前一步骤选择确认文案。
+      {draft.text !== '' && draft.confirmedText === draft.text && heartfeltTextProblem(draft.text, draft.pages)}
+    </p>
+    <Button variant="secondary" size="sm" asChild>
+      <Link to="/heartfelt">前往选择</Link>
+    </Button>
+  </div>
+)
+
+/** Why the clip can't fill the video; empty when it can. */
+export function clipProblem(seconds: number, duration: number): string {
+  if (duration <= seconds + TOLERANCE) return ''
+  return seconds < 10 - TOLERANCE
+    ? '视频需不少于 10 秒，请重新选择素材。'
+    : `素材不足${duration}秒，请缩短时长或更换素材。`
+}
+
+function GenerateFooter({ make }: { make: Make }) {
+  const { draft, ready, preview, busy, status, percent, trouble, previewError, isCurrent, job, playback } = make
+  const { asset, duration, intent } = draft
+  const short = asset ? clipProblem(asset.duration ?? 0, duration) : ''
+  /** It went out, and nobody knows whether it has arrived. */
+  const isOpen = !previewError && intent !== undefined && !intent.jobId && !intent.terminal
+  const missing = short || (ready && !asset && '选择一段素材后即可生成')
+
+  async function submit() {
+    playback.stop()
+    // The finished video is shown as soon as it is there.
+    playback.edit(false)
+    await job.submit()
+  }
+  return (
+    <footer>
+      {status && <Progress label="走心视频" value={percent} text={status} />}
+      {trouble && (
+        <Failure
+          title={trouble}
+          cause={isOpen && '设置不变时再次生成，会继续原来的请求，不会重复扣费。'}
+          action={
+            previewError && (
+              <Button variant="outline" size="sm" onClick={make.drawAgain}>
+                重试
+              </Button>
+            )
+          }
+        />
+      )}
+      <StepFooter reason={missing && <span className={short && 'trouble'}>{missing}</span>}>
+        <Button
+          size="lg"
+          variant={isCurrent ? 'secondary' : 'default'}
+          busy={busy}
+          disabled={!busy && (!asset || !ready || !preview || short !== '')}
+          onClick={() => void submit()}
+        >
+          {status || (isCurrent ? '重新生成' : '生成视频')}
+        </Button>
+      </StepFooter>
+    </footer>
+  )
+}

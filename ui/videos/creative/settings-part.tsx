@@ -13,7 +13,7 @@ export function SettingsPart({ form, update, model, choices }: SettingsPartProps
   const { modelId, ratio, resolution, duration, audio, audioDescription, seed } = form
   const capabilities = model?.capabilities
   const isSeeded = capabilities?.family === 'happyhorse'
-  const [seedOpen, setSeedOpen] = useState(seed !== '' && !isSeeded)
+  const [seedOpen, setSeedOpen] = useState(false)
   const led = capabilities && hasFrameMaterial(form, capabilities) ? ratioLabel('creative', form, capabilities) : ''
   const sound = capabilities?.audio === 'native' ? '原生声音' : '可配置生成声音'
   return (
@@ -89,7 +89,11 @@ export function SettingsPart({ form, update, model, choices }: SettingsPartProps
         </Field>
       )}
       {(isSeeded || seed !== '') && (
-        <details className="more" open={seedOpen} onToggle={event => setSeedOpen(event.currentTarget.open)}>
+        <details
+          className="more"
+          open={seedOpen || !isSeeded}
+          onToggle={event => setSeedOpen(event.currentTarget.open)}
+        >
           <summary>
             更多设置
             <ChevronDown className="icon" />

@@ -4,6 +4,7 @@ import { subjectRole } from '#ui/creation/model/form/models.ts'
 import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { Button, EditableScriptCell, EmptyFace, Failure, StepFooter } from '#ui/kit/parts/index.ts'
+import { ReasonLink } from '../pieces/reason-link.tsx'
 import { canGoOn } from './draft.ts'
 import { PlanningDialog } from './planning-dialog.tsx'
 import { PictureFacts, PreviousScript, ScriptQuestions } from './script-notes.tsx'
@@ -65,7 +66,17 @@ export function DirectorScriptEditor({ director, editor, onBack, onConfirm }: Di
 
       {script && trouble && <Failure role="status" title={trouble.sentence} action={trouble.action} />}
       {(stale || issue) && <Failure title={stale ? STALE : issue} cause={stale && issue} />}
-      <StepFooter reason={(running || pending) && status}>
+      <StepFooter
+        reason={
+          pending ? (
+            <>
+              {status} <ReasonLink to="/creation-result">前往生成预览</ReasonLink>
+            </>
+          ) : (
+            running && status
+          )
+        }
+      >
         <Button size="lg" variant="outline" disabled={running} onClick={onBack}>
           返回素材与设置
         </Button>

@@ -1,10 +1,10 @@
-import { Link } from '@tanstack/react-router'
 import { type ReactNode, useState } from 'react'
 import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { Button, StepFooter } from '#ui/kit/parts/index.ts'
 import type { CommerceDirector } from '../director/use-commerce-director.ts'
 import { faceWarning, type PortraitPhoto } from '../persons/index.ts'
+import { ReasonLink } from '../pieces/reason-link.tsx'
 import { type BriefField, remainingReferenceSlots, subjectsOf } from './rules.ts'
 import { BriefPart } from './setup/brief-part.tsx'
 import { ModelPart } from './setup/model-part.tsx'
@@ -103,12 +103,6 @@ export function CommerceSetup({ editor, director, issues, locked, hidden, onNext
 }
 
 const wasRead = (draft: Record<string, unknown> = {}) => draft.commerceContextPrefilled === true
-
-const ReasonLink = ({ to, children }: { to: '/creation-result' | '/commerce-director'; children: string }) => (
-  <Button variant="link" asChild>
-    <Link to={to}>{children}</Link>
-  </Button>
-)
 
 /** Why nothing can be changed now, with the way to what is going on. */
 function reasonOf({ pending, status }: CreationGeneration, { planning }: CommerceDirector): ReactNode {

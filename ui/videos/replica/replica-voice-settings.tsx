@@ -7,19 +7,8 @@ import { useWorkScope } from '#ui/creation/workspace/use-work-scope.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Field, NativeSelect, Slider, Textarea } from '#ui/kit/parts/index.ts'
 
-export const voiceFields = [
-  'voiceMode',
-  'voiceId',
-  'speechText',
-  'audioAsset',
-  'preserveAmbient',
-  'ambientVolume',
-  'voiceVolume',
-] as const
-export type VoiceFields = Pick<CreationForm, (typeof voiceFields)[number]>
-
 type ReplicaVoiceSettingsProps = {
-  form: VoiceFields
+  form: CreationForm
   update(change: Partial<CreationForm>): void
   upload(file: File): Promise<LibraryAsset>
 }

@@ -83,13 +83,14 @@ export function CommerceResultPage() {
           </footer>
         </section>
         <section className="sheet result-side" aria-label="版本与下一步">
-          {isWaiting && <p className="quiet">{status || '视频生成中'}</p>}
+          {pending && <p className="quiet">{status || '视频生成中'}</p>}
           {asset && (
             <>
               <Field label="生成版本">
                 <CommerceSelect
                   label="选择生成版本"
-                  value={asset.id}
+                  // While the page shows the order, no version is chosen: each can be picked, the only one, too.
+                  value={isWaiting ? '' : asset.id}
                   options={versions.map(each => ({ value: each.asset.id, label: each.label }))}
                   disabled={busy}
                   onChange={id => {

@@ -5,6 +5,7 @@ import { ComparisonSection } from '#ui/creation/media/comparison-section.tsx'
 import type { CreationForm } from '#ui/creation/model/form/form.ts'
 import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
 import { CreationHeading, WorkflowPage } from '#ui/creation/pieces/index.ts'
+import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { Button, Failure, Field, NativeSelect, StepFooter } from '#ui/kit/parts/index.ts'
 import { Facts, FinishButton, SaveButton, VersionPlayer } from './result-parts.tsx'
@@ -28,6 +29,8 @@ const madeAt = (seconds: number) =>
 /** "生成预览" of the videos that were made from an idea or after another video. */
 export function GenerationPreviewPage() {
   const mode = useWorkspaceValue('mode')
+  // Says what has become of an order that is still open, and brings its video here.
+  const { status } = useCreationGeneration()
   const result = useResult('原片已过期')
   const { active, versions, version, media, busy, saving, held, pending } = result
   const form: Partial<CreationForm> = isRecord(active?.draft.form) ? active.draft.form : {}
@@ -70,6 +73,7 @@ export function GenerationPreviewPage() {
           </footer>
         </section>
         <section className="sheet result-side" aria-label="版本与下一步">
+          {status && <p className="quiet">{status}</p>}
           {version && (
             <>
               <Field label="生成版本">

@@ -36,7 +36,8 @@ export function FinishButton({
 }: {
   busy: boolean
   disabled: boolean
-  onFinish(): Promise<void>
+  /** Leads to another page; after a failure it can be tried again. */
+  onFinish(): void
 }) {
   const [asking, setAsking] = useState(false)
   return (
@@ -44,12 +45,7 @@ export function FinishButton({
       <Button variant="outline" size="lg" disabled={disabled} onClick={() => setAsking(true)}>
         不用包装与封面
       </Button>
-      <FinishWithOriginalDialog
-        open={asking}
-        onOpenChange={setAsking}
-        busy={busy}
-        onConfirm={() => void onFinish().then(() => setAsking(false))}
-      />
+      <FinishWithOriginalDialog open={asking} onOpenChange={setAsking} busy={busy} onConfirm={onFinish} />
     </>
   )
 }

@@ -11,7 +11,7 @@ import { useLinkImport } from './use-link-import.ts'
 import { extensionOf, extensionsOf, videoFileTrouble } from './video-files.ts'
 import './reference-video.css'
 
-export type ReferenceVideoInputProps = {
+type ReferenceVideoInputProps = {
   value: ReferenceVideo | null | undefined
   onChange(video: ReferenceVideo): void
   upload(file: File): Promise<ReferenceVideo>

@@ -47,6 +47,8 @@ export type RemixState = {
   transcript: { text: string; status: string; finished: boolean }
 }
 
+export const noTranscript: RemixState['transcript'] = { text: '', status: '', finished: false }
+
 export type RemixDesk = ReturnType<typeof createDesk>
 
 /** What the flows of one remix editor share: its draft, the account it belongs to, and whose turn it is. */
@@ -56,7 +58,7 @@ export function createDesk(needs: RemixNeeds) {
   const state: Store<RemixState> = createStore<RemixState>({
     ...{ draft: opened, job: null, status: '', troubled: false, working: null, recovering: Boolean(opened.jobId) },
     ...{ capability: null, capabilityError: '', importErrors: [] },
-    transcript: { text: '', status: '', finished: false },
+    transcript: noTranscript,
   })
   let scope = AbortSignal.abort()
 
@@ -71,6 +73,8 @@ export function createDesk(needs: RemixNeeds) {
     needs,
     state,
     say,
+    tellTranscript: (change: Partial<RemixState['transcript']>) =>
+      state.set({ transcript: { ...state.read().transcript, ...change } }),
     draft: () => state.read().draft,
     /** Ends with the screen: whatever has waited asks it. */
     scope: () => scope,

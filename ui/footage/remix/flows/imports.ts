@@ -3,7 +3,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { type RemixAsset, type RemixDraft, remixAsset } from '../model/draft.ts'
 import { type ImportPlace, importKindOf, importProblem } from '../model/imports.ts'
 import { remixFailureText } from '../model/job.ts'
-import type { RemixDesk } from './desk.ts'
+import { noTranscript, type RemixDesk } from './desk.ts'
 
 /** The draft with a new medium in its place; one that is among the materials already isn't added twice. */
 export function withAsset(draft: RemixDraft, asset: RemixAsset, place: ImportPlace): Partial<RemixDraft> {
@@ -14,7 +14,7 @@ export function withAsset(draft: RemixDraft, asset: RemixAsset, place: ImportPla
 }
 
 /** Takes files in. They stay on this machine until a request needs them. */
-export function createImports({ needs, state, draft, update, snapshot, run }: RemixDesk) {
+export function createImports({ needs, state, draft, update, tellTranscript, snapshot, run }: RemixDesk) {
   function scopeOf(): SessionScope | undefined {
     const { user, generation = 0 } = snapshot() ?? {}
     return user ? { ownerId: user.id, generation } : undefined
@@ -56,12 +56,9 @@ export function createImports({ needs, state, draft, update, snapshot, run }: Re
           const transcriptSource = remixAsset(await needs.upload('live_video', file, scope))
           if (signal.aborted) return
           update({ transcriptSource })
-          state.set({ transcript: { text: '', status: '', finished: false } })
+          tellTranscript(noTranscript)
         },
-        error => {
-          const status = cleanBridgeError(error, '视频导入失败')
-          state.set({ transcript: { ...state.read().transcript, status } })
-        },
+        error => tellTranscript({ status: cleanBridgeError(error, '视频导入失败') }),
       ),
   }
 }

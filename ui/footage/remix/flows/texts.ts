@@ -1,9 +1,9 @@
 import { cleanBridgeError } from '#common/failure.ts'
 import { settlementOf } from '#ui/creation/model/requests/settling.ts'
 import { isGone } from '#ui/creation/orders/answers.ts'
-import { isSilent } from '../model/draft.ts'
+import { isSilent, type RemixAsset } from '../model/draft.ts'
 import { isUnderWay, type RemixJob, remixErrorMessages, UNKNOWN_OUTCOME } from '../model/job.ts'
-import type { RemixDesk } from './desk.ts'
+import { noTranscript, type RemixDesk } from './desk.ts'
 import type { createRemixRequests } from './requests.ts'
 
 const EVERY_MS = 1500
@@ -11,7 +11,7 @@ const NOTHING_SAID = '未检测到可用口播，请选择有人声的音频或�
 
 /** The two ways to a script that somebody else writes: from the pictures, and from what a video says. */
 export function createScriptFlows(desk: RemixDesk, requests: ReturnType<typeof createRemixRequests>) {
-  const { needs, state, draft, update, say, run } = desk
+  const { needs, state, draft, update, say, tellTranscript, run } = desk
   const { api, workspace, wait } = needs
 
   async function ended(job: RemixJob, tell: (label?: string) => void, signal: AbortSignal): Promise<RemixJob> {
@@ -32,8 +32,6 @@ export function createScriptFlows(desk: RemixDesk, requests: ReturnType<typeof c
 
   const forgetScript = () => update({ aiIntent: undefined })
   const forgetTranscript = () => update({ transcriptIntent: undefined })
-  const tellTranscript = (change: Partial<ReturnType<typeof state.read>['transcript']>) =>
-    state.set({ transcript: { ...state.read().transcript, ...change } })
 
   async function analysed(signal: AbortSignal): Promise<void> {
     const { aiIntent, materials, brief } = draft()
@@ -107,16 +105,16 @@ export function createScriptFlows(desk: RemixDesk, requests: ReturnType<typeof c
     editTranscript: (text: string) => tellTranscript({ text }),
     adoptTranscript() {
       update({ script: state.read().transcript.text, scriptTab: 'manual', transcriptIntent: undefined })
-      tellTranscript({ text: '', status: '', finished: false })
+      tellTranscript(noTranscript)
     },
     /** Puts the words away, so that another video can be chosen. */
     transcribeOther() {
       forgetTranscript()
-      tellTranscript({ text: '', status: '', finished: false })
+      tellTranscript(noTranscript)
     },
-    chooseTranscriptSource(transcriptSource: ReturnType<typeof draft>['transcriptSource']) {
+    chooseTranscriptSource(transcriptSource: RemixAsset | undefined) {
       update({ transcriptSource })
-      tellTranscript({ text: '', finished: false })
+      tellTranscript(noTranscript)
     },
   }
 }

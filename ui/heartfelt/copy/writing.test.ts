@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { defaultHeartfeltOptions, type HeartfeltOptions } from '#common/heartfelt/options.ts'
+import { refusal, succeeded, textBench, written } from '#ui/copy/requests/fixture.ts'
+import { withLibraryCopy, writeHeartfeltCopy } from './writing.ts'
+
+function bench() {
+  const texts = textBench()
+  const draft: HeartfeltOptions = { ...defaultHeartfeltOptions(), text: '旧稿', sourceItemId: 'x' }
+  const screen = { isShown: true }
+  const needs = {
+    ...texts.work,
+    isStill: () => screen.isShown,
+    save: (change: object) => void Object.assign(draft, change),
+  }
+  return { texts, screen, needs, read: () => draft }
+}
+
+test('a copy that was paid for is fetched by whichever button is pressed next, and outlives the screen', async () => {
+  const { texts, screen, needs, read } = bench()
+  texts.answers.push(refusal(503), refusal(503), () => {
+    screen.isShown = false
+    return succeeded(written('谢谢你，又来了', 'rewrite'))
+  })
+  await expect(writeHeartfeltCopy('rewrite', '旧稿', needs)).rejects.toThrow()
+  await expect(writeHeartfeltCopy('copy', '感谢顾客', needs)).rejects.toThrow('请回到原项目查询结果')
+  expect(read().text).toBe('旧稿')
+
+  screen.isShown = true
+  texts.answers.push(succeeded(written('谢谢你，又来了', 'rewrite')))
+  await writeHeartfeltCopy('copy', '感谢顾客', needs)
+  expect(read()).toMatchObject({ text: '谢谢你，\n又来了', confirmedText: '', sourceItemId: undefined })
+  expect(texts.sent.map(({ method }) => method)).toEqual(['POST', 'GET', 'GET', 'GET'])
+  expect(texts.stored).toBeUndefined()
+})
+
+test('a copy of the library brings its music, unless the user has chosen some', () => {
+  const item = { id: 'i', version: 2, title: '', industry_id: '', platform: '', can_reference: true, favorite: false }
+  const evidence = {
+    category: '客户感恩',
+    sources: [
+      { verification: '已校对', music_references: [{ title: '甲' }, { title: '乙' }] },
+      { source_kind: 'video_transcript', subtitle_verified: false },
+    ],
+  }
+  const catalog = { music: [], recommendations: { 客户感恩: [{ id: 'm', music_start: 4 }] } }
+  const draft = defaultHeartfeltOptions()
+  expect(withLibraryCopy(draft, { ...item, transcript: '词' }, evidence, catalog)).toMatchObject({
+    ...{ text: '词', category: '客户感恩', musicId: 'm', music_start: 4, sourceVersion: '2' },
+    musicSourceNote: '甲（版本待核实）、乙（版本待核实）',
+    verification: '原视频工具全文转写，尚未人工逐句校订',
+  })
+  expect(withLibraryCopy({ ...draft, musicManual: true }, item, evidence, catalog).musicId).toBe('')
+})

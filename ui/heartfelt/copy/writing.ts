@@ -1,0 +1,64 @@
+import { breakHeartfeltLines, HEARTFELT_PROMPT_START, heartfeltPrompt } from '#common/heartfelt/lines.ts'
+import type { HeartfeltOptions } from '#common/heartfelt/options.ts'
+import { PROJECT_LEFT, type TextWork } from '#ui/copy/requests/index.ts'
+import type { LibraryItem } from '#ui/creation/cloud/library-records.ts'
+import type { HeartfeltCatalog, HeartfeltEvidence } from '../api.ts'
+import type { HeartfeltDraft } from '../use-heartfelt-draft.ts'
+
+function verificationOf(sources: NonNullable<HeartfeltEvidence['sources']>): string {
+  const isUnchecked = sources.some(source => source.source_kind === 'video_transcript' && !source.subtitle_verified)
+  return isUnchecked ? '原视频工具全文转写，尚未人工逐句校订' : sources[0]?.verification || '已核对原视频字幕'
+}
+
+/** The draft with a copy of the library, and with the music that suits it unless the user has chosen some. */
+export function withLibraryCopy(
+  draft: HeartfeltOptions,
+  { id, version, author, source_url, clean_script, transcript }: LibraryItem,
+  { category, music = [], sources = [] }: HeartfeltEvidence,
+  { recommendations }: HeartfeltCatalog,
+): HeartfeltOptions {
+  const tune = draft.musicManual ? undefined : (music[0] ?? recommendations[category]?.[0])
+  const heard = sources.flatMap(source => source.music_references ?? [])
+  return {
+    ...{ ...draft, category, text: clean_script || transcript || '', confirmedText: '' },
+    ...{ sourceItemId: id, sourceVersion: String(version), sourceAuthor: author ?? '', sourceUrl: source_url ?? '' },
+    musicSourceNote: heard.map(({ title }) => `${title}（版本待核实）`).join('、'),
+    verification: verificationOf(sources),
+    ...(tune && { musicId: tune.id, music_start: tune.music_start }),
+  }
+}
+
+/** `rewrite` shortens the draft's text, `copy` writes a new one on a topic. */
+export type WritingKind = 'rewrite' | 'copy'
+
+type Needs = Pick<TextWork, 'write' | 'openRequest' | 'flush'> & {
+  save: HeartfeltDraft['save']
+  /** Whether the screen still shows the project that the text is for. */
+  isStill(): boolean
+}
+
+const path = '/v1/text/generate'
+
+const written = {
+  rewrite: { verification: '根据参考文案二创；请确认修改后的正文' },
+  copy: {
+    verification: '原创稿；请确认正文',
+    ...{ sourceItemId: undefined, sourceVersion: undefined, sourceAuthor: '', sourceUrl: '' },
+  },
+} satisfies Record<WritingKind, Partial<HeartfeltOptions>>
+
+/** Has a copy written into the draft. One that an earlier press has paid for is fetched before another is made. */
+export async function writeHeartfeltCopy(kind: WritingKind, text: string, needs: Needs): Promise<void> {
+  const { write, openRequest, flush, save, isStill } = needs
+  const open = await openRequest()
+  const isOurs = open?.path === path && String(open.body.context).startsWith(HEARTFELT_PROMPT_START)
+  const body = isOurs ? open.body : { kind, text, context: heartfeltPrompt(kind), use_my_context: true }
+  await write(path, body, String(body.kind), {
+    async keep(answer) {
+      // It stays stored, and is there at the next press.
+      if (!isStill()) throw new Error(PROJECT_LEFT)
+      save({ ...written[kind], text: breakHeartfeltLines(answer.text), confirmedText: '' })
+      await flush()
+    },
+  })
+}

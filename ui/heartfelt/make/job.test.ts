@@ -1,0 +1,126 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import { defaultHeartfeltOptions, type HeartfeltJobBody, type HeartfeltOptions } from '#common/heartfelt/options.ts'
+import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
+import { signedInWorkflowState } from '#ui/creation/model/workflow/state.ts'
+import type { HeartfeltDraft } from '../use-heartfelt-draft.ts'
+import { createHeartfeltJob } from './job.ts'
+
+const clip = { id: idOf('ab'), kind: 'live_video', name: '门店.mp4', created_at: 1, duration: 12 }
+
+/** The job of an open project, over a cloud that makes one video for each key. */
+function bench() {
+  let latest: HeartfeltOptions = {
+    ...{ ...defaultHeartfeltOptions(), text: '谢谢你\n又来了', confirmedText: '谢谢你\n又来了' },
+    ...{ asset: { ...clip, id: `local-${idOf('1')}` }, musicId: idOf('c') },
+  }
+  const draft: HeartfeltDraft = {
+    projectId: idOf('d0'),
+    read: () => latest,
+    save: change => {
+      latest = typeof change === 'function' ? change(latest) : { ...latest, ...change }
+    },
+  }
+  const state = {
+    ...{ draft, isShown: true, stored: [] as unknown[], said: [] as string[], workflow: signedInWorkflowState },
+    orders: [] as { key: string; body: HeartfeltJobBody; stored: unknown }[],
+    trouble: undefined as Error | undefined,
+    jobStatus: 'succeeded' as GenerationJob['status'],
+    following: false,
+  }
+  let keys = 0
+  const snapshot = () => ({ ...state.orders.at(-1)?.body })
+  const answer = (id: string): GenerationJob => ({
+    ...{ id, kind: 'effects', status: state.jobStatus, artifact_id: idOf('f1'), snapshot: snapshot() },
+  })
+  const job = createHeartfeltJob({
+    draft,
+    layout: ({ x, y, scale }) => ({ x, y, scale }),
+    workspace: {
+      confirm: async () => projectOf({ mode: 'heartfelt', source_revision: 1 }),
+      flush: async () => void state.stored.push(structuredClone(latest.intent)),
+      refresh: async () => {},
+      setFollowing: following => Object.assign(state, { following }),
+    },
+    cloud: {
+      uploadLocal: async () => ({ reference_id: clip.id }),
+      async order(body, key) {
+        state.orders.push({ key, body, stored: state.stored.at(-1) })
+        const { trouble } = state
+        state.trouble = undefined
+        if (trouble) throw trouble
+        return answer(idOf(key))
+      },
+      job: async id => answer(id),
+      media: async id => ({ asset: { ...clip, id }, url: 'https://films.test/1' }),
+    },
+    updateWorkflow: change => Object.assign(state, { workflow: change(state.workflow) }),
+    isStill: () => state.isShown,
+    sayDone: sentence => state.said.push(sentence),
+    uuid: () => `a${++keys}`,
+  })
+  return Object.assign(state, { job })
+}
+
+beforeEach(() => void vi.useFakeTimers())
+const settled = () => vi.advanceTimersByTimeAsync(10)
+
+test('two quick presses send one order, whose intent is stored before it leaves', async () => {
+  const { job, orders, draft, ...state } = bench()
+  await Promise.all([job.submit(), job.submit()])
+  await settled()
+  expect(orders).toHaveLength(1)
+  const [{ key, body, stored } = {}] = orders
+  expect(stored).toMatchObject({ key, body })
+  expect(body).toMatchObject({ reference_id: clip.id, mute_source: true, bgm_id: idOf('c'), bgm_volume: 0.35 })
+  expect(draft.read()).toMatchObject({
+    asset: { id: clip.id },
+    intent: { terminal: true },
+    output: { jobId: idOf('a1') },
+  })
+  expect(state.said).toEqual(['走心视频已生成，可直接下载'])
+})
+
+test('after a lost answer the same settings are the same order, and others are a new one', async () => {
+  const state = bench()
+  const { job, orders, draft } = state
+  for (const change of [{}, {}, { volume: 0.5 }]) {
+    draft.save(change)
+    state.trouble = new Error('云端连接中断')
+    await job.submit()
+    expect(job.store.read()).toMatchObject({ error: '云端连接中断', status: '' })
+    expect(state.following).toBe(false)
+  }
+  expect(orders.map(({ key }) => key)).toEqual(['a1', 'a1', 'a2'])
+})
+
+test('a result that comes for changed settings is kept, and not published', async () => {
+  const state = bench()
+  state.jobStatus = 'running'
+  await state.job.submit()
+  state.draft.save({ text: '换了一篇' })
+  state.jobStatus = 'succeeded'
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(state.draft.read().output).toMatchObject({ assetId: idOf('f1') })
+  expect([state.workflow.artifacts.video, state.said, state.following]).toEqual([undefined, [], false])
+})
+
+test('whoever came after the screen gets nothing of its job', async () => {
+  const state = bench()
+  state.jobStatus = 'running'
+  await state.job.submit()
+  state.isShown = false
+  state.jobStatus = 'succeeded'
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([state.draft.read().output, state.workflow.artifacts.video, state.said]).toEqual([undefined, undefined, []])
+})
+
+test('a failed job ends its order: the next press pays for a new one', async () => {
+  const state = bench()
+  state.jobStatus = 'failed'
+  await state.job.submit()
+  await settled()
+  expect(state.job.store.read().error).toMatch(/生成失败/)
+  await state.job.submit()
+  expect(state.orders.map(({ key }) => key)).toEqual(['a1', 'a2'])
+})

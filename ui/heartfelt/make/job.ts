@@ -1,0 +1,176 @@
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { MediaLink } from '#common/creation/media.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import {
+  type HeartfeltJobBody,
+  type HeartfeltOptions,
+  heartfeltFingerprint,
+  heartfeltJobOptions,
+} from '#common/heartfelt/options.ts'
+import { artifactFromMedia, timeText } from '#ui/creation/model/workflow/artifacts.ts'
+import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { pollJob } from '#ui/creation/orders/follow-job.ts'
+import { createStore } from '#ui/kit/store.ts'
+import type { HeartfeltDraft } from '../use-heartfelt-draft.ts'
+import type { HeartfeltCaptionLayout } from './stage/layout.ts'
+
+const POLL_MS = 1800
+
+export type HeartfeltJobNeeds = {
+  draft: HeartfeltDraft
+  /** Where the subtitles stand on the stage now. */
+  layout(draft: HeartfeltOptions): HeartfeltCaptionLayout
+  workspace: {
+    confirm(assetId: string): Promise<CreationProject>
+    flush(): Promise<unknown>
+    refresh(): Promise<unknown>
+    setFollowing(following: boolean): void
+  }
+  cloud: {
+    /** Uploads the source if it is still on this machine only. */
+    uploadLocal(ids: { reference_id: string }): Promise<{ reference_id: string }>
+    order(body: HeartfeltJobBody, key: string): Promise<GenerationJob>
+    job(id: string): Promise<GenerationJob>
+    media(id: string): Promise<MediaLink>
+  }
+  updateWorkflow(change: (state: WorkflowState) => WorkflowState): void
+  /** Whether the screen is shown for the same account and project as at the beginning. */
+  isStill(): boolean
+  sayDone(sentence: string): void
+  uuid(): string
+  now?(): number
+}
+
+/** The order as the cloud gets it. Its JSON text decides whether two orders are one: the members keep their order. */
+export function heartfeltJobBody(
+  { id, source_revision }: Pick<CreationProject, 'id' | 'source_revision'>,
+  draft: HeartfeltOptions,
+  referenceId: string,
+  { x, y, scale }: HeartfeltCaptionLayout,
+): HeartfeltJobBody {
+  const { keepSound, musicId, volume } = draft
+  return {
+    ...{ kind: 'effects', project_id: id, source_revision, reference_id: referenceId },
+    heartfelt_options: heartfeltJobOptions({ ...draft, x, y, scale }),
+    mute_source: !keepSound,
+    ...(musicId && { bgm_id: musicId, bgm_volume: volume }),
+  }
+}
+
+/** Has a heartfelt video made, once for what the user has set, and follows its job. */
+export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
+  const { draft, layout, workspace, cloud, updateWorkflow, isStill, sayDone, uuid, now = Date.now } = needs
+  /** `status` stands on the button while something runs. */
+  const store = createStore({ status: '', percent: undefined as number | undefined, error: '' })
+  let submitting = false
+  let followed: { id: string; stop(): void } | undefined
+
+  const setIntent = (change: object) =>
+    draft.save(old => (old.intent ? { ...old, intent: { ...old.intent, ...change } } : old))
+
+  function settle(error = '') {
+    followed = undefined
+    workspace.setFollowing(false)
+    store.set({ status: '', percent: undefined, error })
+  }
+
+  function finish(job: GenerationJob, media: MediaLink) {
+    settle()
+    const latest = draft.read()
+    const { body, fingerprint: ordered } = latest.intent ?? {}
+    if (!body || body.reference_id !== latest.asset?.id) return
+    const asOrdered = {
+      ...{ ...latest, ...body.heartfelt_options, musicId: body.bgm_id ?? '' },
+      ...{ volume: body.bgm_volume ?? latest.volume, keepSound: !body.mute_source },
+    }
+    const fingerprint = ordered ?? heartfeltFingerprint(asOrdered)
+    setIntent({ terminal: true })
+    draft.save({ output: { jobId: job.id, assetId: media.asset.id, fingerprint, snapshot: job.snapshot } })
+    // What the user has changed meanwhile waits for a video of its own.
+    if (fingerprint === heartfeltFingerprint(draft.read())) {
+      const video = { ...artifactFromMedia('video', media, job.snapshot), label: '走心视频' }
+      updateWorkflow(state => ({
+        ...{ ...state, copy: latest.text, creationMode: 'heartfelt' as const, videoStale: false },
+        artifacts: { ...state.artifacts, video: { ...video, createdAt: timeText(now() / 1000) } },
+      }))
+      sayDone('走心视频已生成，可直接下载')
+    }
+    // It reads again what the cloud has added; the next start does, too.
+    workspace.refresh().catch(() => {})
+  }
+
+  /** Follows the job that the draft names, if it hasn't ended. */
+  function follow() {
+    const { intent } = draft.read()
+    if (!intent?.jobId || intent.terminal || followed?.id === intent.jobId) return
+    followed?.stop()
+    workspace.setFollowing(true)
+    store.set({ status: '等待生成…', error: '' })
+    const heard =
+      <Values extends unknown[]>(listener: (...values: Values) => void) =>
+      (...values: Values) =>
+        void (isStill() && listener(...values))
+    const handlers = {
+      ...{ job: cloud.job, media: cloud.media },
+      progress: heard(({ progress }: GenerationJob) => store.set({ percent: progress?.percent ?? undefined })),
+      status: heard((status: string) => store.set({ status })),
+      complete: heard(finish),
+      failed: heard((message: string) => {
+        settle(message)
+        setIntent({ terminal: true })
+      }),
+    }
+    followed = { id: intent.jobId, stop: pollJob(intent.jobId, handlers, POLL_MS) }
+  }
+
+  async function order(sourceId: string) {
+    const check = () => {
+      if (!isStill()) throw new Error('账号或项目已经切换')
+    }
+    const { reference_id: referenceId } = await cloud.uploadLocal({ reference_id: sourceId })
+    check()
+    const project = await workspace.confirm(referenceId)
+    check()
+    const latest = draft.read()
+    const body = heartfeltJobBody(project, latest, referenceId, layout(latest))
+    const { intent } = latest
+    const isSame = intent && !intent.terminal && JSON.stringify(intent.body) === JSON.stringify(body)
+    const key = isSame ? intent.key : uuid()
+    const asset = latest.asset && { ...latest.asset, id: referenceId }
+    draft.save({ asset, intent: { key, body, fingerprint: heartfeltFingerprint({ ...latest, asset }) } })
+    await workspace.flush()
+    check()
+    const { id: jobId } = await cloud.order(body, key)
+    check()
+    setIntent({ jobId })
+    // A start that comes before it is stored finds the job by the same order's key.
+    workspace.flush().catch(() => {})
+  }
+
+  return {
+    store,
+    follow,
+    /** Orders the video that the draft describes. The same settings never become a second order. */
+    async submit(): Promise<void> {
+      const { asset } = draft.read()
+      if (submitting || followed || !asset) return
+      submitting = true
+      workspace.setFollowing(true)
+      store.set({ status: '准备素材…', error: '' })
+      try {
+        await order(asset.id)
+        follow()
+      } catch (error) {
+        if (isStill()) settle(cleanBridgeError(error, '提交失败，保留原请求后可重试'))
+      }
+      submitting = false
+    },
+    /** The screen goes; the job goes on in the cloud, and is followed again from there. */
+    close() {
+      followed?.stop()
+      followed = undefined
+      workspace.setFollowing(false)
+    },
+  }
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { defaultHeartfeltOptions } from '#common/heartfelt/options.ts'
+import { heartfeltCaptionLayout } from './layout.ts'
+import { followKey, followPointer, placedAt } from './moves.ts'
+
+const draft = defaultHeartfeltOptions()
+const drawn = (width: number, height: number) => ({ pages: [{ image: '', width, height }] })
+
+test('the subtitles stay inside the frame, whatever the draft wishes', () => {
+  expect(heartfeltCaptionLayout(draft, undefined)).toEqual({ scale: 1, x: 0.5, y: 0.29 })
+  expect(heartfeltCaptionLayout({ ...draft, scale: 1.5 }, drawn(1200, 400)).scale).toBeCloseTo(0.86)
+  const { x, y } = heartfeltCaptionLayout({ ...draft, position: 'custom', x: 0, y: 1 }, drawn(540, 480))
+  expect([x, y]).toEqual([0.25 + 0.022, 1 - 0.125 - 0.021].map(value => expect.closeTo(value)))
+})
+
+test('they follow the pointer and the keys, and only what was dragged is come back to', () => {
+  const from = { scale: 1, x: 0.5, y: 0.5 }
+  const stage = { left: 100, top: 100, width: 200, height: 400 }
+  expect(followPointer('move', { x: 0, y: 0 }, from, stage)({ x: 20, y: -40 })).toEqual({ scale: 1, x: 0.6, y: 0.4 })
+  const resize = followPointer('resize', { x: 240, y: 300 }, from, stage)
+  expect([250, 900, 200].map(x => resize({ x, y: 300 }).scale)).toEqual([1.25, 1.65, 0.4])
+  expect(followKey('move', { key: 'ArrowLeft', shiftKey: true }, from)?.x).toBeCloseTo(0.498)
+  expect(followKey('resize', { key: '+', shiftKey: true }, from)?.scale).toBeCloseTo(1.05)
+  expect(followKey('resize', { key: 'Tab', shiftKey: false }, from)).toBeUndefined()
+  expect(placedAt(from, 'poster', undefined, false)).toEqual({ ...from, position: 'custom' })
+  expect(placedAt(from, 'poster', undefined, true).custom).toEqual(from)
+})

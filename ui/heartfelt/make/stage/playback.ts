@@ -1,0 +1,138 @@
+import type { MediaLink } from '#common/creation/media.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import type { HeartfeltOptions } from '#common/heartfelt/options.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { takeTurn } from '#ui/kit/parts/player/turns.ts'
+import { createStore } from '#ui/kit/store.ts'
+
+/** So near the end, playing begins anew. */
+const END = 0.05
+
+const still = { playing: false, wanted: false, auditioning: false }
+
+type Needs = {
+  /** What is set now. */
+  read(): Pick<HeartfeltOptions, 'musicId' | 'music_start' | 'volume' | 'duration'>
+  media(id: string): Promise<Pick<MediaLink, 'url'>>
+}
+
+/** Plays what is on the stage: the finished video, or the clip with the chosen music under it. */
+export function createPlayback({ read, media }: Needs) {
+  const store = createStore({
+    ...still,
+    /** Seconds. */
+    position: 0,
+    /** The subtitles can be moved: the stage shows the clip with them, and not the finished video. */
+    editing: false,
+  })
+  const music = new Audio()
+  let film: HTMLVideoElement | undefined
+  /** Whatever was asked for earlier doesn't begin any more. */
+  let turn = 0
+
+  function stop() {
+    turn++
+    film?.pause()
+    music.pause()
+    store.set(still)
+  }
+  const player = { pause: stop }
+  music.onended = () => store.set({ auditioning: false })
+
+  /** The chosen track, ready to be played from there as loud as in the video; nothing once something else is wanted. */
+  async function readyMusic(from: number): Promise<HTMLAudioElement | undefined> {
+    const mine = turn
+    const { musicId, volume } = read()
+    const { url } = await media(musicId)
+    if (mine !== turn) return undefined
+    if (music.src !== url) music.src = url
+    music.volume = volume
+    music.currentTime = from
+    return music
+  }
+
+  async function start() {
+    const mine = turn
+    try {
+      await film?.play()
+      if (mine === turn) store.set({ playing: true, wanted: false })
+    } catch {
+      if (mine !== turn) return
+      stop()
+      toast.error('视频暂时无法播放')
+    }
+  }
+
+  function seek(position: number) {
+    stop()
+    if (film) film.currentTime = position
+    store.set({ position })
+  }
+
+  return {
+    store,
+    stop,
+    seek,
+    edit: (editing: boolean) => store.read().editing !== editing && store.set({ editing }),
+
+    /** Another video is on the stage. */
+    load(video: HTMLVideoElement): void {
+      film = video
+      store.set({ position: 0 })
+      if (store.read().wanted) void start()
+    },
+    /** The video has moved on by itself. */
+    follow({ currentTime, ended }: HTMLVideoElement): void {
+      if (!store.read().playing) return
+      const { duration } = read()
+      store.set({ position: Math.min(currentTime, duration) })
+      if (ended || currentTime >= duration) stop()
+    },
+
+    /** `finished`: there is a finished video; while the subtitles are being moved, it isn't the one on the stage. */
+    async toggle(finished: boolean): Promise<void> {
+      const { playing, wanted, editing, position } = store.read()
+      stop()
+      if (playing || wanted) return
+      takeTurn(player)
+      store.set({ wanted: true, editing: false })
+      // The stage loads the finished video, which then begins.
+      if (finished && editing) return
+      const { duration, musicId, music_start } = read()
+      const from = position > duration - END ? 0 : position
+      if (film && from !== position) film.currentTime = from
+      store.set({ position: from })
+      const mine = turn
+      try {
+        if (!finished && musicId) await (await readyMusic(music_start + from))?.play()
+      } catch {
+        if (mine === turn) toast.error('当前配乐无法试听')
+      }
+      if (mine === turn) await start()
+    },
+
+    /** Lets the user hear the track that was just chosen. */
+    async audition(from: number): Promise<void> {
+      stop()
+      takeTurn(player)
+      const mine = turn
+      const ready = await readyMusic(from).catch(error => {
+        if (mine === turn) toast.error(cleanBridgeError(error, '音乐试听失败'))
+      })
+      if (!ready) return
+      store.set({ auditioning: true })
+      ready.play().catch(() => mine === turn && store.set({ auditioning: false }))
+    },
+    setVolume(volume: number): void {
+      music.volume = volume
+    },
+
+    close(): void {
+      stop()
+      music.removeAttribute('src')
+      music.load()
+    },
+  }
+}
+
+export type Playback = ReturnType<typeof createPlayback>

@@ -1,0 +1,83 @@
+import { cleanBridgeError } from '#common/failure.ts'
+import { defaultHeartfeltOptions, type HeartfeltJobOptions, heartfeltJobOptions } from '#common/heartfelt/options.ts'
+import { HEARTFELT_STYLES } from '#common/heartfelt/styles.ts'
+import { createStore } from '#ui/kit/store.ts'
+import type { HeartfeltPreview } from '../../api.ts'
+
+const PAUSE_MS = 160
+
+export type Words = Pick<HeartfeltJobOptions, 'text' | 'pages'>
+
+/** What the styles are shown with while there is no copy. */
+const sample: Words = { text: '品质是底子\n靠谱是招牌', pages: 1 }
+
+type State = {
+  /** The subtitles on the stage. */
+  preview: HeartfeltPreview | undefined
+  error: string
+  /** The first screen in each style. */
+  samples: Readonly<Record<string, string>>
+}
+
+/** The drawn subtitles. Where they will stand doesn't change their pictures. */
+export function createSubtitles(ask: (options: HeartfeltJobOptions) => Promise<HeartfeltPreview>) {
+  const store = createStore<State>({ preview: undefined, error: '', samples: {} })
+  /** What has been drawn of the present words, by style. */
+  let drawn = { words: '', styles: new Map<string, HeartfeltPreview>() }
+  let newest = 0
+  let round = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function drawnOf(words: Words) {
+    const key = JSON.stringify([words.text, words.pages])
+    if (drawn.words !== key) drawn = { words: key, styles: new Map() }
+    return drawn.styles
+  }
+  async function draw(options: HeartfeltJobOptions): Promise<HeartfeltPreview> {
+    const styles = drawnOf(options)
+    const preview = await ask({ ...heartfeltJobOptions(options), position: 'top', x: 0.5, y: 0.29, scale: 1 })
+    styles.set(options.style, preview)
+    return preview
+  }
+
+  return {
+    store,
+
+    /** Draws the subtitles for the stage; none without a copy that can be shown. */
+    show(options: HeartfeltJobOptions | undefined): void {
+      clearTimeout(timer)
+      const mine = ++newest
+      const known = options && drawnOf(options).get(options.style)
+      store.set({ preview: known, error: '' })
+      if (!options || known) return
+      timer = setTimeout(async () => {
+        try {
+          const preview = await draw(options)
+          if (mine === newest) store.set({ preview })
+        } catch (error) {
+          if (mine === newest) store.set({ error: cleanBridgeError(error, '字幕预览失败') })
+        }
+      }, PAUSE_MS)
+    },
+
+    /** Draws the words in every style, one after another. What fails leaves the older pictures. */
+    async showStyles(words: Words = sample): Promise<void> {
+      const mine = ++round
+      for (const { id: style } of HEARTFELT_STYLES.styles) {
+        const known = drawnOf(words).get(style)
+        const preview = known ?? (await draw({ ...defaultHeartfeltOptions(), ...words, style }).catch(() => undefined))
+        if (mine !== round || !preview) return
+        const picture = preview.pages[0]?.image
+        if (picture) store.set({ samples: { ...store.read().samples, [style]: picture } })
+      }
+    },
+
+    close(): void {
+      clearTimeout(timer)
+      newest++
+      round++
+    },
+  }
+}
+
+export type Subtitles = ReturnType<typeof createSubtitles>

@@ -1,0 +1,102 @@
+import { useEffect, useMemo, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import { heartfeltTextProblem } from '#common/heartfelt/lines.ts'
+import { heartfeltFingerprint } from '#common/heartfelt/options.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
+import { useHeldWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useHeldWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { useAccountScope } from '#ui/kit/session/use-account-scope.ts'
+import { usePicked, useStore } from '#ui/kit/store.ts'
+import { heartfeltApi } from '../api.ts'
+import { type HeartfeltChange, useHeartfeltDraft } from '../use-heartfelt-draft.ts'
+import { createHeartfeltJob } from './job.ts'
+import { heartfeltCaptionLayout } from './stage/layout.ts'
+import { createPlayback } from './stage/playback.ts'
+import { createSubtitles } from './stage/subtitles.ts'
+
+const film = (id: string | undefined) =>
+  id === undefined
+    ? undefined
+    : { ...{ id, kind: 'source' as const, label: '', demo: false, downloadable: false }, createdAt: '', snapshot: {} }
+
+/** The address of one of the two videos that the stage shows. */
+function useFilm(id: string | undefined) {
+  const address = useSignedMediaUrl(film(id))
+  const { error } = address
+  useEffect(() => {
+    if (error) toast.error(cleanBridgeError(error, '视频暂时无法播放'), { id: 'heartfelt-film' })
+  }, [error])
+  return address
+}
+
+/** What the parts of the screen share. The screen is mounted anew for every project and every account. */
+export function useMake() {
+  const held = useHeartfeltDraft()
+  const { draft, read, save, projectId } = held
+  const { operations } = useHeldWorkspace()
+  const { update } = useHeldWorkflow().operations
+  const { scope, isStill } = useAccountScope(projectId)
+  const workspaceBusy = useWorkspaceValue('busy')
+  const following = useWorkspaceValue('following')
+  const [bringing, setBringing] = useState(false)
+
+  const [subtitles] = useState(() => createSubtitles(heartfeltApi.preview))
+  const [playback] = useState(() => createPlayback({ read, media: cloudApi.media }))
+  const [job] = useState(() =>
+    createHeartfeltJob({
+      draft: held,
+      layout: latest => heartfeltCaptionLayout(latest, subtitles.store.read().preview),
+      workspace: operations,
+      cloud: { ...cloudApi, order: cloudApi.create },
+      updateWorkflow: update,
+      isStill: () => isStill(scope),
+      sayDone: sentence => void toast.success(sentence),
+      uuid: () => crypto.randomUUID(),
+    }),
+  )
+  const preview = usePicked(subtitles.store, state => state.preview)
+  const previewError = usePicked(subtitles.store, state => state.error)
+  const { status, percent, error: jobError } = useStore(job.store)
+
+  const { text, confirmedText, pages, style, asset, output, intent } = draft
+  const ready = confirmedText === text && heartfeltTextProblem(text, pages) === ''
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only these change the pictures; the rest is read with them
+  useEffect(() => subtitles.show(ready ? read() : undefined), [subtitles, ready, text, pages, style])
+  const words = useMemo(() => (ready ? { text, pages } : undefined), [ready, text, pages])
+  useEffect(() => void subtitles.showStyles(words), [subtitles, words])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another order is to be followed
+  useEffect(() => job.follow(), [job, intent?.jobId, intent?.terminal])
+  useEffect(
+    () => () => {
+      job.close()
+      playback.close()
+      subtitles.close()
+    },
+    [job, playback, subtitles],
+  )
+
+  const isCurrent = output !== undefined && output.fingerprint === heartfeltFingerprint(draft)
+  const source = useFilm(asset?.id)
+  const finished = useFilm(isCurrent ? output.assetId : undefined)
+
+  return {
+    ...{ draft, read, save, preview, ready, subtitles, playback, job },
+    ...{ source, finished, bringing, setBringing },
+    ...{ status, percent, trouble: previewError || jobError, previewError },
+    /** The finished video is made of what is set now. */
+    isCurrent,
+    busy: status !== '' || workspaceBusy || following || bringing,
+    isStill: () => isStill(scope),
+    drawAgain: () => subtitles.show(read()),
+    /** What the user changes with a control is shown at once, with the subtitles over the clip. */
+    change(next: HeartfeltChange) {
+      playback.stop()
+      playback.edit(true)
+      save(next)
+    },
+  }
+}
+
+export type Make = ReturnType<typeof useMake>
