@@ -83,7 +83,7 @@ const programs = () =>
     root,
     ssr: {
       noExternal: true,
-      external: ['playwright-core', 'vite', 'axe-core', '@napi-rs/canvas', '@ffmpeg-installer/ffmpeg'],
+      external: ['playwright-core', 'axe-core', '@napi-rs/canvas', '@ffmpeg-installer/ffmpeg'],
     },
     build: {
       ssr: true,

@@ -4,8 +4,7 @@ export const productModes = ['main', 'scene', 'angles', 'detail', 'bundle'] as c
 export type ProductMode = (typeof productModes)[number]
 
 /** What a picture is used for. */
-export const posterMaterialRoles = ['product', 'front', 'side', 'back', 'top', 'detail', 'person', 'reference'] as const
-export type PosterMaterialRole = (typeof posterMaterialRoles)[number]
+export type PosterMaterialRole = 'product' | 'front' | 'side' | 'back' | 'top' | 'detail' | 'person' | 'reference'
 
 export const posterAngles = ['front', 'quarter', 'detail', 'side', 'back', 'top'] as const
 export type PosterAngle = (typeof posterAngles)[number]

@@ -99,6 +99,13 @@ test('a remake without words of its own, and a wish for none, has no text', asyn
   expect(await modeOf({}, { style: '纯图片，不要文字' })).toBe('none')
 })
 
+test('a poster with much to say shows its things smaller, and its words in a size that can be read', async () => {
+  const facts = { benefits: '当天现做\n新鲜到店\n整箱包邮\n坏果包赔\n不加糖', price: '¥19.9' }
+  const [{ design, subtitle_box }] = (await plan({}, facts)).plan.items
+  expect(design.body.size).toBeGreaterThan(34)
+  expect(subtitle_box[1] + subtitle_box[3]).toBeLessThan(0.65)
+})
+
 test('pictures that the user has no more are refused before anything is planned', async () => {
   const gone = { materials: [{ asset_id: 'f'.repeat(32), role: 'product' }] }
   expect(await post('/v1/posters/plans', brief(gone), crypto.randomUUID())).toMatchObject({

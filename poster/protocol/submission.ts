@@ -58,7 +58,10 @@ function orderOf({ panel }: Item, index: number, { result, work, scope }: Batch)
   }
 }
 
-/** Gives the item a new key. What belongs to the former request goes, so that no answer of it is taken for the new one. */
+/**
+ * Gives the item a new key. What belongs to the former request goes, so that no answer of it is taken for the new one.
+ * The user's own words stay: the order doesn't carry them, and the new picture would bring the old ones back.
+ */
 function startOver(item: Item, isRedo: boolean): string {
   if (isRedo && item.status === 'ready') {
     const { versions = [], ...version } = item
@@ -75,7 +78,6 @@ function startOver(item: Item, isRedo: boolean): string {
     artifact_id: undefined,
     error: undefined,
     previewAttempts: 0,
-    copyEdited: false,
   } satisfies Partial<Item>)
   return request
 }

@@ -6,7 +6,7 @@ import type { Item } from '../state/records.ts'
 import { limits, type Step } from '../state/scenes.ts'
 import { clone, current, currentItem, draft, key, planState, selectedIndex, state } from '../state/state.ts'
 import { type Actions, type Entries, html, pictureAddress, render, showImage, toast } from '../view/index.ts'
-import { canRestore, isMissing } from './adjustments.ts'
+import { type CopyName, canRestore, isMissing } from './adjustments.ts'
 import { downloadWith, goStep, selectFirst } from './steps.ts'
 import { drawSelected } from './visual.ts'
 
@@ -35,7 +35,6 @@ async function recompose(): Promise<void> {
     countStatus(result)
     render()
   }
-  // From the start: a text that was corrected meanwhile would be replaced by the answer.
   show('running')
   try {
     await api({ action: 'recover', job_id: item.job_id, recompose: true })
@@ -43,7 +42,8 @@ async function recompose(): Promise<void> {
     show('ready')
     throw error
   }
-  item.copyEdited = false
+  // Polling may have shown the poster again meanwhile. A text that the user has corrected since isn't replaced.
+  if (item.copyEdited) return
   show('running')
   await queryJobs()
 }
@@ -82,8 +82,7 @@ export const resultActions: Actions = {
   },
   regenerate: outsideRemake(() => generate(true)),
   'retry-missing': outsideRemake(() => {
-    const items = current()?.items ?? []
-    const indexes = [...items.keys()].filter(index => isMissing(items[index] as Item))
+    const indexes = (current()?.items ?? []).flatMap((item, index) => (isMissing(item) ? index : []))
     if (indexes.length === 0) return
     planState().retryIndexes = indexes
     selectFirst(isMissing)
@@ -103,7 +102,7 @@ export const resultActions: Actions = {
 }
 
 /** Takes a corrected text into the poster; nothing is ordered for it. */
-function correct(item: Item, name: 'headline' | 'benefits' | 'price', text: string): void {
+function correct(item: Item, name: CopyName, text: string): void {
   item.fields[name] = text
   if (name === 'headline') item.panel.headline = text
   if (name === 'benefits') item.panel.subtitle = text
@@ -116,7 +115,7 @@ export const resultEntries: Entries = {
   'item-copy': {
     input: ({ value }, { name }) => {
       const item = currentItem()
-      if (item) correct(item, name as 'headline' | 'benefits' | 'price', value)
+      if (item) correct(item, name as CopyName, value)
     },
     change: () => {
       const [result, item] = [current(), currentItem()]

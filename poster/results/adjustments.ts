@@ -22,7 +22,9 @@ function isBusy(items: readonly Item[]): boolean {
 /** A text that the page draws itself, and so can change without ordering anything. */
 const isTextOurs = ({ panel }: Item) => !['native', 'none'].includes(panel.design?.text_mode ?? '')
 
-const copyField = (label: string, name: 'headline' | 'benefits' | 'price', value: string): Markup => {
+export type CopyName = 'headline' | 'benefits' | 'price'
+
+const copyField = (label: string, name: CopyName, value: string): Markup => {
   const marks = html`class="input" data-input="item-copy" data-name="${name}"`
   return html`<label class="field"><span>${label}</span>${
     name === 'price'

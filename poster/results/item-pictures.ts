@@ -62,6 +62,6 @@ export const itemSwitcher = (items: readonly Item[]): Markup =>
     ? html``
     : html`<nav class="item-switcher" aria-label="选择要编辑的图片">${items.map(
         (item, index) => html`<button type="button" class="choice" data-action="select" data-index="${index}"
-          ${index === selectedIndex() ? html`aria-pressed="true"` : html`aria-pressed="false"`} ${item.status !== 'ready' && html`disabled`}
+          aria-pressed="${String(index === selectedIndex())}" ${item.status !== 'ready' && html`disabled`}
           ><span class="cut">${displayLabel(item, index)}</span>${item.attachments.length > 0 && html`<i class="dot" title="已合成附加信息"></i>`}</button>`,
       )}</nav>`

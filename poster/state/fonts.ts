@@ -1,10 +1,10 @@
 /** The typefaces of a poster's text, by role, in the order in which they are offered. The files lie in `fonts/`. */
 export const posterFonts = {
-  sans: { label: '思源黑体', family: 'MorviaPosterSans', file: 'NotoSansSC[wght].ttf' },
-  serif: { label: '思源宋体', family: 'MorviaPosterSerif', file: 'NotoSerifSC[wght].ttf' },
-  rounded: { label: '站酷快乐体', family: 'MorviaPosterRounded', file: 'ZCOOLKuaiLe-Regular.ttf' },
-  brush: { label: '马善政楷书', family: 'MorviaPosterBrush', file: 'MaShanZheng-Regular.ttf' },
-  display: { label: '得意黑', family: 'MorviaPosterDisplay', file: 'SmileySans-Oblique.ttf' },
+  sans: { label: '思源黑体', family: 'MorviaPosterSans' },
+  serif: { label: '思源宋体', family: 'MorviaPosterSerif' },
+  rounded: { label: '站酷快乐体', family: 'MorviaPosterRounded' },
+  brush: { label: '马善政楷书', family: 'MorviaPosterBrush' },
+  display: { label: '得意黑', family: 'MorviaPosterDisplay' },
 } as const
 
 export type FontRole = keyof typeof posterFonts

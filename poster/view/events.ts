@@ -1,6 +1,7 @@
 import { messageOf } from '#common/failure.ts'
 import { toast } from './notice.ts'
 import { closeDrawer, isOverlayOpen, keepFocusInside } from './overlay.ts'
+import { isRendering } from './render.ts'
 
 /** What the control says in `data-…`. */
 export type Marks = Readonly<Partial<Record<string, string>>>
@@ -43,6 +44,8 @@ export function listen({ actions, entries, board }: Handlers): void {
   }
   for (const kind of ['input', 'change'] as const)
     document.addEventListener(kind, ({ target }) => {
+      // A field that a rebuild takes away says once more what it holds, and by then another draft is shown.
+      if (isRendering()) return
       const found = entryOf(target)
       found?.entry[kind]?.(found.control, found.control.dataset)
     })

@@ -33,6 +33,8 @@ let lastPage = ''
 let isRunning = false
 let isWanted = false
 
+export const isRendering = () => isRunning
+
 /** The position as it stands in the page's address. */
 const address = () => `#/poster/${state.route}/${state.mode}/${pageName(state.step)}`
 

@@ -5,6 +5,6 @@ import { soak } from './soak.ts'
 const long = { timeout: 300_000 }
 
 hurriedJourney('whatever goes wrong, everything ordered arrives and is paid for once', long, async ({ program }) => {
-  const report = await soak(program, { orders: 14, seed: 1 })
-  expect(report).toMatchObject({ ordered: 14, paid: 14, lost: 0, paidTwice: 0 })
+  const report = await soak(program, { orders: 15, seed: 1 })
+  expect(report).toMatchObject({ ordered: 15, paid: 15, lost: 0, paidTwice: 0 })
 })

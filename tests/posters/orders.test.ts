@@ -86,11 +86,14 @@ hurriedJourney(
     await pressPoster(program, '修复排版')
     await repair.met
     await openPosters(program, 'moments')
-    await frame.getByText('朋友圈海报').waitFor()
     repair.end()
+    await frame.getByLabel('店铺或商品名').fill('小满面包房')
+    await pressPoster(program, '生成 1 张海报')
+    await pictures(program).waitFor()
     await openPosters(program, 'activity', 'adjust')
+    await frame.getByRole('heading', { name: '活动海报1' }).waitFor()
     await pictures(program).waitFor()
     expect(await note.count()).toBe(0)
-    expect(paid(program)).toBe(1)
+    expect(paid(program)).toBe(2)
   },
 )

@@ -6,13 +6,16 @@ import { button, goTo, hurriedJourney, hurryPage, patient, press, said } from '.
 import { samples } from '../support/program.ts'
 
 const shared = `7.43 复制打开抖音，看看【老王面包】的作品 https://${outsideHosts.douyinShort}/iRNBho6u/，早安！`
-const failedWorks = { method: 'GET', path: '/v1/works?status=failed' } as const
 
 hurriedJourney(
   'a replica from a shared link, of somebody who had to agree first, plays beside its reference',
   patient,
   async ({ program }) => {
     const { page, cloud } = program
+    const ended = (status: 'failed' | 'completed') =>
+      expect
+        .poll(() => program.call('cloudRequest', { method: 'GET', path: `/v1/works?status=${status}` }), patient)
+        .toMatchObject({ total: 1 })
     await hurryPage(program)
     await goTo(program, '爆款复刻')
     await press(program, '粘贴链接')
@@ -33,7 +36,7 @@ hurriedJourney(
     await button(program, '移除参考图 1').waitFor()
     await press(program, '生成动作迁移视频')
     await page.waitForURL(/my-videos/)
-    await expect.poll(() => program.call('cloudRequest', failedWorks)).toMatchObject({ total: 1 })
+    await ended('failed')
     await press(program, '失败')
     await said(program, generationFailureMessage('PORTRAIT_AUTHORIZATION_REQUIRED'))
     await press(program, /^重新编辑/)
@@ -42,8 +45,9 @@ hurriedJourney(
     await press(program, '返回编辑')
     await press(program, '生成动作迁移视频')
     await page.waitForURL(/my-videos/)
+    await ended('completed')
     await press(program, /^重新编辑/)
-    await page.getByRole('link', { name: '前往生成预览' }).click({ timeout: 60_000 })
+    await page.getByRole('link', { name: '前往生成预览' }).click()
 
     await press(program, '同步播放')
     const places = () =>

@@ -1,5 +1,9 @@
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import { mediaFacts } from '#platform/cloud/facts/index.ts'
+import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
+import { colourAt } from '../footage/moves.ts'
 import { hurriedJourney, patient } from '../support/journey.ts'
 import { button, goTo, hurryPage, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
@@ -17,8 +21,10 @@ hurriedJourney('a store visit is filmed as its owner has changed the script', pa
   const details = ['门店名称', '门店地址'].map(name => page.getByLabel(name, { exact: true }).inputValue())
   expect(await Promise.all(details)).toEqual(['小满面包房', '和睦路 8 号'])
 
-  const pictures = ['shop.jpg', 'photo.jpg', 'cover.png'].map(name => join(samples, name))
-  await page.getByLabel('选择门店图片').setInputFiles(pictures)
+  const front = join(program.home, 'front.png')
+  await ffmpeg(['-f', 'lavfi', '-i', 'color=red:s=600x800', '-frames:v', 1, front])
+  const pictures = ['photo.jpg', 'cover.png'].map(name => join(samples, name))
+  await page.getByLabel('选择门店图片').setInputFiles([front, ...pictures])
   await press(program, '下一步：AI导演')
   await press(program, '编辑镜头 2 口播台词')
   await page.getByRole('textbox', { name: '镜头 2 口播台词' }).fill(LINE)
@@ -29,6 +35,11 @@ hurriedJourney('a store visit is filmed as its owner has changed the script', pa
   await button(program, '查看原任务').waitFor()
   lost.end()
   await press(program, '查看原任务')
+  await press(program, '下载视频')
+  await said(program, '视频已保存')
+  const [film = ''] = readdirSync(program.downloads).filter(name => name.endsWith('.mp4'))
+  expect((await mediaFacts(join(program.downloads, film)))?.duration).toBeCloseTo(15, 0)
+  expect(await colourAt(join(program.downloads, film), 0.2)).toBe('red')
   await press(program, '继续特效包装')
   await page.waitForURL(/effects/)
 

@@ -115,6 +115,14 @@ export const posterRatios = Object.keys(posterFormats) as readonly PosterRatio[]
 /** Those that posters are made in come in two arrangements. */
 export const hasSecondPicture = (ratio: PosterRatio) => ['1:1', '3:4', '9:16'].includes(ratio)
 
+/** What the first poster says where the user has chosen a theme. */
+export const themeLines: ReadonlyMap<string, readonly [headline: string, body: string]> = new Map([
+  ['新品推荐', ['新品上市', '刚刚到店，先到先得']],
+  ['到店邀约', ['来店里坐坐', '带上朋友，随时欢迎']],
+  ['营业通知', ['照常营业', '一直在这里等你']],
+  ['节日问候', ['节日快乐', '谢谢每一位常来的你']],
+])
+
 /** What a detail screen says, by what its title is about. */
 export const screenLines: readonly (readonly [title: RegExp, headline: string, body: string])[] = [
   [/首屏/, '', '用心做好每一件'],

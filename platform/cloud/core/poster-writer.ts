@@ -7,6 +7,7 @@ import {
   posterSubjects,
   screenLines,
   subjectCalled,
+  themeLines,
 } from '../catalog/posters.ts'
 import { layOut, type View } from './poster-layout.ts'
 
@@ -34,6 +35,9 @@ function subjectOf(brief: Brief): PosterSubject {
 }
 
 const clauseOf = (text = '') => text.split(/[，。；、！!,;\n]/)[0]?.trim() ?? ''
+
+/** What tells how a poster is to be made, and isn't a line for it. */
+const isInstruction = /海报|图|画面|风格|背景|配色|文字|设计|突出|展示|生成|[做要用把换]|一张/
 
 /** The rows under a headline: each fact once. */
 function rowsBelow(headline: string, body: string, { name, ...facts }: PosterFacts): string[] {
@@ -66,10 +70,11 @@ function draftsOf(brief: Brief, subject: PosterSubject): Draft[] {
   const name = facts.name ?? ''
 
   const ofCount = (label: string, index: number): Draft => {
-    const [headline, subtitle] = lineOf(index)
+    const [headline, subtitle] = (index === 0 && themeLines.get(facts.scene ?? '')) || lineOf(index)
     const wish = clauseOf(facts.brief)
+    const isPrinted = wish.length <= 10 && !isInstruction.test(wish) && !`${name}\n${facts.benefits}`.includes(wish)
     // An offer's name says what it is about; elsewhere it is the shop's or the product's.
-    const own = scene === 'activity' ? name : index === 0 && wish !== name && wish.length <= 10 ? wish : ''
+    const own = scene === 'activity' ? name : index === 0 && isPrinted ? wish : ''
     return { label: `${label}_${index + 1}`, ratio, headline: own || headline, subtitle: facts.benefits || subtitle }
   }
   const ofAngle = (label: string) => ({ label, ratio, headline: '', subtitle: '', silent: true })

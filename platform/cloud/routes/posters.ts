@@ -36,7 +36,8 @@ const isTexts = (value: unknown): value is string[] =>
 
 /** Refuses a brief that no poster can be made from. */
 function checkBrief(core: Core, owner: string, { brief }: PlainRecord): PosterBrief['brief'] {
-  if (!isRecord(brief) || !isRecord(brief.facts)) throw refusal(422, '海报需求不完整，请补充后重试')
+  if (!isRecord(brief) || !isRecord(brief.facts) || !Object.values(brief.facts).every(fact => typeof fact === 'string'))
+    throw refusal(422, '海报需求不完整，请补充后重试')
   const { ratio, count, angles = [], modules = [], materials = [], mode = 'main', scene } = brief
   if (!posterRatios.some(known => known === ratio)) throw refusal(422, '暂不支持这个海报比例')
   if (!isWhole(count, 1, 10) || !isTexts(angles) || !isTexts(modules) || !isFilledText(scene, 200))

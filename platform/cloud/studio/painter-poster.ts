@@ -4,20 +4,13 @@ import { type Box, loadPicture, newSheet, type Pen, type Picture, paintCropped, 
 
 export type PosterPicture = View & { file: string; mirrored: boolean }
 
-/** A backdrop is drawn on so that its colours go on, and none of its grain does. */
-const COARSE = 1 / 36
+/** So wide a rim of a picture shows nothing but its backdrop. */
 const RIM = 2
-
-/** What of a length goes where on the sheet: its rims are drawn out over what it leaves free. */
-const spread = (length: number, start: number, size: number) => [
-  [0, RIM, 0, start],
-  [length - RIM, RIM, start + size, length - start - size],
-  [0, length, start, size],
-]
+/** How small a backdrop is drawn, so that its colours go on and none of its grain does. */
+const COARSE = 1 / 36
 
 /** Lets a picture's edges pass into what it is drawn on. */
 function softenEdges(pen: Pen, width: number, height: number, hasFoot: boolean) {
-  const soft = width * 0.06
   const fade = (x: number, y: number, toX: number, toY: number) => {
     const run = pen.createLinearGradient(x, y, toX, toY)
     run.addColorStop(0, '#000')
@@ -26,10 +19,11 @@ function softenEdges(pen: Pen, width: number, height: number, hasFoot: boolean) 
     pen.fillRect(0, 0, width, height)
   }
   pen.globalCompositeOperation = 'destination-out'
-  fade(0, 0, soft, 0)
-  fade(width, 0, width - soft, 0)
-  fade(0, 0, 0, soft)
-  if (hasFoot) fade(0, height, 0, height - soft / 2)
+  // Above its things a picture is empty; at its sides they may come close to the edge.
+  fade(0, 0, 0, height * 0.1)
+  fade(0, 0, width * 0.03, 0)
+  fade(width, 0, width * 0.97, 0)
+  if (hasFoot) fade(0, height, 0, height * 0.98)
 }
 
 /** Shows the whole picture smaller, in the middle of the sheet's foot: its backdrop has no end. */
@@ -38,12 +32,15 @@ async function paintSmaller(pen: Pen, picture: Picture, { zoom, lift }: View) {
   const [wide, high] = [Math.round(width * zoom), Math.round(height * zoom)]
   const [left, top] = [Math.round((width - wide) / 2), height - high - lift]
   const ground = await newSheet(Math.ceil(width * COARSE), Math.ceil(height * COARSE))
-  ground.drawImage(picture, 0, 0, ground.canvas.width, ground.canvas.height)
   ground.scale(ground.canvas.width / width, ground.canvas.height / height)
-  for (const [x = 0, w = 0, toX = 0, toW = 0] of spread(width, left, wide))
-    for (const [y = 0, h = 0, toY = 0, toH = 0] of spread(height, top, high))
-      if (toW > 0 && toH > 0) ground.drawImage(picture, x, y, w, h, toX, toY, toW, toH)
+  ground.drawImage(picture, 0, 0, RIM, height, 0, top, width / 2, high)
+  ground.drawImage(picture, width - RIM, 0, RIM, height, width / 2, top, width / 2, high)
+  if (top > 0) ground.drawImage(picture, 0, 0, width, RIM, 0, 0, width, top)
+  if (lift > 0) ground.drawImage(picture, 0, height - RIM, width, RIM, 0, height - lift, width, lift)
   pen.drawImage(ground.canvas, 0, 0, width, height)
+  pen.filter = `blur(${width * 0.05}px)`
+  pen.drawImage(ground.canvas, 0, 0, width, height)
+  pen.filter = 'none'
   const shown = await newSheet(wide, high)
   shown.drawImage(picture, 0, 0, wide, high)
   softenEdges(shown, wide, high, lift > 0)
@@ -68,7 +65,7 @@ export async function paintPosterPicture({ file, mirrored, ...view }: PosterPict
 
 /** Sets the words that belong to a poster into its picture, for whoever takes it as a whole. */
 export function paintPosterText(pen: Pen, layers: readonly ReceiptLayer[]) {
-  for (const { text, box, color, font, font_size, weight, region_background, region_radius = 0 } of layers) {
+  for (const { text, box, color, font, font_size, region_background, region_radius = 0 } of layers) {
     const [x = 0, y = 0, width = 0, height = 0] = box
     if (region_background) {
       pen.fillStyle = region_background
@@ -79,7 +76,7 @@ export function paintPosterText(pen: Pen, layers: readonly ReceiptLayer[]) {
     const place: Box = [x, y, width, height]
     paintText(pen, text, place, {
       ...{ size: font_size, fill: color, lines: 3 },
-      ...{ face: font === 'serif' ? 'serif' : 'sans', weight: weight >= 700 ? 700 : 400 },
+      face: font === 'serif' ? 'serif' : 'sans',
     })
   }
 }

@@ -72,6 +72,7 @@ export function CopyConfirmPage() {
   const menuButton = useRef<HTMLButtonElement>(null)
   const [checking, setChecking] = useState(false)
   const [check, setCheck] = useState<LegalCheck>()
+  const [beginning, setBeginning] = useState(false)
   const { copy, copyTitle } = state
   const isBlank = !copy.trim()
   const doing = checking ? '正在AI法务检查中' : busy ? '正在生成' : undefined
@@ -86,10 +87,15 @@ export function CopyConfirmPage() {
     if (outcome !== 'kept') setCheck(undefined)
     if (outcome === 'applied') await navigate({ to: '/voice' })
   }
-  const beginHeartfelt = () =>
-    beginHeartfeltVideo(copy, { ...workspaceActions, open: () => navigate({ to: '/heartfelt-make' }) }).catch(error =>
-      toast.error(cleanBridgeError(error, '项目创建失败')),
-    )
+  async function beginHeartfelt() {
+    setBeginning(true)
+    try {
+      await beginHeartfeltVideo(copy, { ...workspaceActions, open: () => navigate({ to: '/heartfelt-make' }) })
+    } catch (error) {
+      toast.error(cleanBridgeError(error, '项目创建失败'))
+    }
+    setBeginning(false)
+  }
   function closeVideoDialog() {
     setDialog(null)
     catchFocus(menuButton.current)
@@ -145,7 +151,7 @@ export function CopyConfirmPage() {
           <RefreshCw className="icon" />
           {isPending ? '查询上次生成结果' : '不满意，重新生成'}
         </Button>
-        <Button variant="outline" disabled={busy || isBlank} onClick={() => void beginHeartfelt()}>
+        <Button variant="outline" busy={beginning} disabled={busy || isBlank} onClick={() => void beginHeartfelt()}>
           <Heart className="icon" />
           制作走心视频
         </Button>

@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import type { CreationProject } from '#common/creation/projects.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { artifactFromMedia } from '../model/workflow/artifacts.ts'
@@ -26,20 +25,20 @@ export function useHeartfeltOutputSync(): void {
     const output = currentHeartfeltOutput(project)
     if (!project || !output || output.jobId !== jobId || output.assetId === videoId) return
     let wanted = true
-    async function take(assetId: string) {
-      const [job, media] = await Promise.all([cloudApi.job(output?.jobId ?? ''), cloudApi.media(assetId)])
+    const take = async () => {
+      const [job, media] = await Promise.all([cloudApi.job(output.jobId), cloudApi.media(output.assetId)])
       const { project_id, source_revision } = job.snapshot
-      const isSame = project_id === project?.id && source_revision === project?.source_revision
+      const isSame = project_id === project.id && source_revision === project.source_revision
       if (!wanted || job.status !== 'succeeded' || job.artifact_id !== media.asset.id || !isSame) return
       const video = { ...artifactFromMedia('video', media, job.snapshot), label: '走心视频' }
-      const { text } = heartfeltDraftOf(project as CreationProject)
+      const { text } = heartfeltDraftOf(project)
       operations.update(state => ({
         ...{ ...state, copy: text, creationMode: 'heartfelt' as const, videoStale: false },
         artifacts: { ...state.artifacts, video },
       }))
     }
     // The next start tries again.
-    take(output.assetId).catch(() => {})
+    take().catch(() => {})
     return () => {
       wanted = false
     }

@@ -19,7 +19,7 @@ import { useHeartfeltCatalog } from '../use-heartfelt-catalog.ts'
 import { useHeartfeltDraft } from '../use-heartfelt-draft.ts'
 import { CopyPart } from './copy-part.tsx'
 import { LibraryPart } from './library-part.tsx'
-import { type WritingKind, withLibraryCopy, writeHeartfeltCopy } from './writing.ts'
+import { type WritingKind, withCopyOf, withLibraryCopy, writeHeartfeltCopy } from './writing.ts'
 import './copy.css'
 
 /** The first step of a heartfelt video: a few lines that are worth reading. */
@@ -38,9 +38,10 @@ export function HeartfeltCopyPage() {
   const fetched = useRef('')
 
   /** Another text takes the place of the present one; what the user has written or paid for can be taken back. */
-  function offerBack({ text, confirmedText }: HeartfeltOptions) {
+  function offerBack(before: HeartfeltOptions) {
+    const { text } = before
     if (!text.trim() || text === fetched.current || text === read().text) return
-    const takeBack = { label: '恢复原文案', run: () => save({ text, confirmedText }) }
+    const takeBack = { label: '恢复原文案', run: () => save(latest => withCopyOf(latest, before)) }
     toast.info('文案已替换', { id: 'heartfelt-copy', action: takeBack, duration: 10_000 })
   }
 

@@ -32,6 +32,7 @@ export function useCopySearch() {
   })
 
   const total = data?.total ?? 0
+  const page = filter.offset / HEARTFELT_PAGE_SIZE + 1
   const turned = (by: number) => () =>
     setFilter({ ...filter, offset: Math.max(0, filter.offset + by * HEARTFELT_PAGE_SIZE) })
   return {
@@ -39,8 +40,9 @@ export function useCopySearch() {
     narrow: (change: Partial<typeof everything>) => setFilter({ ...filter, offset: 0, ...change }),
     items: data?.items,
     total,
-    page: filter.offset / HEARTFELT_PAGE_SIZE + 1,
-    pages: Math.max(1, Math.ceil(total / HEARTFELT_PAGE_SIZE)),
+    page,
+    // After a failure nobody knows how many there are.
+    pages: Math.max(page, Math.ceil(total / HEARTFELT_PAGE_SIZE)),
     isLast: filter.offset + HEARTFELT_PAGE_SIZE >= total,
     back: turned(-1),
     forward: turned(1),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { defaultHeartfeltOptions, type HeartfeltOptions } from '#common/heartfelt/options.ts'
+import { defaultHeartfeltOptions, type HeartfeltOptions, heartfeltFingerprint } from '#common/heartfelt/options.ts'
 import { refusal, succeeded, textBench, written } from '#ui/copy/requests/fixture.ts'
-import { withLibraryCopy, writeHeartfeltCopy } from './writing.ts'
+import { withCopyOf, withLibraryCopy, writeHeartfeltCopy } from './writing.ts'
 
 function bench() {
   const texts = textBench()
@@ -33,7 +33,7 @@ test('a copy that was paid for is fetched by whichever button is pressed next, a
   expect(texts.stored).toBeUndefined()
 })
 
-test('a copy of the library brings its music, unless the user has chosen some', () => {
+test('a copy of the library brings its music, unless the user has chosen some, and takes it along when it goes', () => {
   const item = { id: 'i', version: 2, title: '', industry_id: '', platform: '', can_reference: true, favorite: false }
   const evidence = {
     category: '客户感恩',
@@ -50,4 +50,8 @@ test('a copy of the library brings its music, unless the user has chosen some', 
     verification: '原视频工具全文转写，尚未人工逐句校订',
   })
   expect(withLibraryCopy({ ...draft, musicManual: true }, item, evidence, catalog).musicId).toBe('')
+
+  const paid = { ...draft, text: '谢谢你', confirmedText: '谢谢你', musicId: 'own', music_start: 1 }
+  const takenBack = withCopyOf(withLibraryCopy(paid, item, evidence, catalog), paid)
+  expect(heartfeltFingerprint(takenBack)).toBe(heartfeltFingerprint(paid))
 })

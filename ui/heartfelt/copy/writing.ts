@@ -28,6 +28,17 @@ export function withLibraryCopy(
   }
 }
 
+/** The draft with the copy of an earlier one, and with the music that came with it: a video made of both counts again. */
+export function withCopyOf(draft: HeartfeltOptions, earlier: HeartfeltOptions): HeartfeltOptions {
+  const { text, confirmedText, category, musicSourceNote, verification, musicId, music_start } = earlier
+  const { sourceItemId, sourceVersion, sourceAuthor, sourceUrl } = earlier
+  return {
+    ...{ ...draft, text, confirmedText, category, musicSourceNote, verification },
+    ...{ sourceItemId, sourceVersion, sourceAuthor, sourceUrl },
+    ...(!draft.musicManual && { musicId, music_start }),
+  }
+}
+
 /** `rewrite` shortens the draft's text, `copy` writes a new one on a topic. */
 export type WritingKind = 'rewrite' | 'copy'
 

@@ -2,7 +2,7 @@ import { Link } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { heartfeltTextProblem } from '#common/heartfelt/lines.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/layout/page.tsx'
-import { Button, Failure, Progress, StepFooter } from '#ui/kit/parts/index.ts'
+import { Button, classes, Failure, Progress, StepFooter } from '#ui/kit/parts/index.ts'
 import { useHeartfeltCatalog } from '../use-heartfelt-catalog.ts'
 import { LayoutPart } from './settings/layout-part.tsx'
 import { MusicPart } from './settings/music-part.tsx'
@@ -15,13 +15,16 @@ import './make.css'
 /** How much shorter than the video a clip may be. */
 const TOLERANCE = 0.05
 
-/** Chooses the music that suits the copy, until the user chooses some or none. */
-function useRecommendedMusic({ draft: { category, musicId, musicManual }, save }: Make) {
+/**
+ * Chooses the music that suits the copy, until the user chooses some or none. A video that was ordered without music
+ * keeps its settings: with others it would have to be paid for again.
+ */
+function useRecommendedMusic({ draft: { category, musicId, musicManual, intent }, save }: Make) {
   const { recommendations } = useHeartfeltCatalog().catalog
-  const best = recommendations[category]?.[0]
+  const best = musicId || musicManual || intent ? undefined : recommendations[category]?.[0]
   useEffect(() => {
-    if (best && !musicId && !musicManual) save({ musicId: best.id, music_start: best.music_start })
-  }, [best, musicId, musicManual, save])
+    if (best) save({ musicId: best.id, music_start: best.music_start })
+  }, [best, save])
 }
 
 /** The second step: the copy over a clip, with music. */
@@ -62,7 +65,7 @@ const NotReady = ({ make: { draft } }: { make: Make }) => (
 )
 
 /** Why the clip can't fill the video; empty when it can. */
-export function clipProblem(seconds: number, duration: number): string {
+function clipProblem(seconds: number, duration: number): string {
   if (duration <= seconds + TOLERANCE) return ''
   return seconds < 10 - TOLERANCE
     ? '视频需不少于 10 秒，请重新选择素材。'
@@ -99,7 +102,7 @@ function GenerateFooter({ make }: { make: Make }) {
           }
         />
       )}
-      <StepFooter reason={missing && <span className={short && 'trouble'}>{missing}</span>}>
+      <StepFooter reason={missing && <span className={classes('phrases', short && 'trouble')}>{missing}</span>}>
         <Button
           size="lg"
           variant={isCurrent ? 'secondary' : 'default'}

@@ -27,6 +27,8 @@ function bench() {
     trouble: undefined as Error | undefined,
     jobStatus: 'succeeded' as GenerationJob['status'],
     following: false,
+    /** The user leaves the screen while the order is on its way. */
+    leaves: false,
   }
   let keys = 0
   const snapshot = () => ({ ...state.orders.at(-1)?.body })
@@ -48,6 +50,7 @@ function bench() {
         state.orders.push({ key, body, stored: state.stored.at(-1) })
         const { trouble } = state
         state.trouble = undefined
+        if (state.leaves) state.isShown = false
         if (trouble) throw trouble
         return answer(idOf(key))
       },
@@ -113,6 +116,14 @@ test('whoever came after the screen gets nothing of its job', async () => {
   state.jobStatus = 'succeeded'
   await vi.advanceTimersByTimeAsync(2000)
   expect([state.draft.read().output, state.workflow.artifacts.video, state.said]).toEqual([undefined, undefined, []])
+})
+
+test('a screen that is left while its order is on the way leaves the job to the next one', async () => {
+  const state = bench()
+  state.leaves = true
+  await state.job.submit()
+  expect(state.draft.read().intent).toMatchObject({ key: 'a1', jobId: idOf('a1') })
+  expect(state.draft.read().output).toBeUndefined()
 })
 
 test('a failed job ends its order: the next press pays for a new one', async () => {

@@ -17,7 +17,7 @@ import type { HeartfeltCaptionLayout } from './stage/layout.ts'
 
 const POLL_MS = 1800
 
-export type HeartfeltJobNeeds = {
+type HeartfeltJobNeeds = {
   draft: HeartfeltDraft
   /** Where the subtitles stand on the stage now. */
   layout(draft: HeartfeltOptions): HeartfeltCaptionLayout
@@ -43,7 +43,7 @@ export type HeartfeltJobNeeds = {
 }
 
 /** The order as the cloud gets it. Its JSON text decides whether two orders are one: the members keep their order. */
-export function heartfeltJobBody(
+function heartfeltJobBody(
   { id, source_revision }: Pick<CreationProject, 'id' | 'source_revision'>,
   draft: HeartfeltOptions,
   referenceId: string,
@@ -66,8 +66,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   let submitting = false
   let followed: { id: string; stop(): void } | undefined
 
-  const setIntent = (change: object) =>
-    draft.save(old => (old.intent ? { ...old, intent: { ...old.intent, ...change } } : old))
+  const endIntent = () => draft.save(old => (old.intent ? { ...old, intent: { ...old.intent, terminal: true } } : old))
 
   function settle(error = '') {
     followed = undefined
@@ -82,10 +81,10 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     if (!body || body.reference_id !== latest.asset?.id) return
     const asOrdered = {
       ...{ ...latest, ...body.heartfelt_options, musicId: body.bgm_id ?? '' },
-      ...{ volume: body.bgm_volume ?? latest.volume, keepSound: !body.mute_source },
+      ...{ volume: body.bgm_volume ?? latest.volume, keepSound: body.mute_source === false },
     }
     const fingerprint = ordered ?? heartfeltFingerprint(asOrdered)
-    setIntent({ terminal: true })
+    endIntent()
     draft.save({ output: { jobId: job.id, assetId: media.asset.id, fingerprint, snapshot: job.snapshot } })
     // What the user has changed meanwhile waits for a video of its own.
     if (fingerprint === heartfeltFingerprint(draft.read())) {
@@ -118,7 +117,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       complete: heard(finish),
       failed: heard((message: string) => {
         settle(message)
-        setIntent({ terminal: true })
+        endIntent()
       }),
     }
     followed = { id: intent.jobId, stop: pollJob(intent.jobId, handlers, POLL_MS) }
@@ -142,10 +141,11 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     await workspace.flush()
     check()
     const { id: jobId } = await cloud.order(body, key)
-    check()
-    setIntent({ jobId })
+    // It is paid for: whoever comes back to the project finds it, even if this screen has been left.
+    draft.save(old => (old.intent?.key === key ? { ...old, intent: { ...old.intent, jobId } } : old))
     // A start that comes before it is stored finds the job by the same order's key.
     workspace.flush().catch(() => {})
+    check()
   }
 
   return {

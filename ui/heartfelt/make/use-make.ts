@@ -43,7 +43,7 @@ export function useMake() {
   const [bringing, setBringing] = useState(false)
 
   const [subtitles] = useState(() => createSubtitles(heartfeltApi.preview))
-  const [playback] = useState(() => createPlayback({ read, media: cloudApi.media }))
+  const [playback] = useState(() => createPlayback({ read, media: cloudApi.media, music: new Audio() }))
   const [job] = useState(() =>
     createHeartfeltJob({
       draft: held,

@@ -55,7 +55,7 @@ const texts: Record<string, readonly string[]> = {
   ],
 }
 
-export type HeartfeltCopy = LibraryCopy & { category: string }
+type HeartfeltCopy = LibraryCopy & { category: string }
 
 function copyOf(category: string, text: string): HeartfeltCopy {
   const title = text.split('\n').slice(0, 2).join('，')

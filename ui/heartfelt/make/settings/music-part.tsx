@@ -1,6 +1,6 @@
 import { Check, Music, Square, VolumeX } from 'lucide-react'
 import { useState } from 'react'
-import { Button, Checkbox, ChoiceDialog, Failure, Input, oneStop, Slider } from '#ui/kit/parts/index.ts'
+import { Button, Checkbox, ChoiceDialog, Failure, NumberInput, oneStop, Slider } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import type { HeartfeltTrack } from '../../api.ts'
 import { useHeartfeltCatalog } from '../../use-heartfelt-catalog.ts'
@@ -61,16 +61,11 @@ export function MusicPart({ make }: { make: Make }) {
           <Slider aria-label="配乐音量" max={1} step={0.01} value={volume} onChange={setVolume} />
           <span>音乐起点</span>
           <span className="beside">
-            <Input
-              // Another track begins elsewhere; while a number is typed, the field keeps what was typed.
-              key={musicId}
-              type="number"
+            <NumberInput
               aria-label="音乐起点"
-              min={0}
-              max={Math.max(0, (track?.duration ?? 0) - duration)}
-              step={0.1}
-              defaultValue={music_start}
-              onChange={({ target }) => change({ music_start: Math.max(0, target.valueAsNumber || 0) })}
+              {...{ min: 0, max: track ? Math.max(0, track.duration - duration) : music_start, step: 0.1 }}
+              value={music_start}
+              onChange={start => change({ music_start: Math.max(0, start) })}
             />
             秒
           </span>

@@ -14,10 +14,12 @@ type Needs = {
   /** What is set now. */
   read(): Pick<HeartfeltOptions, 'musicId' | 'music_start' | 'volume' | 'duration'>
   media(id: string): Promise<Pick<MediaLink, 'url'>>
+  /** What the music is played with. */
+  music: HTMLAudioElement
 }
 
 /** Plays what is on the stage: the finished video, or the clip with the chosen music under it. */
-export function createPlayback({ read, media }: Needs) {
+export function createPlayback({ read, media, music }: Needs) {
   const store = createStore({
     ...still,
     /** Seconds. */
@@ -25,14 +27,13 @@ export function createPlayback({ read, media }: Needs) {
     /** The subtitles can be moved: the stage shows the clip with them, and not the finished video. */
     editing: false,
   })
-  const music = new Audio()
-  let film: HTMLVideoElement | undefined
+  let stage: { film: HTMLVideoElement; finished: boolean } | undefined
   /** Whatever was asked for earlier doesn't begin any more. */
   let turn = 0
 
   function stop() {
     turn++
-    film?.pause()
+    stage?.film.pause()
     music.pause()
     store.set(still)
   }
@@ -51,42 +52,68 @@ export function createPlayback({ read, media }: Needs) {
     return music
   }
 
-  async function start() {
+  function follow() {
+    if (!stage || !store.read().playing) return
+    const { currentTime, ended } = stage.film
+    const { duration } = read()
+    store.set({ position: Math.min(currentTime, duration) })
+    if (ended || currentTime >= duration) stop()
+  }
+  /** By itself a video tells only four times a second where it is: the second screen would come late. */
+  function followClosely(mine: number) {
+    if (mine !== turn) return
+    follow()
+    requestAnimationFrame(() => followClosely(mine))
+  }
+
+  /** Begins what is wanted. A video that isn't there yet begins once it has loaded. */
+  async function begin() {
+    if (!stage?.film.isConnected) return
     const mine = turn
+    const { film, finished } = stage
+    const { musicId, music_start } = read()
     try {
-      await film?.play()
-      if (mine === turn) store.set({ playing: true, wanted: false })
+      if (!finished && musicId) await (await readyMusic(music_start + store.read().position))?.play()
     } catch {
+      if (mine === turn) toast.error('当前配乐无法试听')
+    }
+    if (mine !== turn) return
+    try {
+      await film.play()
       if (mine !== turn) return
+      store.set({ playing: true, wanted: false })
+      followClosely(mine)
+    } catch {
+      // One that was taken from the stage can't begin; the next one does.
+      if (mine !== turn || !film.isConnected) return
       stop()
       toast.error('视频暂时无法播放')
     }
   }
 
-  function seek(position: number) {
-    stop()
-    if (film) film.currentTime = position
+  function show(position: number) {
+    if (stage) stage.film.currentTime = position
     store.set({ position })
   }
 
   return {
     store,
     stop,
-    seek,
+    follow,
+    seek(position: number): void {
+      stop()
+      show(position)
+    },
     edit: (editing: boolean) => store.read().editing !== editing && store.set({ editing }),
 
-    /** Another video is on the stage. */
-    load(video: HTMLVideoElement): void {
-      film = video
-      store.set({ position: 0 })
-      if (store.read().wanted) void start()
-    },
-    /** The video has moved on by itself. */
-    follow({ currentTime, ended }: HTMLVideoElement): void {
-      if (!store.read().playing) return
-      const { duration } = read()
-      store.set({ position: Math.min(currentTime, duration) })
-      if (ended || currentTime >= duration) stop()
+    /** Another video is on the stage. What was being played goes on with it. */
+    load(film: HTMLVideoElement, finished: boolean): void {
+      const { playing, wanted } = store.read()
+      const goesOn = playing || wanted
+      if (goesOn) stop()
+      stage = { film, finished }
+      store.set({ position: 0, wanted: goesOn })
+      if (goesOn) void begin()
     },
 
     /** `finished`: there is a finished video; while the subtitles are being moved, it isn't the one on the stage. */
@@ -98,17 +125,8 @@ export function createPlayback({ read, media }: Needs) {
       store.set({ wanted: true, editing: false })
       // The stage loads the finished video, which then begins.
       if (finished && editing) return
-      const { duration, musicId, music_start } = read()
-      const from = position > duration - END ? 0 : position
-      if (film && from !== position) film.currentTime = from
-      store.set({ position: from })
-      const mine = turn
-      try {
-        if (!finished && musicId) await (await readyMusic(music_start + from))?.play()
-      } catch {
-        if (mine === turn) toast.error('当前配乐无法试听')
-      }
-      if (mine === turn) await start()
+      if (position > read().duration - END) show(0)
+      await begin()
     },
 
     /** Lets the user hear the track that was just chosen. */
@@ -134,5 +152,3 @@ export function createPlayback({ read, media }: Needs) {
     },
   }
 }
-
-export type Playback = ReturnType<typeof createPlayback>

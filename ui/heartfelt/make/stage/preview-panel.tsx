@@ -29,7 +29,7 @@ function useSaving() {
 }
 
 /** What a video is called that has no title yet: its first thought. */
-export const titleOf = (text: string) => text.split(/[\n。！？]/, 1)[0] || '走心视频'
+const titleOf = (text: string) => text.split(/[\n。！？]/, 1)[0] || '走心视频'
 
 /** The stage, and the way on with what it shows. */
 export function PreviewPanel({ make }: { make: Make }) {

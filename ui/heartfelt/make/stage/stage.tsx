@@ -1,5 +1,5 @@
 import { Film, Pause, Play } from 'lucide-react'
-import { useCallback } from 'react'
+import { useCallback, useState } from 'react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { Slider, Spinner, Tool } from '#ui/kit/parts/index.ts'
 import { releaseWhenGone } from '#ui/kit/parts/player/release-video.ts'
@@ -13,7 +13,15 @@ const upright = { width: 9, height: 16 }
 export function Stage({ make, showsFinished }: { make: Make; showsFinished: boolean }) {
   const { draft, playback, source, finished } = make
   const { source: url, revision, recover, error } = showsFinished ? finished : source
+  const link = `${url}:${revision}`
+  const [broken, setBroken] = useState<string>()
+  const canPlay = url !== undefined && link !== broken
   const hold = useCallback((video: HTMLVideoElement) => () => releaseWhenGone(video), [])
+  async function renew() {
+    if (await recover()) return
+    playback.stop()
+    setBroken(link)
+  }
   return (
     <AspectFitFrame dimensions={upright} frameClassName="heartfelt-stage">
       {!draft.asset && (
@@ -22,14 +30,14 @@ export function Stage({ make, showsFinished }: { make: Make; showsFinished: bool
           选择一段素材，预览你的走心视频
         </p>
       )}
-      {draft.asset && !url && (
+      {draft.asset && !canPlay && (
         <p className="stage-word" role="status">
-          {error ? '视频暂时无法播放' : <Spinner />}
+          {error || url ? '视频暂时无法播放' : <Spinner />}
         </p>
       )}
-      {url && (
+      {canPlay && (
         <video
-          key={`${url}:${revision}`}
+          key={link}
           ref={hold}
           src={url}
           aria-label={showsFinished ? '走心视频' : '原始视频素材'}
@@ -37,10 +45,11 @@ export function Stage({ make, showsFinished }: { make: Make; showsFinished: bool
           preload="auto"
           muted={!showsFinished && !draft.keepSound}
           onClick={() => playback.edit(false)}
-          onLoadedData={event => playback.load(event.currentTarget)}
-          onTimeUpdate={event => playback.follow(event.currentTarget)}
-          onEnded={event => playback.follow(event.currentTarget)}
-          onError={() => void recover()}
+          onLoadedData={event => playback.load(event.currentTarget, showsFinished)}
+          // A hidden window draws no frames.
+          onTimeUpdate={playback.follow}
+          onEnded={playback.follow}
+          onError={() => void renew()}
         />
       )}
       <Caption make={make} showsFinished={showsFinished} />

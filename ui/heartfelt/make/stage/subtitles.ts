@@ -6,7 +6,7 @@ import type { HeartfeltPreview } from '../../api.ts'
 
 const PAUSE_MS = 160
 
-export type Words = Pick<HeartfeltJobOptions, 'text' | 'pages'>
+type Words = Pick<HeartfeltJobOptions, 'text' | 'pages'>
 
 /** What the styles are shown with while there is no copy. */
 const sample: Words = { text: '品质是底子\n靠谱是招牌', pages: 1 }
@@ -79,5 +79,3 @@ export function createSubtitles(ask: (options: HeartfeltJobOptions) => Promise<H
     },
   }
 }
-
-export type Subtitles = ReturnType<typeof createSubtitles>

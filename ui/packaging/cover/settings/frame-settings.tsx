@@ -1,10 +1,10 @@
 import { Crosshair } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useAssetMediaUrl } from '#ui/creation/media/use-asset-media-url.ts'
 import { coverSubject } from '#ui/creation/model/requests/cover.ts'
 import { automaticCoverSource, updateCoverSource } from '#ui/creation/model/templates/cover-source.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button, Field, Input } from '#ui/kit/parts/index.ts'
+import { Button, Field, NumberInput } from '#ui/kit/parts/index.ts'
 
 /** Which moment of the video becomes the cover, and which part of it. */
 export function FrameSettings({ disabled }: { disabled: boolean }) {
@@ -99,23 +99,8 @@ type NumberFieldProps = Record<'min' | 'max' | 'step' | 'value', number> & {
   onChange(value: number): void
 }
 
-/** Shows what is typed while it is typed: on the way to a number the field may be empty. */
-function NumberField({ label, name, value, onChange, ...range }: NumberFieldProps) {
-  const [typed, setTyped] = useState<string>()
-  return (
-    <Field label={label}>
-      <Input
-        type="number"
-        aria-label={name}
-        aria-invalid={value < range.min || value > range.max || undefined}
-        {...range}
-        value={typed ?? value}
-        onBlur={() => setTyped(undefined)}
-        onChange={({ target }) => {
-          setTyped(target.value)
-          if (Number.isFinite(target.valueAsNumber)) onChange(target.valueAsNumber)
-        }}
-      />
-    </Field>
-  )
-}
+const NumberField = ({ label, name, ...rest }: NumberFieldProps) => (
+  <Field label={label}>
+    <NumberInput aria-label={name} {...rest} />
+  </Field>
+)
