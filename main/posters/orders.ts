@@ -8,7 +8,7 @@ import { checkSendable, type Scope } from './scope.ts'
 const JOBS = '/v1/posters/jobs'
 
 /** Which order of a poster is meant: by its job, or by its key while no job is known. */
-export type Wanted = { jobId?: string | null; key?: string }
+type Wanted = { jobId?: string | null; key?: string }
 
 /** What a job says about its order. */
 const newsOf = ({ id, status, receipt }: PlainRecord) => ({

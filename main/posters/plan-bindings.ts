@@ -6,7 +6,7 @@ import { privateFolder, writeAtomic } from '#platform/node/index.ts'
 import type { Scope } from './scope.ts'
 
 /** Which conversation a plan was made in, and under which key. */
-export type PosterPlanBinding = { key: string; session_id: string }
+type PosterPlanBinding = { key: string; session_id: string }
 
 const planPath = (key: string) => `/v1/posters/plans/by-key/${key}`
 

@@ -1,9 +1,9 @@
 /** Room for a text, in pixels. */
-export type Room = { width: number; height: number }
+type Room = { width: number; height: number }
 
 const SMALLEST = 22
 
-export type SetLines = { size: number; lineHeight: number; lines: string[] }
+type SetLines = { size: number; lineHeight: number; lines: string[] }
 
 const isWide = (letter: string) => /[·\u2e80-\uffef]/.test(letter)
 /** How wide signs of the two kinds are in the poster page's typefaces, in parts of their size. */
@@ -35,7 +35,7 @@ function broken(text: string, room: number, font?: string): string[] {
 /** How small letters may get to save a line, in parts of the size that they would have with it. */
 const SAVING = 0.8
 
-export type Type = {
+type Type = {
   /** The largest size. */
   most: number
   spacing: number

@@ -1,8 +1,8 @@
 import type { ReceiptLayer } from '#common/posters/job.ts'
 import type { View } from '../core/poster-layout.ts'
-import { type Box, loadPicture, newSheet, type Pen, type Picture, paintCropped, paintText } from './painter.ts'
+import { loadPicture, newSheet, type Pen, type Picture, paintCropped, paintText } from './painter.ts'
 
-export type PosterPicture = View & { file: string; mirrored: boolean }
+type PosterPicture = View & { file: string; mirrored: boolean }
 
 /** So wide a rim of a picture shows nothing but its backdrop. */
 const RIM = 2
@@ -73,10 +73,7 @@ export function paintPosterText(pen: Pen, layers: readonly ReceiptLayer[]) {
       pen.roundRect(x, y, width, height, region_radius)
       pen.fill()
     }
-    const place: Box = [x, y, width, height]
-    paintText(pen, text, place, {
-      ...{ size: font_size, fill: color, lines: 3 },
-      face: font === 'serif' ? 'serif' : 'sans',
-    })
+    const face = font === 'serif' ? 'serif' : 'sans'
+    paintText(pen, text, [x, y, width, height], { size: font_size, fill: color, lines: 3, face })
   }
 }

@@ -21,14 +21,27 @@ const film = (id: string | undefined) =>
     ? undefined
     : { ...{ id, kind: 'source' as const, label: '', demo: false, downloadable: false }, createdAt: '', snapshot: {} }
 
-/** The address of one of the two videos that the stage shows. */
+/** One of the two videos that the stage shows. */
 function useFilm(id: string | undefined) {
-  const address = useSignedMediaUrl(film(id))
-  const { error } = address
+  const { source, revision, recover, error } = useSignedMediaUrl(film(id))
+  const link = `${source}:${revision}`
+  const [broken, setBroken] = useState<string>()
+  const isBroken = link === broken
+  const failed = isBroken || error !== undefined
   useEffect(() => {
-    if (error) toast.error(cleanBridgeError(error, '视频暂时无法播放'), { id: 'heartfelt-film' })
-  }, [error])
-  return address
+    if (failed) toast.error(cleanBridgeError(error, '视频暂时无法播放'), { id: 'heartfelt-film' })
+  }, [failed, error])
+  return {
+    link,
+    url: isBroken ? undefined : source,
+    failed,
+    /** For its player: asks for another address, and gives it up when there is none. */
+    async recover(): Promise<boolean> {
+      const recovers = await recover()
+      if (!recovers) setBroken(link)
+      return recovers
+    },
+  }
 }
 
 /** What the parts of the screen share. The screen is mounted anew for every project and every account. */

@@ -3,7 +3,10 @@ import { releaseVideoElement } from '#ui/kit/parts/player/release-video.ts'
 
 const WIDTH = 360
 
-/** The first picture of a video, small; until it is there, that of the video before. */
+/**
+ * The first picture of a video, small; until it is there, that of the video before. It is drawn and never read: the
+ * video may come from another origin.
+ */
 export function useFirstFrame(url: string | undefined): ImageBitmap | undefined {
   const [frame, setFrame] = useState<ImageBitmap>()
   useEffect(() => {

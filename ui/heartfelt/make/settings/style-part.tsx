@@ -16,7 +16,7 @@ export function StylePart({ make }: { make: Make }) {
   const { draft, change, subtitles, source, busy } = make
   const [choosing, setChoosing] = useState(false)
   const samples = usePicked(subtitles.store, state => state.samples)
-  const frame = useFirstFrame(source.source)
+  const frame = useFirstFrame(source.url)
 
   const card =
     (ratio: string) =>

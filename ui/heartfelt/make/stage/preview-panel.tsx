@@ -37,7 +37,7 @@ export function PreviewPanel({ make }: { make: Make }) {
   const { update } = useHeldWorkflow().operations
   const editing = usePicked(playback.store, state => state.editing)
   const { saving, save } = useSaving()
-  const canShowFinished = isCurrent && finished.source !== undefined
+  const canShowFinished = isCurrent && finished.url !== undefined
   const showsFinished = canShowFinished && !editing
   const result = isCurrent ? draft.output : undefined
 

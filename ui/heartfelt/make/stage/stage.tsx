@@ -1,5 +1,5 @@
 import { Film, Pause, Play } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useCallback } from 'react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { Slider, Spinner, Tool } from '#ui/kit/parts/index.ts'
 import { releaseWhenGone } from '#ui/kit/parts/player/release-video.ts'
@@ -12,16 +12,8 @@ const upright = { width: 9, height: 16 }
 /** The frame of the video as it will be, and the one that was made. */
 export function Stage({ make, showsFinished }: { make: Make; showsFinished: boolean }) {
   const { draft, playback, source, finished } = make
-  const { source: url, revision, recover, error } = showsFinished ? finished : source
-  const link = `${url}:${revision}`
-  const [broken, setBroken] = useState<string>()
-  const canPlay = url !== undefined && link !== broken
+  const { url, link, failed, recover } = showsFinished ? finished : source
   const hold = useCallback((video: HTMLVideoElement) => () => releaseWhenGone(video), [])
-  async function renew() {
-    if (await recover()) return
-    playback.stop()
-    setBroken(link)
-  }
   return (
     <AspectFitFrame dimensions={upright} frameClassName="heartfelt-stage">
       {!draft.asset && (
@@ -30,12 +22,12 @@ export function Stage({ make, showsFinished }: { make: Make; showsFinished: bool
           选择一段素材，预览你的走心视频
         </p>
       )}
-      {draft.asset && !canPlay && (
+      {draft.asset && !url && (
         <p className="stage-word" role="status">
-          {error || url ? '视频暂时无法播放' : <Spinner />}
+          {failed ? '视频暂时无法播放' : <Spinner />}
         </p>
       )}
-      {canPlay && (
+      {url && (
         <video
           key={link}
           ref={hold}
@@ -49,7 +41,7 @@ export function Stage({ make, showsFinished }: { make: Make; showsFinished: bool
           // A hidden window draws no frames.
           onTimeUpdate={playback.follow}
           onEnded={playback.follow}
-          onError={() => void renew()}
+          onError={async () => (await recover()) || playback.stop()}
         />
       )}
       <Caption make={make} showsFinished={showsFinished} />
@@ -59,7 +51,7 @@ export function Stage({ make, showsFinished }: { make: Make; showsFinished: bool
 
 /** Plays what the stage shows. */
 export function StageBar({ make, canShowFinished }: { make: Make; canShowFinished: boolean }) {
-  const { playback, draft } = make
+  const { playback, draft, source } = make
   const { playing, wanted, position } = useStore(playback.store)
   const isOn = playing || wanted
   const seconds = String(Math.round(Math.min(position, draft.duration))).padStart(2, '0')
@@ -69,7 +61,7 @@ export function StageBar({ make, canShowFinished }: { make: Make; canShowFinishe
       <Tool
         className="filled"
         label={isOn ? '暂停预览' : '播放预览'}
-        disabled={!draft.asset}
+        disabled={source.failed && !canShowFinished}
         onClick={() => void playback.toggle(canShowFinished)}
       >
         {isOn ? <Pause className="icon" /> : <Play className="icon" />}
