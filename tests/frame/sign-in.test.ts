@@ -77,14 +77,14 @@ journey(
         .first()
         .click()
       await page.waitForURL(({ hash }) => hash === `#${path}`)
-      await page.locator('.work :is(h1, h2)').first().waitFor()
+      await page.locator('.work :is(h1, h2, iframe)').first().waitFor()
       expect(await page.getByText("This page didn't load").count(), name).toBe(0)
     }
 
     // Also where another project is opened on the way, the keyboard goes on in the new screen.
-    for (const name of ['创意视频', '直播获客']) {
+    for (const [name, heading] of Object.entries({ 创意视频: '灵感创意', 直播获客: '直播获客' })) {
       await sidebar.locator('a, button', { hasText: name }).press('Enter')
-      await page.locator('.work :is(h1, h2):focus', { hasText: name }).waitFor()
+      await page.locator('.work :is(h1, h2):focus', { hasText: heading }).waitFor()
     }
     await sidebar.getByRole('link', { name: '工作台' }).focus()
     while (await sidebar.locator(':focus').count()) await page.keyboard.press('Tab')

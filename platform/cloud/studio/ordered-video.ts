@@ -53,9 +53,12 @@ export async function orderedVideo(core: Core, { owner, request }: Job): Promise
   if (isCommerceMode(request.mode)) {
     const { director, presetId } = isRecord(request.commerce) ? request.commerce : {}
     const script = isRecord(director) && isRecord(director.script) ? director.script : {}
-    const planned = records(script.shots)
     const person = pictures.find(({ role }) => role === 'person')
     const subjects = pictures.filter(each => each !== person)
+    const each = seconds / Math.max(1, subjects.length)
+    const inTurn = subjects.map(({ id }, at) => ({ start: at * each, end: (at + 1) * each, asset_ids: [id] }))
+    const scripted = records(script.shots)
+    const planned: PlainRecord[] = scripted.length > 0 ? scripted : inTurn
     const shots = planned.map(({ start, end, asset_ids }, index): Shot => {
       const wanted = subjects.find(({ id }) => Array.isArray(asset_ids) && asset_ids.includes(id))
       const shown = wanted ?? subjects[index % subjects.length]

@@ -18,10 +18,11 @@ export function useHeadingFocus(work: RefObject<HTMLElement | null>, held: boole
     const offer = () => {
       const now = document.activeElement
       if (now !== before && now !== document.body) return changes.disconnect()
-      const heading = area.querySelector<HTMLElement>('h1, :scope > .face > h2')
+      // A screen in a frame has its heading in there.
+      const heading = area.querySelector<HTMLElement>('h1, :scope > .face > h2, iframe')
       if (!heading) return
       changes.disconnect()
-      heading.tabIndex = -1
+      if (heading.localName !== 'iframe') heading.tabIndex = -1
       heading.focus({ preventScroll: true })
     }
     const changes = new MutationObserver(offer)

@@ -31,8 +31,9 @@ export function useCopySearch() {
     ...{ networkMode: 'always', refetchOnWindowFocus: false, retry: false, staleTime: 60_000 },
   })
 
-  const total = data?.total ?? 0
-  const page = filter.offset / HEARTFELT_PAGE_SIZE + 1
+  /** As far as is known: a failure doesn't change it. */
+  const [total, setTotal] = useState(0)
+  if (data && data.total !== total) setTotal(data.total)
   const turned = (by: number) => () =>
     setFilter({ ...filter, offset: Math.max(0, filter.offset + by * HEARTFELT_PAGE_SIZE) })
   return {
@@ -40,9 +41,8 @@ export function useCopySearch() {
     narrow: (change: Partial<typeof everything>) => setFilter({ ...filter, offset: 0, ...change }),
     items: data?.items,
     total,
-    page,
-    // After a failure nobody knows how many there are.
-    pages: Math.max(page, Math.ceil(total / HEARTFELT_PAGE_SIZE)),
+    page: filter.offset / HEARTFELT_PAGE_SIZE + 1,
+    pages: Math.max(1, Math.ceil(total / HEARTFELT_PAGE_SIZE)),
     isLast: filter.offset + HEARTFELT_PAGE_SIZE >= total,
     back: turned(-1),
     forward: turned(1),

@@ -68,7 +68,7 @@ const NotReady = ({ make: { draft } }: { make: Make }) => (
 function clipProblem(seconds: number, duration: number): string {
   if (duration <= seconds + TOLERANCE) return ''
   // A film that this machine can't play has no length.
-  if (seconds === 0) return '这段视频无法播放，请转成常用的 MP4 后重新选择。'
+  if (seconds === 0) return '这段视频无法播放，请更换素材。'
   return seconds < 10 - TOLERANCE
     ? '视频需不少于 10 秒，请重新选择素材。'
     : `素材不足${duration}秒，请缩短时长或更换素材。`

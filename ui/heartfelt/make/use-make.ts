@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { heartfeltTextProblem } from '#common/heartfelt/lines.ts'
 import { heartfeltFingerprint } from '#common/heartfelt/options.ts'
@@ -78,7 +78,9 @@ export function useMake() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only these change the pictures; the rest is read with them
   useEffect(() => subtitles.show(ready ? read() : undefined), [subtitles, ready, text, pages, style])
   const words = useMemo(() => (ready ? { text, pages } : undefined), [ready, text, pages])
-  useEffect(() => void subtitles.showStyles(words), [subtitles, words])
+  /** Goes on where a failure has ended it. */
+  const drawStyles = useCallback(() => void subtitles.showStyles(words), [subtitles, words])
+  useEffect(drawStyles, [drawStyles])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another order is to be followed
   useEffect(() => job.follow(), [job, intent?.jobId, intent?.terminal])
   useEffect(
@@ -102,7 +104,11 @@ export function useMake() {
     isCurrent,
     busy: status !== '' || workspaceBusy || following || bringing,
     isStill: () => isStill(scope),
-    drawAgain: () => subtitles.show(read()),
+    drawStyles,
+    drawAgain() {
+      subtitles.show(read())
+      drawStyles()
+    },
     /** What the user changes with a control is shown at once, with the subtitles over the clip. */
     change(next: HeartfeltChange) {
       playback.stop()

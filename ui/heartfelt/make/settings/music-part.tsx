@@ -59,8 +59,8 @@ export function MusicPart({ make }: { make: Make }) {
         <div className="make-sound">
           <span>音量</span>
           <Slider aria-label="配乐音量" max={1} step={0.01} value={volume} onChange={setVolume} />
-          <span>音乐起点</span>
           <span className="beside">
+            音乐起点
             <NumberInput
               aria-label="音乐起点"
               {...{ min: 0, max: track ? Math.max(0, track.duration - duration) : music_start, step: 0.1 }}

@@ -13,7 +13,7 @@ const shortList = (chosen: string) =>
 
 /** What the subtitles look like. */
 export function StylePart({ make }: { make: Make }) {
-  const { draft, change, subtitles, source, busy } = make
+  const { draft, change, subtitles, drawStyles, source, busy } = make
   const [choosing, setChoosing] = useState(false)
   const samples = usePicked(subtitles.store, state => state.samples)
   const frame = useFirstFrame(source.url)
@@ -39,11 +39,15 @@ export function StylePart({ make }: { make: Make }) {
         }}
       />
     )
+  function openAll() {
+    drawStyles()
+    setChoosing(true)
+  }
   return (
     <fieldset className="make-part" disabled={busy}>
       <header>
         <h3>字幕样式</h3>
-        <Button variant="ghost" size="sm" onClick={() => setChoosing(true)}>
+        <Button variant="ghost" size="sm" onClick={openAll}>
           查看全部 {styles.length}款
         </Button>
       </header>

@@ -68,7 +68,8 @@ export function createSubtitles(ask: (options: HeartfeltJobOptions) => Promise<H
         const preview = known ?? (await draw({ ...defaultHeartfeltOptions(), ...words, style }).catch(() => undefined))
         if (mine !== round || !preview) return
         const picture = preview.pages[0]?.image
-        if (picture) store.set({ samples: { ...store.read().samples, [style]: picture } })
+        const { samples } = store.read()
+        if (picture && samples[style] !== picture) store.set({ samples: { ...samples, [style]: picture } })
       }
     },
 
