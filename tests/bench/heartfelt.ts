@@ -1,4 +1,4 @@
-import { filmed } from '../footage/moves.ts'
+import { filmed } from '../support/films.ts'
 import { goTo, press, said, startHurried } from '../support/moves.ts'
 import { type Rows, withinOneFrame } from '../tools/measures.ts'
 
