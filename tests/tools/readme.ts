@@ -1,7 +1,8 @@
 import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { openTab, toCover } from '../packaging/moves.ts'
 import { openPosters, poster, pressPoster } from '../posters/moves.ts'
-import { startProgram } from '../support/program.ts'
+import { samples, startProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 import { savePicture, sizes, takePictures } from './pictures.ts'
 
@@ -105,6 +106,26 @@ try {
   await page.getByRole('menuitem', { name: '文案一键产出视频' }).click()
   await take('one-click')
   await press('取消')
+
+  await goTo('走心视频')
+  await press(/生意做久了才懂/)
+  await page.waitForFunction(() => document.querySelector('textarea')?.value)
+  await press('确认文案，开始制作')
+  await page.getByLabel('选择原始视频').setInputFiles(join(samples, 'shop-long.mp4'))
+  await page.getByAltText('字幕预览').waitFor()
+  await take('heartfelt')
+
+  await goTo('实拍剪辑')
+  await openTab(program, '智能混剪')
+  await page.getByLabel('选择口播视频').setInputFiles(join(samples, 'talk.mp4'))
+  await page.getByText('talk.mp4', { exact: true }).waitFor()
+  const materials = ['shop.mp4', 'shop-long.mp4', 'photo.jpg'].map(name => join(samples, name))
+  await page.getByLabel('添加画面素材', { exact: true }).setInputFiles(materials)
+  await page.getByText('photo.jpg', { exact: true }).waitFor()
+  await press('开始混剪')
+  const candidates = page.getByRole('group', { name: '本次候选视频' }).getByRole('button')
+  await candidates.filter({ hasText: '秒' }).nth(2).waitFor({ timeout: 90_000 })
+  await take('remix')
 
   await openPosters(program, 'moments')
   await poster(program).getByLabel('店铺或商品名').fill('小满面包房')

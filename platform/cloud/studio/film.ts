@@ -79,7 +79,8 @@ export const cutFilm = (cut: Cut, signal?: AbortSignal): Promise<Film> =>
         )
       // The picture is scaled once and then repeated; every other one is panned back.
       const passed = `n/${Math.ceil(seconds * FRAME_RATE)}`
-      const way = index % 2 === 0 ? passed : `(1-${passed})`
+      // Never as far as its edges: what it shows lies in the middle.
+      const way = `(0.3+0.4*${index % 2 === 0 ? passed : `(1-${passed})`})`
       const repeated = `loop=-1:1:0,setpts=N/${FRAME_RATE}/TB`
       const panned = `crop=${width}:${height}:(iw-ow)*${way}:(ih-oh)*${way}`
       return chain(`[${input(file)}:v:0]${fill(1.12)},format=yuv444p,${repeated},${panned},${timed}`)
