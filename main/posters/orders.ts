@@ -1,8 +1,9 @@
 import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
+import { serialQueue } from '#common/queues.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import type { PlanBindings } from './plan-bindings.ts'
-import { hashOf, isInFlight, type Receipts } from './receipts.ts'
+import { hashOf, isInFlight, type PosterRequestReceipt, type Receipts } from './receipts.ts'
 import { checkSendable, type Scope } from './scope.ts'
 
 const JOBS = '/v1/posters/jobs'
@@ -18,6 +19,8 @@ const newsOf = ({ id, status, receipt }: PlainRecord) => ({
 
 /** Orders posters so that one key never leads to two, and one body not to two at a time. */
 export function createOrders({ receipts, bindings }: { receipts: Receipts; bindings: PlanBindings }) {
+  const inOrder = serialQueue()
+
   async function lookUp({ account, call }: Scope, { jobId, key }: Wanted): Promise<PlainRecord> {
     const job = await call({ method: 'GET', path: jobId ? `${JOBS}/${jobId}` : `${JOBS}/by-key/${key}` })
     // Receipts that can't be read stop orders, and nobody who looks for a poster.
@@ -39,26 +42,33 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
     }
   }
 
+  /** Opens the receipt of an order that may go out, or answers the one that its key has already. */
+  async function admit(scope: Scope, key: string, body: unknown): Promise<PosterRequestReceipt | undefined> {
+    const { ownerId } = scope.account
+    const hash = hashOf(body)
+    const all = await scope.during(() => receipts.all(ownerId))
+    const earlier = all.find(known => known.key === key)
+    if (earlier && earlier.hash !== hash) throw new Failure('原请求标识已用于不同的海报需求', { status: 409 })
+    if (earlier) return earlier
+    if (all.some(known => known.hash === hash && isInFlight(known)))
+      throw new Failure('相同海报已有在途或未知回执，请查询原任务，不要重复生成', { status: 409 })
+    if (scope.context.owner !== undefined) await bindings.check(scope, isRecord(body) && body.plan_id)
+
+    checkSendable({ method: 'POST', path: JOBS, body, idempotencyKey: key })
+    const receipt = { key, hash, state: 'submitting', job_id: null }
+    await receipts.open(ownerId, receipt).catch(cause => {
+      throw new Failure('无法保存海报生成记录，本次没有提交，请检查磁盘空间后重试', { status: 409, cause })
+    })
+    return undefined
+  }
+
   return {
     lookUp,
 
     async generate(scope: Scope, key: string, body: unknown): Promise<PlainRecord> {
-      const { ownerId } = scope.account
-      const hash = hashOf(body)
-      const all = await scope.during(() => receipts.all(ownerId))
-      const earlier = all.find(known => known.key === key)
-      if (earlier && earlier.hash !== hash) throw new Failure('原请求标识已用于不同的海报需求', { status: 409 })
-      if (earlier) return lookUp(scope, { jobId: earlier.job_id, key })
-      if (all.some(known => known.hash === hash && isInFlight(known)))
-        throw new Failure('相同海报已有在途或未知回执，请查询原任务，不要重复生成', { status: 409 })
-      if (scope.context.owner !== undefined) await bindings.check(scope, isRecord(body) && body.plan_id)
-
-      checkSendable({ method: 'POST', path: JOBS, body, idempotencyKey: key })
-      const receipt = { key, hash, state: 'submitting', job_id: null }
-      await receipts.open(ownerId, receipt).catch(cause => {
-        throw new Failure('无法保存海报生成记录，本次没有提交，请检查磁盘空间后重试', { status: 409, cause })
-      })
-      return send(scope, key, body)
+      // One after the other: of two equal orders at the same moment, the second has to see the first one's receipt.
+      const earlier = await inOrder(() => admit(scope, key, body))
+      return earlier ? lookUp(scope, { jobId: earlier.job_id, key }) : send(scope, key, body)
     },
   }
 }

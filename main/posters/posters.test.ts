@@ -99,6 +99,13 @@ describe('an order is paid once', () => {
     expect(sent.filter(name => name === 'POST jobs')).toHaveLength(second === 'taken' ? 2 : 1)
   })
 
+  test('of two equal orders at the same moment, one goes out', async () => {
+    const { execute, sent } = await setUp({ 'POST jobs': running() })
+    const both = await Promise.allSettled([execute(order('key-00000001')), execute(order('key-00000002'))])
+    expect(both.map(({ status }) => status)).toEqual(['fulfilled', 'rejected'])
+    expect(sent.filter(name => name === 'POST jobs')).toHaveLength(1)
+  })
+
   test('a status that was asked for by its job lets the same poster be ordered again once it has ended', async () => {
     const { execute, answers, receipt } = await setUp({ 'POST jobs': running() })
     await execute(order('key-00000001'))
