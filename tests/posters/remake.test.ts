@@ -94,7 +94,7 @@ hurriedJourney(
     expect(await place()).toBe(before)
 
     await press('确认合成，去下载')
-    await frame.getByLabel('下载范围').selectOption('all')
+    await frame.getByLabel('下载范围').selectOption({ label: '全部已完成 · 3 张 ZIP' })
     const shown = await frame.locator('.poster').first().screenshot()
     const archive = join(downloads, '图组.zip')
     await dialogs.answer('save', archive)
