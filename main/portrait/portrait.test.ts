@@ -2,6 +2,7 @@ import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { portraitFixture } from './fixture.ts'
+import { createWorkFolders } from './folders.ts'
 
 const asset = (digit: string) => digit.repeat(32)
 const config = (what = 'work') => ({ do: what })
@@ -135,7 +136,6 @@ test('keeps three uploaded videos at hand, and sweeps away what a kill has left'
   expect(await portrait.current({ assetId: asset('5') })).toMatchObject({ name: '5' })
 
   await mkdir(join(home, 'portrait-work/old'), { recursive: true })
-  const { createWorkFolders } = await import('./folders.ts')
   const folders = createWorkFolders(join(home, 'portrait-work'))
   const fresh = await folders.make()
   await expect.poll(workFolders).toEqual([fresh.split('/').at(-1)])

@@ -85,11 +85,7 @@ export function createPreviewWorker({ python, cli, env }: { python: string; cli:
 
   return {
     /** Has one request file worked on; a second one meanwhile is refused. */
-    run(
-      mode: PreviewMode,
-      request: string,
-      onProgress: OnProgress,
-    ): { child: ChildProcess; done: Promise<PlainRecord> } {
+    run(mode: PreviewMode, request: string, onProgress: OnProgress): Promise<PlainRecord> {
       if (pending) throw new Error('请等待当前预览结束')
       const warm = worker !== undefined
       worker ??= start()
@@ -102,7 +98,7 @@ export function createPreviewWorker({ python, cli, env }: { python: string; cli:
       child.stdin?.write(`${JSON.stringify({ mode, request })}\n`, error => {
         if (error && worker === child && pending === asked) reset(messageOf(error))
       })
-      return { child, done }
+      return done
     },
     reset: () => reset(),
   }

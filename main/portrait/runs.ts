@@ -95,7 +95,7 @@ export function createRuns({ root, pythonRoot, siteRoot }: Runtime, { folders, o
     own.stop = worker.reset
     return worker.run(mode, request, progress => {
       job.progress = progress
-    }).done
+    })
   }
 
   function learn(receipt: PlainRecord) {

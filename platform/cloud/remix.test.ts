@@ -123,14 +123,12 @@ test('a video without words says so, and a script is found by its key', async ()
 test('a picture lasts as long as the sentence; a film that is too short gives way', () => {
   const segments = [0, 3].map(start => ({ start, end: start + 3, text: `第 ${start} 秒` }))
   const scene = { segments, spans: [{ start: 0, end: 6, source_start: 0 }] }
-  const [picture, short] = [0, 2].map(duration => ({ id: String(duration), name: '素材', duration })) as [never, never]
-  const plans = planRemixes({ ...scene, materials: [picture, short] }, 5)
+  const materials = [0, 2].map(duration => ({ id: String(duration), name: '素材', duration }))
+  const plans = planRemixes({ ...scene, materials }, 5)
   expect(plans.map(({ shots }) => shots.map(({ asset_id, start, end }) => [asset_id, start, end]))).toEqual([
-    ...[
-      [
-        ['0', 0, 3],
-        ['0', 3, 6],
-      ],
+    [
+      ['0', 0, 3],
+      ['0', 3, 6],
     ],
   ])
 })

@@ -52,7 +52,6 @@ function confirmAttachments(): void {
     const { attachmentDraft: draft } = item
     if (!draft || isSameList(draft, item.attachments)) continue
     item.attachments = clone(draft)
-    item.compositionRevision = (item.compositionRevision ?? 0) + 1
     hasChanged = true
   }
   saveHistory(result, state.route, state.mode)

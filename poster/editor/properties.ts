@@ -1,7 +1,8 @@
+import { dropDown } from '../setup/controls.ts'
 import { fontRole, fontRoles, posterFonts } from '../state/fonts.ts'
 import type { ImageLayer, Item, Layer, TextLayer } from '../state/records.ts'
 import { currentItem, dimensions, layers, selectedLayer } from '../state/state.ts'
-import { html, icon, type Markup } from '../view/index.ts'
+import { html, type Markup } from '../view/index.ts'
 import { typedOr } from './typed.ts'
 
 /** The panel beside the board: what can be set for the selected layer, and the list of all layers. */
@@ -11,10 +12,9 @@ type Bounds = readonly [least: number, most: number]
 const marks = (name: string) => html`data-input="layer" data-name="${name}"`
 
 /** One property: a number between its bounds, or a colour with a field for its value. */
-function prop(label: string, name: string, value: number | string, type: 'number' | 'color', bounds?: Bounds) {
-  const [least = 0, most = 0] = bounds ?? []
-  if (type === 'number')
-    return html`<label class="field"><span>${label}</span><input class="input" type="number" step="1" min="${least}" max="${most}"
+function prop(label: string, name: string, value: number | string, bounds?: Bounds) {
+  if (bounds)
+    return html`<label class="field"><span>${label}</span><input class="input" type="number" step="1" min="${bounds[0]}" max="${bounds[1]}"
       value="${typedOr(name, value)}" ${marks(name)} /></label>`
   return html`<div class="field"><span aria-hidden="true">${label}</span><span class="colour">
     <input type="color" value="${value}" aria-label="${label}色板" ${marks(name)} />
@@ -35,12 +35,13 @@ const textPart = (layer: TextLayer): Markup =>
     html`<textarea class="input" rows="3" maxlength="300" aria-label="文字内容" ${marks('text')}>
 ${layer.text}</textarea>
       <div class="pair">
-        <label class="field"><span>字体</span><span class="select"><select class="input" ${marks('font')}>${fontRoles.map(
-          role =>
-            html`<option value="${role}" ${role === fontRole(layer.font) && html`selected`}>${posterFonts[role].label}</option>`,
-        )}</select>${icon('fold')}</span></label>
-        ${prop('字号', 'fontSize', layer.fontSize, 'number', [12, 200])}
-        ${prop('颜色', 'color', layer.color, 'color')}
+        <label class="field"><span>字体</span>${dropDown(
+          marks('font'),
+          fontRole(layer.font),
+          fontRoles.map(role => [role, posterFonts[role].label] as const),
+        )}</label>
+        ${prop('字号', 'fontSize', layer.fontSize, [12, 200])}
+        ${prop('颜色', 'color', layer.color)}
         ${check('加粗', 'bold', layer.bold)}
       </div>`,
     deleting,
@@ -53,12 +54,12 @@ function boxPart(layer: Layer, item: Item): Markup {
   return part(
     '位置与大小',
     html`<div class="pair">
-      ${prop('横向位置', 'x', layer.x, 'number', [0, width])}
-      ${prop('纵向位置', 'y', layer.y, 'number', [0, height])}
-      ${prop('宽度', 'w', layer.w, 'number', [24, width])}
+      ${prop('横向位置', 'x', layer.x, [0, width])}
+      ${prop('纵向位置', 'y', layer.y, [0, height])}
+      ${prop('宽度', 'w', layer.w, [24, width])}
       ${
         layer.type === 'image'
-          ? prop('高度', 'h', layer.h, 'number', [24, height])
+          ? prop('高度', 'h', layer.h, [24, height])
           : html`<p class="field"><span>高度随文字</span><span class="quiet automatic">自动适应</span></p>`
       }
     </div>`,
@@ -70,16 +71,16 @@ const effects = (layer: TextLayer): Markup =>
   html`${part(
     check('文字阴影', 'shadow', layer.shadow),
     html`<div class="pair">
-      ${prop('阴影颜色', 'shadowColor', layer.shadowColor, 'color')}
-      ${prop('模糊', 'shadowBlur', layer.shadowBlur, 'number', [0, 40])}
-      ${prop('横向偏移', 'shadowX', layer.shadowX, 'number', [-40, 40])}
-      ${prop('纵向偏移', 'shadowY', layer.shadowY, 'number', [-40, 40])}
+      ${prop('阴影颜色', 'shadowColor', layer.shadowColor)}
+      ${prop('模糊', 'shadowBlur', layer.shadowBlur, [0, 40])}
+      ${prop('横向偏移', 'shadowX', layer.shadowX, [-40, 40])}
+      ${prop('纵向偏移', 'shadowY', layer.shadowY, [-40, 40])}
     </div>`,
   )}${part(
     check('文字描边', 'stroke', layer.stroke),
     html`<div class="pair">
-      ${prop('描边颜色', 'strokeColor', layer.strokeColor, 'color')}
-      ${prop('粗细', 'strokeWidth', layer.strokeWidth, 'number', [1, 12])}
+      ${prop('描边颜色', 'strokeColor', layer.strokeColor)}
+      ${prop('粗细', 'strokeWidth', layer.strokeWidth, [1, 12])}
     </div>`,
   )}`
 

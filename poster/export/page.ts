@@ -1,8 +1,9 @@
 import { compositeSvg } from '../layers/index.ts'
 import { itemSwitcher, shapeOf } from '../results/item-pictures.ts'
+import { dropDown } from '../setup/controls.ts'
 import type { Item } from '../state/records.ts'
 import { current, currentItem, dimensions, planState, readyItems, state } from '../state/state.ts'
-import { type Actions, type Entries, html, icon, type Markup, showImage } from '../view/index.ts'
+import { type Actions, type Entries, html, type Markup, showImage } from '../view/index.ts'
 import { canBeLong, choices } from './choices.ts'
 import { exportButton, exportFiles } from './export.ts'
 import './download.css'
@@ -10,9 +11,7 @@ import './download.css'
 /** Step 4: the posters as they will be saved. */
 
 const choice = (label: string, name: string, value: string, texts: readonly (readonly [string, string])[]): Markup =>
-  html`<label class="field"><span>${label}</span><span class="select"><select class="input" data-input="${name}">${texts.map(
-    ([own, text]) => html`<option value="${own}" ${own === value && html`selected`}>${text}</option>`,
-  )}</select>${icon('fold')}</span></label>`
+  html`<label class="field"><span>${label}</span>${dropDown(html`data-input="${name}"`, value, texts)}</label>`
 
 const hasCode = ({ attachments }: Item) =>
   !state.downloadOriginal && attachments.some(layer => layer.type === 'image' && layer.role === '二维码')

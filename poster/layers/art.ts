@@ -11,7 +11,7 @@ export type Drawing = {
 }
 
 /** Where a line begins inside the layer's box. */
-export const textOffset = (layer: TextLayer, line: number): number =>
+const textOffset = (layer: TextLayer, line: number): number =>
   layer.lineOffsets?.[line] ?? (layer.textPadding ?? 0) + strokeOf(layer)
 
 /** The colour of a plate on which a text of that colour can be read. */
@@ -56,7 +56,7 @@ const imageArt = ({ role, src, w, h }: ImageLayer, { addressOf }: Drawing): Mark
     href="${addressOf(src)}" width="${w}" height="${h}"/>`
 
 /** One layer, drawn from the top-left corner of its box. */
-export const layerArt = (layer: Layer, drawing: Drawing): Markup =>
+const layerArt = (layer: Layer, drawing: Drawing): Markup =>
   layer.type === 'text' ? textArt(layer, drawing) : imageArt(layer, drawing)
 
 /** The whole poster: its picture, scaled to fit, and the layers from the lowest to the topmost. */

@@ -3,7 +3,7 @@ import { readLibrary } from '../pictures/library.ts'
 import type { Picker } from '../state/records.ts'
 import { layers, state } from '../state/state.ts'
 import { draw, drawerBody, html, icon, type Markup, openDrawer } from '../view/index.ts'
-import { libraryCards, loadThumbnails, named, PAGE } from './library-list.ts'
+import { libraryCards, libraryFailure, libraryLoading, loadThumbnails, named, PAGE } from './library-list.ts'
 import { searchBox } from './search-box.ts'
 
 /** "从我的资料选择": one picture of the library, for a layer of the editor or for a material of the form. */
@@ -21,10 +21,7 @@ const words: Record<string, string> = { logo: 'Logo', ip: 'IP形象', qr: '二�
 
 export async function openAssetPicker(role: Picker['role'], category = 'all'): Promise<void> {
   const picker: Picker = { role, category, search: '', limit: PAGE, viewToken: '' }
-  openDrawer(
-    '从我的资料选择',
-    html`<div class="face loading" role="status"><span class="spinner"></span><p>正在载入…</p></div>`,
-  )
+  openDrawer('从我的资料选择', libraryLoading)
   state.materialPicker = null
   state.picker = picker
   try {
@@ -34,13 +31,10 @@ export async function openAssetPicker(role: Picker['role'], category = 'all'): P
     drawPicker()
   } catch (error) {
     const place = drawerBody()
-    if (state.picker === picker && place) draw(place, unread(messageOf(error), picker.role))
+    if (state.picker === picker && place)
+      draw(place, libraryFailure(messageOf(error), html`data-action="asset-picker" data-role="${picker.role}"`))
   }
 }
-
-const unread = (message: string, role: Picker['role']): Markup =>
-  html`<div class="failure" role="alert">${icon('trouble', 20)}<div><b>${message}</b></div>
-    <button type="button" class="button outline sm" data-action="asset-picker" data-role="${role}">重新载入</button></div>`
 
 /** Draws the open picker again. */
 export function drawPicker(): void {

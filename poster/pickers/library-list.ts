@@ -42,6 +42,14 @@ export const libraryCards = (assets: readonly PosterBrandAsset[], list: Listing)
     )}</div>
   ${assets.length > list.limit && html`<button type="button" class="button outline sm more-cards" data-action="${list.more}">显示更多</button>`}`
 
+/** Stands in the cards' place while the library is being read. */
+export const libraryLoading = html`<div class="face loading" role="status"><span class="spinner"></span><p>正在载入…</p></div>`
+
+/** Why the library couldn't be read, with a button that tries again; `retry` carries its marks. */
+export const libraryFailure = (message: string, retry: Markup): Markup =>
+  html`<div class="failure" role="alert">${icon('trouble', 20)}<div><b>${message}</b></div>
+    <button type="button" class="button outline sm" ${retry}>重新载入</button></div>`
+
 function thumbnail(assetId: string): Markup {
   const dataUrl = knownImage(assetId)
   if (dataUrl === null) return html`<small>预览暂不可用</small>`

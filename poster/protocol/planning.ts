@@ -42,9 +42,8 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
         scope.preparationStage = undefined
         render()
       }
-      scope.planKey = crypto.randomUUID()
       wasSent = true
-      const plan = await api({ action: 'prepare', body, key: scope.planKey })
+      const plan = await api({ action: 'prepare', body, key: crypto.randomUUID() })
       wasSent = false
       if (hasChanged()) {
         scope.planDirty = true

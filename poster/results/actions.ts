@@ -102,20 +102,21 @@ export const resultActions: Actions = {
 }
 
 /** Takes a corrected text into the poster; nothing is ordered for it. */
-function correct(item: Item, name: CopyName, text: string): void {
+export function correct(item: Item, name: CopyName, text: string): void {
   item.fields[name] = text
   if (name === 'headline') item.panel.headline = text
   if (name === 'benefits') item.panel.subtitle = text
   item.copyEdited = true
   item.baseLayers = copyLayers(item.panel, item.fields)
-  drawSelected(item)
 }
 
 export const resultEntries: Entries = {
   'item-copy': {
     input: ({ value }, { name }) => {
       const item = currentItem()
-      if (item) correct(item, name as CopyName, value)
+      if (!item) return
+      correct(item, name as CopyName, value)
+      drawSelected(item)
     },
     change: () => {
       const [result, item] = [current(), currentItem()]

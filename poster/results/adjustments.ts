@@ -20,7 +20,7 @@ function isBusy(items: readonly Item[]): boolean {
 }
 
 /** A text that the page draws itself, and so can change without ordering anything. */
-const isTextOurs = ({ panel }: Item) => !['native', 'none'].includes(panel.design?.text_mode ?? '')
+export const isTextOurs = ({ panel }: Item) => !['native', 'none'].includes(panel.design?.text_mode ?? '')
 
 export type CopyName = 'headline' | 'benefits' | 'price'
 

@@ -4,12 +4,11 @@ import type { Item, ItemStatus } from '../state/records.ts'
 import { dimensions, selectedIndex } from '../state/state.ts'
 import { html, icon, type Markup } from '../view/index.ts'
 
-const statusTexts: Readonly<Record<ItemStatus, string>> = {
+const statusTexts: Readonly<Record<Exclude<ItemStatus, 'ready'>, string>> = {
   pending: '待生成',
   submitting: '正在提交',
   running: '正在生成',
   loading: '正在载入',
-  ready: '待生成',
   failed: '未完成',
   unknown: '结果待核实',
 }

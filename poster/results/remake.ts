@@ -40,7 +40,7 @@ const placeholder = (): Markup =>
     html`<span class="waiting-text" role="status"><b>${planState().preparationStage || '正在生成图片'}</b></span>`,
   )}</div></section>`
 
-export function remakeComparison(): Markup {
+function remakeComparison(): Markup {
   const items = current()?.items ?? []
   const many = items.length > 1 && html`tabindex="0" role="region" aria-label="复刻结果列表"`
   return html`<div class="comparison">

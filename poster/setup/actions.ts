@@ -1,4 +1,3 @@
-import { messageOf } from '#common/failure.ts'
 import { refreshCapabilities } from '../frame/service.ts'
 import { upload } from '../pictures/upload.ts'
 import { generate, markInputsChanged } from '../protocol/index.ts'
@@ -84,7 +83,7 @@ export const setupActions: Actions = {
     await refreshCapabilities()
     if (state.serviceError) toast(state.serviceError)
   },
-  rewrite: () => (state.route === 'remake' ? undefined : void rewrite().catch(error => toast(messageOf(error)))),
+  rewrite: () => (state.route === 'remake' ? undefined : rewrite()),
   'reset-remake-prompt': () => {
     draft().brief = remakeReferencePrompt(replacementAssets())
     clearError('brief')

@@ -1,4 +1,6 @@
-import { copyLayers, generate, saveHistory } from '../protocol/index.ts'
+import { generate, saveHistory } from '../protocol/index.ts'
+import { correct } from '../results/actions.ts'
+import { isTextOurs } from '../results/adjustments.ts'
 import { current, currentItem, planState, state } from '../state/state.ts'
 import { render, toast } from '../view/index.ts'
 
@@ -14,12 +16,8 @@ export async function rewrite(): Promise<void> {
   if (!result || !item) return
 
   const [, what, text] = newText.exec(request) ?? []
-  const isDrawnHere = !['native', 'none'].includes(item.panel.design?.text_mode ?? '')
-  if (text && isDrawnHere) {
-    if (what === '价格') item.fields.price = text
-    else item.fields.headline = item.panel.headline = text
-    item.copyEdited = true
-    item.baseLayers = copyLayers(item.panel, item.fields)
+  if (text && isTextOurs(item)) {
+    correct(item, what === '价格' ? 'price' : 'headline', text)
     item.revision += 1
     render()
     saveHistory(result, state.route, state.mode)

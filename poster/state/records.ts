@@ -1,4 +1,3 @@
-import type { PosterBrandAsset } from '#common/posters/actions.ts'
 import type { PosterAngle, PosterMaterialRole, ProductMode } from '#common/posters/brief.ts'
 import type { PosterReceipt } from '#common/posters/job.ts'
 import type { PosterScene } from '#common/posters/places.ts'
@@ -105,7 +104,6 @@ export type Item = {
   attachmentDraft?: Layer[]
   selectedLayer?: number | null
   layerUndo?: Layer[][]
-  compositionRevision?: number
 }
 
 export type ResultStatus = 'running' | 'loading' | 'unknown' | 'ready' | 'partial' | 'failed'
@@ -122,7 +120,6 @@ export type Result = {
 
 /** Planning and its troubles, for one result key. */
 export type PlanScope = {
-  planKey?: string
   /** The last planning request ended without a definite answer. */
   planUnknown?: boolean
   pendingPlan?: PosterPlan
@@ -192,5 +189,3 @@ export type MaterialPicker = {
   busy: boolean
   view: string
 }
-
-export type { PosterBrandAsset }

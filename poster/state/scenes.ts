@@ -4,7 +4,7 @@ import { type PosterScene, type PosterStep, posterSceneLabels, posterSteps } fro
 /** The fixed tables of the workspace: what can be made, from what, and what every form starts with. */
 
 export { posterAngles, productModes } from '#common/posters/brief.ts'
-export { posterScenes, posterStepLabels } from '#common/posters/places.ts'
+export { posterStepLabels } from '#common/posters/places.ts'
 export const sceneTitles = posterSceneLabels
 
 /** Steps count from 1. */

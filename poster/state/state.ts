@@ -1,3 +1,4 @@
+import type { PosterBrandAsset } from '#common/posters/actions.ts'
 import type { PosterAngle, PosterMaterialRole, ProductMode } from '#common/posters/brief.ts'
 import { posterAngles, productModes } from '#common/posters/brief.ts'
 import type { PosterCapabilities } from '#common/posters/capabilities.ts'
@@ -10,7 +11,6 @@ import type {
   Materials,
   Picker,
   PlanScope,
-  PosterBrandAsset,
   Replacement,
   Result,
   ReturnPicker,

@@ -30,9 +30,9 @@ function takeAttributes(old: Element, next: Element): void {
     if (name !== own && old.getAttribute(name) !== value) old.setAttribute(name, value)
 }
 
-type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
-const isControl = (node: Node): node is Control =>
-  node instanceof HTMLInputElement || node instanceof HTMLSelectElement || node instanceof HTMLTextAreaElement
+export type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
+export const isControl = (target: unknown): target is Control =>
+  target instanceof HTMLInputElement || target instanceof HTMLSelectElement || target instanceof HTMLTextAreaElement
 
 /** What a control holds doesn't follow its markup once it has been touched. */
 function hold(control: Control, value: string, checked: boolean): void {

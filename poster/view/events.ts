@@ -1,4 +1,5 @@
 import { messageOf } from '#common/failure.ts'
+import { type Control, isControl } from './draw.ts'
 import { toast } from './notice.ts'
 import { closeDrawer, isOverlayOpen, keepFocusInside } from './overlay.ts'
 import { isRendering } from './render.ts'
@@ -10,7 +11,6 @@ export type Marks = Readonly<Partial<Record<string, string>>>
 export type Action = (marks: Marks, control: HTMLElement) => void | Promise<void>
 export type Actions = Readonly<Record<string, Action>>
 
-export type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 /** What happens to a value that the user enters. */
 export type Entry = {
   /** At every key. Stores the value and never rebuilds the page. */
@@ -29,9 +29,6 @@ export type Handlers = {
     keys(event: KeyboardEvent): boolean
   }
 }
-
-const isControl = (target: unknown): target is Control =>
-  target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement
 
 const isDisabled = (control: Element) => control.matches(':disabled, [aria-disabled="true"]')
 

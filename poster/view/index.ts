@@ -19,8 +19,8 @@
  *
  * main.ts joins the tables of all folders. Nothing here and in `state/` imports a screen.
  */
-export { draw } from './draw.ts'
-export type { Action, Actions, Control, Entries, Entry, Marks } from './events.ts'
+export { type Control, draw } from './draw.ts'
+export type { Action, Actions, Entries, Entry, Marks } from './events.ts'
 export { controlWith, focusIn, marksOf } from './focus.ts'
 export { warmFonts } from './fonts.ts'
 export { html, type Markup } from './html.ts'

@@ -1,23 +1,15 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { goTo, openTab, press } from '../support/moves.ts'
+import { goTo, hurryPage, openTab, press } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 export { colourAt, filmed } from '../support/films.ts'
 export { hurriedJourney, patient } from '../support/journey.ts'
 export * from '../support/moves.ts'
 
-/** The editor asks for its jobs every few seconds; from now until the page is loaded again, ten times as often. */
-const hurryEditor = ({ page }: RunningProgram) =>
-  page.evaluate(() => {
-    const { setTimeout: wait } = window
-    const slow = [1500, 2500, 3000]
-    Object.assign(window, { setTimeout: (work: () => void, ms = 0) => wait(work, slow.includes(ms) ? ms / 10 : ms) })
-  })
-
 export async function openRemix(program: RunningProgram) {
-  await hurryEditor(program)
+  await hurryPage(program)
   await goTo(program, '实拍剪辑')
   await openTab(program, '智能混剪')
   await program.page.getByRole('heading', { name: '声音从哪里来' }).waitFor()

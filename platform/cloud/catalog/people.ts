@@ -79,6 +79,9 @@ export const people: readonly Person[] = [
   },
 ]
 
+/** What a look of the platform's people is called in orders. */
+export const lookId = ({ id }: Pick<Person, 'id'>, place: number) => `platform_${id}_${place + 1}`
+
 /** The ready-made people, two looks each; `url` is the picture's name. */
 export const readyMade: readonly Required<PortraitPreset>[] = [
   { id: 'ready-yawen-beauty', group_name: '雅雯', name: '美业护理', url: 'beauty' },

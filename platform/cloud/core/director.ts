@@ -2,7 +2,7 @@ import { isRecord, type PlainRecord } from '#common/checks.ts'
 
 /** Plans product and store videos: what is to be seen in their pictures, and a script that fills the ordered time. */
 
-const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
+export const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 const words = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 const inTurn = <Items extends readonly [unknown, ...unknown[]]>(items: Items, round: number): Items[number] =>
   items[round % items.length] ?? items[0]

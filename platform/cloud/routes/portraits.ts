@@ -8,12 +8,20 @@ import type {
   PortraitItem,
   PortraitLookRequest,
 } from '#common/creation/persons.ts'
-import { people, readyMade } from '../catalog/people.ts'
+import { lookId, people, readyMade } from '../catalog/people.ts'
 import { codePicture } from '../core/code-picture.ts'
 import type { Core } from '../core/core.ts'
 import { type Family, file, originOf, refusal, route } from '../core/route.ts'
+import { sha256 } from '../core/secrets.ts'
 
-type Group = { id: string; owner: string; name: string; job: string /** Milliseconds. */; until: number }
+type Group = {
+  id: string
+  owner: string
+  name: string
+  job: string
+  /** Milliseconds. */
+  until: number
+}
 type Look = PortraitLookRequest & { owner: string; job: string }
 
 const GROUP = 'portrait_authorization'
@@ -64,7 +72,6 @@ export const portraitRoutes: Family = core => {
   const { store, jobs, assets, clock } = core
   const groups = store.table<Group>('portrait-groups')
   const looks = looksOf(core)
-  const copies = store.table<{ id: string; asset: string }>('platform-looks')
   jobs.kind(GROUP, { stages: [{ stage: 'scanning', label: '等待本人扫码', ms: 6000 }], finish: () => ({}) })
   jobs.kind(LOOK, {
     stages: [
@@ -111,7 +118,7 @@ export const portraitRoutes: Family = core => {
   const personOf = (origin: string, { looks: shown, ...person }: (typeof people)[number]): PlatformPortrait => ({
     ...person,
     images: shown.map(([picture, look], place) => ({
-      ...{ id: `platform_${person.id}_${place + 1}`, name: person.name, look },
+      ...{ id: lookId(person, place), name: person.name, look },
       url: pictureOf(origin, picture),
     })),
   })
@@ -189,13 +196,12 @@ export const portraitRoutes: Family = core => {
         )
         const look = all.find(({ id }) => id === call.params.look)
         if (!look) throw refusal(404, '平台形象不存在或已下架')
-        // An answer with an address of its own must name signed media: the look is a copy that nobody can delete.
-        const owner = 'platform'
-        const described = { owner, listed: false, kind: 'platform_portrait', name: look.name }
-        const facts = { format: 'webp', duration: 0, width: 480, height: 640 }
-        const copy = () => assets.fromBytes(pictureBytes(String(look.picture)), described, facts).id
-        const { asset } = copies.get(look.id) ?? copies.put({ id: look.id, asset: copy() })
-        return { id: look.id, name: look.name, path: assets.ticket(owner, asset).path }
+        // An answer with an address of its own must name signed media.
+        const { id, name, picture = '' } = look
+        const asset = sha256(id).slice(0, 32)
+        const facts = { size: pictureBytes(picture).length, duration: 0, format: 'webp' }
+        assets.share(asset, `photo-edit/${picture}.webp`, { kind: 'platform_portrait', name, ...facts })
+        return { id, name, path: assets.ticket(call.user.id, asset).path }
       },
     }),
     route({

@@ -9,7 +9,7 @@ import type { Segment } from './speech.ts'
 
 const SHORT_SIDE = 540
 const LONGEST_SECONDS = 30
-const FRAME_RATE = 25
+export const FRAME_RATE = 25
 
 type Size = { width: number; height: number }
 type Span = Pick<Segment, 'start' | 'end'>

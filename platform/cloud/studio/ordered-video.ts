@@ -1,7 +1,8 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { isCommerceMode } from '#common/creation/modes.ts'
-import { people, readyMade } from '../catalog/people.ts'
+import { lookId, people, readyMade } from '../catalog/people.ts'
 import type { Core } from '../core/core.ts'
+import { listOf } from '../core/director.ts'
 import type { Job } from '../core/jobs.ts'
 import { BIG_TEXT, type CaptionLook } from './captions.ts'
 import type { Cut, Shot } from './film.ts'
@@ -13,8 +14,6 @@ const SUBTITLE: CaptionLook = {
 }
 const PROMPT_LETTERS = 22
 
-const records = (value: unknown): PlainRecord[] => (Array.isArray(value) ? value.filter(isRecord) : [])
-
 /** The size of a frame by its ratio, as in "9:16"; null for "auto". */
 function sizeOf(ratio: unknown) {
   const [width = 0, height = 0] = String(ratio).split(':').map(Number)
@@ -24,7 +23,7 @@ function sizeOf(ratio: unknown) {
 /** The file with the picture of a ready-made look. */
 function lookFile({ assets }: Core, id: unknown): string | undefined {
   const own = people.flatMap(person =>
-    person.looks.map(([picture], place) => [`platform_${person.id}_${place + 1}`, picture] as const),
+    person.looks.map(([picture], place) => [lookId(person, place), picture] as const),
   )
   const known = new Map([...own, ...readyMade.map(({ id, url }) => [id, url] as const)])
   const picture = known.get(String(id))
@@ -35,7 +34,7 @@ function lookFile({ assets }: Core, id: unknown): string | undefined {
 export async function orderedVideo(core: Core, { owner, request }: Job): Promise<Cut> {
   const { assets } = core
   const params = isRecord(request.params) ? request.params : {}
-  const materials = records(request.materials).map(({ asset_id, role }) => ({ id: String(asset_id), role }))
+  const materials = listOf(request.materials).map(({ asset_id, role }) => ({ id: String(asset_id), role }))
   const reference = materials.find(({ role }) => role === 'reference_video')
   const pictures = materials.filter(each => each !== reference)
   const fileOf = ({ id }: { id: string }) => assets.file(owner, id)
@@ -57,7 +56,7 @@ export async function orderedVideo(core: Core, { owner, request }: Job): Promise
     const subjects = pictures.filter(each => each !== person)
     const each = seconds / Math.max(1, subjects.length)
     const inTurn = subjects.map(({ id }, at) => ({ start: at * each, end: (at + 1) * each, asset_ids: [id] }))
-    const scripted = records(script.shots)
+    const scripted = listOf(script.shots)
     const planned: PlainRecord[] = scripted.length > 0 ? scripted : inTurn
     const shots = planned.map(({ start, end, asset_ids }, index): Shot => {
       const wanted = subjects.find(({ id }) => Array.isArray(asset_ids) && asset_ids.includes(id))

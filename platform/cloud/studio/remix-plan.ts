@@ -1,4 +1,4 @@
-import type { SoundSpan } from './remix.ts'
+import { round, type SoundSpan } from './remix.ts'
 import type { Segment } from './speech.ts'
 
 export type Material = {
@@ -19,7 +19,6 @@ export type Shot = {
 export type Plan = { summary: string; shots: Shot[] }
 
 const SHORTEST = 0.6
-const round = (seconds: number) => Math.round(seconds * 100) / 100
 
 /** Where the picture changes: with the sentences, and with every cut in the sound. */
 function changes(segments: readonly Segment[], spans: readonly SoundSpan[], longest: number): number[] {

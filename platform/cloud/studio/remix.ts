@@ -3,9 +3,8 @@ import { join } from 'node:path'
 import { invalidMedia } from '../core/jobs.ts'
 import { mediaFacts } from '../facts/index.ts'
 import { ffmpeg, withWorkFolder } from './cutter.ts'
-import type { Film } from './film.ts'
+import { type Film, FRAME_RATE } from './film.ts'
 
-const FRAME_RATE = 25
 /** A pause shorter than this belongs to the way somebody talks; what is cut leaves a breath on either side. */
 const [PAUSE, BREATH] = [0.3, 0.08]
 
@@ -14,7 +13,7 @@ export const remixSizes = { '9:16': [540, 960], '16:9': [960, 540] } as const
 /** Which stretch of the finished sound comes from which place of its source; times in seconds. */
 export type SoundSpan = { start: number; end: number; source_start: number }
 
-const round = (seconds: number) => Math.round(seconds * 100) / 100
+export const round = (seconds: number) => Math.round(seconds * 100) / 100
 
 /** The sound from its beginning; `trimmed`, without the pauses in it. */
 export async function soundSpans(

@@ -1,8 +1,18 @@
 import type { MaterialPicker } from '../../state/records.ts'
 import { type Purpose, purposeLabels } from '../../state/scenes.ts'
 import { state } from '../../state/state.ts'
-import { controlWith, draw, drawerBody, html, icon, type Markup, marksOf, pictureAddress } from '../../view/index.ts'
-import { libraryCards, loadThumbnails, named } from '../library-list.ts'
+import {
+  controlWith,
+  draw,
+  drawerBody,
+  html,
+  type IconName,
+  icon,
+  type Markup,
+  marksOf,
+  pictureAddress,
+} from '../../view/index.ts'
+import { libraryCards, libraryFailure, libraryLoading, loadThumbnails, named } from '../library-list.ts'
 import { searchBox } from '../search-box.ts'
 
 export const pickerTitle = ({ role, step, purpose }: MaterialPicker): string => {
@@ -10,7 +20,7 @@ export const pickerTitle = ({ role, step, purpose }: MaterialPicker): string => 
   return role === 'replacement' ? '添加替换素材' : '选择图片'
 }
 
-const purposeIcons: Record<Purpose, string> = {
+const purposeIcons: Record<Purpose, IconName> = {
   product: 'product',
   person: 'user',
   outfit: 'outfit',
@@ -84,11 +94,8 @@ function localPicture({ selected, busy }: MaterialPicker): Markup {
 
 /** The library's part of the picker. */
 function materialLibrary(picker: MaterialPicker): Markup {
-  if (picker.loading)
-    return html`<div class="face loading" role="status"><span class="spinner"></span><p>正在载入…</p></div>`
-  if (picker.libraryError)
-    return html`<div class="failure" role="alert">${icon('trouble', 20)}<div><b>${picker.libraryError}</b></div>
-      <button type="button" class="button outline sm" data-action="material-reload">重新载入</button></div>`
+  if (picker.loading) return libraryLoading
+  if (picker.libraryError) return libraryFailure(picker.libraryError, html`data-action="material-reload"`)
   const found = named(state.brandAssets, picker.search)
   if (found.length === 0) return html`<div class="face"><p>暂无匹配图片</p></div>`
   const { selected, pendingBrandId } = picker

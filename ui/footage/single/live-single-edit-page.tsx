@@ -8,6 +8,7 @@ import {
   EditModeTabs,
   LabelledSwitch,
   ReferenceVideoInput,
+  shownAsset,
   useWorkScope,
   WorkflowPage,
 } from '#ui/creation/pieces/index.ts'
@@ -114,10 +115,7 @@ const NoVideo = () => (
 function Preview({ video }: { video: ReferenceVideo }) {
   const { id, name, expires_at, width = 9, height = 16 } = video
   const [own, setOwn] = useState<{ width: number; height: number }>()
-  const url = useAssetMediaUrl({
-    ...{ id, label: name, kind: 'source', demo: false, downloadable: true, createdAt: '', snapshot: {} },
-    expiresAt: expires_at ?? undefined,
-  })
+  const url = useAssetMediaUrl(shownAsset({ id, name, kind: 'live_video', created_at: 0, expires_at }))
   return (
     <AspectFitFrame dimensions={own ?? { width, height }}>
       <VideoPlayer label="实拍视频预览" src={url} times onSize={setOwn} />

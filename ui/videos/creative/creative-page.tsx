@@ -1,14 +1,11 @@
-import { Link } from '@tanstack/react-router'
 import { ratioLabel } from '#ui/creation/model/form/models.ts'
 import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
 import { CreationHeading, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
-import { Button, StepFooter } from '#ui/kit/parts/index.ts'
 import { PortraitAuthorizationBanner } from '../persons/index.ts'
-import { MissingList } from '../pieces/missing-list.tsx'
 import { NewProjectButton } from '../pieces/new-project-button.tsx'
-import { OrderStatus } from '../pieces/order-status.tsx'
+import { OrderFooter } from '../pieces/order-footer.tsx'
 import { CreativePreview } from './creative-preview.tsx'
 import { GuidancePart } from './guidance-part.tsx'
 import { IdeaPart } from './idea-part.tsx'
@@ -19,7 +16,7 @@ import './creative.css'
 /** "灵感创意": a short video from an idea in words. */
 export function CreativePage() {
   const generation = useCreationGeneration()
-  const { form, update, model, status, running, optimizing, pending } = generation
+  const { form, update, model, running, optimizing, pending } = generation
   const { active } = useCreationWorkspace()
   const held = running || optimizing
   const latest = active?.outputs.find(({ role }) => role === 'source')?.asset
@@ -50,27 +47,11 @@ export function CreativePage() {
         </div>
         <section className="sheet composer-result" aria-label="创意视频预览">
           <CreativePreview asset={latest} />
-          <footer>
+          <OrderFooter {...{ generation, issues }} label={order} disabled={optimizing}>
             <p className="small quiet">
               {ratio} · {form.duration} 秒 · {form.resolution}
             </p>
-            <OrderStatus status={status} />
-            <StepFooter reason={!pending && issues.length > 0 && <MissingList items={issues} />}>
-              {latest && (
-                <Button variant="outline" size="lg" asChild>
-                  <Link to="/creation-result">前往生成预览</Link>
-                </Button>
-              )}
-              <Button
-                size="lg"
-                busy={running}
-                disabled={optimizing || !active || (issues.length > 0 && !pending)}
-                onClick={() => void generation.generate()}
-              >
-                {order}
-              </Button>
-            </StepFooter>
-          </footer>
+          </OrderFooter>
         </section>
       </div>
     </WorkflowPage>

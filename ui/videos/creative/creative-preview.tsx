@@ -2,18 +2,12 @@ import { Play } from 'lucide-react'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { useAssetMedia } from '#ui/creation/media/use-asset-media-url.ts'
-import type { WorkflowArtifact } from '#ui/creation/model/workflow/state.ts'
+import { shownAsset } from '#ui/creation/pieces/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
-
-const artifactOf = ({ id, name, url, expires_at }: LibraryAsset): WorkflowArtifact => ({
-  ...{ id, kind: 'avatar', label: name, demo: false, downloadable: true, createdAt: '', snapshot: {} },
-  ...(url && { dataUrl: url }),
-  ...(expires_at && { expiresAt: expires_at }),
-})
 
 /** The latest video of the project. */
 export function CreativePreview({ asset }: { asset: LibraryAsset | undefined }) {
-  const { url, failed } = useAssetMedia(asset && artifactOf(asset))
+  const { url, failed } = useAssetMedia(asset && { ...shownAsset(asset), ...(asset.url && { dataUrl: asset.url }) })
   const missing = failed ? '视频暂无法预览' : '正在加载视频…'
   return (
     <>

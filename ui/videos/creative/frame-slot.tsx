@@ -1,7 +1,6 @@
 import { X } from 'lucide-react'
 import { useRef, useState } from 'react'
-import type { MaterialRole } from '#common/creation/models.ts'
-import { materialRoleLabels } from '#common/creation/models.ts'
+import { type MaterialRole, materialRoleLabels } from '#common/creation/models.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { BrandImageFileInput } from '#ui/creation/media/brand-image-file-input.tsx'
 import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'

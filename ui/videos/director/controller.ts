@@ -133,7 +133,6 @@ export function createCommerceDirector(needs: DirectorNeeds) {
 
   return {
     store,
-    save,
     query,
 
     /** The screen is there. Call the answered function when it goes. */

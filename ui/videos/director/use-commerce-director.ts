@@ -57,7 +57,6 @@ export function useCommerceDirector(editor: CreationGeneration) {
     /** The form has changed since the script was planned. */
     stale: draft !== null && draft.source !== source,
     planning: isPlanning(draft),
-    save: controller.save,
     query: controller.query,
     plan: controller.plan,
     edit: controller.edit,

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { isCommerceMode } from '#common/creation/modes.ts'
 import { directorScriptIssues } from '#ui/creation/model/form/director.ts'
 import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
+import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
 import { CreationHeading, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
@@ -11,7 +12,7 @@ import { useCommerceDirector } from '../director/use-commerce-director.ts'
 import { PortraitAuthorizationBanner } from '../persons/index.ts'
 import { NewProjectButton } from '../pieces/new-project-button.tsx'
 import { CommerceSetup } from './commerce-setup.tsx'
-import { commerceRoute, completeBrief } from './rules.ts'
+import { completeBrief } from './rules.ts'
 import { ProductTypes } from './setup/product-types.tsx'
 import '../pieces/composer.css'
 import './product.css'
@@ -65,7 +66,7 @@ export function CommerceComposer({ stage }: { stage: 1 | 2 }) {
       {stage === 2 && (
         <DirectorScriptEditor
           {...{ director, editor }}
-          onBack={() => void navigate({ to: commerceRoute(mode) })}
+          onBack={() => void navigate({ to: creationModeRoutes[mode] })}
           onConfirm={() => void confirm()}
         />
       )}

@@ -3,12 +3,7 @@ import type { CreationMode } from '#common/creation/modes.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import type { CommerceBrief, CreationForm, Material } from '#ui/creation/model/form/form.ts'
 import { commerceDurationChoices, subjectRole } from '#ui/creation/model/form/models.ts'
-import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
 import type { PersonDescription, PortraitPhoto } from '../persons/index.ts'
-
-/** Where the pictures and settings of a mode's videos are. */
-export const commerceRoute = (mode: CreationMode) =>
-  mode === 'store_visit' ? creationModeRoutes.store_visit : creationModeRoutes.product_oral
 
 /** What the user types about the store or the product, and what "我的资料" may fill in. */
 export type BriefField = 'businessName' | 'address' | 'description'

@@ -93,7 +93,7 @@ export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps)
       <ul className="picture-tiles">
         {refs.map((picture, index) => (
           <PictureTile
-            key={`${picture.id}:${refs.indexOf(picture) === index ? '' : index}`}
+            key={`${picture.id}:${refs.findIndex(({ id }) => id === picture.id) === index ? '' : index}`}
             number={index + 1}
             {...{ picture, allowed, onInsert }}
             onRole={setRole}

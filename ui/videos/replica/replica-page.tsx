@@ -1,4 +1,3 @@
-import { Link } from '@tanstack/react-router'
 import { ChevronDown, Play } from 'lucide-react'
 import { memo, useCallback, useRef, useState } from 'react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
@@ -7,12 +6,10 @@ import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
 import { CreationHeading, ReferenceVideoPlayer, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
-import { Button, StepFooter } from '#ui/kit/parts/index.ts'
 import { PortraitAuthorizationBanner } from '../persons/index.ts'
-import { MissingList } from '../pieces/missing-list.tsx'
 import { ModelSelect } from '../pieces/model-select.tsx'
 import { NewProjectButton } from '../pieces/new-project-button.tsx'
-import { OrderStatus } from '../pieces/order-status.tsx'
+import { OrderFooter } from '../pieces/order-footer.tsx'
 import { PicturesPart } from './pictures-part.tsx'
 import { ReplicaModeSwitch } from './replica-mode-switch.tsx'
 import { ReplicaVoiceSettings } from './replica-voice-settings.tsx'
@@ -27,9 +24,8 @@ import './replica.css'
 /** "复刻创作": a new video that moves like another one. */
 export function ReplicaPage() {
   const generation = useCreationGeneration()
-  const { form, readForm, update, upload, model, choices, status, running, optimizing, pending } = generation
+  const { form, readForm, update, upload, model, choices, running, optimizing, pending } = generation
   const workspace = useCreationWorkspace()
-  const { active } = workspace
   const mode: ReplicaMode = workspace.mode === 'omni' ? 'omni' : 'motion'
   const isMotion = mode === 'motion'
   const capabilities = model?.capabilities
@@ -111,24 +107,7 @@ export function ReplicaPage() {
         </div>
         <section className="sheet composer-result" aria-label="参考视频预览">
           <ReferencePreview video={form.video} />
-          <footer>
-            <OrderStatus status={status} />
-            <StepFooter reason={!pending && issues.length > 0 && <MissingList items={issues} />}>
-              {active?.outputs.some(({ role }) => role === 'source') && (
-                <Button variant="outline" size="lg" asChild>
-                  <Link to="/creation-result">前往生成预览</Link>
-                </Button>
-              )}
-              <Button
-                size="lg"
-                busy={running}
-                disabled={!active || (issues.length > 0 && !pending)}
-                onClick={() => void generation.generate()}
-              >
-                {order}
-              </Button>
-            </StepFooter>
-          </footer>
+          <OrderFooter {...{ generation, issues }} label={order} />
         </section>
       </div>
     </WorkflowPage>

@@ -7,13 +7,14 @@ import { referenceVideoIdOf } from '#ui/creation/model/form/intents.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import type { Version } from './use-result.ts'
+import { once } from './use-result-media.ts'
 
 /** The video that a version was copied from, or a sentence in its place. `chosen` is the one in the project's form. */
 export function useReference(version: Version | undefined, chosen: ReferenceVideo | null | undefined) {
   const session = useSession()
   const [caching, setCaching] = useState(false)
   const { data, isError } = useQuery({
-    ...{ networkMode: 'always', retry: false, staleTime: Infinity, gcTime: 0 },
+    ...once,
     queryKey: ['result-reference', accountKey(session), version?.asset.id, version?.jobId, chosen?.id],
     async queryFn() {
       const job = version?.jobId ? await cloudApi.job(version.jobId) : undefined

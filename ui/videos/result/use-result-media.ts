@@ -8,7 +8,7 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 
 /** Read once for whoever looks, and again only on request. */
-const once = { networkMode: 'always', retry: false, staleTime: Infinity, gcTime: 0 } as const
+export const once = { networkMode: 'always', retry: false, staleTime: Infinity, gcTime: 0 } as const
 
 const NOT_PLAYED = '视频暂时无法播放，请重新加载。已生成的视频仍可下载。'
 

@@ -20,10 +20,9 @@ export function createPhotoMedia({ media, now }: { media(assetId: string): Promi
 
   return async (items: readonly PortraitItem[]): Promise<PhotoMedia> => {
     const found = await Promise.all(
-      items.map(async ({ id, asset_id, status }): Promise<[string, PortraitPhoto][]> => {
+      items.map(async ({ asset_id }): Promise<[string, PortraitPhoto][]> => {
         const link = await linkOf(asset_id).catch(() => undefined)
-        const photo = link && { ...link.asset, url: link.url, portrait_id: id, portrait_status: status }
-        return photo ? [[asset_id, photo]] : []
+        return link ? [[asset_id, { ...link.asset, url: link.url }]] : []
       }),
     )
     return new Map(found.flat())
