@@ -1,5 +1,5 @@
 import type { DesktopShell } from '#platform/shell/index.ts'
-import type { AgentHost } from '../neighbours/agent-host.ts'
+import type { AgentHost } from '../helper/index.ts'
 
 /** The helper view is a page of its own: the agent host checks these senders, not the main window's guard. */
 export function registerHelperViewChannels(

@@ -1,7 +1,7 @@
 import type { RelayState } from '#common/bridge/index.ts'
 import type { AccountSession } from '../account/session.ts'
+import type { AgentHost } from '../helper/index.ts'
 import type { PortraitService } from '../portrait/index.ts'
-import type { AgentHost } from './agent-host.ts'
 
 export const relayOffline: RelayState = { state: 'offline', transport: 'cloud-relay' }
 

@@ -1,4 +1,5 @@
 import { createRoute, lazyRouteComponent, redirect } from '@tanstack/react-router'
+import type { GrowthPlace } from '#ui/articles/wechat-growth-page.tsx'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import type { ContextTarget } from './context/rules.ts'
 import { rootRoute } from './root/root-route.tsx'
@@ -45,10 +46,15 @@ const AccountRoute = createRoute({
   component: lazyRouteComponent(() => import('./account/account-page.tsx'), 'AccountPage'),
 })
 
+const CustomerConsolePage = lazyRouteComponent(
+  () => import('#ui/console/customer-console-page.tsx'),
+  'CustomerConsolePage',
+)
+
 const AiCustomerRoute = createRoute({
   ...child,
   path: '/ai-customer',
-  component: coming('AI客服', '让 AI 员工接待顾客，重要的对话由你接手'),
+  component: CustomerConsolePage,
 })
 
 const AvatarRoute = createRoute({
@@ -58,11 +64,17 @@ const AvatarRoute = createRoute({
   component: lazyRouteComponent(() => import('#ui/avatar/person/avatar-page.tsx'), 'AvatarPage'),
 })
 
+const agentView = (mode: 'helper' | 'mentor') =>
+  screen(
+    lazyRouteComponent(() => import('#ui/helper/agent-workspace-view.tsx'), 'AgentWorkspaceView'),
+    () => ({ mode, key: mode }),
+  )
+
 const BusinessHelperRoute = createRoute({
   ...child,
   ...titled('生意帮手 — Morvia AI'),
   path: '/business-helper',
-  component: coming('生意帮手', '说出你想办的事，和生意帮手一起完成'),
+  component: agentView('helper'),
 })
 
 const CommerceDirectorRoute = createRoute({
@@ -155,7 +167,7 @@ const MentorRoute = createRoute({
   ...child,
   ...titled('IP 导师 — Morvia AI'),
   path: '/mentor',
-  component: coming('Kessa老师', '向 IP 导师请教定位、选题和表达'),
+  component: agentView('mentor'),
 })
 
 const MyContextRoute = createRoute({
@@ -192,7 +204,7 @@ const MyVideosRoute = createRoute({
 const PrivateConversionRoute = createRoute({
   ...child,
   path: '/private-conversion',
-  component: coming('AI客服', '让 AI 员工接待顾客，重要的对话由你接手'),
+  component: CustomerConsolePage,
 })
 
 const ProductVideoRoute = createRoute({
@@ -242,12 +254,15 @@ const WechatGrowthViewRoute = createRoute({
   ...titled('公众号获客 — Morvia AI'),
   path: '/wechat-growth/$view',
   validateSearch: growthSearch,
-  component: screen(coming('公号获客', '写文章、排版，同步到公众号'), (): { key: string } => {
-    const { user } = useSession()
-    const { view } = WechatGrowthViewRoute.useParams()
-    const { article = '' } = WechatGrowthViewRoute.useSearch()
-    return { key: `${user?.id ?? 'signed-out'}:${view}:${article}` }
-  }),
+  component: screen(
+    lazyRouteComponent(() => import('#ui/articles/wechat-growth-page.tsx'), 'WechatGrowthPage'),
+    (): GrowthPlace & { key: string } => {
+      const { user } = useSession()
+      const { view } = WechatGrowthViewRoute.useParams()
+      const { article = '', account = '', from } = WechatGrowthViewRoute.useSearch()
+      return { key: `${user?.id ?? 'signed-out'}:${view}:${article}`, view, article, account, from }
+    },
+  ),
 })
 
 const PosterSceneStepRoute = createRoute({

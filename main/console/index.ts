@@ -1,7 +1,7 @@
 import type { SaveOutcome } from '#common/bridge/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
+import { notYet } from '../neighbours/not-yet.ts'
 import type { Saving } from '../saving/saving.ts'
-import { notYet } from './not-yet.ts'
 
 export type CustomerConsole = {
   openHomepage(input: unknown): Promise<void>

@@ -2,9 +2,9 @@ import type { PublicUser, SnapshotSource } from '#common/account.ts'
 import type { Bounds, CompanionRequest, TourAction } from '#common/bridge/index.ts'
 import type { Call, DesktopShell, Window } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
-import type { MediaService } from './generation.ts'
-import type { MentorResources } from './mentor.ts'
-import { notYet } from './not-yet.ts'
+import type { MediaService } from '../neighbours/generation.ts'
+import type { MentorResources } from '../neighbours/mentor.ts'
+import { notYet } from '../neighbours/not-yet.ts'
 
 export type AgentHost = {
   reset(): Promise<void>

@@ -1,4 +1,4 @@
-import { notYet } from './not-yet.ts'
+import { notYet } from '../neighbours/not-yet.ts'
 
 export type ArticleGrowth = {
   execute(input: unknown): Promise<unknown>
