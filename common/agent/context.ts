@@ -1,0 +1,218 @@
+/**
+ * What a plugin of the agent runtime works with, in the host child and in its page alike. A context holds services by
+ * name and events; whatever is registered through one ends with it.
+ */
+
+export type Off = () => void
+
+/** A plugin module. `apply` may take time; its failure fails whoever mounts it. */
+export type Plugin<Services extends object, Events extends object, Config = unknown> = {
+  name?: string
+  /** Services that must exist before `apply` runs. */
+  inject?: readonly (keyof Services & string)[]
+  Config?: ConfigShape
+  apply(ctx: Context<Services, Events>, config: Config): unknown
+}
+
+export type ConfigField = {
+  type: 'text' | 'number' | 'boolean' | 'credential' | 'record'
+  default?: unknown
+  enum?: readonly unknown[]
+  hidden?: boolean
+  label?: string
+}
+export type ConfigShape = Record<string, ConfigField>
+
+export type Mounted = { ready: Promise<void>; dispose(): Promise<void> }
+
+type Handler = (...args: never[]) => unknown
+type Provided = { make(caller: Context<object, object>): unknown; made: WeakMap<object, unknown> }
+
+type Shared = {
+  services: Map<string, Provided>
+  events: Map<string, { owner: Context<object, object>; handler: Handler }[]>
+  /** Told when a service comes or goes. */
+  watchers: Set<() => void>
+}
+
+export class Context<Services extends object, Events extends object> {
+  private readonly cleanups: { label: string; run: () => unknown }[] = []
+  private ended = false
+  private readonly shared: Shared
+  /** The preset whose agents this context's registrations reach; null reaches all. */
+  readonly preset: string | null
+  /** The id of the profile's entry that mounted the plugin. */
+  readonly entry: string | null
+
+  private constructor(shared: Shared, preset: string | null, entry: string | null) {
+    this.shared = shared
+    this.preset = preset
+    this.entry = entry
+  }
+
+  static root<Services extends object, Events extends object>(): Context<Services, Events> {
+    return new Context({ services: new Map(), events: new Map(), watchers: new Set() }, null, null)
+  }
+
+  get active(): boolean {
+    return !this.ended
+  }
+
+  /** A context that ends with this one, or earlier. */
+  child(options: { preset?: string; entry?: string } = {}): Context<Services, Events> {
+    const made = new Context<Services, Events>(this.shared, options.preset ?? this.preset, options.entry ?? this.entry)
+    if (this.ended) made.ended = true
+    else {
+      const entry = { label: 'child', run: () => made.dispose() }
+      this.cleanups.push(entry)
+      made.cleanups.push({ label: 'parent', run: () => this.forget(entry) })
+    }
+    return made
+  }
+
+  /** Runs the set-up now and its clean-up when this context ends. */
+  effect(setup: () => unknown, label = 'effect'): Off {
+    if (this.ended) return () => {}
+    const cleanup = setup()
+    if (typeof cleanup !== 'function') return () => {}
+    let done = false
+    const entry = {
+      label,
+      run: () => {
+        if (done) return
+        done = true
+        cleanup()
+      },
+    }
+    this.cleanups.push(entry)
+    return () => {
+      this.forget(entry)
+      entry.run()
+    }
+  }
+
+  private forget(entry: { label: string; run: () => unknown }) {
+    const at = this.cleanups.indexOf(entry)
+    if (at >= 0) this.cleanups.splice(at, 1)
+  }
+
+  /** Offers a service. `make` is asked once a calling context, so that a service knows who registers through it. */
+  provide<Name extends keyof Services & string>(
+    name: Name,
+    make: (caller: Context<Services, Events>) => Services[Name],
+  ): Off {
+    const provided: Provided = { make: make as unknown as Provided['make'], made: new WeakMap() }
+    return this.effect(() => {
+      this.shared.services.set(name, provided)
+      this.tell()
+      return () => {
+        if (this.shared.services.get(name) !== provided) return
+        this.shared.services.delete(name)
+        this.tell()
+      }
+    }, `service ${name}`)
+  }
+
+  private tell() {
+    for (const watcher of [...this.shared.watchers]) watcher()
+  }
+
+  get<Name extends keyof Services & string>(name: Name): Services[Name] | undefined {
+    const provided = this.shared.services.get(name)
+    if (!provided) return undefined
+    const self = this as unknown as Context<object, object>
+    if (!provided.made.has(self)) provided.made.set(self, provided.make(self))
+    return provided.made.get(self) as Services[Name]
+  }
+
+  /** A service that must be there, as after `inject`. */
+  use<Name extends keyof Services & string>(name: Name): Services[Name] {
+    const service = this.get(name)
+    if (service === undefined) throw new Error(`Service ${name} is missing`)
+    return service
+  }
+
+  /** Calls back with a context of its own once all these services exist, and again when they return after a loss. */
+  inject(names: readonly (keyof Services & string)[], callback: (ctx: Context<Services, Events>) => void): Off {
+    let scope: Context<Services, Events> | null = null
+    const look = () => {
+      const complete = names.every(name => this.shared.services.has(name))
+      if (complete && !scope) {
+        scope = this.child()
+        callback(scope)
+      } else if (!complete && scope) {
+        void scope.dispose()
+        scope = null
+      }
+    }
+    return this.effect(
+      () => {
+        this.shared.watchers.add(look)
+        look()
+        return () => {
+          this.shared.watchers.delete(look)
+          void scope?.dispose()
+        }
+      },
+      `inject ${names.join(', ')}`,
+    )
+  }
+
+  /** Mounts a plugin in a context of its own. `ready` settles when it has started. */
+  plugin<Config>(
+    module: Plugin<Services, Events, Config>,
+    config: Config,
+    options: { preset?: string; entry?: string } = {},
+  ): Mounted {
+    const scope = this.child(options)
+    const ready = new Promise<void>((resolve, reject) => {
+      const start = (ctx: Context<Services, Events>) => {
+        Promise.resolve()
+          .then(() => module.apply(ctx, config))
+          .then(() => resolve(), reject)
+      }
+      if (module.inject?.length) scope.inject(module.inject, start)
+      else start(scope)
+    })
+    // Whoever doesn't wait for it must not end the process.
+    ready.catch(() => {})
+    return { ready, dispose: () => scope.dispose() }
+  }
+
+  on<Name extends keyof Events & string>(name: Name, handler: Events[Name]): Off {
+    const entry = { owner: this as unknown as Context<object, object>, handler: handler as Handler }
+    return this.effect(() => {
+      const list = this.shared.events.get(name) ?? []
+      this.shared.events.set(name, [...list, entry])
+      return () =>
+        this.shared.events.set(
+          name,
+          (this.shared.events.get(name) ?? []).filter(other => other !== entry),
+        )
+    }, `event ${name}`)
+  }
+
+  /** The handlers of an event, in order; with a preset, only those that reach its agents. */
+  handlers<Name extends keyof Events & string>(name: Name, preset: string | null = null): Events[Name][] {
+    return (this.shared.events.get(name) ?? [])
+      .filter(({ owner }) => owner.preset === null || owner.preset === preset)
+      .map(({ handler }) => handler as unknown as Events[Name])
+  }
+
+  /** Ends everything that was registered here, the newest first. One failure doesn't keep the others alive. */
+  async dispose(): Promise<void> {
+    if (this.ended) return
+    this.ended = true
+    const failures: unknown[] = []
+    for (const { run } of this.cleanups.splice(0).reverse()) {
+      try {
+        const running = run()
+        // What can end at once does, so that nobody meets the half of it.
+        if (running instanceof Promise) await running
+      } catch (failure) {
+        failures.push(failure)
+      }
+    }
+    if (failures.length) throw failures[0]
+  }
+}

@@ -1,0 +1,71 @@
+/** A session's log: one record a line, and what streams while a model answers. */
+
+export type TextPart = { type: 'text'; text: string }
+/** A picture of the workspace's attachments; the layer turns it into data for the model. */
+export type ImagePart = { type: 'image'; path: string; mediaType: string; name?: string }
+export type FilePart = { type: 'file'; path: string; name: string; mediaType?: string }
+export type ContentPart = TextPart | ImagePart | FilePart
+
+export type ToolCallBlock = { type: 'tool-call'; id: string; name: string; arguments: string }
+export type AnswerBlock = TextPart | ToolCallBlock
+
+/** `user` is a person or one of the program's services, with its request id; the layer's own additions have other kinds. */
+export type MessageSource = { kind: 'user'; rpcId: string } | { kind: 'runtime'; reason: string }
+export type UserMessage = { id: string; content: ContentPart[]; source: MessageSource }
+
+export type ApprovalPolicy = 'ask' | 'never'
+export type PermissionPreset = 'read-only' | 'workspace-write' | 'auto' | 'full-access'
+
+export type TurnReason = {
+  kind: 'completed' | 'interrupted' | 'max-tokens' | 'error'
+  error?: { message: string; code?: string }
+}
+
+/** What the helper asks of the user in mid-turn. */
+export type Interaction =
+  | { kind: 'approval'; id: string; callId: string; purpose: string; detail: string }
+  | {
+      kind: 'question'
+      id: string
+      callId: string
+      question: string
+      choices: { label: string; description?: string }[]
+      multiple: boolean
+    }
+export type InteractionAnswer =
+  | { kind: 'approval'; allow: boolean }
+  | { kind: 'question'; choices: string[]; text?: string }
+  /** The turn ended before an answer came. */
+  | { kind: 'dropped' }
+
+export type LogData = {
+  'agent-preset/selected': { agentPreset: string }
+  'permission/preset': { preset: PermissionPreset }
+  'approval/policy': { policy: ApprovalPolicy }
+  'agent/inbox/spliced': { inserted: UserMessage[] }
+  'turn/start': { turn: number }
+  'turn/end': { turn: number; reason: TurnReason }
+  'user/message': UserMessage
+  'assistant/message': { interrupted: boolean; message: { id: string; content: AnswerBlock[] } }
+  'tool/call': { name: string; label: string; callId: string; arguments: string }
+  'tool/result': { message: { toolCallId: string; isError: boolean; content: ContentPart[] } }
+  'interaction/asked': Interaction
+  'interaction/answered': { id: string; answer: InteractionAnswer }
+  'file/granted': { path: string; name: string; callId?: string; presented?: boolean }
+  'session/title': { title: string }
+  'session/compacted': { throughSeq: number; summary: string }
+}
+
+export type LogType = keyof LogData
+export type LogEvent = { [Type in LogType]: { type: Type; seq: number; time: number; data: LogData[Type] } }[LogType]
+
+export type StreamChunk =
+  | { type: 'text-delta'; text: string }
+  | { type: 'tool-call-delta'; index: number; id: string; name?: string; argumentsDelta: string }
+
+/** One attempt of the model at an answer; `revision` grows by one a frame, a chunk's `index` from 0. */
+export type StreamFrame = { attemptId: string; revision: number } & (
+  | { type: 'start' }
+  | { type: 'chunk'; index: number; chunk: StreamChunk }
+  | { type: 'end'; outcome: { kind: 'completed' | 'abandoned' } }
+)
