@@ -52,39 +52,41 @@ export function limiter(slots: number) {
   }
 }
 
-export type PendingTable<Answer> = {
+export type PendingTable<Answer, Id = number> = {
   /** Opens a request; `id` goes out with the message, `answer` settles when the other side has spoken. */
   open(options?: { signal?: AbortSignal; timeoutMs?: number; onTimeout?: () => Error }): {
-    id: number
+    id: Id
     answer: Promise<Answer>
   }
   /** False when nobody waits for this id (any more). */
-  settle(id: number, answer: Answer): boolean
-  fail(id: number, error: Error): boolean
+  settle(id: Id, answer: Answer): boolean
+  fail(id: Id, error: Error): boolean
   /** The channel is lost: everybody who waits hears why. */
   failAll(error: Error): void
   readonly size: number
 }
 
-/** The requests that wait for their answers over one message channel. */
-export function pendingTable<Answer>(): PendingTable<Answer> {
+/** The requests that wait for their answers over one message channel, numbered from 1 unless `nextId` names them. */
+export function pendingTable<Answer>(): PendingTable<Answer>
+export function pendingTable<Answer, Id>(nextId: () => Id): PendingTable<Answer, Id>
+export function pendingTable<Answer>(nextId?: () => unknown): PendingTable<Answer, unknown> {
   type Entry = { resolve(answer: Answer): void; reject(error: Error): void; close(): void }
-  const entries = new Map<number, Entry>()
+  const entries = new Map<unknown, Entry>()
   let last = 0
-  const take = (id: number) => {
+  const take = (id: unknown) => {
     const entry = entries.get(id)
     entries.delete(id)
     entry?.close()
     return entry
   }
-  const fail = (id: number, error: Error) => {
+  const fail = (id: unknown, error: Error) => {
     const entry = take(id)
     entry?.reject(error)
     return entry !== undefined
   }
   return {
     open({ signal, timeoutMs, onTimeout } = {}) {
-      const id = ++last
+      const id = nextId ? nextId() : ++last
       const answer = new Promise<Answer>((resolve, reject) => {
         const aborted = () =>
           fail(id, signal?.reason instanceof Error ? signal.reason : new Error('The request was aborted'))
