@@ -92,7 +92,9 @@ export function createServices(options: ServicesOptions) {
       if (!send(bridgeEvents.openMyContext)) throw new Error('上下文设置暂时无法打开')
     },
     onFailure: message => send(bridgeEvents.helperFailure, message),
+    downloadFolder: () => settings.downloadDirectory(),
     runtimeRoot,
+    hostRoot: join(resources, 'harness-host'),
   })
   const portrait = createPortrait({
     shell,
@@ -199,7 +201,7 @@ export function createServices(options: ServicesOptions) {
     projectMedia,
     mediaService,
     posterService,
-    articles: createArticleGrowth(),
+    articles: createArticleGrowth({ root: file('wechat-growth'), shell, snapshot, request, saving }),
     customerConsole: createCustomerConsole({
       request,
       generation: () => snapshot()?.generation,

@@ -2,6 +2,7 @@
 import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
+import { buildAgent } from './agent.mjs'
 import { dist, root } from './setup.mjs'
 
 const shared = { configFile: false, logLevel: 'warn', publicDir: false }
@@ -109,7 +110,7 @@ function portraitRuntime() {
 
 export async function buildAll() {
   rmSync(dist, { recursive: true, force: true })
-  await Promise.all([page(), posterPage(), bridge(), programs()])
+  await Promise.all([page(), posterPage(), bridge(), programs(), buildAgent()])
   cpSync(join(root, 'main/web-resources/config.json'), join(dist, 'web-resource-config.json'))
   portraitRuntime()
 }

@@ -1,7 +1,10 @@
 /** A session's log: one record a line, and what streams while a model answers. */
 
 export type TextPart = { type: 'text'; text: string }
-/** A picture of the workspace's attachments; the layer turns it into data for the model. */
+/**
+ * A picture of the workspace's attachments; the layer turns it into data for the model. Paths are absolute or relative
+ * to the conversation's workspace, with `/` between folders.
+ */
 export type ImagePart = { type: 'image'; path: string; mediaType: string; name?: string }
 export type FilePart = { type: 'file'; path: string; name: string; mediaType?: string }
 export type ContentPart = TextPart | ImagePart | FilePart
@@ -14,7 +17,8 @@ export type MessageSource = { kind: 'user'; rpcId: string } | { kind: 'runtime';
 export type UserMessage = { id: string; content: ContentPart[]; source: MessageSource }
 
 export type ApprovalPolicy = 'ask' | 'never'
-export type PermissionPreset = 'read-only' | 'workspace-write' | 'auto' | 'full-access'
+export const permissionPresets = ['read-only', 'workspace-write', 'auto', 'full-access'] as const
+export type PermissionPreset = (typeof permissionPresets)[number]
 
 export type TurnReason = {
   kind: 'completed' | 'interrupted' | 'max-tokens' | 'error'
@@ -39,7 +43,7 @@ export type InteractionAnswer =
   | { kind: 'dropped' }
 
 export type LogData = {
-  'agent-preset/selected': { agentPreset: string }
+  'agent-preset/selected': { agentPreset: string; workspaceId?: string }
   'permission/preset': { preset: PermissionPreset }
   'approval/policy': { policy: ApprovalPolicy }
   'agent/inbox/spliced': { inserted: UserMessage[] }
@@ -57,6 +61,7 @@ export type LogData = {
 }
 
 export type LogType = keyof LogData
+export type LogEntry = { [Type in LogType]: { type: Type; data: LogData[Type] } }[LogType]
 export type LogEvent = { [Type in LogType]: { type: Type; seq: number; time: number; data: LogData[Type] } }[LogType]
 
 export type StreamChunk =

@@ -103,6 +103,9 @@ export type RemoteMethods = {
 }
 type ImageOrFile = Extract<ContentPart, { path: string }>
 
+/** GET modules.js: the page modules of all enabled plugins as one script (ui/helper/chat/contract.ts says their form). */
+export const pageModulesFile = 'modules.js'
+
 /** Socket api/remote.mux. One list is under way; the next leaves after its `ack`. */
 export type SocketUp = { watch: string; afterSeq: number } | { unwatch: string } | { ack: number }
 export type SocketItem =

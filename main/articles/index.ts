@@ -1,11 +1,89 @@
-import { notYet } from '../neighbours/not-yet.ts'
+import type { SnapshotSource } from '#common/account.ts'
+import { plainText } from '#common/articles/plain-text.ts'
+import type { GrowthArticle } from '#common/articles/records.ts'
+import { renderWechat } from '#common/articles/render/index.ts'
+import { isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import type { DesktopShell } from '#platform/shell/index.ts'
+import type { CloudClient } from '../cloud/index.ts'
+import { decodeMedia } from '../program/policy.ts'
+import type { Saving } from '../saving/saving.ts'
+import { createGrowthController } from './controller.ts'
+import { createImageImporter } from './outside/images.ts'
+import { createWechatPlatform } from './platform/index.ts'
 
-export type ArticleGrowth = {
-  execute(input: unknown): Promise<unknown>
-  /** Null until an article request has built the engine in this run. */
-  whenIdle(): Promise<void> | null
+export type ArticleGrowthOptions = {
+  /** Holds a folder for each user. */
+  root: string
+  shell: Pick<DesktopShell, 'copy' | 'folders' | 'recode' | 'partition' | 'createWindow' | 'openAddress'>
+  snapshot: SnapshotSource
+  request: CloudClient['request']
+  saving: Pick<Saving, 'saveTarget' | 'checkDownloadSession' | 'writeSavedMedia' | 'addOpenedPath'>
 }
 
-export function createArticleGrowth(): ArticleGrowth {
-  return { execute: notYet('公众号增长'), whenIdle: () => null }
+/** The article engine as the page reaches it. It is built at the first call; some answers end on the clipboard or disk. */
+export function createArticleGrowth({ root, shell, snapshot, request, saving }: ArticleGrowthOptions) {
+  type Controller = ReturnType<typeof createGrowthController>
+  let built: Controller | null = null
+
+  function build(): Controller {
+    const imageImport = createImageImporter({ shell })
+    const openExternal = shell.openAddress
+    const platform = createWechatPlatform({ root, snapshot, request, openExternal, imageImport })
+    return createGrowthController({ root, snapshot, platform, imageImport })
+  }
+
+  /** Saves a file where the user wants it, unless somebody else is signed in by then. */
+  async function save(name: string, bytesOf: () => Uint8Array, check: (generation?: number) => void) {
+    const target = await saving.saveTarget({ suggestedName: name })
+    if (target.canceled) return null
+    check(target.generation)
+    saving.checkDownloadSession(target)
+    await saving.writeSavedMedia(target.filePath, bytesOf())
+    saving.addOpenedPath(target.filePath)
+    return target.filePath
+  }
+
+  return {
+    async execute(input: unknown): Promise<unknown> {
+      const entry = snapshot()?.generation
+      const unchanged = (sentence: string) => (generation?: number) => {
+        if (snapshot()?.generation !== entry || (generation !== undefined && generation !== entry))
+          throw new Failure(sentence)
+      }
+      built ??= build()
+      const result = await built.execute(input)
+
+      switch (isRecord(input) ? input.operation : null) {
+        case 'copy': {
+          unchanged('登录账号已变化，请重新复制')()
+          const article = result as GrowthArticle
+          await shell.copy({
+            text: `${article.title}\n\n${plainText(article.blocks)}`,
+            html: renderWechat(article),
+          })
+          return { copied: true }
+        }
+        case 'imageExport': {
+          const { name, dataUrl } = result as { name: string; dataUrl: string }
+          const path = await save(name, () => decodeMedia(dataUrl), unchanged('登录账号已变化'))
+          return { canceled: path === null }
+        }
+        case 'export': {
+          const check = unchanged('登录账号已变化，请重新导出')
+          check()
+          const { name, text } = result as { name: string; text: string }
+          const path = await save(name, () => Buffer.from(text), check)
+          return path === null ? { canceled: true } : { canceled: false, path }
+        }
+        default:
+          return result
+      }
+    },
+
+    /** Null until an article request has built the engine in this run. */
+    whenIdle: (): Promise<void> | null => built?.whenIdle() ?? null,
+  }
 }
+
+export type ArticleGrowth = ReturnType<typeof createArticleGrowth>

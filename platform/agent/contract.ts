@@ -2,6 +2,8 @@ import type { Context, Mounted, Off, Plugin } from '#common/agent/context.ts'
 import type {
   ApprovalPolicy,
   ContentPart,
+  Interaction,
+  InteractionAnswer,
   LogEvent,
   PermissionPreset,
   StreamFrame,
@@ -31,16 +33,19 @@ export type Parameter = {
 
 export type Session = {
   readonly id: string
+  /** The folder that this conversation works in: an absolute path. */
+  readonly workspace: string
   snapshotEvents(): readonly LogEvent[]
-  /** What this session's calls carry to the cloud besides the model request. */
-  requestHeader(): Record<string, string>
+  /** Which model answers at the moment. */
+  requestHeader(): { config: ModelChoice }
 }
+export type ModelChoice = { provider: string; model: string }
 
 export type Agent = {
   readonly id: string
   readonly session: Session
   readonly running: boolean
-  readonly options: { preset: string }
+  readonly options: ModelChoice & { preset: string }
 }
 
 export type Execution = {
@@ -48,9 +53,10 @@ export type Execution = {
   turn: number
   /** The prompts that this turn answers. */
   requestIds: readonly string[]
-  /** Lets the page show that file. */
-  grant(path: string): void
+  /** Lets the page show that file. `presented` makes a card of it in the conversation. */
+  grant(path: string, options?: { name?: string; presented?: boolean }): void
   agent: Agent
+  callId: string
 }
 
 export type Tool<Arguments = Record<string, unknown>, Value = unknown> = {
@@ -102,6 +108,16 @@ export type ModelProvider = {
 }
 export type ModelConnection = { baseURL: string; apiKey: string; maxTokens: number; platform: boolean }
 
+export type WebSource = { title: string; url: string; age?: string }
+export type WebAnswer = { text: string; sources: WebSource[] }
+
+/** An interaction without the ids that the runtime gives it. */
+export type Question = Interaction extends infer One
+  ? One extends Interaction
+    ? Omit<One, 'id' | 'callId'>
+    : never
+  : never
+
 export type PromptContext = { name: string; text: string }
 export type Assembly = { contexts: PromptContext[] }
 export type AssemblyInput = { signal: AbortSignal; agent: Agent; turn: number; requestIds: readonly string[] }
@@ -118,14 +134,33 @@ export type HostServices = {
     guard(agent: Agent, rule: (name: string, args: unknown) => string | undefined): Off
     /** In a preset's scope: no other tools, no skills, and the page neither offers the preset nor lists its sessions. */
     only(names: readonly string[]): Off
+    /** What the agents of a preset are offered. */
+    list(preset: string): readonly Tool[]
+    /** Whether `only` holds in a preset. */
+    limited(preset: string): boolean
   }
   systemPrompt: { context(context: PromptContext & { order: number }): Off }
-  skills: { registerProvider(make: (control: SkillControl) => SkillProvider): Off }
+  skills: {
+    registerProvider(make: (control: SkillControl) => SkillProvider): Off
+    /** What the agents of a preset may load. */
+    list(preset: string): Promise<SkillCandidate[]>
+    load(preset: string, id: string): Promise<{ content: string; folder?: string } | undefined>
+  }
+  /** The search behind `web_search`; its provider asks for its settings at every call. */
+  webSearch: { search(query: string, signal: AbortSignal): Promise<WebAnswer> }
   agentPresets: { register(preset: AgentPreset): Off }
   permissionPresets: {
     readonly names: readonly PermissionPreset[]
     current(session: Session): PermissionPreset
     set(session: Session, preset: PermissionPreset): void
+    policy(session: Session): ApprovalPolicy
+  }
+  /** For tools that ask the user in mid-turn. Settles with `dropped` when the turn ends first. */
+  interactions: { ask(exec: Execution, question: Question): Promise<InteractionAnswer> }
+  environment: {
+    /** The account home. */
+    readonly home: string
+    readonly variables: Readonly<Record<string, string | undefined>>
   }
   sessions: { list(): readonly Session[] }
   agents: { list(): readonly Agent[]; get(id: string): Agent | undefined }
@@ -156,10 +191,12 @@ export type HostServices = {
       model: string,
       signal?: AbortSignal,
     ): Promise<{ inputModalities: readonly ('text' | 'image')[] }>
+    /** At most 4 calls are under way in this process, searches included; further ones wait here. */
+    inTurn<T>(signal: AbortSignal | undefined, call: () => Promise<T>): Promise<T>
   }
   attachments: {
     saveImages(
-      images: readonly { data: string; mediaType: string; name: string }[],
+      images: readonly { data: Uint8Array; mediaType: string; name: string }[],
     ): Promise<{ path: string; mediaType: string; name: string }[]>
   }
   settings: {
@@ -181,7 +218,10 @@ export type HostServices = {
     register(route: { kind: 'exact'; path: string; handler(request: Request): Response | Promise<Response> }): Off
   }
   connection: { authenticatedUrl(base: string): string }
-  /** Remote methods of the program's own: see `TypertRemoteService`. */
+  /**
+   * Remote methods `<namespace>/<method>`, given the `request` of their arguments. The program's own come through
+   * `TypertRemoteService`; a built-in that owns one of `RemoteMethods` (`session/attach`, `skill/list`) exposes it here.
+   */
   typert: {
     expose(namespace: string, methods: Record<string, (request: unknown) => unknown>): Off
   }
@@ -217,8 +257,36 @@ export type ProfileOptions = {
   packageManager?: { command: string; args: readonly string[]; environment: Record<string, string> }
 }
 
-/** `vav/runtime.mjs` of the runtime folder. */
+/**
+ * `plugin.json` of a package folder, `profiles/<profile>/packages/<name>`. Paths are relative to that folder. Beside it
+ * lie `locale/zh.json` and `locale/en.json` with `{meta: {title, description}}`.
+ */
+export type PackageManifest = {
+  name: string
+  version: string
+  description?: string
+  /** `.` is the host's module, `./client` the text that registers the page's modules; both are self-contained. */
+  exports: Record<string, string>
+  vav: {
+    /** The file with the rows that the package brings when its name stands among the profile's bundles. */
+    bundle?: { patch: string }
+    client?: { platform: 'web'; inject: readonly string[]; external: readonly string[] }
+  }
+}
+
+/** `profiles/<profile>/profile.json`; whoever writes it keeps the fields that it doesn't know. */
+export type ProfileManifest = {
+  dependencies?: Record<string, string>
+  vav?: { profile?: { bundles?: string[] } }
+}
+
+/**
+ * `vav/runtime.mjs` of the runtime folder. Beside it lie `vav/page/index.html` with its one script and one sheet, and
+ * `vav/modules/<short name>.js`, the page modules of the built-in packages.
+ */
 export type AgentRuntime = {
+  /** The runtime's own copy of a built-in plugin, whatever the profile has put in its place. */
+  builtInPlugin(name: string): HostPlugin
   prepareProfile(name: string, create: true, client: 'web'): Promise<{ dir: string }>
   runProfile(options: ProfileOptions): Promise<RunningProfile>
   loadLayeredEnv(name: string): Record<string, string | undefined>

@@ -145,4 +145,13 @@ export async function throughStaging<T>(
   }
 }
 
+export { type PictureSize, pictureSize } from './picture-size.ts'
 export { endGroup, readJsonLines, startGroup } from './processes.ts'
+export {
+  isPublicUrl,
+  type PublicAnswer,
+  type PublicGetOptions,
+  type PublicNetwork,
+  publicGet,
+  systemNetwork,
+} from './public-request.ts'

@@ -12,11 +12,14 @@ import type { Readable } from 'node:stream'
 export const startGroup = (
   command: string,
   args: readonly string[],
-  { env, stdio }: { env: NodeJS.ProcessEnv; stdio: ('pipe' | 'ignore')[] },
-): ChildProcess => spawn(command, args, { env, stdio, windowsHide: true, detached: process.platform !== 'win32' })
+  { env, stdio, cwd }: { env: NodeJS.ProcessEnv; stdio: ('pipe' | 'ignore')[]; cwd?: string },
+): ChildProcess => spawn(command, args, { env, stdio, cwd, windowsHide: true, detached: process.platform !== 'win32' })
 
-/** Asks a program and everything it has started to end. Whoever has to know waits for its `close`. */
-export function endGroup({ pid }: Pick<ChildProcess, 'pid'>): void {
+/**
+ * Asks a program and everything it has started to end; `force` leaves them no choice. Whoever has to know waits for its
+ * `close`.
+ */
+export function endGroup({ pid }: Pick<ChildProcess, 'pid'>, { force = false } = {}): void {
   if (pid === undefined) return
   if (process.platform === 'win32') {
     const options = { windowsHide: true, stdio: 'ignore' } as const
@@ -24,7 +27,7 @@ export function endGroup({ pid }: Pick<ChildProcess, 'pid'>): void {
     return
   }
   try {
-    process.kill(-pid, 'SIGTERM')
+    process.kill(-pid, force ? 'SIGKILL' : 'SIGTERM')
   } catch {
     // It has ended already.
   }

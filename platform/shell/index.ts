@@ -137,6 +137,11 @@ export interface Page {
   mayNavigate(rule: (url: string) => boolean): void
   /** New windows are always refused; the listener may open the address elsewhere. */
   onNewWindow(listener: (url: string) => void): void
+  /**
+   * Asked with the suggested name: the path to save at, or null to cancel. A taken name gets a number. `saved` hears the
+   * file's path, or null when it could not be saved.
+   */
+  onDownload(rule: (name: string) => string | null | Promise<string | null>, saved: (path: string | null) => void): void
   on(event: 'loaded' | 'crashed' | 'closed', listener: () => void): Off
   setThrottle(on: boolean): void
   focus(): void

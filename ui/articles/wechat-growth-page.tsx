@@ -1,10 +1,88 @@
+import { useEffect, useState } from 'react'
 import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { Button, Failure } from '#ui/kit/parts/index.ts'
+import { AccountView } from './accounts/account-view.tsx'
+import { AccountsView } from './accounts/accounts-view.tsx'
+import { createPlatform } from './accounts/platform.ts'
+import { isMoving } from './accounts/rules.ts'
+import { ArticleList } from './list/article-list.tsx'
+import { isActiveTask } from './list/task-status.ts'
+import { GrowthContext, useGrowth, useGrowthPage, usePlatform } from './page/context.ts'
+import { GrowthDialogs } from './page/dialogs.tsx'
+import { createGrowthPage } from './page/page.ts'
+import type { GrowthPlace } from './page/state.ts'
+import { usePoll } from './page/use-poll.ts'
+import { Workbench } from './workbench/workbench.tsx'
+import { WriteView } from './write/write-view.tsx'
 
-export type GrowthPlace = {
-  view: string
-  article: string
-  account: string
-  from?: 'console' | 'accounts' | 'account' | 'articles'
+export type { GrowthPlace } from './page/state.ts'
+
+const views: Record<string, () => React.ReactNode> = {
+  '': Workbench,
+  console: Workbench,
+  accounts: AccountsView,
+  account: AccountView,
+  articles: ArticleList,
+  write: WriteView,
+  deai: () => <ComingScreen title="降AI味" text="检测与改写，让表达更自然" />,
 }
 
-export const WechatGrowthPage = (_: GrowthPlace) => <ComingScreen title="公号获客" text="写文章、排版，同步到公众号" />
+/** "公号获客": articles for official accounts. Its route mounts it anew for every user, view and article. */
+export function WechatGrowthPage(place: GrowthPlace) {
+  const [held] = useState(() => {
+    const page = createGrowthPage(place)
+    return { page, platform: createPlatform(page) }
+  })
+  const { page, platform } = held
+  useEffect(() => page.show(), [page])
+  useEffect(() => {
+    if (['write', 'accounts', 'account'].includes(place.view)) void platform.resume().catch(() => {})
+  }, [place.view, platform])
+  const View = views[place.view]
+  return (
+    <GrowthContext value={held}>
+      <Polls />
+      <ErrorBanner />
+      {View && <View />}
+      <GrowthDialogs />
+    </GrowthContext>
+  )
+}
+
+/** What goes on elsewhere: generations, a binding that waits for its scan, a sync. */
+function Polls() {
+  const page = useGrowthPage()
+  const { askBinding, askSync } = usePlatform()
+  const generates = useGrowth(({ growth }) => growth.tasks.some(isActiveTask))
+  const authorization = useGrowth(state => state.authorization)
+  const receipt = useGrowth(state => state.receipt)
+  usePoll({ of: generates && 'state', everyMs: 2500, later: true, ask: page.refresh })
+  usePoll({
+    of: authorization?.status === 'pending' && authorization.id,
+    everyMs: 2000,
+    ask: async isStill => authorization && askBinding(authorization, isStill),
+  })
+  usePoll({
+    of: receipt && isMoving(receipt) && receipt.id,
+    everyMs: 2000,
+    ask: async isStill => receipt && askSync(receipt, isStill),
+  })
+  return null
+}
+
+function ErrorBanner() {
+  const { retry } = useGrowthPage()
+  const error = useGrowth(state => state.error)
+  if (!error) return null
+  return (
+    <Failure
+      title="文章没有读出来"
+      cause={error}
+      action={
+        <Button variant="outline" size="sm" onClick={() => void retry()}>
+          重试
+        </Button>
+      }
+    />
+  )
+}

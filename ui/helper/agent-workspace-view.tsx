@@ -1,8 +1,183 @@
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { FileSpreadsheet, MessageCircle, Sparkles, Store } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import type { Bounds } from '#common/bridge/index.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { getDesktopBridge, isDesktopShell } from '#ui/kit/desktop/bridge.ts'
+import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
+import { FailedFace, LoadingFace } from '#ui/kit/parts/faces.tsx'
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { forgetHandOff, readHandOff } from './mentor-hand-off.ts'
+import { freeArea, isCovered } from './native-view-place.ts'
+import './agent-workspace-view.css'
 
-export const AgentWorkspaceView = ({ mode }: { mode: 'helper' | 'mentor' }) =>
-  mode === 'helper' ? (
-    <ComingScreen title="生意帮手" text="说出你想办的事，和生意帮手一起完成" />
-  ) : (
-    <ComingScreen title="Kessa老师" text="向 IP 导师请教定位、选题和表达" />
+type Mode = 'helper' | 'mentor'
+
+const names: Record<Mode, string> = { helper: '生意帮手', mentor: 'Kessa老师' }
+
+/** The place of the helper's own page, which the main process lays over the window exactly here. */
+export function AgentWorkspaceView({ mode }: { mode: Mode }) {
+  const { user } = useSession()
+  const place = useRef<HTMLElement>(null)
+  const [attempt, setAttempt] = useState(0)
+  const [failure, setFailure] = useState('')
+  const [ready, setReady] = useState(false)
+  const [covered, setCovered] = useState(false)
+  const owner = user?.id
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt starts it anew.
+  useEffect(() => {
+    const element = place.current
+    if (!element || !owner) return
+    return keepShown({ element, mode, owner, setFailure, setReady, setCovered })
+  }, [owner, attempt, mode])
+
+  const status = failure ? 'error' : ready ? 'ready' : 'loading'
+  return (
+    <section
+      ref={place}
+      className="agent-workspace"
+      aria-label={names[mode]}
+      data-onboarding="helper"
+      data-onboarding-ready={status === 'ready' && !covered}
+      data-onboarding-status={status}
+    >
+      {status === 'error' && (
+        <FailedFace
+          title={names[mode]}
+          text={failure}
+          retryLabel="重新打开"
+          onRetry={isDesktopShell() ? () => setAttempt(attempt + 1) : undefined}
+        />
+      )}
+      {status === 'loading' && (mode === 'helper' ? <BusinessHelperLoading /> : <MentorLoading />)}
+    </section>
   )
+}
+
+/** Shows the native view over the element, follows every change of its place, and hides it in the end. */
+function keepShown(options: {
+  element: HTMLElement
+  mode: Mode
+  owner: string
+  setFailure(text: string): void
+  setReady(ready: boolean): void
+  setCovered(covered: boolean): void
+}): () => void {
+  const { element, mode, owner, setFailure, setReady, setCovered } = options
+  const bridge = getDesktopBridge()
+  let handOff = mode === 'mentor' ? readHandOff(owner) : null
+  let alive = true
+  let showing = false
+  let shown = false
+  let failed = false
+  let last = ''
+
+  function fail(text: string) {
+    failed = true
+    shown = false
+    if (!alive) return
+    setReady(false)
+    setFailure(text)
+  }
+  const hide = () => void bridge.hideBusinessHelper?.().catch(() => {})
+
+  function open(area: Bounds): Promise<unknown> {
+    if (mode === 'helper') return bridge.showBusinessHelper(area)
+    if (!bridge.showMentorWorkspace) throw new Error('请使用支持完整导师工作区的桌面客户端')
+    return bridge.showMentorWorkspace({ ...area, ...handOff })
+  }
+
+  async function show(area: Bounds) {
+    showing = true
+    try {
+      const answer = (await open(area)) as { state?: unknown }
+      showing = false
+      if (!alive) return
+      shown = answer?.state === 'ready'
+      if (shown && handOff) {
+        forgetHandOff(owner)
+        handOff = null
+      }
+      setReady(shown)
+      if (!shown) sync()
+    } catch (error) {
+      showing = false
+      fail(cleanBridgeError(error, '生意帮手暂时无法启动'))
+    }
+  }
+
+  function sync() {
+    if (!alive || failed) return
+    const isUnder = isCovered(mode)
+    setCovered(isUnder)
+    if (isUnder) {
+      // Only what may be on the screen has to leave it.
+      if (shown || showing) hide()
+      shown = false
+      last = ''
+      return
+    }
+    const area = freeArea(element)
+    const key = JSON.stringify(area)
+    if (shown && key !== last) bridge.resizeBusinessHelper(area).catch(() => {})
+    last = key
+    if (!shown && !showing) show(area)
+  }
+
+  setFailure('')
+  setReady(false)
+  const unsubscribe = bridge.onBusinessHelperFailure?.(text => alive && fail(text))
+  const sizes = new ResizeObserver(sync)
+  sizes.observe(element)
+  const tree = new MutationObserver(sync)
+  tree.observe(document.documentElement, { childList: true, subtree: true })
+  addEventListener('resize', sync)
+  sync()
+  return () => {
+    alive = false
+    unsubscribe?.()
+    sizes.disconnect()
+    tree.disconnect()
+    removeEventListener('resize', sync)
+    hide()
+  }
+}
+
+const MentorLoading = () => (
+  <section className="helper-loading">
+    <PersonaPortrait persona="mentor" size={96} />
+    <h2>{names.mentor}</h2>
+    <LoadingFace label="正在打开…" />
+  </section>
+)
+
+const tiles = [MessageCircle, FileSpreadsheet, Store, Sparkles]
+
+const BusinessHelperLoading = () => (
+  <section className="helper-loading" role="status" aria-label="生意帮手加载中" aria-busy="true">
+    <header>
+      <PersonaPortrait persona="business-helper" size={40} />
+      <div>
+        <b>生意帮手</b>
+        <p className="small quiet">陪你把生意，打理得更好</p>
+      </div>
+    </header>
+    <div className="scene" aria-hidden="true">
+      <PersonaPortrait persona="business-helper" size={185} />
+      {tiles.map((Icon, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the tiles never change
+        <span key={place} className="tile">
+          <Icon className="icon" />
+        </span>
+      ))}
+    </div>
+    <h2>
+      你的生意帮手
+      <br />
+      正在赶来的路上
+    </h2>
+    <div className="track" aria-hidden="true">
+      <span />
+    </div>
+  </section>
+)

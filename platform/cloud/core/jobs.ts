@@ -183,6 +183,13 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       return lost ? jobs.put({ ...job, doom: undefined, end: undefined }) : job
     },
 
+    /** Lets a failed job begin anew under its own id. */
+    restart(job: Job): Job {
+      if (job.end?.status !== 'failed') return job
+      held.delete(job.id)
+      return jobs.put({ ...job, at: clock(), doom: undefined, end: undefined })
+    },
+
     /** The job as the client reads it. */
     view(job: Job) {
       const { id, kind, request, end } = job

@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises'
 import { pictureType } from '#common/pictures.ts'
+import { pictureSize } from '#platform/node/index.ts'
 import { mp4Facts } from './mp4.ts'
-import { pictureSize } from './pictures.ts'
 import { createReader, type Reader } from './reader.ts'
 import { aacDuration, aviFacts, flacDuration, mp3Duration, wavDuration } from './sounds.ts'
 import { webmFacts } from './webm.ts'
@@ -67,13 +67,11 @@ async function look(reader: Reader): Promise<(Track & { format: string }) | null
   const text = (at: number) => head.toString('latin1', at, at + 4)
   const sound = (format: string, duration: number | null) => (duration === null ? null : { format, duration })
 
-  const picture = pictureType(head)
+  const picture = text(0) === 'GIF8' ? 'gif' : pictureType(head)
   if (picture) {
-    const size = await pictureSize(picture, reader)
+    const size = await pictureSize(reader)
     return size && { format: picture, duration: 0, ...size }
   }
-  if (text(0) === 'GIF8')
-    return { format: 'gif', duration: 0, width: head.readUInt16LE(6), height: head.readUInt16LE(8) }
   if (text(0) === 'RIFF' && text(8) === 'WAVE') return sound('wav', await wavDuration(reader))
   if (text(0) === 'RIFF' && text(8) === 'AVI ') return { format: 'avi', ...(await aviFacts(reader)) }
   if (text(0) === 'fLaC') return sound('flac', await flacDuration(reader))

@@ -2,7 +2,7 @@ import type { Order } from '../core/orders.ts'
 import { type Call, type Family, refusal, route } from '../core/route.ts'
 
 /** Web pages reach this machine, too, through a browser that runs on it; they can't help saying where they come from. */
-function refusePages({ headers }: Call) {
+export function refusePages({ headers }: Pick<Call, 'headers'>) {
   const direct = /^127\.0\.0\.1(:\d+)?$/.test(headers.host ?? '') && headers.origin === undefined
   if (!direct) throw refusal(403, 'Only programs on this machine may give orders')
 }

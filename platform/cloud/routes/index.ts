@@ -32,6 +32,7 @@ import { textRoutes } from './texts.ts'
 import { usageRoutes } from './usage.ts'
 import { voiceRoutes } from './voice.ts'
 import { wechatLoginRoutes } from './wechat-login.ts'
+import { wechatPlatformRoutes } from './wechat-platform.ts'
 import { worksRoutes } from './works.ts'
 
 /** Every path that the cloud knows. A new family is a file here and a line in this list. */
@@ -69,5 +70,6 @@ export const families: readonly Family[] = [
   myContextRoutes,
   referralRoutes,
   usageRoutes,
+  wechatPlatformRoutes,
   orderRoutes,
 ]

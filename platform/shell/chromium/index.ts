@@ -102,6 +102,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   const channels = createChannels({
     calls: {
       '~size': (page, width, height) => windows.get(page)?.contentResized(Number(width), Number(height)),
+      '~press': page => page.focus(),
       '~menu': () => menu.view(),
       '~menu-click': (page, path) => menu.click(String(path), windows.get(page) ?? null),
     },
@@ -196,7 +197,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       return opened.window
     },
     async createView(wanted) {
-      const handle = await open(await browsers.of(wanted.partition ?? ''), wanted, [])
+      const handle = await open(await browsers.of(wanted.partition ?? ''), wanted, ['view-frame'])
       const opened = openView(handle, displays.scale)
       views.set(opened.view, opened)
       handle.page.on('closed', () => views.delete(opened.view))

@@ -16,6 +16,7 @@ export type PageScript =
   | 'parcels'
   | 'quiet-links'
   | 'recode-picture'
+  | 'view-frame'
   | 'window-frame'
 
 export const scriptOf = (name: PageScript): string => `(${functions[`./page/${name}.ts`]})`

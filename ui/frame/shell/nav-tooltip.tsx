@@ -1,5 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { type ReactElement, useEffect, useRef, useState } from 'react'
+import { isRailLabel } from '#common/navigation-labels.ts'
 import { Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
 
 const GAP = 8
@@ -16,7 +17,8 @@ export function NavTooltip({ label, enabled, children }: { label: string; enable
   const [open, setOpen] = useState(false)
   // One that may not open never reports that it closed.
   if (open && !enabled) setOpen(false)
-  const underHelper = useLocation({ select: ({ pathname }) => pathname === '/business-helper' }) && enabled
+  const underHelper =
+    useLocation({ select: ({ pathname }) => pathname === '/business-helper' }) && enabled && isRailLabel(label)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another label takes the copy of the old one away, too.
   useEffect(() => (underHelper ? () => reportTooltip(null) : undefined), [underHelper, label])

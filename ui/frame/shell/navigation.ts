@@ -1,4 +1,5 @@
 import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
+import type { RailLabel } from '#common/navigation-labels.ts'
 import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
 
 /** The sidebar's tables: what stands in it, under which words, and where it leads. */
@@ -11,7 +12,7 @@ export const videoModeEntries = [
   { mode: 'product_oral', label: '商品视频', route: creationModeRoutes.product_oral },
   { mode: 'creative', label: '创意视频', route: creationModeRoutes.creative },
   { mode: 'live', label: '实拍剪辑', route: creationModeRoutes.live },
-] as const satisfies { mode: CreationMode; label: string; route: string }[]
+] as const satisfies { mode: CreationMode; label: RailLabel; route: string }[]
 
 export type ModeEntry = (typeof videoModeEntries)[number]
 export type EntryMode = ModeEntry['mode']

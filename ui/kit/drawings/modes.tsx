@@ -128,6 +128,23 @@ const Footage = () => (
   </>
 )
 
+const Article = () => (
+  <>
+    <ellipse cx="120" cy="94" rx="102" ry="46" fill="var(--draw-sand)" stroke="none" />
+    <rect x="66" y="10" width="92" height="126" rx="8" fill="var(--sheet)" />
+    <path d="M80 26h50" strokeWidth="4" />
+    <rect x="80" y="38" width="64" height="34" rx="4" fill="var(--draw-sky)" />
+    <circle cx="94" cy="49" r="4" />
+    <path d="M80 66c10-12 20-12 30-3 10-9 20-11 34-5" />
+    <path d="M80 84h64M80 96h64M80 108h36M80 120h20" />
+    <g transform="rotate(38 168 96)">
+      <path d="M161 50h16v62l-8 18-8-18z" fill="var(--accent)" />
+      <path d="M161 62h16M161 112h16" />
+      <path d="M161 112h16l-8 18z" fill="var(--sheet)" />
+    </g>
+  </>
+)
+
 /** The ways to make something, as the workbench shows them; `workbench` is the wide one of the first. */
 export const modeDrawings = {
   workbench: { box: '0 0 560 240', Lines: Workbench },
@@ -137,4 +154,5 @@ export const modeDrawings = {
   replica: { box: '0 0 240 150', Lines: Replica },
   poster: { box: '0 0 240 150', Lines: Poster },
   footage: { box: '0 0 240 150', Lines: Footage },
+  article: { box: '0 0 240 150', Lines: Article },
 }

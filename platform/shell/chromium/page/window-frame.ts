@@ -43,6 +43,8 @@ export default function windowFrame(host: BridgeHost) {
     small { color: #67615b; font-size: 12px }`)
   const box = document.createElement('div')
   box.popover = 'manual'
+  // What lies over the page has to know that a menu is open.
+  box.setAttribute('role', 'menu')
   const root = box.attachShadow({ mode: 'closed' })
   root.adoptedStyleSheets = [sheet]
   const isOpen = () => box.matches(':popover-open')
@@ -52,6 +54,7 @@ export default function windowFrame(host: BridgeHost) {
   function close() {
     if (!isOpen()) return
     box.hidePopover()
+    box.remove()
     if (focused instanceof HTMLElement) focused.focus()
   }
   /** The whole menu in the window's corner, or a field's at the mouse: the field then keeps the keyboard. */
@@ -61,7 +64,7 @@ export default function windowFrame(host: BridgeHost) {
     const bar = document.createElement('nav')
     for (const menu of shown) {
       const column = document.createElement('div')
-      column.setAttribute('role', 'menu')
+      column.setAttribute('role', 'group')
       if (!at) column.append(Object.assign(document.createElement('b'), { textContent: menu.label }))
       for (const item of menu.items) {
         if (item === 'separator') {

@@ -7,6 +7,7 @@ import { serveFile } from '../serving/files.ts'
 import type { Socket } from '../serving/sockets.ts'
 import type { BlankWindow } from '../windows/blank.ts'
 import { type Caller, createBridge } from './bridge.ts'
+import { watchDownloads } from './downloads.ts'
 import { evaluate } from './evaluate.ts'
 import { watchFrames } from './frames.ts'
 import { watchLoads } from './loads.ts'
@@ -103,6 +104,10 @@ export async function openPage(
     },
     onNewWindow(listener) {
       onNewWindow = listener
+    },
+    onDownload(rule, saved) {
+      const off = watchDownloads({ browser, partition, targetId }, rule, saved)
+      session.gone.then(async () => (await off)()).catch(() => {})
     },
     on(event, listener): Off {
       listeners[event].add(listener)

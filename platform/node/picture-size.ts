@@ -1,12 +1,20 @@
-import type { PictureType } from '#common/pictures.ts'
-import type { Reader } from './reader.ts'
+import { pictureType } from '#common/pictures.ts'
+
+/** A picture's bytes, wherever they lie. Fewer than asked for come at its end. */
+export type PictureBytes = { size: number; bytes(at: number, length: number): Promise<Buffer> }
 
 export type PictureSize = { width: number; height: number }
 
-/** Width and height as a picture's head tells them. */
-export async function pictureSize(type: PictureType, reader: Reader): Promise<PictureSize | null> {
-  if (type === 'jpg') return jpegSize(reader)
+/**
+ * Width and height as a picture's head tells them; null when it is none of the kinds that the product reads.
+ * Bytes that end in the middle of the head fail with a RangeError.
+ */
+export async function pictureSize(reader: PictureBytes): Promise<PictureSize | null> {
   const head = await reader.bytes(0, 30)
+  if (head.toString('latin1', 0, 4) === 'GIF8') return { width: head.readUInt16LE(6), height: head.readUInt16LE(8) }
+  const type = pictureType(head)
+  if (type === null) return null
+  if (type === 'jpg') return jpegSize(reader)
   if (type === 'png') return { width: head.readUInt32BE(16), height: head.readUInt32BE(20) }
   switch (head.toString('latin1', 12, 16)) {
     case 'VP8X':
@@ -23,7 +31,7 @@ export async function pictureSize(type: PictureType, reader: Reader): Promise<Pi
 }
 
 /** The frame header lies behind any number of other segments, embedded previews among them. */
-async function jpegSize(reader: Reader): Promise<PictureSize | null> {
+async function jpegSize(reader: PictureBytes): Promise<PictureSize | null> {
   for (let at = 2; at + 9 < reader.size; ) {
     const segment = await reader.bytes(at, 9)
     const marker = segment.readUInt8(1)

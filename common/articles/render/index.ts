@@ -1,0 +1,4 @@
+export { renderPreview } from './preview.ts'
+export { outsidePictures } from './outside-pictures.ts'
+export { editorTitleTypography, editorTypography } from './typography.ts'
+export { renderWechat } from './wechat.ts'

@@ -1,0 +1,8 @@
+export { themeComponents } from './components.ts'
+export { headingPresentation } from './headings.ts'
+export { itemPresentation } from './items.ts'
+export { articleTheme } from './lookup.ts'
+export { bambooRays, separatorLabel, variantCss } from './ornaments.ts'
+export type { HeadingPresentation, ItemPresentation, ThemeComponents, ThemeRenderRecord } from './records.ts'
+export { themeSample } from './sample.ts'
+export { type BlockVariant, blockVariants } from './variants.ts'

@@ -1,0 +1,40 @@
+import type { Separator, ThemeComponents } from './records.ts'
+
+const labels: Record<Separator, string> = {
+  line: '',
+  diamonds: '◆ ◆ ◆',
+  dots: '· · ·',
+  stars: '★ · ★',
+  history: '— · —',
+}
+
+/** What stands in place of a horizontal rule; nothing where the rule stays a line. */
+export const separatorLabel = ({ separator }: ThemeComponents) => labels[separator]
+
+/** The ring of 24 rays behind a number. */
+export const bambooRays = () =>
+  '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64" viewBox="0 0 64 64" fill="none" ' +
+  `stroke="#2adb5c" stroke-width="1.5">${Array.from(
+    { length: 24 },
+    (_, ray) => `<line x1="32" y1="2" x2="32" y2="10" transform="rotate(${ray * 15} 32 32)"/>`,
+  ).join('')}</svg>`
+
+/** The rules that give variant blocks their look in the editor, where elements carry no style of a theme. */
+export function variantCss({ roles, outroTail, pale, border }: ThemeComponents) {
+  const tail = [
+    '[data-wg-variant="outro"]{position:relative;margin-bottom:42px}',
+    '[data-wg-variant="outro"]::after{content:"";position:absolute;top:100%;left:0;' +
+      `border-top:14px solid ${pale};border-right:24px solid transparent}`,
+  ]
+  return [
+    ...Object.entries(roles).map(([variant, style]) => `[data-wg-variant="${variant}"]{${style}}`),
+    ...(outroTail ? tail : []),
+    // A price inside a card is a block of its own and keeps its look.
+    '[data-wg-variant] :is(p,strong,b):not([data-wg-variant]){color:inherit}',
+    '[data-wg-variant] p:not([data-wg-variant]){margin:0 0 8px;font-size:inherit;line-height:inherit}',
+    '[data-wg-variant="metrics"]>section{flex:1;padding:10px 8px;background:#fff;' +
+      `border:1px solid ${border};border-radius:6px;text-align:center}`,
+    '[data-wg-variant="navigation"]>section{display:inline-block;flex:0 0 110px;padding:12px;' +
+      `border:1px solid ${border};border-radius:8px;font-size:12px;white-space:normal}`,
+  ].join('\n')
+}

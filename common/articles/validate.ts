@@ -1,0 +1,138 @@
+import { isRecord, type PlainRecord } from '../checks.ts'
+import { type ArticleBlock, type ArticleElement, type ArticleTag, articleTags } from './blocks.ts'
+import { type BlockVariant, blockVariants } from './themes/variants.ts'
+import { safeUrl } from './urls.ts'
+
+const MOST_BLOCKS = 2000
+const MOST_NODES = 15_000
+const MOST_DEPTH = 20
+const MOST_TEXT = 300_000
+/** Length of the body's JSON. */
+const MOST_SIZE = 8_000_000
+const MOST_ALT = 200
+
+const colour = /^(?:#[0-9a-f]{3,8}|rgba?\([\d., %]+\)|transparent|black|white)$/i
+const styles = new Map<string, RegExp>([
+  ['color', colour],
+  ['background-color', colour],
+  ['text-align', /^(?:left|center|right|justify)$/],
+  ['font-size', /^(?:[12]\d|3[0-6])px$/],
+  ['text-decoration', /^(?:underline|line-through|none)$/],
+  ['font-weight', /^(?:bold|normal|400|600|700)$/],
+  ['font-style', /^(?:italic|normal)$/],
+  ['padding-left', /^(?:\d{1,2}|0\d\d|1[0-8]\d|19[0-2])px$/],
+])
+
+/** The style properties that an article keeps. */
+export const styleNames: readonly string[] = [...styles.keys()]
+
+/** What the blocks checked so far take of the body's limits. */
+export type Tally = { nodes: number; text: number }
+
+/** A top-level block in its normal form, with what it takes of the limits: an unchanged one needs no second check. */
+export type CheckedBlock = Tally & { block: ArticleBlock; size: number }
+
+function take(tally: Tally, nodes: number, text: number): void {
+  tally.nodes += nodes
+  if (tally.nodes > MOST_NODES) throw new Error('文章结构过于复杂')
+  tally.text += text
+  if (tally.text > MOST_TEXT) throw new Error('文章内容过长')
+}
+
+/** Pictures are long and need no escaping: their length is enough. */
+function sizeOf(block: ArticleBlock): number {
+  let pictures = 0
+  const rest = JSON.stringify(block, (key, value) => {
+    if (key !== 'src' || typeof value !== 'string' || !value.startsWith('data:')) return value
+    pictures += value.length
+    return ''
+  })
+  return rest.length + pictures
+}
+
+function styleOf(value: unknown): Record<string, string> | undefined {
+  if (!isRecord(value)) return undefined
+  const kept = Object.entries(value).filter(
+    (entry): entry is [string, string] => typeof entry[1] === 'string' && styles.get(entry[0])?.test(entry[1]) === true,
+  )
+  return kept.length > 0 ? Object.fromEntries(kept) : undefined
+}
+
+const isTag = (value: unknown): value is ArticleTag => articleTags.some(tag => tag === value)
+const isVariant = (value: unknown): value is BlockVariant => blockVariants.some(variant => variant === value)
+
+function pictureOf(node: PlainRecord, checked: boolean): Pick<ArticleElement, 'src' | 'alt'> {
+  const src = checked && typeof node.src === 'string' ? node.src : safeUrl(node.src, true)
+  if (!src) throw new Error('图片格式无效')
+  return { src, alt: String(node.alt ?? '').slice(0, MOST_ALT) }
+}
+
+function linkOf(node: PlainRecord): Pick<ArticleElement, 'href'> {
+  const href = safeUrl(node.href)
+  if (!href) throw new Error('链接格式无效，请使用 HTTPS 链接')
+  return { href }
+}
+
+function normalise(node: unknown, depth: number, tally: Tally, pictures: boolean): ArticleBlock {
+  take(tally, 1, 0)
+  if (depth > MOST_DEPTH || !isRecord(node)) throw new Error('文章结构过于复杂')
+  const { tag, text, variant, children } = node
+  if (typeof text === 'string' && !tag) {
+    take(tally, 0, text.length)
+    return { text }
+  }
+  if (!isTag(tag)) throw new Error('文章包含不支持的格式')
+  if (variant !== undefined && !isVariant(variant)) throw new Error('文章区块样式无效')
+  const element: ArticleElement = {
+    tag,
+    ...(variant && { variant }),
+    ...(tag === 'a' && linkOf(node)),
+    ...(tag === 'img' && pictureOf(node, pictures)),
+  }
+  const style = styleOf(node.style)
+  if (style) element.style = style
+  if (children !== undefined) {
+    if (!Array.isArray(children)) throw new Error('文章格式无效')
+    element.children = children.map(child => normalise(child, depth + 1, tally, pictures))
+  }
+  return element
+}
+
+/**
+ * One top-level block, behind those that `tally` has counted. Whoever has just put its pictures through `safeUrl` says
+ * so: looking at their megabytes again would be felt at every key.
+ */
+export function checkBlock(input: unknown, tally: Tally, picturesChecked = false): CheckedBlock {
+  const { nodes, text } = tally
+  const block = normalise(input, 0, tally, picturesChecked)
+  return { block, nodes: tally.nodes - nodes, text: tally.text - text, size: sizeOf(block) }
+}
+
+/** Counts a block that passed before. */
+export function countBlock(checked: CheckedBlock, tally: Tally): CheckedBlock {
+  take(tally, checked.nodes, checked.text)
+  return checked
+}
+
+export function checkLength(blocks: number): void {
+  if (blocks > MOST_BLOCKS) throw new Error('文章内容格式无效')
+}
+
+/** The body of checked blocks, if it isn't too large as a whole. */
+export function joinChecked(checked: readonly CheckedBlock[]): ArticleBlock[] {
+  const commas = Math.max(0, checked.length - 1)
+  if (checked.reduce((sum, { size }) => sum + size, 2 + commas) > MOST_SIZE)
+    throw new Error('文章图片过大，请压缩后插入')
+  return checked.map(({ block }) => block)
+}
+
+/**
+ * The body in its normal form, or an error with the sentence for the user. Whatever an article holds has passed here,
+ * so nothing behind it meets markup, scripts or addresses that it doesn't know.
+ */
+export function validateBlocks(input: unknown): ArticleBlock[] {
+  if (!Array.isArray(input)) throw new Error('文章内容格式无效')
+  checkLength(input.length)
+  const tally = { nodes: 0, text: 0 }
+  return joinChecked(input.map(node => checkBlock(node, tally)))
+}

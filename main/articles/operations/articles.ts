@@ -1,0 +1,106 @@
+import { renderMarkdown } from '#common/articles/markdown.ts'
+import { visibleChars } from '#common/articles/plain-text.ts'
+import type { ArticleSummary, GrowthArticle, GrowthState } from '#common/articles/records.ts'
+import { hasOnly } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import type { GrowthStore } from '../store/index.ts'
+import { isLostPicture } from '../store/pictures.ts'
+import { activeTask, type GrowthStoreData, type StoredArticle } from '../store/records.ts'
+import type { Operations } from './index.ts'
+
+export function publicArticle({ ownerId, history, ...article }: StoredArticle): GrowthArticle {
+  return article
+}
+
+const summaryOf = ({ articleId, accountId, title, revisionId, blocks, updatedAt }: StoredArticle): ArticleSummary => ({
+  articleId,
+  accountId,
+  title,
+  revisionId,
+  words: visibleChars(blocks),
+  updatedAt,
+})
+
+function stateOf({ accounts, articles }: GrowthStoreData): GrowthState {
+  const there = articles.filter(({ deletedAt }) => !deletedAt)
+  const toolDraft = there.find(({ kind }) => kind === 'deai')
+  return {
+    accounts: accounts.map(({ ownerId, ...account }) => account),
+    articles: there
+      .filter(({ kind }) => kind === 'article')
+      .sort((a, b) => b.updatedAt - a.updatedAt)
+      .map(summaryOf),
+    toolDraft: toolDraft ? publicArticle(toolDraft) : null,
+    tasks: [],
+  }
+}
+
+const patchFields = ['title', 'blocks', 'theme', 'writing']
+
+async function save(store: GrowthStore, articleId: unknown, revisionId: unknown, patch: unknown) {
+  if (!hasOnly(patch, patchFields)) throw new Failure('文章修改参数无效')
+  return publicArticle(await store.saveArticle(String(articleId), String(revisionId), patch))
+}
+
+/** The article with this id, whether it is deleted or not. */
+function anyArticle(data: GrowthStoreData, id: unknown): StoredArticle {
+  const article = data.articles.find(({ articleId }) => articleId === id)
+  if (!article) throw new Failure('文章不存在')
+  return article
+}
+
+const fileName = (title: string, ending: string) => title.replace(/[\\/:*?"<>|\r\n]/g, '_') + ending
+
+export const articleOperations = {
+  state: async ({ read }) => stateOf(await read()),
+  read: async ({ article }) => publicArticle(await article()),
+  copy: async ({ article }) => publicArticle(await article()),
+  history: async ({ article }) => (await article()).history.toReversed(),
+
+  create: async ({ store, given }) =>
+    publicArticle(
+      await store.createArticle(
+        (given.accountId as string | undefined) || null,
+        given.kind as GrowthArticle['kind'] | undefined,
+        given.creationId as string | undefined,
+      ),
+    ),
+  save: ({ store, given }) => save(store, given.articleId, given.revisionId, given.patch),
+  rename: ({ store, given }) => save(store, given.articleId, given.revisionId, { title: given.title }),
+
+  delete: ({ store, given: { articleId } }) =>
+    store.update(data => {
+      if (Object.values(data.tasks).some(task => task.articleId === articleId && activeTask(task)))
+        throw new Failure('请先结束当前生成任务')
+      anyArticle(data, articleId).deletedAt ??= Date.now()
+      return { deleted: true }
+    }),
+
+  restoreDeleted: ({ store, given }) =>
+    store.update(data => {
+      const article = anyArticle(data, given.articleId)
+      delete article.deletedAt
+      return publicArticle(article)
+    }),
+
+  async restore({ store, article, given }) {
+    const { articleId, history } = await article()
+    const row = history.find(({ revisionId }) => revisionId === given.historyId)
+    if (!row) throw new Failure('历史版本不存在')
+    const { title, blocks, theme, design = null } = row
+    return publicArticle(await store.saveArticle(articleId, String(given.revisionId), { title, blocks, theme, design }))
+  },
+
+  async export({ article }) {
+    const { title, blocks } = await article()
+    return { name: fileName(title || '公众号文章', '.md'), text: renderMarkdown({ title, blocks }) }
+  },
+
+  async imageExport({ article }) {
+    const { title, cover } = await article()
+    if (!cover?.src || isLostPicture(cover.src)) throw new Failure('请先生成封面')
+    if (cover.textPolicy !== 'none') throw new Failure('请先重新生成无字封面')
+    if (cover.rendition !== 'native-wide-v3') throw new Failure('请先重新生成横版封面')
+    return { name: fileName(title || '公众号封面', '.jpg'), dataUrl: cover.src }
+  },
+} satisfies Partial<Operations>

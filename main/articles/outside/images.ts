@@ -1,0 +1,64 @@
+import { MOST_PICTURE } from '#common/articles/urls.ts'
+import { Failure } from '#common/failure.ts'
+import { within } from '#common/waiting.ts'
+import { type PublicNetwork, pictureSize, publicGet } from '#platform/node/index.ts'
+import type { DesktopShell } from '#platform/shell/index.ts'
+import { createBrowserDecoder, DECODING_MS, LONGEST_SIDE, MOST_PIXELS, undecodable } from './decoder.ts'
+import type { HiddenPages } from './hidden-page.ts'
+
+const MOST_BYTES = 2_000_000
+const request = {
+  headers: { Accept: 'image/png,image/jpeg,image/webp,image/gif', 'User-Agent': 'Morvia-Article/1.0' },
+  silenceMs: 12_000,
+  mostRedirects: 4,
+  refusals: {
+    text: '图片链接无效',
+    form: '请使用公开的 HTTPS 图片链接',
+    private: '图片地址不能是内网地址',
+    redirects: '图片跳转次数过多',
+    silent: '图片读取超时，请重试',
+  },
+}
+const isPictureType = (type = '') => /^image\/(png|jpe?g|webp|gif)\s*(;|$)/i.test(type)
+
+export type ImportedImage = { src: string; sourceUrl: string }
+export type ImageImport = (url: unknown) => Promise<ImportedImage>
+
+/** The shape of the bytes as their head tells it; null where it can't be read. */
+const sizeOf = (bytes: Buffer) =>
+  pictureSize({ size: bytes.length, bytes: async (at, length) => bytes.subarray(at, at + length) }).catch(() => null)
+
+/** Fetches a picture from a public address and makes it a JPEG that an article may hold. */
+export function createImageImporter({
+  shell,
+  network,
+}: {
+  shell: HiddenPages & Pick<DesktopShell, 'folders' | 'recode'>
+  network?: PublicNetwork
+}): ImageImport {
+  const decode = createBrowserDecoder(shell)
+
+  async function jpegOf(bytes: Buffer): Promise<string> {
+    const size = await sizeOf(bytes)
+    // Two megabytes can hold a picture that fills the memory once it is unpacked.
+    if (size && size.width * size.height > MOST_PIXELS) throw undecodable()
+    const drawn = size && shell.recode(bytes, { fit: LONGEST_SIDE, type: 'jpeg', quality: 0.85 })
+    const picture = drawn && (await within(DECODING_MS, drawn, undecodable))
+    return picture ? `data:image/jpeg;base64,${Buffer.from(picture.bytes).toString('base64')}` : decode(bytes)
+  }
+
+  return async url => {
+    const answer = await publicGet(String(url), request, network)
+    const refuse = (sentence: string) => {
+      answer.drop()
+      return new Failure(sentence)
+    }
+    if (answer.status !== 200) throw refuse('图片链接暂时无法读取')
+    if (!isPictureType(answer.headers['content-type'])) throw refuse('链接没有返回可用图片')
+    const bytes = await answer.read(MOST_BYTES)
+    if (!bytes) throw new Failure('请选择2MB以内的图片')
+    const src = await jpegOf(bytes)
+    if (src.length > MOST_PICTURE) throw new Failure('图片过大，请压缩后插入')
+    return { src, sourceUrl: new URL(String(url)).href }
+  }
+}

@@ -1,0 +1,109 @@
+import { createHash } from 'node:crypto'
+import { type ArticleBlock, isText, walkBlocks } from '#common/articles/blocks.ts'
+import type { GrowthArticle } from '#common/articles/records.ts'
+import { renderWechat } from '#common/articles/render/index.ts'
+import { codePointLength } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import { limiter } from '#common/queues.ts'
+import type { ImageImport } from '../outside/images.ts'
+import { isLostPicture } from '../store/pictures.ts'
+
+const MOST_TITLE = 32
+/** The platform's own limit for one draft. */
+const MOST_PICTURES = 32
+const IMPORTS_AT_ONCE = 4
+/** Stands before a picture's key while the article is rendered, which takes whole addresses only. */
+const KEYED = 'https://draft-picture.invalid/'
+
+/** What the cloud makes a draft of. */
+export type DraftPayload = {
+  accountId: string
+  articleId: string
+  revisionId: string
+  /** The same for the same revision, account and intent: the cloud makes one draft of it, however often it comes. */
+  requestKey: string
+  title: string
+  html: string
+  /** The key of the cover among `images`. */
+  cover: string
+  images: Record<string, string>
+  intent: string
+}
+
+export const sha256 = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex')
+
+function keyOf(dataUrl: string): string {
+  const [, type, data = ''] = /^data:image\/(png|jpeg);base64,([A-Za-z0-9+/]+={0,2})$/.exec(dataUrl) ?? []
+  if (!type) throw new Failure('图片格式不支持同步')
+  return `image-${sha256(Buffer.from(data, 'base64'))}.${type === 'png' ? 'png' : 'jpg'}`
+}
+
+/** The blocks with another source for each picture. */
+const withSources = (blocks: readonly ArticleBlock[], sources: ReadonlyMap<string, string>): ArticleBlock[] =>
+  blocks.map(block => {
+    if (isText(block)) return block
+    const { src, children } = block
+    return {
+      ...block,
+      ...(src !== undefined && { src: sources.get(src) }),
+      ...(children && { children: withSources(children, sources) }),
+    }
+  })
+
+/** Everything that a draft needs, its pictures included, each of them once. */
+export async function draftPayload(
+  article: GrowthArticle,
+  {
+    accountId = article.accountId,
+    intent = 'sync',
+    imageImport,
+  }: { accountId?: string | null; intent?: string; imageImport?: ImageImport } = {},
+): Promise<DraftPayload> {
+  const { articleId, revisionId, title, cover } = article
+  if (!accountId) throw new Failure('请选择要同步的公众号')
+  if (title.trim() === '' || codePointLength(title) > MOST_TITLE)
+    throw new Failure('微信草稿标题最多 32 个字，请修改后同步')
+  const front = cover?.src
+  if (!front || isLostPicture(front)) throw new Failure('请先生成文章封面，再同步到微信')
+
+  async function dataOf(src: string): Promise<string> {
+    if (src.startsWith('data:')) return src
+    if (!imageImport || !src.startsWith('https:') || isLostPicture(src))
+      throw new Failure('图片尚未导入完成，请重新添加图片')
+    return (await imageImport(src)).src
+  }
+
+  const images: Record<string, string> = {}
+  const keys = new Map<string, string>()
+  const inTurn = limiter(IMPORTS_AT_ONCE)
+  const inBody = [...walkBlocks(article.blocks)].flatMap(block => (isText(block) || !block.src ? [] : block.src))
+  await Promise.all(
+    [...new Set([...inBody, front])].map(src =>
+      inTurn(async () => {
+        const data = await dataOf(src)
+        const key = keyOf(data)
+        images[key] = data
+        keys.set(src, key)
+      }),
+    ),
+  )
+  if (Object.keys(images).length > MOST_PICTURES)
+    throw new Failure(`微信草稿最多 ${MOST_PICTURES} 张图片（含封面），请删减后同步`)
+
+  const sources = new Map([...keys].map(([src, key]) => [src, KEYED + key]))
+  const drawn = renderWechat(
+    { ...article, blocks: withSources(article.blocks, sources) },
+    { includeTitle: false, wechatCompatible: true },
+  )
+  return {
+    accountId,
+    articleId,
+    revisionId,
+    requestKey: sha256([articleId, revisionId, accountId, intent].join(':')),
+    title,
+    html: drawn.replaceAll(`src="${KEYED}`, 'src="'),
+    cover: keys.get(front) ?? '',
+    images,
+    intent,
+  }
+}

@@ -1,0 +1,187 @@
+import { type AccountScope, accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
+import type {
+  AuthorizationRecord,
+  GrowthAccount,
+  GrowthArticle,
+  GrowthConnections,
+  SyncReceipt,
+} from '#common/articles/records.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { validateRequest } from '#common/cloud/allow-list/index.ts'
+import { type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
+import { Failure, messageOf, statusOf } from '#common/failure.ts'
+import { outsideHosts } from '#common/product.ts'
+import { settlementBy, usualSettling } from '#common/send-once.ts'
+import type { CloudClient } from '../../cloud/index.ts'
+import type { ImageImport } from '../outside/images.ts'
+import { type DraftPayload, draftPayload, sha256 } from './draft-payload.ts'
+import { createJournal, noteAuthorization, remember, type SyncJob } from './journal.ts'
+
+const BASE = '/v1/wechat-platform'
+const isRefusal = (error: unknown) => settlementBy(usualSettling, error) === 'refused'
+
+/** The official accounts of a user and the drafts that are sent to them. */
+export function createWechatPlatform({
+  root,
+  snapshot,
+  request,
+  openExternal,
+  imageImport,
+}: {
+  root: string
+  snapshot: SnapshotSource
+  request: CloudClient['request']
+  openExternal(url: string): Promise<void>
+  imageImport?: ImageImport
+}) {
+  const journal = createJournal(root)
+
+  const open = ({ ownerId, generation }: SessionScope) =>
+    accountScope(snapshot, '登录账号已变化，请重新打开文章', { ownerId, generation })
+
+  async function ask(account: AccountScope, method: string, path: string, body?: unknown): Promise<PlainRecord> {
+    account.check()
+    const { ownerId, generation } = account
+    const query: CloudRequest = { method, path: BASE + path, ...(body !== undefined && { body }) }
+    const answer = await request(query, { ownerId, generation })
+    account.check()
+    if (isCloudError(answer)) {
+      const { message, status, code } = answer.cloudError
+      throw new Failure(message || '公众号连接暂时不可用', { status, code })
+    }
+    return isRecord(answer) ? answer : {}
+  }
+
+  async function askForReceipt(
+    account: AccountScope,
+    known: SyncReceipt,
+    method: string,
+    path: string,
+    body?: unknown,
+  ) {
+    const answer = await ask(account, method, path, body)
+    if (answer.id !== known.id || typeof answer.state !== 'string') throw new Failure('公众号连接暂时不可用')
+    const { articleId, revisionId, accountId } = known
+    return { articleId, revisionId, accountId, message: '', ...answer } as SyncReceipt
+  }
+
+  const post = (account: AccountScope, known: SyncReceipt, payload: DraftPayload) =>
+    askForReceipt(account, known, 'POST', '/drafts', payload)
+
+  const keep = (account: AccountScope, receipt: SyncReceipt, payload?: DraftPayload) =>
+    journal.change(account, data => remember(data, receipt, payload))
+
+  const refused = (receipt: SyncReceipt, error: unknown) => ({ ...receipt, state: 'failed', message: messageOf(error) })
+
+  async function jobOf(account: AccountScope, id: string): Promise<SyncJob> {
+    const job = (await journal.read(account)).jobs.find(row => row.id === id)
+    if (!job) throw new Failure('未找到这次同步')
+    return job
+  }
+
+  return {
+    async state(scope: SessionScope): Promise<GrowthConnections> {
+      const account = open(scope)
+      const answer = await ask(account, 'GET', '/accounts')
+      const accounts = Array.isArray(answer.accounts) ? (answer.accounts as GrowthAccount[]) : []
+      const { authorizations, jobs } = await journal.read(account)
+      return { ...answer, accounts, authorizations, syncs: jobs.map(({ receipt }) => receipt) }
+    },
+
+    /** Opens the page where the user lets us work for an official account. */
+    async bind(scope: SessionScope) {
+      const account = open(scope)
+      const answer = await ask(account, 'POST', '/authorizations')
+      const { id, status, expiresAt, qrImage } = answer as AuthorizationRecord
+      const url = String(answer.url)
+      const login = `https://${outsideHosts.wechatPlatform}/cgi-bin/componentloginpage`
+      if (!URL.canParse(url) || new URL(url).origin + new URL(url).pathname !== login)
+        throw new Failure('微信授权地址无效')
+      await journal.change(account, data => noteAuthorization(data, { id, status, expiresAt }))
+      await openExternal(url)
+      account.check()
+      return { id, status, expiresAt, qrImage }
+    },
+
+    async bindStatus(scope: SessionScope, id: string) {
+      const account = open(scope)
+      const answer = await ask(account, 'GET', `/authorizations/${id}`)
+      // It is asked for every two seconds, and says the same until somebody has scanned.
+      if (answer.status !== 'pending')
+        await journal.change(account, ({ authorizations }) => {
+          const { qrImage, ...news } = answer
+          const known = authorizations.find(row => row.id === id)
+          if (known) Object.assign(known, news)
+        })
+      return answer
+    },
+
+    detach: (scope: SessionScope, accountId: string) =>
+      ask(open(scope), 'DELETE', `/accounts/${encodeURIComponent(accountId)}`),
+
+    /** Sends an article to an account's drafts. What goes out is in the journal first. */
+    async sync(scope: SessionScope, article: GrowthArticle, accountId: string, intent = 'sync'): Promise<SyncReceipt> {
+      const account = open(scope)
+      const payload = await draftPayload(article, { accountId, intent, imageImport })
+      checkSendable(payload)
+      const { articleId, revisionId } = article
+      const id = sha256(`${account.ownerId}:${payload.requestKey}`)
+      const receipt = { id, state: 'connecting', message: '正在提交同步请求', articleId, revisionId, accountId }
+      await keep(account, receipt, payload)
+      let answer: SyncReceipt
+      try {
+        answer = await post(account, receipt, payload)
+      } catch (error) {
+        account.check()
+        if (!isRefusal(error)) return { ...receipt, message: '连接中断，正在查询原同步请求' }
+        await keep(account, refused(receipt, error), payload)
+        throw error
+      }
+      return keep(account, answer)
+    },
+
+    async syncStatus(scope: SessionScope, id: string): Promise<SyncReceipt> {
+      const account = open(scope)
+      const { receipt } = await jobOf(account, id)
+      try {
+        return await keep(account, await askForReceipt(account, receipt, 'GET', `/drafts/${id}`))
+      } catch (error) {
+        if (statusOf(error) !== 404) throw error
+        return journal.change(account, data => {
+          const job = data.jobs.find(row => row.id === id)
+          // An answer may have come meanwhile: then the cloud has the job after all.
+          if (!job?.payload) throw error
+          const news = { state: 'not_submitted', message: '尚未收到提交回执，可重试同一次同步' }
+          return remember(data, { ...job.receipt, ...news }, job.payload)
+        })
+      }
+    },
+
+    /** Goes on with the same sync: its payload goes out again under the same key, or the cloud tries its job again. */
+    async retry(scope: SessionScope, id: string): Promise<SyncReceipt> {
+      const account = open(scope)
+      const { receipt, payload } = await jobOf(account, id)
+      if (!payload) return keep(account, await askForReceipt(account, receipt, 'POST', `/drafts/${id}/retry`))
+      try {
+        return await keep(account, await post(account, receipt, payload))
+      } catch (error) {
+        // Kept open, a sync that is refused for good would stand in the way of every later one.
+        if (isRefusal(error)) await keep(account, refused(receipt, error), payload)
+        throw error
+      }
+    },
+
+    whenIdle: journal.whenIdle,
+  }
+}
+
+export type WechatPlatform = ReturnType<typeof createWechatPlatform>
+
+/** Fails for a draft that the cloud client would never send: once in the journal, it would look like a lost one. */
+function checkSendable(payload: DraftPayload): void {
+  try {
+    validateRequest({ method: 'POST', path: `${BASE}/drafts`, body: payload })
+  } catch (cause) {
+    throw new Failure('文章图片总量过大，请压缩或删减图片后同步', { cause })
+  }
+}

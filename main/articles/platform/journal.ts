@@ -1,0 +1,95 @@
+import { join } from 'node:path'
+import { type AuthorizationRecord, finishedSyncs, type SyncReceipt } from '#common/articles/records.ts'
+import { isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import { serialQueue } from '#common/queues.ts'
+import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { ownerFolder } from '../store/index.ts'
+import type { DraftPayload } from './draft-payload.ts'
+
+const MOST_AUTHORIZATIONS = 5
+const MOST_FINISHED = 100
+/** A payload holds every picture of its article, and the journal is one text. */
+const MOST_REFUSED_PAYLOADS = 5
+
+export type SyncJob = {
+  id: string
+  receipt: SyncReceipt
+  /** Only while it may have to be sent again. */
+  payload?: DraftPayload
+}
+
+export type Journal = { authorizations: Omit<AuthorizationRecord, 'qrImage'>[]; jobs: SyncJob[] }
+
+/** For whom a step runs. `check` fails once somebody else is signed in. */
+export type JournalScope = { ownerId: string; check(): void }
+
+function parse(text: string | null): Journal {
+  if (text === null) return { authorizations: [], jobs: [] }
+  const value: unknown = JSON.parse(text)
+  if (!isRecord(value) || !Array.isArray(value.authorizations) || !Array.isArray(value.jobs))
+    throw new Error('Not a journal')
+  return value as Journal
+}
+
+/** What was asked of the platform, one file a user. All steps run one after another. */
+export function createJournal(root: string) {
+  const inOrder = serialQueue()
+  const fileOf = ({ ownerId }: JournalScope) => join(ownerFolder(root, ownerId), 'platform-v1.json')
+
+  async function load(scope: JournalScope): Promise<Journal> {
+    scope.check()
+    try {
+      return parse(await readTextIfExists(fileOf(scope)))
+    } catch (cause) {
+      throw new Failure('公众号同步记录无法读取', { cause })
+    }
+  }
+
+  return {
+    read: (scope: JournalScope) =>
+      inOrder(async () => {
+        const journal = await load(scope)
+        scope.check()
+        return journal
+      }),
+
+    /** Changes the journal in one step; the change is on the disk when this resolves. */
+    change: <T>(scope: JournalScope, step: (journal: Journal) => T): Promise<T> =>
+      inOrder(async () => {
+        const journal = await load(scope)
+        const result = step(journal)
+        scope.check()
+        await privateFolder(ownerFolder(root, scope.ownerId))
+        await writeAtomic(fileOf(scope), JSON.stringify(journal))
+        scope.check()
+        return result
+      }),
+
+    whenIdle: inOrder.idle,
+  }
+}
+
+export const isFinished = ({ state }: SyncReceipt) => finishedSyncs.includes(state)
+
+export function noteAuthorization(journal: Journal, { id, status, expiresAt }: AuthorizationRecord): void {
+  journal.authorizations = [...journal.authorizations, { id, status, expiresAt }].slice(-MOST_AUTHORIZATIONS)
+}
+
+/** Keeps a job's newest receipt. A refusal comes with its payload, which is all that a retry can send. */
+export function remember(journal: Journal, receipt: SyncReceipt, payload?: DraftPayload): SyncReceipt {
+  const known = journal.jobs.find(({ id }) => id === receipt.id)
+  const job: SyncJob = known ?? { id: receipt.id, receipt }
+  if (!known) journal.jobs.push(job)
+  job.receipt = receipt
+  if (payload) job.payload = payload
+  const mayBeSentAgain =
+    receipt.state === 'connecting' || receipt.state === 'not_submitted' || (receipt.state === 'failed' && payload)
+  if (!mayBeSentAgain) delete job.payload
+
+  const finished = journal.jobs.filter(({ receipt }) => isFinished(receipt)).slice(-MOST_FINISHED)
+  const refused = finished.filter(({ payload }) => payload)
+  for (const old of refused.slice(0, -MOST_REFUSED_PAYLOADS)) delete old.payload
+  journal.jobs = [...finished, ...journal.jobs.filter(({ receipt }) => !isFinished(receipt))]
+  return receipt
+}

@@ -1,0 +1,66 @@
+import {
+  type ArticleHistoryRow,
+  type GrowthAccount,
+  type GrowthArticle,
+  type GrowthWriting,
+  writingSwitches,
+  writingTexts,
+} from '#common/articles/records.ts'
+import { hasOnly, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+
+export type StoredArticle = GrowthArticle & {
+  ownerId: string
+  /** The last twenty, oldest first. */
+  history: ArticleHistoryRow[]
+}
+
+export type StoredAccount = GrowthAccount & { ownerId?: string }
+
+/** What the store needs to know of a task; the rest is the task's own. */
+export type StoredTask = PlainRecord & { key: string; articleId: string; status: string }
+
+export const activeTask = ({ status }: StoredTask) => ['prepared', 'pending', 'unknown'].includes(status)
+
+export type GrowthStoreData = {
+  schemaVersion: 1
+  ownerId: string
+  accounts: StoredAccount[]
+  /** Newest created first. Deleted ones stay. */
+  articles: StoredArticle[]
+  tasks: Record<string, StoredTask>
+}
+
+export const emptyStore = (ownerId: string): GrowthStoreData => ({
+  schemaVersion: 1,
+  ownerId,
+  accounts: [],
+  articles: [],
+  tasks: {},
+})
+
+/** The rows inside aren't looked at: one odd row must not close the whole store. */
+export const isStoreOf = (value: unknown, ownerId: string): value is GrowthStoreData =>
+  isRecord(value) &&
+  value.schemaVersion === 1 &&
+  value.ownerId === ownerId &&
+  Array.isArray(value.accounts) &&
+  Array.isArray(value.articles) &&
+  value.tasks !== undefined &&
+  value.tasks !== null
+
+/** Article and revision ids, request keys: a lower-case UUID, or anything of its letters and length. */
+export const isGrowthKey = (value: unknown): value is string =>
+  typeof value === 'string' && /^[a-f0-9-]{36}$/.test(value)
+
+const MOST_WRITING = 200_000
+const MOST_WORDS = 100_000
+const writingKeys: readonly string[] = [...writingTexts, ...writingSwitches, 'customLength']
+
+export function isWriting(value: unknown): value is GrowthWriting {
+  if (!hasOnly(value, writingKeys)) return false
+  const isText = (text: unknown) => typeof text === 'string' && text.length <= MOST_WRITING
+  return Object.entries(value).every(([key, setting]) => {
+    if (key === 'customLength') return isWhole(setting, 1, MOST_WORDS)
+    return (writingSwitches as readonly string[]).includes(key) ? typeof setting === 'boolean' : isText(setting)
+  })
+}

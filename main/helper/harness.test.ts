@@ -1,0 +1,125 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { key, startHarness } from './fixture.ts'
+import { accountHome, ownerKey } from './runtime.ts'
+
+let setting: ReturnType<typeof startHarness>
+afterEach(() => setting.end())
+
+const request = { operation: 'request', key }
+const area = { x: 200, y: 10, width: 2000, height: 500 }
+
+test('one child an account, whoever calls first, and it knows none of the program’s secrets', async () => {
+  vi.stubEnv('MORVIA_SECRET', 'token')
+  setting = startHarness()
+  const { harness, folder } = setting
+  const [first] = await Promise.all([harness.wechatGrowth(request), harness.mentor({ operation: 'list' })])
+  const { environment } = first as { environment: object }
+  expect(environment).toMatchObject({ VAV_TELEMETRY_MODE: 'DISABLED', VAV_CLIENT_VERSION: '0.2.1-rc.5' })
+  expect(environment).not.toHaveProperty('MORVIA_SECRET')
+  const home = accountHome(folder, ownerKey('user-1'))
+  expect(readFileSync(join(home, 'starts'), 'utf8').trim().split('\n')).toHaveLength(1)
+  vi.unstubAllEnvs()
+})
+
+test('a change of account ends the work of the old one, and its child', async () => {
+  setting = startHarness()
+  const { harness, account, folder } = setting
+  await harness.wechatGrowth(request)
+  // The child never answers this one.
+  const waiting = harness.wechatGrowth({ operation: 'cancel', key })
+  const outcome = expect(waiting).rejects.toThrow('账号已切换，请重新进入生意帮手')
+  await new Promise(setImmediate)
+  account.id = 'user-2'
+  account.generation = 2
+  await harness.reset()
+  await outcome
+  const pid = Number(readFileSync(join(accountHome(folder, ownerKey('user-1')), 'starts'), 'utf8'))
+  expect(() => process.kill(pid, 0)).toThrow()
+  await expect(harness.wechatGrowth(request)).resolves.toMatchObject({ received: [{ requestId: 1 }] })
+})
+
+test('the last of several shows and hides wins', async () => {
+  setting = startHarness()
+  const { harness, screen, seen } = setting
+  const early = harness.showHelper(area)
+  harness.hide()
+  expect(await early).toMatchObject({ state: 'hidden' })
+  expect(screen.view).toBe(null)
+
+  const [first, second] = await Promise.all([harness.showHelper(area), harness.showHelper({ ...area, x: 300 })])
+  expect([first.state, second.state]).toEqual(['hidden', 'ready'])
+  // Below the title bar and inside the window.
+  expect(screen).toMatchObject({ area: { x: 300, y: 44, width: 700, height: 500 }, visible: true })
+  expect(seen.views).toBe(1)
+  expect(seen.loads.every(url => /^http:\/\/127\.0\.0\.1:\d+\/$/.test(url))).toBe(true)
+
+  harness.navigationTooltip({ label: '工作台', x: 150, y: 60 })
+  expect(seen.sent.at(-1)).toEqual(['morvia-harness:navigation-tooltip', { label: '工作台', x: 0, y: 20 }])
+  expect(() => harness.navigationTooltip({ label: '别的', x: 1, y: 1 })).toThrow('菜单提示无效')
+})
+
+test('answers the child only what it may ask', async () => {
+  let release = () => {}
+  const held = new Promise<void>(resolve => {
+    release = resolve
+  })
+  const media = vi.fn(async () => {
+    await held
+    return 'made'
+  })
+  setting = startHarness({ media })
+  const ask = (place: number, args: object = {}) => ({
+    kind: 'media',
+    requestId: `${key.slice(0, -1)}${place}`,
+    sessionId: 'one',
+    operation: 'prepare',
+    args,
+  })
+  const { received } = await setting.exchange([
+    ...Array.from({ length: 9 }, (_, place) => ask(place)),
+    ask(0),
+    { ...ask(1), requestId: 'short' },
+    { kind: 'context', requestId: 0 },
+    { kind: 'context', requestId: 4 },
+  ])
+  await expect.poll(received).toEqual([
+    {
+      kind: 'media-response',
+      requestId: ask(8).requestId,
+      result: { error: expect.objectContaining({ code: 'BUSY' }) },
+    },
+    { kind: 'context-response', requestId: 4, context: { categories: [], brandAssets: null } },
+  ])
+  release()
+  await expect.poll(async () => (await received()).length).toBe(10)
+  expect(media).toHaveBeenCalledTimes(8)
+})
+
+test('a child that fails says why, and the next call starts another', async () => {
+  const failing = `import { existsSync, writeFileSync } from 'node:fs'
+    const mark = process.env.VAV_HOME + '/tried'
+    if (!existsSync(mark)) { writeFileSync(mark, ''); process.send({ kind: 'fatal' }); process.disconnect() }
+    else { process.on('message', ({ kind, requestId }) => kind === 'shutdown' ? process.exit() : process.send({ kind: 'article-response', requestId, value: 'again' }))
+      const server = (await import('node:http')).createServer((_, response) => response.end()).listen(0, '127.0.0.1', () =>
+        process.send({ kind: 'ready', url: 'http://127.0.0.1:' + server.address().port + '/' })) }`
+  setting = startHarness({}, failing)
+  const { harness, seen } = setting
+  await expect(harness.wechatGrowth(request)).rejects.toThrow('生意帮手启动失败，请重试')
+  await expect.poll(() => seen.failures).toEqual(['生意帮手启动失败，请重试'])
+  await expect(harness.wechatGrowth(request)).resolves.toBe('again')
+})
+
+test('the phone reaches the host’s own server and nothing else', async () => {
+  setting = startHarness()
+  const { harness } = setting
+  const response = await harness.remoteRequest({ path: '/api/session/list', method: 'POST', body: '{}' })
+  expect(await response.json()).toMatchObject({
+    headers: { cookie: 'session=one', origin: expect.stringMatching(/^http:..127/) },
+  })
+  for (const path of ['//example.com/', 'https://example.com/', '/\\example.com/']) {
+    await expect(harness.remoteRequest({ path, method: 'GET' })).rejects.toThrow('生意帮手连接无效')
+  }
+  await expect(harness.remoteRequest({ path: '/api/moved', method: 'GET' })).rejects.toThrow('生意帮手会话尚未就绪')
+})

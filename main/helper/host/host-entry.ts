@@ -1,0 +1,129 @@
+import { dirname, join } from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
+import { validHostInput } from '#common/agent/article-request.ts'
+import type { ChildMessage, MainMessage } from '#common/agent/channel.ts'
+import { valid as validMentorInput } from '#common/agent/mentor-policy.ts'
+import { isRecord, isWhole } from '#common/checks.ts'
+import { messageOf } from '#common/failure.ts'
+import type { AgentRuntime, RunningProfile } from '#platform/agent/index.ts'
+import { boot } from './boot.ts'
+import { processChannel } from './channel.ts'
+import { hasModelCredential } from './credential-check.ts'
+import { startPlatformGateway } from './gateway/index.ts'
+import {
+  type ArticleService,
+  createGrowthHostService,
+  createMentorHostService,
+  type MentorService,
+} from './neighbours.ts'
+import { installPermissionResume, type PermissionResume } from './permission-resume.ts'
+
+// The process that runs the business helper of one account: `host-entry.mjs <runtime folder> <overlay patch file>`.
+const [runtimeRoot = '', overlay = ''] = process.argv.slice(2)
+const home = process.env.VAV_HOME ?? ''
+const channel = processChannel()
+
+const runtime: AgentRuntime = await import(pathToFileURL(join(runtimeRoot, 'vav/runtime.mjs')).href)
+const gateway = startPlatformGateway({ channel })
+
+let application: RunningProfile | undefined
+let resume: PermissionResume | undefined
+let mentor: MentorService | undefined
+let articles: ArticleService | undefined
+
+let shutDown: Promise<void> | undefined
+function shutApplicationDown() {
+  shutDown ??= application?.shutdown(0)
+  return shutDown
+}
+
+let stopping: Promise<void> | undefined
+/** Ends everything, once. What a boot under way still starts is ended when the boot comes to its end. */
+function stop(): Promise<void> {
+  stopping ??= (async () => {
+    try {
+      await resume?.park()
+    } finally {
+      ;(await gateway).close()
+      await shutApplicationDown()
+      channel.close()
+    }
+  })().catch(error => console.error('The host did not stop in order', error))
+  return stopping
+}
+
+async function answer<Response extends { kind: ChildMessage['kind']; requestId: number }>(
+  response: Response,
+  work: () => Promise<unknown>,
+) {
+  const outcome = await work().then(
+    value => ({ value }),
+    error => ({ error: messageOf(error) }),
+  )
+  channel.send({ ...response, ...outcome } as unknown as ChildMessage)
+}
+
+async function receive(message: MainMessage): Promise<void> {
+  if (message.kind === 'shutdown') await stop()
+  else if (message.kind === 'article' && isWhole(message.requestId, 1)) {
+    await answer({ kind: 'article-response', requestId: message.requestId }, async () => {
+      if (!articles || !validHostInput(message.input)) throw new Error('文章服务尚未连接，请重试')
+      return articles.execute(message.input)
+    })
+  } else if (message.kind === 'mentor' && isWhole(message.requestId, 1)) {
+    await answer({ kind: 'mentor-response', requestId: message.requestId }, async () => {
+      if (!mentor || !validMentorInput(message.input) || !isRecord(message.input))
+        throw new Error('导师请求无效或尚未就绪')
+      const { operation, ...fields } = message.input
+      return mentor.execute(String(operation), fields)
+    })
+  } else if (message.kind === 'credential' && Number.isSafeInteger(message.requestId)) {
+    const { requestId } = message
+    const outcome = application
+      ? await hasModelCredential(application.ctx).then(
+          configured => ({ configured }),
+          () => ({ error: true as const }),
+        )
+      : { error: true as const }
+    channel.send({ kind: 'credential-response', requestId, ...outcome })
+  }
+}
+
+channel.onMessage(message => void receive(message))
+channel.onLoss(() => void stop())
+process.once('SIGTERM', () => void stop())
+// One plugin's slip must not end the conversations of all.
+process.on('unhandledRejection', error => console.error('Unhandled', error))
+await gateway
+
+try {
+  const running = await boot({
+    runtime,
+    runtimeRoot,
+    overlay,
+    home,
+    host: dirname(fileURLToPath(import.meta.url)),
+    platform: process.platform,
+    report: phase => channel.send({ kind: 'progress', phase }),
+    started: started => {
+      application = started
+    },
+  })
+  const { ctx } = running
+  // The runtime knows no account of an outside model platform.
+  channel.send({ kind: 'platform-session', session: null })
+  mentor = createMentorHostService(ctx, home)
+  articles = createGrowthHostService(ctx, home)
+  resume = await installPermissionResume(ctx, home, runtime.setApprovalPolicy)
+  if (stopping || !channel.connected) await stop().then(shutApplicationDown)
+  else {
+    const address = `http://127.0.0.1:${ctx.use('webServer').port}/`
+    channel.send({ kind: 'ready', url: ctx.use('connection').authenticatedUrl(address) })
+  }
+} catch (error) {
+  console.error(error)
+  process.exitCode = 1
+  // The channel closes once the message is out; its loss stops the rest.
+  channel.send({ kind: 'fatal' }, () => channel.close())
+  if (stopping) await stop().then(shutApplicationDown)
+}

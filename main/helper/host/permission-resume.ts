@@ -1,0 +1,77 @@
+import { createHash } from 'node:crypto'
+import { join } from 'node:path'
+import { isHash, isRecord } from '#common/checks.ts'
+import type { AgentRuntime, ApprovalPolicy, HostContext, Session } from '#platform/agent/index.ts'
+import { ifExists, readCapped, writeAtomic } from '#platform/node/index.ts'
+
+const FILE = 'morvia-auto-review-resume.json'
+const MOST_BYTES = 1_048_576
+const permissionEvents = ['permission/preset', 'sandbox/mode', 'approval/policy']
+
+type Parked = { id: string; guard: string; approval: ApprovalPolicy }
+
+const isPolicy = (value: unknown): value is ApprovalPolicy => value === 'ask' || value === 'never'
+const isParked = (row: unknown): row is Parked =>
+  isRecord(row) && typeof row.id === 'string' && row.id.length <= 256 && isHash(row.guard) && isPolicy(row.approval)
+
+/** Changes with every permission event of a session. */
+const fingerprint = (session: Session) =>
+  createHash('sha256')
+    .update(JSON.stringify(session.snapshotEvents().filter(({ type }) => permissionEvents.includes(type))))
+    .digest('hex')
+
+async function readParked(path: string): Promise<Parked[]> {
+  const bytes = await ifExists(readCapped(path, MOST_BYTES).then(content => ({ content })))
+  if (bytes === null) return []
+  if (bytes.content === null) throw new Error('Auto review resume state is too large')
+  const file: unknown = JSON.parse(bytes.content.toString('utf8'))
+  if (!isRecord(file) || file.revision !== 1 || !Array.isArray(file.rows) || !file.rows.every(isParked))
+    throw new Error('Invalid Auto review resume state')
+  return file.rows
+}
+
+/**
+ * Keeps the automatic review that a user chose for a conversation over a restart. It is parked at a narrower permission
+ * meanwhile, and comes back only where nobody has touched the conversation's permissions since.
+ */
+export async function installPermissionResume(
+  ctx: HostContext,
+  home: string,
+  setApprovalPolicy: AgentRuntime['setApprovalPolicy'],
+) {
+  const path = join(home, FILE)
+  const parked = new Map((await readParked(path)).map(row => [row.id, row]))
+  const presets = ctx.use('permissionPresets')
+
+  function resume(session: Session) {
+    const row = parked.get(session.id)
+    parked.delete(session.id)
+    const untouched =
+      row &&
+      presets.names.includes('auto') &&
+      presets.current(session) === 'workspace-write' &&
+      fingerprint(session) === row.guard
+    if (!untouched) return
+    presets.set(session, 'auto')
+    if (row.approval === 'never') setApprovalPolicy(session, 'never')
+  }
+  ctx.on('session/created', resume)
+  for (const session of ctx.use('sessions').list()) resume(session)
+
+  return {
+    async park(): Promise<void> {
+      for (const session of ctx.use('sessions').list()) {
+        parked.delete(session.id)
+        if (presets.current(session) !== 'auto') continue
+        const chosen = session.snapshotEvents().findLast(event => event.type === 'approval/policy')
+        presets.set(session, 'workspace-write')
+        const approval = chosen?.data.policy
+        if (!isPolicy(approval)) throw new Error('Auto review approval contract changed')
+        parked.set(session.id, { id: session.id, guard: fingerprint(session), approval })
+      }
+      await writeAtomic(path, JSON.stringify({ revision: 1, rows: [...parked.values()] }))
+    },
+  }
+}
+
+export type PermissionResume = Awaited<ReturnType<typeof installPermissionResume>>

@@ -1,0 +1,79 @@
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { delimiter, dirname, join } from 'node:path'
+import { isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import lock from './harness-lock.json' with { type: 'json' }
+
+/** The agent runtime that ships beside the program: which one it must be, and what its child is started with. */
+
+export const harnessVersion = lock.version
+
+/** Names an account's home and its browser partition. */
+export function ownerKey(id: unknown): string {
+  if (typeof id !== 'string' || !id.trim() || id.length > 256) throw new Failure('请先登录Morvia账号')
+  return createHash('sha256').update(id).digest('hex')
+}
+
+export const accountHome = (userData: string, key: string) => join(userData, 'business-helper', 'accounts', key)
+
+export async function checkRuntime(runtimeRoot: string): Promise<void> {
+  let manifest: unknown
+  try {
+    manifest = JSON.parse(await readFile(join(runtimeRoot, 'manifest.json'), 'utf8'))
+  } catch {
+    throw new Failure('生意帮手运行时未随客户端安装，请更新客户端')
+  }
+  const fits =
+    isRecord(manifest) &&
+    manifest.version === lock.version &&
+    manifest.upstreamSourceSha === lock.sourceSha &&
+    manifest.hostProtocolVersion === lock.hostProtocolVersion &&
+    manifest.platform === process.platform &&
+    manifest.arch === process.arch
+  if (!fits) throw new Failure('生意帮手运行时版本或平台不匹配')
+}
+
+/** The runtime's own script engine. */
+export const runtimeExecutable = (runtimeRoot: string, platform: NodeJS.Platform = process.platform) =>
+  join(runtimeRoot, 'runtime/primary-runtime/dependencies/node/bin', platform === 'win32' ? 'node.exe' : 'node')
+
+const inheritedNames = [
+  'PATH',
+  'HOME',
+  'USERPROFILE',
+  'APPDATA',
+  'LOCALAPPDATA',
+  'TMPDIR',
+  'TMP',
+  'TEMP',
+  'SystemRoot',
+  'WINDIR',
+  'COMSPEC',
+  'LANG',
+  'LC_ALL',
+  'HTTP_PROXY',
+  'HTTPS_PROXY',
+  'ALL_PROXY',
+  'NO_PROXY',
+]
+
+/** The child's whole environment: none of the program's tokens, model keys or engine options reach it. */
+export function launchEnvironment(
+  home: string,
+  runtime: { root: string; desktop: string; entry: string | null; executable?: string },
+  inherited: NodeJS.ProcessEnv = process.env,
+): Record<string, string> {
+  const kept = inheritedNames.flatMap(name => (inherited[name] ? [[name, inherited[name]]] : []))
+  const engine = dirname(runtime.executable ?? runtimeExecutable(runtime.root))
+  return {
+    ...Object.fromEntries(kept),
+    VAV_HOME: home,
+    MORVIA_HARNESS_RUNTIME: runtime.root,
+    MORVIA_DESKTOP_EXECUTABLE: runtime.desktop,
+    ...(runtime.entry !== null && { MORVIA_DESKTOP_APP_ENTRY: runtime.entry }),
+    VAV_TELEMETRY_MODE: 'DISABLED',
+    VAV_CLIENT_VERSION: lock.version,
+    PATH: `${engine}${delimiter}${inherited.PATH ?? ''}`,
+  }
+}

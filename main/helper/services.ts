@@ -1,0 +1,180 @@
+import { validHostInput } from '#common/agent/article-request.ts'
+import { valid } from '#common/agent/mentor-policy.ts'
+import type { RemoteAnswer, RemoteRequest } from '#common/agent/wire.ts'
+import { hasExactly, isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import { createCompanionStore } from '../neighbours/mentor.ts'
+import {
+  createHarnessRemoteSocket,
+  createMobileLauncher,
+  type HostCall,
+  type RefusedCall,
+  type RemoteSocket,
+  type RemoteSocketEvents,
+} from '../neighbours/phone.ts'
+import { accountHome, ownerKey } from './runtime.ts'
+import { type AgentHostOptions, type HostState, sendTo } from './state.ts'
+import type { Supervisor } from './supervisor.ts'
+
+const ANSWER_MS = 45_000
+const MOST_SOCKETS = 4
+const SOCKET_PATH = '/api/remote.mux'
+
+export type RemoteCall = {
+  path: string
+  method: string
+  body?: string | Uint8Array<ArrayBuffer>
+  contentType?: string
+  signal?: AbortSignal
+}
+
+/** What mentor, articles and phone reach of the host. Its address and sign-in never leave the main process. */
+export function createHostServices(options: AgentHostOptions, supervisor: Supervisor) {
+  const { shell, identity, snapshot } = options
+  const { ensure, verify } = supervisor
+
+  /** Asks the child; a sentence that names the original request means that its outcome is open. */
+  function call(
+    state: HostState,
+    kind: 'mentor' | 'article',
+    input: unknown,
+    { late, lost }: { late: string; lost: string },
+  ): Promise<unknown> {
+    const { requests } = state
+    const { id, answer } = requests.open({ timeoutMs: ANSWER_MS, onTimeout: () => new Failure(late) })
+    sendTo(state, { kind, requestId: id, input }, () => requests.fail(id, new Failure(lost)))
+    return answer
+  }
+
+  async function companion(input: Record<string, unknown>): Promise<unknown> {
+    const id = identity()?.id
+    const generation = snapshot()?.generation
+    const home = accountHome(shell.folders.userData, ownerKey(id))
+    const check = () => {
+      if (identity()?.id !== id || snapshot()?.generation !== generation) throw new Failure('登录账号已变化')
+    }
+    check()
+    const value = await createCompanionStore(home).execute(input.action, input.input)
+    check()
+    return value
+  }
+
+  async function mentor(input: unknown): Promise<unknown> {
+    if (!valid(input) || !isRecord(input)) throw new Failure('导师请求无效')
+    // The calendar needs no running host.
+    if (input.operation === 'companion') return companion(input)
+    const state = await ensure()
+    if (!verify(state)) throw new Failure('登录账号已变化，请重新打开导师')
+    return call(state, 'mentor', input, {
+      late: '导师连接超时，请查询原请求',
+      lost: '导师连接已断开，请查询原请求',
+    })
+  }
+
+  async function wechatGrowth(input: unknown): Promise<unknown> {
+    if (!validHostInput(input)) throw new Failure('文章请求无效')
+    const state = await ensure()
+    if (!verify(state)) throw new Failure('登录账号已变化')
+    return call(state, 'article', input, { late: '文章连接中断，请查询原任务', lost: '文章连接已断开' })
+  }
+
+  const cookieHeader = async (state: HostState, url: string) =>
+    ((await state.partition?.cookies(url)) ?? []).map(({ name, value }) => `${name}=${value}`).join('; ')
+
+  async function remoteRequest({ path, method, body, contentType, signal }: RemoteCall): Promise<Response> {
+    signal?.throwIfAborted()
+    const state = await ensure()
+    signal?.throwIfAborted()
+    const isPath = typeof path === 'string' && path.startsWith('/') && !path.startsWith('//')
+    const url = isPath ? URL.parse(path, state.origin) : null
+    if (!verify(state) || url?.origin !== state.origin) throw new Failure('生意帮手连接无效')
+    const cookie = await cookieHeader(state, url.href)
+    signal?.throwIfAborted()
+    if (!verify(state)) throw new Failure('账号已变化')
+    const response = await fetch(url, {
+      method,
+      body,
+      headers: {
+        Origin: state.origin,
+        'Accept-Encoding': 'identity',
+        ...(contentType && { 'Content-Type': contentType }),
+        Cookie: cookie,
+      },
+      redirect: 'manual',
+      signal,
+    })
+    const give = () => response.body?.cancel().catch(() => {})
+    if (!verify(state)) {
+      give()
+      throw new Failure('账号已变化')
+    }
+    if (response.status >= 300 && response.status < 400) {
+      give()
+      throw new Failure('生意帮手会话尚未就绪')
+    }
+    return response
+  }
+
+  const hostCall: HostCall = async (method, args, signal) => {
+    const request: RemoteRequest = { type: 'client-request', rpcId: crypto.randomUUID(), method, payload: { args } }
+    const response = await remoteRequest({
+      path: `/api/${method}`,
+      method: 'POST',
+      body: JSON.stringify(request),
+      contentType: 'application/json',
+      signal,
+    })
+    if (response.status !== 200) {
+      response.body?.cancel().catch(() => {})
+      throw new Failure('帮手连接暂不可用')
+    }
+    const { result } = (await response.json()) as RemoteAnswer
+    if (result?.ok === true) return result.value
+    throw Object.assign<RefusedCall, object>(new Failure('帮手请求未完成'), { remoteCode: result?.error?.code })
+  }
+
+  async function mobileLaunch(input: unknown): Promise<unknown> {
+    const state = await ensure()
+    if (!verify(state)) throw new Failure('登录已变化')
+    state.launcher ??= createMobileLauncher({
+      root: state.home,
+      rpc: hostCall,
+      current: () => verify(state),
+      manageConversations: true,
+    })
+    const operation = isRecord(input) ? input.operation : undefined
+    if (operation === 'helper.history') return state.launcher.history()
+    if (operation === 'helper.status') return state.launcher.status((input as { key?: unknown }).key)
+    return state.launcher.launch(input)
+  }
+
+  async function openRemoteSocket(input: RemoteSocketEvents & { path: string }): Promise<RemoteSocket> {
+    const isWhole =
+      hasExactly(input, ['path', 'onOpen', 'onMessage', 'onClose']) &&
+      input.path === SOCKET_PATH &&
+      [input.onOpen, input.onMessage, input.onClose].every(each => typeof each === 'function')
+    if (!isWhole) throw new Failure('不允许的生意帮手实时连接')
+    const state = await ensure()
+    const { sockets } = state
+    if (!verify(state) || sockets.size >= MOST_SOCKETS) throw new Failure('生意帮手实时连接暂不可用')
+    const cookie = await cookieHeader(state, `${state.origin}${SOCKET_PATH}`)
+    if (!verify(state)) throw new Failure('账号已变化')
+    // Others may have opened theirs meanwhile.
+    if (sockets.size >= MOST_SOCKETS) throw new Failure('生意帮手实时连接暂不可用')
+    const socket: RemoteSocket = createHarnessRemoteSocket({
+      origin: state.origin,
+      cookie,
+      current: () => verify(state),
+      onOpen: input.onOpen,
+      onMessage: input.onMessage,
+      onClose(code) {
+        sockets.delete(socket)
+        input.onClose(code)
+      },
+    })
+    sockets.add(socket)
+    return socket
+  }
+
+  return { mentor, wechatGrowth, remoteRequest, mobileLaunch, openRemoteSocket }
+}

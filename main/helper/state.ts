@@ -1,0 +1,69 @@
+import type { ChildProcess } from 'node:child_process'
+import type { PublicUser, SnapshotSource } from '#common/account.ts'
+import type { MainMessage } from '#common/agent/channel.ts'
+import type { CompanionRequest, TourAction } from '#common/bridge/index.ts'
+import type { PendingTable } from '#common/queues.ts'
+import type { DesktopShell, Partition, View, Window } from '#platform/shell/index.ts'
+import type { CloudClient } from '../cloud/index.ts'
+import type { MediaService } from '../neighbours/generation.ts'
+import type { MentorResources } from '../neighbours/mentor.ts'
+import type { MobileLauncher, RemoteSocket } from '../neighbours/phone.ts'
+import type { StartupWatchdog } from './watchdog.ts'
+
+export type AgentHostOptions = {
+  shell: DesktopShell
+  window(): Window | null
+  identity(): Pick<PublicUser, 'id'> | null
+  snapshot: SnapshotSource
+  mentorResources: MentorResources
+  /** The business context with the account's brand images. */
+  getContext(): Promise<unknown>
+  assistantStream: CloudClient['assistantStream']
+  media: MediaService['execute']
+  onOpenCompanion(request: CompanionRequest): boolean
+  onOnboardingAction(action: TourAction): void
+  onOpenContext(): void
+  onFailure(message: string): void
+  /** Where files that the helper's page hands out are saved. */
+  downloadFolder(): Promise<string>
+  runtimeRoot: string
+  /** The host's entry, plugins, styles and bridge script. */
+  hostRoot: string
+  executable?: string
+}
+
+/** Everything of one account's running agent host. */
+export type HostState = {
+  readonly owner: string
+  readonly key: string
+  readonly home: string
+  readonly revision: number
+  readonly generation: number | undefined
+  ready: Promise<HostState>
+  child: ChildProcess | null
+  watchdog: StartupWatchdog | null
+  startupFailure: string | null
+  /** Mentor, article and credential calls that wait for the child. */
+  readonly requests: PendingTable<unknown>
+  readonly mentorResources: Set<string>
+  readonly media: Map<string, AbortController>
+  readonly models: Map<string, AbortController>
+  origin: string
+  partition: Partition | null
+  /** Kept for the outside platform's account page, which this program doesn't show. */
+  platformSession: object | null
+  view: View | null
+  viewReady: Promise<void> | null
+  loaded: boolean
+  tourToken: string | null
+  hasTourStyle: boolean
+  launcher: MobileLauncher | null
+  readonly sockets: Set<RemoteSocket>
+}
+
+/** Sends while the channel is there; `failed` hears of a message that did not leave. */
+export function sendTo(state: HostState, message: MainMessage, failed: () => void = () => {}): void {
+  const { child } = state
+  if (child?.connected) child.send(message, error => error && failed())
+  else failed()
+}

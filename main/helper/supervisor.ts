@@ -1,0 +1,212 @@
+import { spawn } from 'node:child_process'
+import { createWriteStream } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { Failure } from '#common/failure.ts'
+import { pendingTable, serialQueue } from '#common/queues.ts'
+import { accountHome, checkRuntime, launchEnvironment, ownerKey, runtimeExecutable } from './runtime.ts'
+import { type AgentHostOptions, type HostState, sendTo } from './state.ts'
+import { createStartupWatchdog } from './watchdog.ts'
+
+/** A child that was told to end gets this long. */
+const LAST_WORK_MS = 6000
+
+export type Supervisor = {
+  readonly active: HostState | null
+  /** The ready host of the signed-in account, started when needed. */
+  ensure(): Promise<HostState>
+  /** Whether nothing has taken this host's place: asked after every wait. */
+  verify(state: HostState): boolean
+  /** Ends a start that can't succeed any more; a child that ends by itself needs no signal. */
+  failStart(state: HostState, sentence: string, ends?: 'told' | 'itself'): void
+  reset(): Promise<void>
+}
+
+/** Keeps at most one agent host: that of the signed-in account. */
+export function createSupervisor(
+  options: AgentHostOptions,
+  parts: {
+    onMessage(state: HostState, message: unknown, settle: Settle): void
+    removeView(state: HostState): void
+    /** A show that is still on its way ends hidden. */
+    overtake(): void
+  },
+): Supervisor {
+  const { shell, identity, snapshot, runtimeRoot, hostRoot, onFailure } = options
+  const executable = options.executable ?? runtimeExecutable(runtimeRoot)
+  const disposals = serialQueue()
+  let active: HostState | null = null
+  let revision = 0
+
+  const owner = () => identity()?.id
+  const verify = (state: HostState) =>
+    state === active &&
+    state.revision === revision &&
+    owner() === state.owner &&
+    snapshot()?.generation === state.generation
+
+  async function ensure(): Promise<HostState> {
+    const id = owner()
+    const key = ownerKey(id)
+    if (active && active.owner === id) return active.ready
+    await reset()
+    const check = () => {
+      if (owner() !== id) throw new Failure('账号已变化，请重新进入生意帮手')
+    }
+    const found = () => (active && active.owner === id ? active.ready : null)
+    check()
+    await checkRuntime(runtimeRoot)
+    const other = found()
+    if (other) return other
+    const home = accountHome(shell.folders.userData, key)
+    await mkdir(join(home, 'workspace'), { recursive: true, mode: 0o700 })
+    check()
+    return found() ?? start(home, id ?? '', key)
+  }
+
+  function start(home: string, id: string, key: string): Promise<HostState> {
+    const state: HostState = {
+      owner: id,
+      key,
+      home,
+      revision,
+      generation: snapshot()?.generation,
+      ready: new Promise(() => {}),
+      child: null,
+      watchdog: null,
+      startupFailure: null,
+      requests: pendingTable(),
+      mentorResources: new Set(),
+      media: new Map(),
+      models: new Map(),
+      origin: '',
+      partition: null,
+      platformSession: null,
+      view: null,
+      viewReady: null,
+      loaded: false,
+      tourToken: null,
+      hasTourStyle: false,
+      launcher: null,
+      sockets: new Set(),
+    }
+    active = state
+    state.ready = new Promise((resolve, reject) => launch(state, { resolve: () => resolve(state), reject }))
+    // Nobody may be waiting for it any more.
+    state.ready.catch(() => {})
+    return state.ready
+  }
+
+  function launch(state: HostState, settle: Settle) {
+    const log = createWriteStream(join(state.home, 'host.log'), { flags: 'a', mode: 0o600 })
+    log.on('error', () => {})
+    const child = spawn(
+      executable,
+      ['--expose-internals', join(hostRoot, 'host-entry.mjs'), runtimeRoot, join(hostRoot, 'privacy.patch.yml')],
+      {
+        cwd: join(state.home, 'workspace'),
+        env: launchEnvironment(state.home, {
+          root: runtimeRoot,
+          desktop: shell.program.executable,
+          entry: shell.program.packaged ? null : shell.program.entry,
+          executable,
+        }),
+        stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+        windowsHide: true,
+      },
+    )
+    state.child = child
+    state.watchdog = createStartupWatchdog({
+      onTimeout: () => {
+        failStart(state, '生意帮手启动超时，请重试')
+        settle.reject(new Failure('生意帮手启动超时，请重试'))
+      },
+    })
+    for (const stream of [child.stdout, child.stderr]) stream?.on('data', part => log.write(part))
+    child.once('error', () => {
+      state.watchdog?.stop()
+      settle.reject(new Failure('生意帮手运行时启动失败'))
+      // A program that was never started never closes.
+      if (child.pid === undefined) closed(state, settle)
+    })
+    child.once('close', () => {
+      log.end()
+      closed(state, settle)
+    })
+    child.on('message', message => parts.onMessage(state, message, settle))
+  }
+
+  function closed(state: HostState, settle: Settle) {
+    state.watchdog?.stop()
+    if (state === active) {
+      parts.removeView(state)
+      active = null
+      disposals(() => dispose(state)).catch(() => {})
+      onFailure(state.startupFailure ?? '生意帮手运行时已停止，请重新打开')
+    }
+    state.requests.failAll(new Failure('生意帮手运行时已停止'))
+    settle.reject(new Failure('生意帮手启动失败，请重试'))
+  }
+
+  function failStart(state: HostState, sentence: string, ends: 'told' | 'itself' = 'told') {
+    state.watchdog?.stop()
+    state.startupFailure ??= sentence
+    const { child } = state
+    if (ends === 'told') child?.kill()
+    // One that doesn't listen would keep the account from ever starting another.
+    setTimeout(() => child?.kill('SIGKILL'), LAST_WORK_MS).unref()
+  }
+
+  function reset(): Promise<void> {
+    if (active) parts.overtake()
+    revision++
+    const state = active
+    active = null
+    if (!state) return disposals.idle()
+    parts.removeView(state)
+    return disposals(() => dispose(state))
+  }
+
+  async function dispose(state: HostState): Promise<void> {
+    state.watchdog?.stop()
+    parts.removeView(state)
+    state.view?.page.close()
+    state.requests.failAll(new Failure('账号已切换，请重新进入生意帮手'))
+    for (const abort of state.media.values()) abort.abort()
+    state.launcher?.close()
+    for (const socket of [...state.sockets]) socket.close(1008)
+    state.sockets.clear()
+    for (const abort of state.models.values()) abort.abort()
+    await endChild(state)
+    await state.partition?.clearCookies()
+  }
+
+  return {
+    get active() {
+      return active
+    },
+    ensure,
+    verify,
+    failStart,
+    reset,
+  }
+}
+
+export type Settle = { resolve(): void; reject(error: Error): void }
+
+async function endChild(state: HostState): Promise<void> {
+  const { child } = state
+  if (!child || child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return
+  await new Promise<void>(resolve => {
+    const timer = setTimeout(() => {
+      child.kill('SIGKILL')
+      resolve()
+    }, LAST_WORK_MS)
+    child.once('close', () => {
+      clearTimeout(timer)
+      resolve()
+    })
+    if (child.connected) sendTo(state, { kind: 'shutdown' })
+    else child.kill()
+  })
+}

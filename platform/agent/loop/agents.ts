@@ -1,0 +1,203 @@
+import { randomUUID } from 'node:crypto'
+import type { InteractionAnswer, StreamFrame, TurnReason, UserMessage } from '#common/agent/events.ts'
+import { codeOf, messageOf } from '#common/failure.ts'
+import type { Agent, HostContext, HostServices } from '../contract.ts'
+import { RemoteError } from '../remote.ts'
+import { closing, opening } from '../sessions/state.ts'
+import type { LiveSession } from '../sessions/store.ts'
+import { createFrames, type Frames } from './frames.ts'
+import { answerTurn, type TurnParts } from './turn.ts'
+
+const MOST_WAITING = 20
+
+type Live = Agent & {
+  live: LiveSession
+  frames: Frames
+  /** Settles when everybody who wanted to know of the agent does. */
+  ready: Promise<void>
+  controller: AbortController | null
+  /** What waited when the user pressed stop: it is not answered either. */
+  stopped: readonly UserMessage[]
+  driving: Promise<void> | null
+}
+
+/** Why a turn was told to end. */
+class Stop extends Error {
+  readonly reason: TurnReason
+  constructor(reason: TurnReason) {
+    super('The turn was stopped')
+    this.reason = reason
+  }
+}
+
+const CLOSED: TurnReason = {
+  kind: 'error',
+  error: { message: '生意帮手关闭了，这次回答没有完成。已写下的内容都在，需要的话请重新发送。', code: 'HOST_STOPPED' },
+}
+
+/** One agent a conversation: it takes the prompts in turns, and one turn runs at a time. */
+export function createAgents({
+  root,
+  parts,
+  model,
+  report,
+}: {
+  root: HostContext
+  parts: TurnParts
+  model(): { provider: string; model: string }
+  report(message: string, error: unknown): void
+}) {
+  const agents = new Map<string, Live>()
+  const answers = new Map<string, (answer: InteractionAnswer) => void>()
+  let closed = false
+
+  async function tell(event: 'agent/created' | 'agent/disposed', agent: Agent) {
+    await Promise.all(root.handlers(event, agent.options.preset).map(async handler => handler({ agent })))
+  }
+
+  function stream(agent: Agent, frame: StreamFrame) {
+    for (const handler of root.handlers('agent/assistant-stream', agent.options.preset)) {
+      try {
+        handler({ agent, frame })
+      } catch (error) {
+        report('A listener of the stream failed', error)
+      }
+    }
+  }
+
+  function agentOf(live: LiveSession): Live {
+    const there = agents.get(live.id)
+    if (there) return there
+    const { preset } = live.state
+    const agent: Live = {
+      id: live.id,
+      session: live,
+      live,
+      get running() {
+        return live.state.open || live.state.inbox.length > 0
+      },
+      get options() {
+        return { ...model(), preset }
+      },
+      frames: createFrames(frame => stream(agent, frame)),
+      ready: Promise.resolve(),
+      controller: null,
+      stopped: [],
+      driving: null,
+    }
+    agents.set(live.id, agent)
+    agent.ready = tell('agent/created', agent)
+    // Its first turn says so.
+    agent.ready.catch(() => {})
+    return agent
+  }
+
+  async function turn(agent: Live, signal: AbortSignal): Promise<TurnReason> {
+    try {
+      await agent.ready
+      return await answerTurn(parts, { agent, session: agent.live, signal, frames: agent.frames })
+    } catch (error) {
+      if (signal.reason instanceof Stop) return signal.reason.reason
+      report(`A turn of ${agent.id} failed`, error)
+      return { kind: 'error', error: { message: messageOf(error) || '回复未完成，请重试。', code: codeOf(error) } }
+    }
+  }
+
+  async function drive(agent: Live) {
+    const { live } = agent
+    while (agent.controller) {
+      const reason = await turn(agent, agent.controller.signal)
+      const abandoned = live.state.inbox.filter(message => closed || agent.stopped.includes(message))
+      const next = live.state.inbox.filter(message => !abandoned.includes(message))
+      agent.stopped = []
+      live.append(closing(live.state, reason, { abandoned, next }))
+      agent.controller = live.state.open ? new AbortController() : null
+      await live.flush().catch(error => report(`The end of a turn of ${agent.id} was not saved`, error))
+    }
+    agent.driving = null
+  }
+
+  /** Opens a turn within this very step, so that a stop that follows finds it. */
+  function start(agent: Live) {
+    if (agent.controller) return
+    agent.live.append(opening(agent.live.state, agent.live.state.inbox))
+    agent.controller = new AbortController()
+    agent.driving ??= drive(agent)
+  }
+
+  async function dispose(id: string) {
+    const agent = agents.get(id)
+    if (!agent) return
+    agents.delete(id)
+    await tell('agent/disposed', agent).catch(error => report(`The end of agent ${id} failed`, error))
+  }
+
+  const interactions: HostServices['interactions'] = {
+    ask({ agent, callId, signal }, question) {
+      const live = agents.get(agent.id)?.live
+      if (!live || signal.aborted) return Promise.resolve({ kind: 'dropped' })
+      const id = randomUUID()
+      return new Promise(resolve => {
+        const settle = (answer: InteractionAnswer) => {
+          answers.delete(id)
+          signal.removeEventListener('abort', drop)
+          resolve(answer)
+        }
+        const drop = () => settle({ kind: 'dropped' })
+        signal.addEventListener('abort', drop, { once: true })
+        answers.set(id, settle)
+        live.append([{ type: 'interaction/asked', data: { ...question, id, callId } }])
+      })
+    },
+  }
+
+  return {
+    interactions,
+    list: (): Agent[] => [...agents.values()],
+    get: (id: string): Agent | undefined => agents.get(id),
+    agentOf,
+    dispose,
+    soFar: (id: string) => agents.get(id)?.frames.soFar() ?? [],
+
+    /** Admits a prompt. It is on the disk when this settles; a turn takes it at once or after the running one. */
+    async admit(live: LiveSession, message: UserMessage, title: string): Promise<void> {
+      if (closed) throw new RemoteError('session/closing', '生意帮手正在关闭，请重新打开后再发送')
+      if (live.state.inbox.length >= MOST_WAITING)
+        throw new RemoteError('session/agent-busy', '等待回答的消息已有 20 条，请等前面的回答完成后再发送')
+      live.append([
+        { type: 'agent/inbox/spliced', data: { inserted: [message] } },
+        ...(live.state.title || !title ? [] : [{ type: 'session/title', data: { title } } as const]),
+      ])
+      start(agentOf(live))
+      await live.flush()
+    },
+
+    /** Ends the running turn as interrupted; what waits by now is not answered either. */
+    cancel(id: string): void {
+      const agent = agents.get(id)
+      if (!agent?.controller) return
+      agent.stopped = [...agent.live.state.inbox]
+      agent.controller.abort(new Stop({ kind: 'interrupted' }))
+    },
+
+    answer(live: LiveSession, id: string, answer: InteractionAnswer): void {
+      const settle = answers.get(id)
+      const asked = live.state.interactions.get(id)
+      if (!settle || !asked) throw new RemoteError('session/answer-late', '这个问题已经结束，不需要再回答')
+      if (answer.kind !== asked.kind) throw new RemoteError('gateway/bad-request', '回答的形式不对')
+      live.append([{ type: 'interaction/answered', data: { id, answer } }])
+      settle(answer)
+    },
+
+    /** Ends every turn as failed, and waits for their last words. */
+    async close(): Promise<void> {
+      closed = true
+      const running = [...agents.values()]
+      for (const agent of running) agent.controller?.abort(new Stop(CLOSED))
+      await Promise.all(running.map(({ driving }) => driving))
+      for (const { id } of running) await dispose(id)
+    },
+  }
+}
+
+export type Agents = ReturnType<typeof createAgents>

@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto'
+import type { StreamChunk, StreamFrame } from '#common/agent/events.ts'
+
+/**
+ * What streams while a model answers. Frames go out at once; the open attempt is also kept, with its pieces joined, for
+ * whoever begins to watch in the middle.
+ */
+export function createFrames(send: (frame: StreamFrame) => void) {
+  type Attempt = { attemptId: string; revision: number; chunks: StreamChunk[] }
+  let open: Attempt | null = null
+
+  function keep(chunks: StreamChunk[], chunk: StreamChunk) {
+    const last = chunks.at(-1)
+    if (chunk.type === 'text-delta' && last?.type === 'text-delta') last.text += chunk.text
+    else if (chunk.type === 'tool-call-delta' && last?.type === 'tool-call-delta' && last.id === chunk.id)
+      last.argumentsDelta += chunk.argumentsDelta
+    else chunks.push({ ...chunk })
+  }
+
+  return {
+    attempt() {
+      const current: Attempt = { attemptId: randomUUID(), revision: 0, chunks: [] }
+      open = current
+      let index = 0
+      const next = () => ({ attemptId: current.attemptId, revision: ++current.revision })
+      send({ ...next(), type: 'start' })
+      return {
+        chunk(chunk: StreamChunk) {
+          if (open !== current) return
+          keep(current.chunks, chunk)
+          send({ ...next(), type: 'chunk', index: index++, chunk })
+        },
+        end(kind: 'completed' | 'abandoned') {
+          if (open !== current) return
+          open = null
+          send({ ...next(), type: 'end', outcome: { kind } })
+        },
+      }
+    },
+    /** The open attempt in as few frames as hold it. */
+    soFar(): StreamFrame[] {
+      if (!open) return []
+      const { attemptId, revision, chunks } = open
+      return [
+        { attemptId, revision: 1, type: 'start' },
+        ...chunks.map((chunk, index): StreamFrame => ({ attemptId, revision, type: 'chunk', index, chunk: { ...chunk } })),
+      ]
+    },
+  }
+}
+
+export type Frames = ReturnType<typeof createFrames>

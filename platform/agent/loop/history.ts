@@ -1,0 +1,127 @@
+import { readFile, stat } from 'node:fs/promises'
+import { basename, resolve } from 'node:path'
+import type { ContentPart, ImagePart, LogEvent } from '#common/agent/events.ts'
+
+type Block =
+  | { type: 'text'; text: string }
+  | { type: 'image'; source: { type: 'base64'; media_type: string; data: string } }
+  | { type: 'tool_use'; id: string; name: string; input: unknown }
+  | { type: 'tool_result'; tool_use_id: string; is_error: boolean; content: Block[] }
+export type Message = { role: 'user' | 'assistant'; content: Block[] }
+
+/** The newest pictures are sent again with every call, up to this much. */
+const PICTURE_BYTES = 20 * 1024 * 1024
+const PICTURE_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/gif']
+/** Results of earlier turns keep their head and tail. */
+const LONGEST_OLD_RESULT = 6000
+const HEAD = 3000
+const TAIL = 1500
+
+const shortened = (text: string) =>
+  text.length <= LONGEST_OLD_RESULT
+    ? text
+    : `${text.slice(0, HEAD)}\n…（中间省略 ${text.length - HEAD - TAIL} 字，需要时请重新读取）…\n${text.slice(-TAIL)}`
+
+function inputOf(text: string): unknown {
+  try {
+    const value: unknown = JSON.parse(text.trim() || '{}')
+    return typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {}
+  } catch {
+    return {}
+  }
+}
+
+function* partsOf(events: readonly LogEvent[]): Iterable<ContentPart> {
+  for (const event of events)
+    if (event.type === 'user/message') yield* event.data.content
+    else if (event.type === 'tool/result') yield* event.data.message.content
+}
+
+/** The pictures that still fit, the newest first. */
+async function pictures(events: readonly LogEvent[], workspace: string): Promise<Map<ImagePart, string>> {
+  const found = new Map<ImagePart, string>()
+  let left = PICTURE_BYTES
+  const images = [...partsOf(events)].filter(part => part.type === 'image').reverse()
+  for (const image of images) {
+    const path = resolve(workspace, image.path)
+    const size = (await stat(path).catch(() => null))?.size ?? 0
+    if (!size || !PICTURE_TYPES.includes(image.mediaType)) continue
+    left -= size
+    if (left < 0) break
+    const bytes = await readFile(path).catch(() => null)
+    if (bytes) found.set(image, bytes.toString('base64'))
+  }
+  return found
+}
+
+/** What the model is told of a conversation. Its log stays as it is: only this view is shortened. */
+export async function historyOf(
+  events: readonly LogEvent[],
+  { workspace, sees }: { workspace: string; sees: boolean },
+): Promise<Message[]> {
+  const compacted = events.findLast(event => event.type === 'session/compacted')
+  const from = compacted?.type === 'session/compacted' ? compacted.data.throughSeq : 0
+  const told = events.filter(event => event.seq > from)
+  const lastTurn = told.findLast(({ type }) => type === 'turn/start')?.seq ?? 0
+  const shown = sees ? await pictures(told, workspace) : new Map<ImagePart, string>()
+
+  const messages: Message[] = []
+  const say = (role: Message['role'], content: Block[]) => {
+    const last = messages.at(-1)
+    if (!content.length) return
+    if (last?.role === role) last.content.push(...content)
+    else messages.push({ role, content })
+  }
+  const blockOf = (part: ContentPart, old: boolean): Block[] => {
+    if (part.type === 'text') {
+      const text = old ? shortened(part.text) : part.text
+      return text.trim() ? [{ type: 'text', text }] : []
+    }
+    const name = part.name ?? basename(part.path)
+    if (part.type === 'file') return [{ type: 'text', text: `[文件：${name}，路径 ${part.path}]` }]
+    const data = shown.get(part)
+    const label: Block = { type: 'text', text: `[图片：${name}，路径 ${part.path}${data ? '' : '，此处未附原图'}]` }
+    return data ? [label, { type: 'image', source: { type: 'base64', media_type: part.mediaType, data } }] : [label]
+  }
+
+  if (compacted?.type === 'session/compacted')
+    say('user', [{ type: 'text', text: `以下是此前对话的摘要，供继续时参考：\n${compacted.data.summary}` }])
+  for (const event of told) {
+    if (event.type === 'user/message')
+      say(
+        'user',
+        event.data.content.flatMap(part => blockOf(part, false)),
+      )
+    else if (event.type === 'assistant/message') {
+      const content = event.data.message.content.map(
+        (block): Block =>
+          block.type === 'text'
+            ? { type: 'text', text: block.text }
+            : { type: 'tool_use', id: block.id, name: block.name, input: inputOf(block.arguments) },
+      )
+      if (event.data.interrupted) content.push({ type: 'text', text: '（回答在这里中断）' })
+      say('assistant', content)
+    } else if (event.type === 'tool/result') {
+      const { toolCallId, isError, content } = event.data.message
+      const blocks = content.flatMap(part => blockOf(part, event.seq < lastTurn))
+      say('user', [
+        {
+          type: 'tool_result',
+          tool_use_id: toolCallId,
+          is_error: isError,
+          content: blocks.length ? blocks : [{ type: 'text', text: '（没有输出）' }],
+        },
+      ])
+    }
+  }
+  return messages
+}
+
+/** A rough count of what messages take of the window; pictures weigh the same whatever their size. */
+export function estimateTokens(value: unknown): number {
+  if (typeof value === 'string') return Math.ceil(value.length * 0.7)
+  if (Array.isArray(value)) return value.reduce((sum: number, entry) => sum + estimateTokens(entry), 0)
+  if (typeof value !== 'object' || value === null) return 1
+  if ('type' in value && value.type === 'image') return 1600
+  return Object.values(value).reduce((sum: number, entry) => sum + estimateTokens(entry), 0)
+}

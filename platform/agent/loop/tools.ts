@@ -1,0 +1,98 @@
+import { messageOf } from '#common/failure.ts'
+import { pause } from '#common/waiting.ts'
+import type { Agent, ContentPart, Execution, HostContext, HostServices, Tool } from '../contract.ts'
+import { argumentReader, inputSchema } from './parameters.ts'
+
+type Registered = { tool: Tool; preset: string | null; schema: object; read(text: string): Record<string, unknown> }
+type Guard = { agent: Agent; rule(name: string, args: unknown): string | undefined }
+
+export type ToolResult = { isError: boolean; content: ContentPart[] }
+
+const text = (words: string): ContentPart[] => [{ type: 'text', text: words }]
+const failed = (words: string): ToolResult => ({ isError: true, content: text(words) })
+
+/** How long a tool that was told to stop may take to say what it has done. */
+const WIND_DOWN_MS = 1000
+
+/** The tools of all agents: those of the profile reach everybody, those of a preset its own agents. */
+export function createTools() {
+  const registered = new Set<Registered>()
+  const guards = new Set<Guard>()
+  const limits = new Map<string, readonly string[]>()
+
+  function reaching(preset: string): Map<string, Registered> {
+    const only = limits.get(preset)
+    const found = new Map<string, Registered>()
+    // A preset's own tool takes the place of the profile's.
+    for (const own of [false, true])
+      for (const entry of registered)
+        if (own ? entry.preset === preset : entry.preset === null)
+          if (!only || only.includes(entry.tool.name)) found.set(entry.tool.name, entry)
+    return found
+  }
+
+  const service = (caller: HostContext): HostServices['tools'] => ({
+    register: tool =>
+      caller.effect(() => {
+        const entry = { tool, preset: caller.preset, schema: inputSchema(tool), read: argumentReader(tool) }
+        registered.add(entry)
+        return () => void registered.delete(entry)
+      }, `tool ${tool.name}`),
+    guard: (agent, rule) =>
+      caller.effect(() => {
+        const entry = { agent, rule }
+        guards.add(entry)
+        return () => void guards.delete(entry)
+      }, 'tool guard'),
+    only: names =>
+      caller.effect(() => {
+        const { preset } = caller
+        if (preset === null) throw new Error('Only a preset can limit its tools')
+        limits.set(preset, names)
+        return () => void limits.delete(preset)
+      }, 'tool limit'),
+    list: preset => [...reaching(preset).values()].map(({ tool }) => tool),
+    limited: preset => limits.has(preset),
+  })
+
+  return {
+    service,
+    limited: (preset: string) => limits.has(preset),
+    labelOf: (preset: string, name: string) => reaching(preset).get(name)?.tool.label ?? name,
+    /** As the model request lists them. */
+    described: (preset: string) =>
+      [...reaching(preset).values()].map(({ tool, schema }) => ({
+        name: tool.name,
+        description: tool.description,
+        input_schema: schema,
+      })),
+
+    /** Runs one call. Whatever goes wrong is a result that the model reads; nothing when a stopped tool doesn't answer. */
+    async run(name: string, argumentText: string, exec: Execution): Promise<ToolResult | null> {
+      const entry = reaching(exec.agent.options.preset).get(name)
+      if (!entry) return failed(`没有名为 ${name} 的工具。`)
+      const work = async (): Promise<ToolResult> => {
+        const args = entry.read(argumentText)
+        for (const { agent, rule } of guards) {
+          const refusal = agent.id === exec.agent.id ? rule(name, args) : undefined
+          if (refusal) return failed(refusal)
+        }
+        const value = await entry.tool.execute(args, exec)
+        const shown = entry.tool.output?.render(args, value) ?? (typeof value === 'string' ? value : JSON.stringify(value))
+        return { isError: false, content: typeof shown === 'string' || shown === undefined ? text(shown ?? '') : shown }
+      }
+      const running = work().catch(error => failed(messageOf(error) || '这一步没有完成。'))
+      return new Promise(resolve => {
+        const stop = () => void pause(WIND_DOWN_MS).then(() => resolve(null))
+        if (exec.signal.aborted) stop()
+        else exec.signal.addEventListener('abort', stop, { once: true })
+        void running.then(result => {
+          exec.signal.removeEventListener('abort', stop)
+          resolve(result)
+        })
+      })
+    },
+  }
+}
+
+export type Tools = ReturnType<typeof createTools>

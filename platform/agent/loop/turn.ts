@@ -1,0 +1,138 @@
+import { randomUUID } from 'node:crypto'
+import { basename } from 'node:path'
+import type { AnswerBlock, ToolCallBlock, TurnReason, UserMessage } from '#common/agent/events.ts'
+import { Failure } from '#common/failure.ts'
+import type { Agent, Execution } from '../contract.ts'
+import { callModel } from '../model/client.ts'
+import type { Providers } from '../model/providers.ts'
+import type { Draft } from '../model/stream.ts'
+import type { LiveSession } from '../sessions/store.ts'
+import { asksToCompact, compact, isFull } from './compaction.ts'
+import type { Frames } from './frames.ts'
+import { historyOf, type Message } from './history.ts'
+import type { SystemPrompt } from './prompt.ts'
+import type { Tools } from './tools.ts'
+
+const MOST_CALLS = 100
+
+export type TurnParts = { tools: Tools; providers: Providers; prompt: SystemPrompt; inTurn: InTurn }
+type InTurn = <T>(signal: AbortSignal | undefined, call: () => Promise<T>) => Promise<T>
+
+const wordsOf = (messages: readonly UserMessage[]) =>
+  messages
+    .flatMap(({ content }) => content)
+    .map(part => (part.type === 'text' ? part.text : ''))
+    .join('\n')
+
+const isCall = (block: AnswerBlock): block is ToolCallBlock => block.type === 'tool-call'
+
+/**
+ * Answers the prompts of the open turn: assembles, calls the model, runs its tool calls in order and calls again until
+ * it asks for none. No model call is repeated. Throws when the turn is stopped or fails; what has arrived stays.
+ */
+export async function answerTurn(
+  { tools, providers, prompt, inTurn }: TurnParts,
+  { agent, session, signal, frames }: { agent: Agent; session: LiveSession; signal: AbortSignal; frames: Frames },
+): Promise<TurnReason> {
+  const { turn } = session.state
+  const start = session.events.findLastIndex(({ type }) => type === 'turn/start')
+  const messages = session.events.slice(start).flatMap(event => (event.type === 'user/message' ? [event.data] : []))
+  const requestIds = messages.flatMap(({ source }) => (source.kind === 'user' ? [source.rpcId] : []))
+
+  const found = providers.choice()
+  if (!found) throw new Failure('还没有可用的模型，请先在设置中配置。', { code: 'MODEL_NOT_FOUND' })
+  const { provider, model } = found
+  const sees = model.input.includes('image')
+
+  /** One call of the model. Its text stays in the log when it breaks off, unless it is only for the runtime. */
+  async function call(system: string, talk: readonly Message[], options: { tools: boolean; shown: boolean }) {
+    await session.flush()
+    const connection = await provider.connection()
+    const offered = options.tools ? tools.described(agent.options.preset) : []
+    const body = {
+      model: model.id,
+      max_tokens: Math.min(connection.maxTokens, model.maxTokens),
+      stream: true,
+      ...(system && { system }),
+      ...(offered.length && { tools: offered }),
+      messages: talk,
+    }
+    let draft: Draft | undefined
+    const attempt = options.shown ? frames.attempt() : undefined
+    const log = (content: AnswerBlock[], interrupted: boolean) => {
+      if (content.length && options.shown)
+        session.append([{ type: 'assistant/message', data: { interrupted, message: { id: randomUUID(), content } } }])
+    }
+    try {
+      await inTurn(signal, () => {
+        const running = callModel({ connection, body, signal, chunk: piece => attempt?.chunk(piece) })
+        draft = running.draft
+        return running.answer
+      })
+    } catch (error) {
+      log(draft?.text() ?? [], true)
+      attempt?.end('abandoned')
+      throw error
+    }
+    if (!draft) throw new Failure('模型没有给出回答')
+    // A call that was cut at the limit must not run, and a model refuses a history with calls that have no result.
+    const cut = draft.stop === 'max_tokens'
+    const content = cut ? draft.text() : draft.content()
+    log(content, false)
+    attempt?.end('completed')
+    return { content, cut }
+  }
+
+  async function summarise(system: string, text: string) {
+    const talk: Message[] = [{ role: 'user', content: [{ type: 'text', text }] }]
+    const { content } = await call(system, talk, { tools: false, shown: false })
+    return content.map(block => (block.type === 'text' ? block.text : '')).join('')
+  }
+
+  const history = () => historyOf(session.events, { workspace: session.workspace, sees })
+
+  if (asksToCompact(wordsOf(messages))) {
+    const earlier = await historyOf(session.events.slice(0, start), { workspace: session.workspace, sees: false })
+    if (earlier.length) await compact({ session, messages: earlier, throughSeq: session.events.length, ask: summarise })
+    const text = earlier.length ? '已把前面的对话整理成摘要，可以接着聊。' : '这段对话还没有需要整理的内容。'
+    const message = { id: randomUUID(), content: [{ type: 'text' as const, text }] }
+    session.append([{ type: 'assistant/message', data: { interrupted: false, message } }])
+    return { kind: 'completed' }
+  }
+
+  const system = await prompt.assemble({ signal, agent, turn, requestIds })
+  if (start > 0 && isFull(system, await history(), model.contextWindow)) {
+    const earlier = await historyOf(session.events.slice(0, start), { workspace: session.workspace, sees: false })
+    if (earlier.length) await compact({ session, messages: earlier, throughSeq: start, ask: summarise })
+  }
+
+  async function run({ id: callId, name, arguments: text }: ToolCallBlock) {
+    signal.throwIfAborted()
+    const label = tools.labelOf(agent.options.preset, name)
+    session.append([{ type: 'tool/call', data: { name, label, callId, arguments: text } }])
+    await session.flush()
+    const exec: Execution = {
+      signal,
+      turn,
+      requestIds,
+      agent,
+      callId,
+      grant: (path, { name: shown = basename(path), presented } = {}) =>
+        session.append([{ type: 'file/granted', data: { path, name: shown, callId, presented } }]),
+    }
+    const result = await tools.run(name, text, exec)
+    if (result) session.append([{ type: 'tool/result', data: { message: { toolCallId: callId, ...result } } }])
+    signal.throwIfAborted()
+  }
+
+  for (let calls = 0; calls < MOST_CALLS; calls++) {
+    signal.throwIfAborted()
+    const { content, cut } = await call(system, await history(), { tools: true, shown: true })
+    if (cut) return { kind: 'max-tokens' }
+    const asked = content.filter(isCall)
+    if (!content.length) throw new Failure('模型没有给出回答，请换个说法再试。', { code: 'EMPTY_ANSWER' })
+    if (!asked.length) return { kind: 'completed' }
+    for (const one of asked) await run(one)
+  }
+  throw new Failure(`这次已经连续做了 ${MOST_CALLS} 步，先停在这里。发送“继续”可以接着做。`, { code: 'TOO_MANY_CALLS' })
+}

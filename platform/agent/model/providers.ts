@@ -1,0 +1,76 @@
+import { limiter } from '#common/queues.ts'
+import { Failure } from '#common/failure.ts'
+import type { HostContext, HostServices, ModelChoice, ModelDescription, ModelProvider } from '../contract.ts'
+
+const CALLS_AT_ONCE = 4
+
+/** The models that can answer. The first that is offered does, unless another was chosen. */
+export function createProviders(chosen: () => Partial<ModelChoice>) {
+  const providers = new Map<string, ModelProvider>()
+  const slots = limiter(CALLS_AT_ONCE)
+
+  const find = (provider: string, model: string) => {
+    const found = providers.get(provider)
+    const description = found?.models().find(({ id }) => id === model)
+    return found && description ? { provider: found, model: description } : undefined
+  }
+
+  function choice(): { provider: ModelProvider; model: ModelDescription } | undefined {
+    const wanted = chosen()
+    const found = wanted.provider && wanted.model ? find(wanted.provider, wanted.model) : undefined
+    if (found) return found
+    for (const provider of providers.values()) {
+      const model = provider.models().find(({ hidden }) => !hidden)
+      if (model) return { provider, model }
+    }
+    return undefined
+  }
+
+  const service = (caller: HostContext): HostServices['llm'] => ({
+    registerProvider: provider =>
+      caller.effect(() => {
+        providers.set(provider.id, provider)
+        return () => {
+          if (providers.get(provider.id) === provider) providers.delete(provider.id)
+        }
+      }, `model provider ${provider.id}`),
+    async resolveModelInfo(provider, model) {
+      const found = find(provider, model)
+      if (!found) throw new Failure('没有找到这个模型', { code: 'MODEL_NOT_FOUND' })
+      return { inputModalities: found.model.input }
+    },
+    inTurn(signal, call) {
+      const run = slots(() => {
+        signal?.throwIfAborted()
+        return call()
+      })
+      if (!signal) return run
+      // Whoever gives up doesn't wait for a place any more.
+      return new Promise((resolve, reject) => {
+        const stop = () => reject(signal.reason)
+        if (signal.aborted) stop()
+        else signal.addEventListener('abort', stop, { once: true })
+        run.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop))
+      })
+    },
+  })
+
+  return {
+    service,
+    choice,
+    /** Names for the request, also when no model can answer at the moment. */
+    names(): ModelChoice {
+      const found = choice()
+      return { provider: found?.provider.id ?? '', model: found?.model.id ?? '' }
+    },
+    offered: () =>
+      [...providers.values()].flatMap(provider =>
+        provider
+          .models()
+          .filter(({ hidden }) => !hidden)
+          .map(({ id, name }) => ({ provider: provider.id, id, name })),
+      ),
+  }
+}
+
+export type Providers = ReturnType<typeof createProviders>

@@ -1,0 +1,110 @@
+import { createParser } from 'eventsource-parser'
+import type { AnswerBlock, StreamChunk } from '#common/agent/events.ts'
+import { isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+
+export const CUT_SHORT = '回复连接提前结束，原请求可能已经完成。已收到的内容都在，不会自动重复生成。'
+
+/** What a model has answered so far. */
+export type Draft = {
+  /** The text that can be kept when the answer breaks off. */
+  text(): AnswerBlock[]
+  /** Text and complete calls. */
+  content(): AnswerBlock[]
+  readonly stop: string | null
+  readonly complete: boolean
+  /** How much of the window the request and its answer took, as the service counts it. */
+  readonly tokens: number
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+const count = (value: unknown) => (typeof value === 'number' && value > 0 ? value : 0)
+
+/** Reads the events of one answer; `chunk` hears every piece of text and of a call's arguments as it arrives. */
+export function readAnswer(chunk: (chunk: StreamChunk) => void) {
+  const blocks = new Map<number, AnswerBlock>()
+  const usage: Record<string, unknown> = {}
+  let stop: string | null = null
+  let complete = false
+
+  function take(event: Record<string, unknown>) {
+    const index = typeof event.index === 'number' ? event.index : -1
+    const block = blocks.get(index)
+    switch (event.type) {
+      case 'error': {
+        const error = isRecord(event.error) ? event.error : {}
+        throw new Failure(textOf(error.message) || CUT_SHORT, { code: textOf(error.type) || undefined })
+      }
+      case 'message_start':
+        if (isRecord(event.message) && isRecord(event.message.usage)) Object.assign(usage, event.message.usage)
+        break
+      case 'content_block_start': {
+        const start = isRecord(event.content_block) ? event.content_block : {}
+        if (start.type === 'text') {
+          const text = textOf(start.text)
+          blocks.set(index, { type: 'text', text })
+          if (text) chunk({ type: 'text-delta', text })
+        } else if (start.type === 'tool_use') {
+          const call = { id: textOf(start.id), name: textOf(start.name) }
+          blocks.set(index, { type: 'tool-call', ...call, arguments: '' })
+          chunk({ type: 'tool-call-delta', index, ...call, argumentsDelta: '' })
+        }
+        break
+      }
+      case 'content_block_delta': {
+        const delta = isRecord(event.delta) ? event.delta : {}
+        if (block?.type === 'text' && delta.type === 'text_delta') {
+          const text = textOf(delta.text)
+          block.text += text
+          if (text) chunk({ type: 'text-delta', text })
+        } else if (block?.type === 'tool-call' && delta.type === 'input_json_delta') {
+          const argumentsDelta = textOf(delta.partial_json)
+          block.arguments += argumentsDelta
+          if (argumentsDelta) chunk({ type: 'tool-call-delta', index, id: block.id, argumentsDelta })
+        }
+        break
+      }
+      case 'message_delta':
+        if (isRecord(event.delta)) stop = textOf(event.delta.stop_reason) || stop
+        if (isRecord(event.usage)) Object.assign(usage, event.usage)
+        break
+      case 'message_stop':
+        complete = true
+        break
+    }
+  }
+
+  const parser = createParser({
+    onEvent({ data }) {
+      if (complete || !data || data === '[DONE]') return
+      let event: unknown
+      try {
+        event = JSON.parse(data)
+      } catch {
+        throw new Failure(CUT_SHORT)
+      }
+      if (isRecord(event)) take(event)
+    },
+  })
+
+  const content = () =>
+    [...blocks.entries()]
+      .sort(([a], [b]) => a - b)
+      .map(([, block]) => block)
+      .filter(block => (block.type === 'text' ? block.text.trim() !== '' : block.name !== ''))
+  const draft: Draft = {
+    text: () => content().filter(({ type }) => type === 'text'),
+    content,
+    get stop() {
+      return stop
+    },
+    get complete() {
+      return complete
+    },
+    get tokens() {
+      const names = ['input_tokens', 'cache_read_input_tokens', 'cache_creation_input_tokens', 'output_tokens']
+      return names.reduce((sum, name) => sum + count(usage[name]), 0)
+    },
+  }
+  return { feed: (text: string) => parser.feed(text), draft }
+}

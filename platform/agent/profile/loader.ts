@@ -1,0 +1,131 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Mounted } from '#common/agent/context.ts'
+import { isRecord } from '#common/checks.ts'
+import { serialQueue } from '#common/queues.ts'
+import { writeAtomic } from '#platform/node/index.ts'
+import type { HostContext, HostServices, ProfileManifest } from '../contract.ts'
+import { RemoteError } from '../remote.ts'
+import { type Entry, parsePatch, patched } from './entries.ts'
+import type { Packages } from './packages.ts'
+import type { Settings } from './settings.ts'
+import { whenStarted } from './starting.ts'
+
+export const manifestFile = 'profile.json'
+
+async function readManifest(folder: string): Promise<ProfileManifest & Record<string, unknown>> {
+  const manifest: unknown = JSON.parse(await readFile(join(folder, manifestFile), 'utf8'))
+  if (!isRecord(manifest)) throw new Error(`${manifestFile} is damaged`)
+  return manifest
+}
+
+/**
+ * Mounts the profile: the base list, the patch of each enabled bundle, then the patch files. An entry that doesn't start
+ * fails the boot with its id.
+ */
+export function createLoader({
+  root,
+  folder,
+  base,
+  patchFiles,
+  packages,
+  settings,
+  report,
+}: {
+  root: HostContext
+  folder: string
+  base: readonly Entry['options'][]
+  patchFiles: readonly string[]
+  packages: Packages
+  settings: Settings
+  report(message: string): void
+}) {
+  const inOrder = serialQueue()
+  const mounted = new Map<string, Mounted>()
+  let entries: Entry[] = []
+
+  async function compose(bundles: readonly string[]): Promise<Entry[]> {
+    let composed: Entry[] = base.map(options => ({ options, disabled: false }))
+    for (const name of bundles) {
+      const patch = await packages.patch(name)
+      if (patch === null) report(`The bundle ${name} is not there`)
+      else composed = patched(composed, parsePatch(patch), name)
+    }
+    for (const file of patchFiles) composed = patched(composed, parsePatch(await readFile(file, 'utf8')), file)
+    return composed
+  }
+
+  async function mount({ options: { id, name, config } }: Entry): Promise<() => Promise<void>> {
+    const module = await packages.load(name)
+    const value = module.Config ? settings.open(id, module.Config, config) : config
+    const running = root.plugin(module, value, { entry: id })
+    mounted.set(id, running)
+    return () => whenStarted(id, running.ready)
+  }
+
+  /** Ends what is no longer wanted and starts what is new; the rest goes on undisturbed. */
+  async function apply(wanted: Entry[]) {
+    const active = wanted.filter(({ disabled }) => !disabled)
+    const ids = new Set(active.map(({ options }) => options.id))
+    for (const [id, running] of mounted) {
+      if (ids.has(id)) continue
+      mounted.delete(id)
+      settings.close(id)
+      await running.dispose()
+    }
+    entries = wanted
+    const started: (() => Promise<void>)[] = []
+    for (const entry of active) if (!mounted.has(entry.options.id)) started.push(await mount(entry))
+    await Promise.all(started.map(ready => ready()))
+  }
+
+  const bundlesOf = ({ vav }: ProfileManifest) => vav?.profile?.bundles ?? []
+
+  return {
+    service: (): HostServices['loader'] => ({
+      get entries() {
+        return entries
+      },
+    }),
+    start: async () => apply(await compose(bundlesOf(await readManifest(folder)))),
+
+    /** Switches a bundle on or off, at once and for the next starts. */
+    enable: (name: string, on: boolean) =>
+      inOrder(async () => {
+        const manifest = await readManifest(folder)
+        const bundles = bundlesOf(manifest)
+        if (!on && !bundles.includes(name)) return
+        if (on && (await packages.patch(name)) === null)
+          throw new RemoteError('plugin/not-found', '没有找到这个插件')
+        const next = on ? [...new Set([...bundles, name])] : bundles.filter(other => other !== name)
+        await apply(await compose(next))
+        const vav = { ...manifest.vav, profile: { ...manifest.vav?.profile, bundles: next } }
+        await writeAtomic(join(folder, manifestFile), `${JSON.stringify({ ...manifest, vav }, null, 2)}\n`)
+      }),
+
+    /** The profile's packages that are bundles, switched on or not. */
+    async bundles() {
+      const manifest = await readManifest(folder)
+      const on = bundlesOf(manifest)
+      const names = new Set([...on, ...Object.keys(manifest.dependencies ?? {})])
+      const found = await Promise.all(
+        [...names].map(async name => {
+          const patch = await packages.patch(name)
+          if (patch === null) return []
+          const ids = patched([], parsePatch(patch), name).map(({ options }) => options.id)
+          if (!ids.every(settings.listed)) return []
+          return [{ moduleName: name, enabled: on.includes(name), meta: await packages.texts(name) }]
+        }),
+      )
+      return found.flat()
+    },
+
+    /** Every enabled entry's page modules as one script: a phone's relay bears few requests. */
+    async pageModules(): Promise<string> {
+      const names = entries.filter(({ disabled }) => !disabled).map(({ options }) => options.name)
+      return (await Promise.all([...new Set(names)].map(packages.client))).filter(Boolean).join('\n')
+    },
+  }
+}
+
+export type Loader = ReturnType<typeof createLoader>

@@ -1,0 +1,97 @@
+import type { ConfigField, ConfigShape } from '#common/agent/context.ts'
+import type { SettingsRow } from '#common/agent/wire.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import type { HostContext, HostServices } from '../contract.ts'
+import { RemoteError } from '../remote.ts'
+
+const sorts: Record<ConfigField['type'], (value: unknown) => boolean> = {
+  text: value => typeof value === 'string',
+  credential: value => typeof value === 'string',
+  number: value => typeof value === 'number' && Number.isFinite(value),
+  boolean: value => typeof value === 'boolean',
+  record: isRecord,
+}
+
+const fits = (field: ConfigField, value: unknown) =>
+  sorts[field.type](value) && (!field.enum || field.enum.includes(value))
+
+const defaultsOf = (shape: ConfigShape): PlainRecord =>
+  Object.fromEntries(
+    Object.entries(shape).flatMap(([name, field]) => ('default' in field ? [[name, field.default]] : [])),
+  )
+
+type Held = { shape: ConfigShape; value: PlainRecord; own: PlainRecord }
+
+/**
+ * What can be set of the profile's plugins. A plugin holds its settings as one record that changes under it, so that it
+ * reads the present value at every use.
+ */
+export async function createSettings(path: string) {
+  const stored: unknown = JSON.parse((await readTextIfExists(path)) ?? '{}')
+  const kept = isRecord(stored) ? { ...stored } : {}
+  const rows = new Map<string, Held>()
+  /** Entries that keep themselves off the plugins tab. */
+  const hidden = new Set<string>()
+
+  const service = (caller: HostContext): HostServices['settings'] => ({
+    describe: () =>
+      [...rows].map(
+        ([id, { shape, value }]): SettingsRow => ({
+          ns: id,
+          id,
+          label: id,
+          value: { ...value },
+          fields: Object.fromEntries(
+            Object.entries(shape).map(([name, { type, label, enum: choices, hidden }]) => [
+              name,
+              { type, label, enum: choices, hidden },
+            ]),
+          ),
+        }),
+      ),
+    async update(ns, patch) {
+      const row = rows.get(ns)
+      if (!row) throw new RemoteError('settings/not-found', '没有找到这项设置')
+      for (const [name, value] of Object.entries(patch)) {
+        const field = Object.hasOwn(row.shape, name) ? row.shape[name] : undefined
+        if (!field || !fits(field, value)) throw new RemoteError('settings/invalid', '设置的值无效')
+      }
+      const own = { ...row.own, ...patch }
+      await writeAtomic(path, JSON.stringify({ ...kept, [ns]: own }, null, 2))
+      kept[ns] = own
+      row.own = own
+      Object.assign(row.value, patch)
+    },
+    configure({ auto }) {
+      if (!caller.entry) return
+      if (auto) hidden.delete(caller.entry)
+      else hidden.add(caller.entry)
+    },
+  })
+
+  return {
+    service,
+    /** The configuration of a plugin that has no settings of its own to keep. */
+    defaults: (shape: ConfigShape | undefined, given: unknown): unknown =>
+      shape ? { ...defaultsOf(shape), ...(isRecord(given) ? given : {}) } : given,
+    /** The settings of an entry: its defaults, what the profile gives, what the user has set. */
+    open(id: string, shape: ConfigShape, given: unknown): PlainRecord {
+      const saved = kept[id]
+      const own = Object.fromEntries(
+        Object.entries(isRecord(saved) ? saved : {}).filter(([name, value]) => {
+          const field = Object.hasOwn(shape, name) ? shape[name] : undefined
+          return field && fits(field, value)
+        }),
+      )
+      const value = { ...defaultsOf(shape), ...(isRecord(given) ? given : {}), ...own }
+      rows.set(id, { shape, value, own })
+      return value
+    },
+    close: (id: string) => void rows.delete(id),
+    /** Whether an entry's package stands on the plugins tab. */
+    listed: (id: string) => !hidden.has(id),
+  }
+}
+
+export type Settings = Awaited<ReturnType<typeof createSettings>>

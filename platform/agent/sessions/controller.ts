@@ -1,0 +1,172 @@
+import { randomUUID } from 'node:crypto'
+import { permissionPresets } from '#common/agent/events.ts'
+import type { PermissionPreset } from '#common/agent/events.ts'
+import type { SessionRow } from '#common/agent/wire.ts'
+import { isWhole } from '#common/checks.ts'
+import { serialQueue } from '#common/queues.ts'
+import type { HostServices, Session } from '../contract.ts'
+import type { Agents } from '../loop/agents.ts'
+import type { Presets } from '../profile/presets.ts'
+import { RemoteError } from '../remote.ts'
+import { checkContent, checkTimeZone, checkTitle, titleOf } from './prompt.ts'
+import { isSessionId, type LiveSession, missing, type SessionStore } from './store.ts'
+import { DEFAULT_WORKSPACE, type Workspaces } from './workspaces.ts'
+
+const bad = (message: string) => new RemoteError('gateway/bad-request', message)
+
+/** What callers in the host and beyond it do with conversations. */
+export function createSessionControl({
+  store,
+  agents,
+  presets,
+  workspaces,
+  limited,
+  defaultPermission,
+}: {
+  store: SessionStore
+  agents: Agents
+  presets: Presets
+  workspaces: Workspaces
+  /** Presets of the program's own work: their conversations aren't listed. */
+  limited(preset: string): boolean
+  defaultPermission(): PermissionPreset
+}) {
+  /** Two creations of one conversation must not both begin its log. */
+  const creating = serialQueue()
+
+  function row(id: string): SessionRow | undefined {
+    const known = store.row(id)
+    if (!known || limited(known.projections.values.agentPreset)) return undefined
+    return { ...known, pinned: workspaces.pinned.includes(id), archived: workspaces.archived.includes(id) }
+  }
+
+  function liveOf(session: Session): LiveSession {
+    const live = store.loaded(session.id)
+    if (!live) throw missing()
+    return live
+  }
+
+  const permissions: HostServices['permissionPresets'] = {
+    names: permissionPresets,
+    current: session => liveOf(session).state.permission,
+    policy: session => liveOf(session).state.policy,
+    set(session, preset) {
+      if (!permissionPresets.includes(preset)) throw bad('权限无效')
+      const live = liveOf(session)
+      if (live.state.permission !== preset) live.append([{ type: 'permission/preset', data: { preset } }])
+    },
+  }
+
+  const controller: HostServices['sessionController'] = {
+    create: ({ sessionId, workspaceId, agentPreset = 'standard' }) =>
+      creating(async () => {
+        if (!isSessionId(sessionId)) throw bad('对话编号无效')
+        if (!workspaces.has(workspaceId)) throw new RemoteError('workspace/not-found', '没有找到这个工作区')
+        if (!presets.has(agentPreset)) throw new RemoteError('session/preset-unknown', '这个帮手暂时不可用')
+        const selected = {
+          type: 'agent-preset/selected',
+          data: { agentPreset, ...(workspaceId !== DEFAULT_WORKSPACE && { workspaceId }) },
+        } as const
+        if (!store.has(sessionId)) {
+          await store.create(sessionId, [
+            selected,
+            { type: 'permission/preset', data: { preset: defaultPermission() } },
+            { type: 'approval/policy', data: { policy: 'ask' } },
+          ])
+          return { sessionId, agentPreset }
+        }
+        const live = await store.load(sessionId)
+        // Nothing has been said yet: it may become another kind of conversation.
+        if (live.state.requestIds.size === 0 && live.state.preset !== agentPreset) {
+          await agents.dispose(sessionId)
+          live.append([selected])
+        }
+        await live.flush()
+        return { sessionId, agentPreset: live.state.preset }
+      }),
+
+    async prompt({ sessionId, requestId, content, clientTimeZone }, signal) {
+      if (typeof requestId !== 'string' || !/^[\w.:-]{1,160}$/.test(requestId)) throw bad('请求编号无效')
+      const live = await store.load(sessionId)
+      checkTimeZone(clientTimeZone)
+      const parts = await checkContent(content, live.workspace)
+      signal?.throwIfAborted()
+      if (live.state.requestIds.has(requestId)) await live.flush()
+      else
+        await agents.admit(
+          live,
+          { id: randomUUID(), content: parts, source: { kind: 'user', rpcId: requestId } },
+          titleOf(parts),
+        )
+      return { accepted: true }
+    },
+
+    async cancel({ sessionId }) {
+      agents.cancel((await store.load(sessionId)).id)
+      return {}
+    },
+
+    async rename({ sessionId, title }) {
+      const live = await store.load(sessionId)
+      const name = checkTitle(title)
+      live.append([{ type: 'session/title', data: { title: name } }])
+      await live.flush()
+      return { title: name }
+    },
+
+    list: async () => ({
+      items: store
+        .ids()
+        .flatMap(id => row(id) ?? [])
+        .sort((a, b) => b.updatedAt - a.updatedAt),
+    }),
+
+    async projections({ sessionId }) {
+      if (!store.has(sessionId)) return null
+      const { state, events } = await store.load(sessionId)
+      const { preset: agentPreset, title, inbox } = state
+      return {
+        values: { agentPreset, title, inbox: { 'next-turn': [...inbox], 'next-step': [] } },
+        asOfSeq: events.length,
+      }
+    },
+
+    async page({ address, throughSeq, beforeSeq = throughSeq + 1, maxMessages }) {
+      if (!isWhole(throughSeq) || !isWhole(beforeSeq) || !isWhole(maxMessages, 1, 5000)) throw bad('分页参数无效')
+      const { events } = await store.load(address.sessionId)
+      // Numbers count from 1 without a gap.
+      const end = Math.min(throughSeq, beforeSeq - 1, events.length)
+      const start = Math.max(0, end - maxMessages)
+      return { records: events.slice(start, end).map(event => ({ event })), hasMore: start > 0 }
+    },
+  }
+
+  const workspaceController: HostServices['workspaceController'] = {
+    initializeDefault: workspaces.initializeDefault,
+    add: workspaces.add,
+    async setPinned(id, pinned) {
+      if (!store.has(id)) throw missing()
+      await workspaces.setPinned(id, pinned)
+      store.touch(id)
+    },
+    async archive(id) {
+      if (!store.has(id)) throw missing()
+      if (agents.get(id)?.running) throw new RemoteError('session/running', '这段对话还在回答，请先停止再移除')
+      await workspaces.archive(id)
+      store.touch(id)
+    },
+  }
+
+  return {
+    row,
+    permissions,
+    controller,
+    workspaceController,
+    async readSession(id: string) {
+      const { state, events } = await store.load(id)
+      return { session: { agentPreset: state.preset }, events }
+    },
+  }
+}
+
+export type SessionControl = ReturnType<typeof createSessionControl>

@@ -1,0 +1,92 @@
+import { open, readFile } from 'node:fs/promises'
+import { isRecord } from '#common/checks.ts'
+import type { LogEvent } from '#common/agent/events.ts'
+import { RemoteError } from '../remote.ts'
+
+const damaged = () =>
+  new RemoteError('session/damaged', '这段对话的记录已损坏，无法打开。其它对话不受影响，可以新建对话继续。')
+
+function readLines(text: string): LogEvent[] {
+  const events: LogEvent[] = []
+  for (const line of text.split('\n')) {
+    if (!line) continue
+    let event: unknown
+    try {
+      event = JSON.parse(line)
+    } catch {
+      throw damaged()
+    }
+    if (!isRecord(event) || typeof event.type !== 'string' || !isRecord(event.data)) throw damaged()
+    if (event.seq !== events.length + 1) throw damaged()
+    events.push(event as LogEvent)
+  }
+  return events
+}
+
+export type LogFile = {
+  /** Puts lines behind those that wait; all of one call reach the disk together. */
+  add(events: readonly LogEvent[]): void
+  /** Settles when everything added before it is on the disk. */
+  flush(): Promise<void>
+  readonly bytes: number
+}
+
+/**
+ * A session's file of JSON lines. What a failed write may have left is cut off before the next one, and its lines are
+ * written again then: the log in memory and the one on the disk never part for good.
+ */
+function logFile(path: string, goodBytes: number, cut: boolean): LogFile {
+  let bytes = goodBytes
+  let torn = cut
+  let waiting = ''
+  let writing: Promise<void> | null = null
+
+  async function write() {
+    const text = waiting
+    const file = await open(path, 'r+')
+    try {
+      if (torn) await file.truncate(bytes)
+      torn = true
+      const data = Buffer.from(text)
+      for (let done = 0; done < data.length; )
+        done += (await file.write(data, done, data.length - done, bytes + done)).bytesWritten
+      await file.datasync()
+      torn = false
+      bytes += data.length
+      waiting = waiting.slice(text.length)
+    } finally {
+      await file.close()
+    }
+  }
+
+  return {
+    add(events) {
+      for (const event of events) waiting += `${JSON.stringify(event)}\n`
+    },
+    async flush() {
+      while (waiting) {
+        writing ??= write().finally(() => {
+          writing = null
+        })
+        await writing
+      }
+    },
+    get bytes() {
+      return bytes
+    },
+  }
+}
+
+/** A new log. What a kill left there before the first whole line is written over. */
+export async function createLogFile(path: string): Promise<LogFile> {
+  const file = await open(path, 'a', 0o600)
+  await file.close()
+  return logFile(path, 0, true)
+}
+
+/** Reads a log. Its last line may be torn by a kill and is dropped; any other damage fails, and the file stays as it is. */
+export async function readLogFile(path: string): Promise<{ events: LogEvent[]; file: LogFile }> {
+  const data = await readFile(path)
+  const good = data.lastIndexOf(10) + 1
+  return { events: readLines(data.toString('utf8', 0, good)), file: logFile(path, good, good < data.length) }
+}

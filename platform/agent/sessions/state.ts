@@ -1,0 +1,138 @@
+import type {
+  ApprovalPolicy,
+  Interaction,
+  LogEntry,
+  LogEvent,
+  PermissionPreset,
+  TurnReason,
+  UserMessage,
+} from '#common/agent/events.ts'
+
+/** What a session's log says of it: folded event by event, when it is loaded and with every append. */
+export type SessionState = {
+  preset: string
+  workspaceId: string
+  title: string
+  permission: PermissionPreset
+  policy: ApprovalPolicy
+  /** The number of the last turn that has begun. */
+  turn: number
+  open: boolean
+  /** Admitted prompts that no turn has taken yet. */
+  inbox: UserMessage[]
+  requestIds: Set<string>
+  /** The calls of the last answer that have no result yet. */
+  calls: Map<string, { begun: boolean }>
+  interactions: Map<string, Interaction>
+  updatedAt: number
+}
+
+export const emptyState = (): SessionState => ({
+  preset: 'standard',
+  workspaceId: 'default',
+  title: '',
+  permission: 'workspace-write',
+  policy: 'ask',
+  turn: 0,
+  open: false,
+  inbox: [],
+  requestIds: new Set(),
+  calls: new Map(),
+  interactions: new Map(),
+  updatedAt: 0,
+})
+
+const requestIdOf = ({ source }: UserMessage) => (source.kind === 'user' ? [source.rpcId] : [])
+
+export function fold(state: SessionState, event: LogEvent): void {
+  switch (event.type) {
+    case 'agent-preset/selected':
+      state.preset = event.data.agentPreset
+      state.workspaceId = event.data.workspaceId ?? state.workspaceId
+      state.updatedAt ||= event.time
+      break
+    case 'permission/preset':
+      state.permission = event.data.preset
+      break
+    case 'approval/policy':
+      state.policy = event.data.policy
+      break
+    case 'session/title':
+      state.title = event.data.title
+      break
+    case 'agent/inbox/spliced':
+      state.inbox.push(...event.data.inserted)
+      for (const id of event.data.inserted.flatMap(requestIdOf)) state.requestIds.add(id)
+      state.updatedAt = event.time
+      break
+    case 'turn/start':
+      state.turn = event.data.turn
+      state.open = true
+      break
+    case 'user/message':
+      state.inbox = state.inbox.filter(({ id }) => id !== event.data.id)
+      for (const id of requestIdOf(event.data)) state.requestIds.add(id)
+      break
+    case 'assistant/message':
+      for (const block of event.data.message.content)
+        if (block.type === 'tool-call') state.calls.set(block.id, { begun: false })
+      break
+    case 'tool/call':
+      state.calls.set(event.data.callId, { begun: true })
+      break
+    case 'tool/result':
+      state.calls.delete(event.data.message.toolCallId)
+      break
+    case 'interaction/asked':
+      state.interactions.set(event.data.id, event.data)
+      break
+    case 'interaction/answered':
+      state.interactions.delete(event.data.id)
+      break
+    case 'turn/end':
+      state.open = false
+      state.updatedAt = event.time
+      break
+  }
+}
+
+const UNKNOWN_OUTCOME =
+  '结果未知：这一步执行到一半时对话中断了，它可能已经生效。请先查询结果，不要重复下单或重新提交。'
+const NEVER_BEGUN = '没有执行：对话在这一步之前中断了。'
+
+/** The start of the turn that answers these prompts. */
+export const opening = (state: SessionState, messages: readonly UserMessage[], turn = state.turn + 1): LogEntry[] => [
+  { type: 'turn/start', data: { turn } },
+  ...messages.map((data): LogEntry => ({ type: 'user/message', data })),
+]
+
+/**
+ * The end of the open turn. Every call gets a result, since a model refuses a history without. The prompts of
+ * `abandoned` get a turn that ends the same way; those of `next` have theirs opened.
+ *
+ * All of it goes into the log as one piece: a prompt that still waited behind a foreign failure would take it for its own.
+ */
+export function closing(
+  state: SessionState,
+  reason: TurnReason,
+  { abandoned = [], next = [] }: { abandoned?: readonly UserMessage[]; next?: readonly UserMessage[] } = {},
+): LogEntry[] {
+  const entries: LogEntry[] = []
+  let { turn } = state
+  if (state.open) {
+    for (const id of state.interactions.keys())
+      entries.push({ type: 'interaction/answered', data: { id, answer: { kind: 'dropped' } } })
+    for (const [toolCallId, { begun }] of state.calls) {
+      const text = begun ? UNKNOWN_OUTCOME : NEVER_BEGUN
+      entries.push({
+        type: 'tool/result',
+        data: { message: { toolCallId, isError: true, content: [{ type: 'text', text }] } },
+      })
+    }
+    entries.push({ type: 'turn/end', data: { turn, reason } })
+  }
+  if (abandoned.length)
+    entries.push(...opening(state, abandoned, ++turn), { type: 'turn/end', data: { turn, reason } })
+  if (next.length) entries.push(...opening(state, next, ++turn))
+  return entries
+}

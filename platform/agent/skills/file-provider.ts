@@ -1,0 +1,51 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { ifExists } from '#platform/node/index.ts'
+import type { HostContext, SkillCandidate, SkillControl, SkillProvider } from '../contract.ts'
+import { readSkill } from './skill-file.ts'
+
+export type FileSkillOptions = {
+  providerName: string
+  /** Also the `skills` folder of the default workspace, where users put their own. */
+  includeDefaultRoots?: boolean
+  bundledSkillDir?: string
+  /** Accepted for the form's sake: a folder is read when the list is asked for. */
+  watch?: boolean
+}
+
+/** Offers the skills of a folder: each is a folder of its own, named by the skill's id, with a SKILL.md. */
+export class FileSystemSkillProvider implements SkillProvider {
+  private readonly roots: readonly string[]
+
+  constructor(
+    ctx: HostContext,
+    _control: SkillControl,
+    { includeDefaultRoots = true, bundledSkillDir }: FileSkillOptions,
+  ) {
+    const own = () => [join(ctx.use('environment').home, 'workspace', 'skills')]
+    this.roots = [...(bundledSkillDir ? [bundledSkillDir] : []), ...(includeDefaultRoots ? own() : [])]
+  }
+
+  async list(): Promise<SkillCandidate[]> {
+    const found: SkillCandidate[] = []
+    for (const root of this.roots) {
+      const entries = (await ifExists(readdir(root, { withFileTypes: true }))) ?? []
+      const read = entries
+        .filter(entry => entry.isDirectory())
+        .map(async ({ name: id }) => {
+          const folder = join(root, id)
+          const { name, description } = await readSkill(folder)
+          return { id, name, description, folder }
+        })
+      // One damaged skill hides no other.
+      for (const result of await Promise.allSettled(read)) if (result.status === 'fulfilled') found.push(result.value)
+    }
+    return found
+  }
+
+  async get({ folder }: SkillCandidate): Promise<{ content: string } | undefined> {
+    return folder === undefined ? undefined : { content: (await readSkill(folder)).body }
+  }
+
+  dispose(): void {}
+}

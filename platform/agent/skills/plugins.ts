@@ -1,0 +1,69 @@
+import { readdir } from 'node:fs/promises'
+import { Failure } from '#common/failure.ts'
+import type { HostPlugin } from '../contract.ts'
+import { defineTool } from '../tool.ts'
+import { FileSystemSkillProvider } from './file-provider.ts'
+import { skillFile } from './skill-file.ts'
+
+/** Offers a preset's own folder of skills, and those that users keep in their workspace. */
+export const skillFilesystem: HostPlugin<{ bundledSkillDir?: string } | undefined> = {
+  name: 'skill-filesystem',
+  inject: ['skills', 'environment'],
+  apply(ctx, config) {
+    ctx.use('skills').registerProvider(
+      control =>
+        new FileSystemSkillProvider(ctx, control, {
+          providerName: 'skill-filesystem',
+          bundledSkillDir: config?.bundledSkillDir,
+        }),
+    )
+  },
+}
+
+const MAX_LISTED = 60
+
+/** What lies beside the instructions: the model reads or runs it only when they say so. */
+async function filesOf(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
+  const files = entries
+    .filter(entry => entry.isFile() && entry.name !== skillFile)
+    .map(entry => `${entry.parentPath.slice(folder.length + 1)}/${entry.name}`.replace(/^\//, '').replaceAll('\\', '/'))
+  return files.sort().slice(0, MAX_LISTED)
+}
+
+/** The tool that loads a skill, and the list in the prompt: names and descriptions only. */
+export const toolSkill: HostPlugin = {
+  name: 'tool-skill',
+  inject: ['skills', 'tools'],
+  apply(ctx) {
+    ctx.use('tools').register(
+      defineTool<{ name: string }, string>({
+        name: 'skill',
+        label: '查看技能',
+        description: '读取一个技能的完整说明。任务与技能列表中的某一项相符时，先读取它，再照着做。',
+        parameters: { name: { type: 'string', description: '技能列表中的名称', required: true, maxLength: 120 } },
+        async execute({ name }, { agent }) {
+          const skill = await ctx.use('skills').load(agent.options.preset, name.trim().replace(/^\//, ''))
+          if (!skill) throw new Failure(`没有名为“${name}”的技能，请从技能列表中选择`)
+          if (!skill.folder) return skill.content
+          const files = await filesOf(skill.folder)
+          const listed = files.length ? `\n同一文件夹中还有：\n${files.map(file => `- ${file}`).join('\n')}` : ''
+          return `${skill.content}\n\n---\n这个技能的文件夹：${skill.folder}${listed}`
+        },
+      }),
+    )
+    ctx.on('system-prompt/assemble', async (_assembly, { agent }, next) => {
+      const assembly = await next()
+      const { preset } = agent.options
+      if (ctx.use('tools').limited(preset)) return assembly
+      const skills = await ctx.use('skills').list(preset)
+      if (!skills.length) return assembly
+      const lines = skills.map(({ id, description }) => `- ${id}：${description.replace(/\s+/g, ' ')}`)
+      const text = [
+        '可用的技能（名称：适用情形）。任务符合时先用 skill 工具读取说明；用户写出“/名称”就是指定要用它。',
+        ...lines,
+      ].join('\n')
+      return { ...assembly, contexts: [...assembly.contexts, { name: 'skills', text }] }
+    })
+  },
+}

@@ -1,0 +1,68 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { PermissionPreset } from '#common/agent/events.ts'
+import { isShippedScript } from './commands.ts'
+import { fullPath, judgePath, realPathOf } from './paths.ts'
+
+let root: string
+let home: string
+let workspace: string
+let skill: string
+
+beforeEach(() => {
+  root = realpathSync(mkdtempSync(join(tmpdir(), 'access-')))
+  home = join(root, 'accounts/one')
+  workspace = join(home, 'workspace')
+  skill = join(home, 'profiles/morvia/packages/pack/skills/stock')
+  for (const folder of [workspace, join(skill, 'scripts'), join(root, 'accounts/two'), join(root, 'desktop')])
+    mkdirSync(folder, { recursive: true })
+  writeFileSync(join(skill, 'scripts/count.mjs'), '')
+  writeFileSync(join(workspace, 'own.mjs'), '')
+  writeFileSync(join(workspace, '一 月.csv'), '')
+  symlinkSync(join(root, 'desktop'), join(workspace, 'out'))
+  symlinkSync(join(root, 'desktop/new.txt'), join(workspace, 'dangling'))
+})
+afterEach(() => rmSync(root, { recursive: true }))
+
+const presets: PermissionPreset[] = ['read-only', 'workspace-write', 'auto', 'full-access']
+
+test.each([
+  ['read', 'sales.csv', ['yes', 'yes', 'yes', 'yes']],
+  ['write', 'new/plan.md', ['ask', 'yes', 'yes', 'yes']],
+  ['write', 'out/plan.md', ['ask', 'ask', 'ask', 'yes']],
+  ['read', '../../../desktop/x', ['ask', 'ask', 'ask', 'yes']],
+  ['read', '../profiles/morvia/packages/pack/skills/stock/SKILL.md', ['yes', 'yes', 'yes', 'yes']],
+  ['write', '../profiles/morvia/packages/pack/skills/stock/SKILL.md', ['closed', 'closed', 'closed', 'closed']],
+  ['read', '../host.log', ['closed', 'closed', 'closed', 'closed']],
+  ['read', '../../two/workspace/x', ['closed', 'closed', 'closed', 'closed']],
+] as const)('%s %s: read-only, workspace-write, auto, full-access', async (mode, path, verdicts) => {
+  const real = await realPathOf(fullPath(workspace, path))
+  const places = { home, workspace, skills: [skill] }
+  expect(presets.map(preset => judgePath(places, preset, mode, real))).toEqual(verdicts)
+})
+
+test('a link that leads nowhere is no new file', async () => {
+  await expect(realPathOf(join(workspace, 'dangling'))).rejects.toThrow('失效的快捷链接')
+})
+
+test('only a shipped script with plain words about the workspace runs unasked', async () => {
+  const script = join(skill, 'scripts/count.mjs')
+  const verdicts = {
+    [`node ${script} '一 月.csv' --days=30`]: true,
+    [`node "${script}" out/x`]: false,
+    [`node ${script} /etc/passwd`]: false,
+    [`node ${script} --in=/etc/passwd`]: false,
+    [`node ${script} ../../host.log`]: false,
+    [`node ${script} a.csv; rm -r .`]: false,
+    [`node ${script} a.csv\nrm -r .`]: false,
+    [`node ${script} "$(rm -r .)"`]: false,
+    [`node ${script} > out.txt`]: false,
+    [`node -e 1 ${script}`]: false,
+    'node own.mjs': false,
+    [`python ${script}`]: false,
+  }
+  for (const [command, verdict] of Object.entries(verdicts))
+    expect([command, await isShippedScript(command, workspace, [skill])]).toEqual([command, verdict])
+})

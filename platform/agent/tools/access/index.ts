@@ -1,0 +1,89 @@
+import { realpath } from 'node:fs/promises'
+import { relative, sep } from 'node:path'
+import { Failure } from '#common/failure.ts'
+import type { Execution, HostContext, Session } from '../../contract.ts'
+import { isShippedScript } from './commands.ts'
+import { fullPath, judgePath, type Places, realPathOf } from './paths.ts'
+
+/** Signs that turn or hide the text around them: a command could look like another one. */
+const DECEPTIVE = /[\0-\x08\x0b-\x1f\x7f\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/
+
+export type Access = {
+  /** The real path, once it may be read; the user is asked where the permission says so. */
+  toRead(path: string, exec: Execution): Promise<string>
+  toWrite(path: string, exec: Execution): Promise<string>
+  /** Whether a real path is closed to the file tools under every permission. */
+  closed(path: string, exec: Execution): Promise<boolean>
+  toRun(command: string, purpose: string, exec: Execution): Promise<void>
+}
+
+/** The files that the user has opened to a conversation: they aren't asked for twice. A command always is. */
+const opened = new WeakMap<Session, Set<string>>()
+
+/** The permission rules of the built-in tools. */
+export function createAccess(ctx: HostContext): Access {
+  async function places({ agent }: Execution): Promise<Places> {
+    const skills = await ctx.use('skills').list(agent.options.preset)
+    const folders = skills.map(({ folder }) => folder).filter(folder => folder !== undefined)
+    const real = await Promise.all(folders.map(folder => realpath(folder).catch(() => null)))
+    return {
+      home: await realpath(ctx.use('environment').home),
+      workspace: await realpath(agent.session.workspace),
+      skills: real.filter(folder => folder !== null),
+    }
+  }
+
+  async function ask(purpose: string, detail: string, exec: Execution) {
+    const { session } = exec.agent
+    if (ctx.use('permissionPresets').policy(session) === 'never')
+      throw new Failure('这一步需要用户同意，但这段对话设置为不询问，所以没有执行。请换一种不需要同意的做法')
+    const answer = await ctx.use('interactions').ask(exec, { kind: 'approval', purpose, detail })
+    exec.signal.throwIfAborted()
+    if (answer.kind !== 'approval' || !answer.allow)
+      throw new Failure('用户没有同意，这一步没有执行。不要换个写法再试，先问用户想怎么做')
+  }
+
+  async function askForFile(mode: 'read' | 'write', path: string, exec: Execution) {
+    const { session } = exec.agent
+    const known = opened.get(session) ?? new Set()
+    const key = `${ctx.use('permissionPresets').current(session)} ${mode} ${path}`
+    if (known.has(key)) return
+    await ask(mode === 'read' ? '读取这个文件' : '写入这个文件', path, exec)
+    opened.set(session, known.add(key))
+  }
+
+  async function toPath(mode: 'read' | 'write', path: string, exec: Execution) {
+    const { session } = exec.agent
+    const place = await places(exec)
+    const real = await realPathOf(fullPath(session.workspace, path))
+    const verdict = judgePath(place, ctx.use('permissionPresets').current(session), mode, real)
+    if (verdict === 'closed') throw new Failure('这里存放着账号的对话和设置，生意帮手不能打开')
+    if (verdict === 'ask') await askForFile(mode, real, exec)
+    return real
+  }
+
+  return {
+    toRead: (path, exec) => toPath('read', path, exec),
+    toWrite: (path, exec) => toPath('write', path, exec),
+    async closed(path, exec) {
+      return judgePath(await places(exec), 'full-access', 'read', path) === 'closed'
+    },
+    async toRun(command, purpose, exec) {
+      if (!/\p{Script=Han}/u.test(purpose)) throw new Failure('purpose 要用一句中文告诉用户这条命令做什么')
+      if (DECEPTIVE.test(command + purpose)) throw new Failure('命令里有看不见的字符，请去掉后重试')
+      const preset = ctx.use('permissionPresets').current(exec.agent.session)
+      if (preset === 'full-access') return
+      if (preset === 'auto') {
+        const { workspace, skills } = await places(exec)
+        if (await isShippedScript(command, workspace, skills)) return
+      }
+      await ask(purpose, command, exec)
+    },
+  }
+}
+
+/** A path as the user knows it: short within the workspace, whole elsewhere. */
+export function shownPath(workspace: string, path: string): string {
+  const way = relative(workspace, path)
+  return way.startsWith('..') ? path : way.split(sep).join('/') || '工作文件夹'
+}

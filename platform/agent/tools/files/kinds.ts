@@ -1,0 +1,41 @@
+import { extname } from 'node:path'
+import { codeOf, Failure } from '#common/failure.ts'
+import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
+
+export const MAX_FILE_BYTES = 20 * 1024 * 1024
+
+export const extensionOf = (path: string) => extname(path).toLowerCase()
+
+/** Formats that are no plain text. What can be read of them is decided in `read`, what written in `write`. */
+const PACKED =
+  /^\.(xlsx|xlsm|xls|et|docx|doc|wps|pptx|ppt|pdf|zip|rar|7z|png|jpe?g|webp|gif|bmp|heic|tiff?|mp[34]|m4a|wav|mov|avi|mkv|webm|exe|dll|dmg)$/
+
+export const isPacked = (path: string) => PACKED.test(extensionOf(path))
+
+export function pictureOf(bytes: Uint8Array): string | null {
+  const type = pictureType(bytes)
+  if (type) return pictureMediaTypes[type]
+  return Buffer.from(bytes.subarray(0, 4)).toString('latin1') === 'GIF8' ? 'image/gif' : null
+}
+
+const sentences: Record<string, string> = {
+  ENOENT: '没有找到这个文件或文件夹',
+  ENOTDIR: '没有找到这个文件或文件夹',
+  EISDIR: '这是一个文件夹，不是文件',
+  EACCES: '系统不允许打开这个文件',
+  EPERM: '文件可能正在被其它程序使用，请关闭后重试',
+  EBUSY: '文件正在被其它程序使用，请关闭后重试',
+  ENOSPC: '磁盘空间不足，没有写入',
+  ENAMETOOLONG: '文件名过长',
+}
+
+/** Does something with a file; what the system says about it becomes a sentence. */
+export async function withFile<T>(path: string, work: () => Promise<T>): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    const sentence = sentences[codeOf(error) ?? '']
+    if (!sentence || error instanceof Failure) throw error
+    throw new Failure(`${sentence}：${path}`, { cause: error })
+  }
+}

@@ -1,0 +1,105 @@
+import { mkdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { ContentPart } from '#common/agent/events.ts'
+import { Failure } from '#common/failure.ts'
+import { readCapped, writeAtomic } from '#platform/node/index.ts'
+import type { HostPlugin } from '../../contract.ts'
+import { defineTool } from '../../tool.ts'
+import { createAccess, shownPath } from '../access/index.ts'
+import { extensionOf, isPacked, MAX_FILE_BYTES, withFile } from './kinds.ts'
+import { readForModel } from './read.ts'
+import { writeWorkbook } from './tables.ts'
+import { decodeText } from './text.ts'
+
+const path = { type: 'string', required: true, minLength: 1, maxLength: 1000 } as const
+
+/** Office programs here take a table without this mark for another encoding. */
+const forDisk = (target: string, text: string) =>
+  extensionOf(target) === '.csv' ? `\ufeff${text.replace(/^\ufeff/, '')}` : text
+
+async function save(target: string, content: string | Uint8Array) {
+  await mkdir(dirname(target), { recursive: true })
+  await writeAtomic(target, content, { shared: true })
+}
+
+export const toolFs: HostPlugin = {
+  name: 'tool-fs',
+  inject: ['tools', 'skills', 'environment', 'permissionPresets', 'interactions'],
+  apply(ctx) {
+    const access = createAccess(ctx)
+    const tools = ctx.use('tools')
+
+    tools.register(
+      defineTool<{ path: string; offset?: number; limit?: number }, ContentPart[]>({
+        name: 'read',
+        label: '读取文件',
+        description:
+          '读取工作文件夹中的文件：文字、CSV、Excel（.xlsx，按工作表给出逗号分隔的内容）、Word（.docx）和图片。给出文件夹时列出其中的内容。较长的文件分段读取。',
+        parameters: {
+          path: { ...path, description: '相对工作文件夹的路径，或绝对路径' },
+          offset: { type: 'integer', minimum: 1, description: '从第几行开始，默认 1' },
+          limit: { type: 'integer', minimum: 1, maximum: 10_000, description: '最多读取多少行，默认 2000' },
+        },
+        output: { render: (_, parts) => parts },
+        async execute(args, exec) {
+          const real = await access.toRead(args.path, exec)
+          return withFile(args.path, () => readForModel(real, args))
+        },
+      }),
+    )
+
+    tools.register(
+      defineTool<{ path: string; content: string }, string>({
+        name: 'write',
+        label: '写入文件',
+        description:
+          '新建或整份替换一个文件。名称以 .xlsx 结尾时生成真正的 Excel 表格：content 写逗号分隔的行，第一行是表头，含逗号的内容加双引号；多个工作表时每个前面加一行“【工作表：名称】”。其它名称按文字写入（.md、.csv、.txt、.html 等），不能生成 Word、PDF 或图片。写好后用 present 交给用户。',
+        parameters: {
+          path: { ...path, description: '相对工作文件夹的路径，用看得懂的中文文件名' },
+          content: { type: 'string', required: true, maxLength: 2_000_000, description: '完整内容' },
+        },
+        async execute({ path: wanted, content }, exec) {
+          const workbook = extensionOf(wanted) === '.xlsx'
+          if (!workbook && isPacked(wanted))
+            throw new Failure('不能生成这种格式。可以写成 .xlsx 表格，或 .md、.txt、.csv、.html 等文字文件')
+          const target = await access.toWrite(wanted, exec)
+          exec.signal.throwIfAborted()
+          await withFile(wanted, async () =>
+            save(target, workbook ? await writeWorkbook(content) : forDisk(target, content)),
+          )
+          return `已写入 ${shownPath(exec.agent.session.workspace, target)}`
+        },
+      }),
+    )
+
+    tools.register(
+      defineTool<{ path: string; old_text: string; new_text: string; all?: boolean }, string>({
+        name: 'edit',
+        label: '修改文件',
+        description:
+          '把文字文件中的一段原文换成新内容。原文必须与文件完全一致，并且只出现一次（除非 all 为 true）。表格（.xlsx）请先读取，再用 write 整份写入。',
+        parameters: {
+          path: { ...path, description: '相对工作文件夹的路径，或绝对路径' },
+          old_text: { type: 'string', required: true, minLength: 1, description: '要替换的原文，带足前后文' },
+          new_text: { type: 'string', required: true, description: '新内容' },
+          all: { type: 'boolean', description: '替换所有出现的地方' },
+        },
+        async execute({ path: wanted, old_text: before, new_text: after, all = false }, exec) {
+          if (isPacked(wanted)) throw new Failure('只能修改文字文件。表格请先读取，再用 write 整份写入')
+          const target = await access.toWrite(wanted, exec)
+          return withFile(wanted, async () => {
+            const bytes = await readCapped(target, MAX_FILE_BYTES)
+            if (!bytes) throw new Failure('这个文件超过 20 MB，不能修改')
+            const text = decodeText(bytes)
+            const found = text.split(before).length - 1
+            if (found === 0) throw new Failure('文件中没有这段原文，请重新读取后照抄')
+            if (found > 1 && !all) throw new Failure(`这段原文出现了 ${found} 次，请多带一些前后文`)
+            exec.signal.throwIfAborted()
+            await save(target, forDisk(target, text.split(before).join(after)))
+            return `已修改 ${shownPath(exec.agent.session.workspace, target)}${found > 1 ? `（${found} 处）` : ''}`
+          })
+        },
+      }),
+    )
+  },
+}

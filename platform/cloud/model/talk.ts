@@ -1,0 +1,66 @@
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+
+/** A call that the model made earlier in this turn, with what came back. */
+export type Done = { name: string; input: PlainRecord; result: string; failed: boolean }
+
+/** A request to the model, as the roles read it. */
+export type Talk = {
+  system: string
+  /** The names of the offered tools. */
+  tools: readonly string[]
+  /** The type of the one tool that the cloud itself carries out, if any. */
+  serverTool: string | null
+  /** What the user said last; the calls since then stand in `done`. */
+  words: string
+  done: readonly Done[]
+  /** Everything that the user has said, the oldest first. */
+  said: readonly string[]
+}
+
+const records = (value: unknown): PlainRecord[] => (Array.isArray(value) ? value.filter(isRecord) : [])
+
+/** The blocks of a message's or a result's content, which may be one plain text. */
+export const blocksOf = (content: unknown): PlainRecord[] =>
+  typeof content === 'string' ? [{ type: 'text', text: content }] : records(content)
+
+export const textOf = (content: unknown): string =>
+  blocksOf(content)
+    .filter(({ type }) => type === 'text')
+    .map(({ text }) => String(text))
+    .join('\n')
+
+export function talkOf(body: PlainRecord): Talk {
+  const messages = records(body.messages)
+  const said: string[] = []
+  let done: Done[] = []
+  const open = new Map<unknown, Done>()
+  for (const { role, content } of messages) {
+    const blocks = blocksOf(content)
+    if (role === 'assistant') {
+      for (const { type, id, name, input } of blocks) {
+        if (type === 'tool_use')
+          open.set(id, { name: String(name), input: isRecord(input) ? input : {}, result: '', failed: false })
+      }
+      continue
+    }
+    for (const block of blocks) {
+      if (block.type !== 'tool_result') continue
+      const call = open.get(block.tool_use_id)
+      if (call) done.push({ ...call, result: textOf(block.content), failed: block.is_error === true })
+    }
+    const words = textOf(content).trim()
+    if (words && !blocks.some(({ type }) => type === 'tool_result')) {
+      said.push(words)
+      done = []
+    }
+  }
+  const tools = records(body.tools)
+  return {
+    system: textOf(body.system),
+    tools: tools.map(({ name }) => String(name)),
+    serverTool: tools.map(({ type }) => type).find((type): type is string => /^web_search_/.test(String(type))) ?? null,
+    words: said.at(-1) ?? '',
+    done,
+    said,
+  }
+}

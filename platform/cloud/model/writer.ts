@@ -1,0 +1,85 @@
+import type { PlainRecord } from '#common/checks.ts'
+import { pause } from '#common/waiting.ts'
+import { newId } from '../core/secrets.ts'
+
+export type Found = { title: string; url: string; age: string; text: string }
+
+/** What the model says and which tools it asks for. */
+export type Answer = {
+  text?: string
+  calls?: { name: string; input: PlainRecord }[]
+  /** Results of the cloud's own search, cited by the text's paragraphs in their order. */
+  search?: { query: string; found: Found[] }
+}
+
+/** About 400 characters a second: quick, and still seen to grow. */
+const PIECE_MS = 10
+
+/** Pieces of 2 to 6 characters, cut wherever it falls. */
+function* pieces(text: string) {
+  const characters = [...text]
+  for (let at = 0, turn = 0; at < characters.length; turn++) {
+    const length = 2 + ((turn * 3) % 5)
+    yield characters.slice(at, at + length).join('')
+    at += length
+  }
+}
+
+const event = (type: string, data: object) => `event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`
+
+/** One model message as server-sent events. `halted` keeps the answer open between its text and its end. */
+export async function* answerEvents(
+  model: string,
+  { text, calls = [], search }: Answer,
+  halted?: Promise<void>,
+): AsyncGenerator<string> {
+  const message = { id: `msg_${newId()}`, type: 'message', role: 'assistant', model, content: [] }
+  const usage = { input_tokens: 1, output_tokens: 1 }
+  yield event('message_start', { message: { ...message, stop_reason: null, stop_sequence: null, usage } })
+  yield event('ping', {})
+  let index = 0
+  let written = 0
+
+  async function* block(start: object, deltas: Iterable<object>) {
+    yield event('content_block_start', { index, content_block: start })
+    for (const delta of deltas) {
+      yield event('content_block_delta', { index, delta })
+      await pause(PIECE_MS)
+    }
+    yield event('content_block_stop', { index })
+    index++
+  }
+  const typed = function* (type: 'text_delta' | 'input_json_delta', member: string, whole: string) {
+    written += whole.length
+    for (const piece of pieces(whole)) yield { type, [member]: piece }
+  }
+  const input = (value: PlainRecord) => typed('input_json_delta', 'partial_json', JSON.stringify(value))
+
+  if (search) {
+    const id = `srvtoolu_${newId()}`
+    const results = search.found.map(({ title, url, age }) => ({
+      ...{ type: 'web_search_result', title, url, page_age: age },
+      encrypted_content: Buffer.from(url).toString('base64'),
+    }))
+    yield* block({ type: 'server_tool_use', id, name: 'web_search', input: {} }, input({ query: search.query }))
+    yield* block({ type: 'web_search_tool_result', tool_use_id: id, content: results }, [])
+    for (const { title, url, text: cited } of search.found) {
+      const citation = {
+        ...{ type: 'web_search_result_location', title, url, cited_text: cited },
+        encrypted_index: Buffer.from(title).toString('base64'),
+      }
+      yield* block({ type: 'text', text: '', citations: [] }, [
+        { type: 'citations_delta', citation },
+        ...typed('text_delta', 'text', cited),
+      ])
+    }
+  }
+  if (text) yield* block({ type: 'text', text: '' }, typed('text_delta', 'text', text))
+  await halted
+  for (const call of calls)
+    yield* block({ type: 'tool_use', id: `toolu_${newId()}`, name: call.name, input: {} }, input(call.input))
+
+  const delta = { stop_reason: calls.length ? 'tool_use' : 'end_turn', stop_sequence: null }
+  yield event('message_delta', { delta, usage: { output_tokens: written } })
+  yield event('message_stop', {})
+}

@@ -1,0 +1,193 @@
+// Builds what the business helper's child process runs: the agent runtime with its page, and the program's own plugins.
+//
+//   dist/harness-runtime/<platform>-<arch>/   manifest.json; vav/runtime.mjs; vav/page/ (the chat page); vav/modules/
+//                                             (page modules of built-in packages); the engine, a link to this Node
+//   dist/harness-host/                        host-entry.mjs, patches, defaults, page modules, one folder a plugin
+import {
+  copyFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+import { rolldown } from 'rolldown'
+import { build } from 'vite'
+import { dist, root } from './setup.mjs'
+
+const runtimeFolder = join(dist, `harness-runtime/${process.platform}-${process.arch}`)
+const hostFolder = join(dist, 'harness-host')
+const hostSource = join(root, 'main/helper/host')
+
+const read = path => readFileSync(path, 'utf8')
+function write(path, content) {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, typeof content === 'string' ? content : `${JSON.stringify(content, null, 2)}\n`)
+}
+
+async function bundle(input, output, options = {}) {
+  const made = await rolldown({ cwd: root, input, platform: 'node', transform: { target: 'node20' }, ...options })
+  try {
+    return (await made.generate({ format: 'es', codeSplitting: false, ...output })).output
+  } finally {
+    await made.close()
+  }
+}
+
+/** One file that needs nothing beside it: plugins are copied into the accounts' folders. */
+async function selfContained(source, target) {
+  if (!existsSync(source)) return
+  const [{ code }] = await bundle(source)
+  write(target, code)
+}
+
+/** A module of the source tree, loaded into the build itself. */
+async function load(source) {
+  const [{ code }] = await bundle(source)
+  return import(`data:text/javascript;base64,${Buffer.from(code).toString('base64')}`)
+}
+
+/** React and the page's controls are the page's own, also for its modules. */
+const fromThePage = primitives => ({
+  name: 'from-the-page',
+  resolveId(source) {
+    if (/^react(-dom|\/jsx-runtime)?$/.test(source)) return { id: source, external: true }
+    if (/\/primitives\.ts$/.test(source)) return { id: primitives, external: true }
+  },
+})
+
+/** A module of the chat page. Its styles are texts; the id is what the page's loader knows it by. */
+async function pageModule(builtIn, id, source, target) {
+  if (!existsSync(source)) return
+  const [{ code }] = await bundle(
+    source,
+    { format: 'cjs', exports: 'named' },
+    {
+      platform: 'browser',
+      plugins: [fromThePage(builtIn('vav-client-ui-primitives'))],
+      moduleTypes: { '.css': 'text', '.svg': 'text' },
+      transform: { target: 'es2020' },
+    },
+  )
+  write(
+    target,
+    `__ModuleLoader__.load({ id: ${JSON.stringify(id)}, factory(require) {\nconst module = { exports: {} }, exports = module.exports;\n${code}\nreturn module.exports\n} });\n`,
+  )
+}
+
+/** The chat page, which the runtime's server hands out: one script and one sheet, since a phone opens it through a relay. */
+const chatPage = () =>
+  existsSync(join(root, 'ui/helper/chat/index.html')) &&
+  build({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    root: join(root, 'ui/helper/chat'),
+    base: './',
+    build: {
+      outDir: join(runtimeFolder, 'vav/page'),
+      emptyOutDir: false,
+      target: 'es2020',
+      modulePreload: false,
+      cssCodeSplit: false,
+      assetsInlineLimit: 1_000_000,
+      reportCompressedSize: false,
+      chunkSizeWarningLimit: 2000,
+      rolldownOptions: {
+        input: join(root, 'ui/helper/chat/index.html'),
+        output: { codeSplitting: false, entryFileNames: 'page.js', assetFileNames: 'page[extname]' },
+        onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning),
+      },
+    },
+  })
+
+/** The runtime's engine is the Node that runs this build. */
+function engine() {
+  const windows = process.platform === 'win32'
+  const folder = join(runtimeFolder, 'runtime/primary-runtime/dependencies/node/bin')
+  mkdirSync(folder, { recursive: true })
+  if (windows) copyFileSync(process.execPath, join(folder, 'node.exe'))
+  else symlinkSync(process.execPath, join(folder, 'node'))
+}
+
+const builtInModules = [
+  'vav-client-ui-skill',
+  'vav-client-ui-settings-models',
+  'vav-client-ui-settings-plugin-inventory',
+]
+
+async function runtime(lock, builtIn) {
+  const { version, sourceSha, hostProtocolVersion } = lock
+  const { platform, arch } = process
+  write(join(runtimeFolder, 'manifest.json'), {
+    version,
+    upstreamSourceSha: sourceSha,
+    hostProtocolVersion,
+    platform,
+    arch,
+  })
+  engine()
+  await Promise.all([
+    selfContained(join(root, 'platform/agent/runtime.ts'), join(runtimeFolder, 'vav/runtime.mjs')),
+    chatPage(),
+    ...builtInModules.map(name =>
+      pageModule(
+        builtIn,
+        builtIn(name),
+        join(root, `ui/helper/chat/modules/${name}.tsx`),
+        join(runtimeFolder, `vav/modules/${name}.js`),
+      ),
+    ),
+  ])
+}
+
+const modulesSource = join(root, 'ui/helper/modules')
+const ownModules = {
+  'mentor-entry-client': '@morvia/vav-mentor-entry',
+  'mobile-entry-client': '@morvia/vav-mobile-entry',
+  'mobile-export-client': '@morvia/vav-mobile-export',
+}
+
+/** A plugin's folder: its modules bundled, the rest as it lies there. */
+async function plugin(row, files) {
+  const source = join(hostSource, 'plugins', row.folder)
+  const target = join(hostFolder, row.folder)
+  cpSync(source, target, { recursive: true, filter: path => !/\.tsx?$/.test(path) })
+  for (const [name, content] of Object.entries(files)) write(join(target, name), content)
+  await Promise.all(
+    ['index', ...(row.modules ?? [])].map(name =>
+      selfContained(join(source, `${name}.ts`), join(target, `${name}.mjs`)),
+    ),
+  )
+}
+
+async function host(lock, builtIn, { packages, packageFiles }) {
+  for (const name of readdirSync(hostSource)) {
+    if (/\.(yml|json)$/.test(name)) cpSync(join(hostSource, name), join(hostFolder, name))
+  }
+  await Promise.all([
+    selfContained(join(hostSource, 'host-entry.ts'), join(hostFolder, 'host-entry.mjs')),
+    pageModule(
+      builtIn,
+      '@morvia/vav-brand',
+      join(modulesSource, 'brand/index.tsx'),
+      join(hostFolder, 'brand/client.js'),
+    ),
+    ...Object.entries(ownModules).map(([file, id]) =>
+      pageModule(builtIn, id, join(modulesSource, `${file}.tsx`), join(hostFolder, `${file}.js`)),
+    ),
+    ...packages.map(row => plugin(row, packageFiles(row, lock.version))),
+  ])
+}
+
+export async function buildAgent() {
+  const lock = JSON.parse(read(join(root, 'main/helper/harness-lock.json')))
+  const [{ builtIn }, table] = await Promise.all([
+    load(join(root, 'common/agent/names.ts')),
+    load(join(hostSource, 'packages.ts')),
+  ])
+  await Promise.all([runtime(lock, builtIn), host(lock, builtIn, table)])
+}

@@ -1,0 +1,103 @@
+import { type ComponentProps, useState } from 'react'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { Button, Field, Input, Textarea } from '#ui/kit/parts/index.ts'
+import { useCurrentAccount, useGrowthPage } from '../page/context.ts'
+import { GrowthModal } from '../pieces/growth-modal.tsx'
+import { requestWechatGrowth } from '../request.ts'
+import { type ManualForm, manualForms, todaysForm } from './rules.ts'
+
+type FieldRow = { field: Exclude<keyof ManualForm, 'id'>; label: string; type: 'text' | 'date' | 'number' | 'lines' }
+
+const rows: readonly FieldRow[] = [
+  { field: 'title', label: '文章标题', type: 'text' },
+  { field: 'publishedAt', label: '发布日期 *', type: 'date' },
+  { field: 'reads', label: '阅读量 *', type: 'number' },
+  { field: 'summary', label: '摘要（选填）', type: 'lines' },
+  { field: 'author', label: '作者（选填）', type: 'text' },
+  { field: 'watching', label: '在看数（选填）', type: 'number' },
+  { field: 'likes', label: '点赞数（选填）', type: 'number' },
+  { field: 'comments', label: '评论数（选填）', type: 'number' },
+  { field: 'url', label: '原文链接（选填）', type: 'text' },
+]
+
+/** Articles that the account has already published, and how they did. */
+export function ManualDialog() {
+  const page = useGrowthPage()
+  const account = useCurrentAccount()
+  const [entries, setEntries] = useState(() => manualForms(account).map(keyed))
+  const [busy, setBusy] = useState(false)
+  const close = () => page.set({ dialog: null })
+  const change = (key: string, patch: Partial<ManualForm>) =>
+    setEntries(entries.map(entry => (entry.key === key ? { ...entry, form: { ...entry.form, ...patch } } : entry)))
+
+  async function save() {
+    setBusy(true)
+    try {
+      await requestWechatGrowth('manual', { accountId: account?.accountId, entries: entries.map(({ form }) => form) })
+      close()
+      toast.success('已保存')
+      await page.reload()
+    } catch (error) {
+      toastFailure(error)
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <GrowthModal
+      wide
+      title="手动录入文章"
+      onClose={close}
+      footer={
+        <>
+          <div className="note">
+            <Button variant="link" onClick={() => setEntries([...entries, keyed(todaysForm())])}>
+              添加一篇
+            </Button>
+          </div>
+          <Button variant="outline" onClick={close}>
+            取消
+          </Button>
+          <Button busy={busy} onClick={save}>
+            保存
+          </Button>
+        </>
+      }
+    >
+      <div className="manual-entries">
+        {entries.map(({ key, form }, index) => (
+          <section key={key} aria-label={`文章 ${index + 1}`}>
+            <header className="beside">
+              <h3>文章 {index + 1}</h3>
+              {entries.length > 1 && (
+                <Button
+                  variant="link"
+                  className="push"
+                  onClick={() => setEntries(entries.filter(entry => entry.key !== key))}
+                >
+                  移除
+                </Button>
+              )}
+            </header>
+            {rows.map(({ field, label, type }) => (
+              <Field key={field} label={label} className={field}>
+                <Control type={type} value={form[field]} onValue={value => change(key, { [field]: value })} />
+              </Field>
+            ))}
+          </section>
+        ))}
+      </div>
+    </GrowthModal>
+  )
+}
+
+/** Rows come and go in the middle of the list: each keeps what is typed in it. */
+const keyed = (form: ManualForm) => ({ key: crypto.randomUUID(), form })
+
+function Control({ type, value, onValue }: { type: FieldRow['type']; value: string; onValue(value: string): void }) {
+  const common = { value, onChange: (event: { target: { value: string } }) => onValue(event.target.value) }
+  if (type === 'lines') return <Textarea rows={2} {...common} />
+  const number: ComponentProps<'input'> = { type: 'number', min: 0, inputMode: 'numeric' }
+  return <Input {...(type === 'number' ? number : { type })} {...common} />
+}

@@ -1,0 +1,127 @@
+import type { AuthorizationRecord, SyncReceipt } from '#common/articles/records.ts'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import type { GrowthPage } from '../page/page.ts'
+import { requestWechatGrowth } from '../request.ts'
+import { isUnfinished, newestPending } from './rules.ts'
+
+export type Platform = ReturnType<typeof createPlatform>
+
+/** The official accounts' side of the page: bindings, and drafts that are sent to an account. */
+export function createPlatform(page: GrowthPage) {
+  const { store, set, saving } = page
+  const openArticle = () => saving.store.read().article
+
+  async function refreshConnections() {
+    const connections = await requestWechatGrowth('connections')
+    await page.reload()
+    return connections
+  }
+
+  /** One binding, sync or retry at a time; a failure is told. */
+  async function busily(work: () => Promise<void>) {
+    if (store.read().platformBusy) return
+    set({ platformBusy: true })
+    try {
+      await work()
+    } catch (error) {
+      toastFailure(error)
+    } finally {
+      set({ platformBusy: false })
+    }
+  }
+
+  const bindAccount = () =>
+    busily(async () => set({ authorization: await requestWechatGrowth('bind'), dialog: 'wechat-auth' }))
+
+  const syncToAccount = (accountId: string, intent = 'sync') =>
+    busily(async () => {
+      await saving.flushArticle()
+      const article = openArticle()
+      if (!article || !accountId) return
+      const { articleId, revisionId } = store.read().syncBase ?? article
+      if (article.articleId !== articleId || article.revisionId !== revisionId) {
+        set({ syncBase: null })
+        throw new Error('文章已更新，请保存后重新同步')
+      }
+      const receipt = await requestWechatGrowth('syncTo', { articleId, revisionId, accountId, intent })
+      set({ receipt, dialog: 'wechat-sync', syncBase: null })
+      await takeAccount(articleId)
+    })
+
+  /** The article belongs to the account that it was sent to; what the user has typed since stays. */
+  async function takeAccount(articleId: string) {
+    const synced = await requestWechatGrowth('read', { articleId })
+    const { article, unsaved } = saving.store.read()
+    if (!page.isShown() || article?.articleId !== articleId) return
+    if (unsaved.length === 0) saving.adoptArticle(synced)
+    else saving.store.set({ article: { ...article, accountId: synced.accountId } })
+  }
+
+  return {
+    refreshConnections,
+    bindAccount,
+    syncToAccount,
+
+    /** Takes up what was under way when the page was left. */
+    async resume() {
+      const { authorizations, syncs } = await refreshConnections()
+      const { authorization, receipt } = store.read()
+      set({
+        authorization: authorization ?? newestPending(authorizations, Date.now()),
+        receipt: receipt ?? syncs.findLast(({ articleId }) => articleId === page.place.article) ?? null,
+      })
+    },
+
+    /** Shows the sync that is still under way, or sends the open article where it belongs, or asks where to. */
+    async syncArticle() {
+      if (store.read().platformBusy) return
+      let accountId = ''
+      await busily(async () => {
+        await saving.flushArticle()
+        const article = openArticle()
+        if (!article) return
+        const { articleId, revisionId } = article
+        set({ syncBase: { articleId, revisionId } })
+        const { accounts, syncs } = await refreshConnections()
+        const unfinished = syncs.findLast(sync => sync.articleId === articleId && isUnfinished(sync))
+        if (unfinished) return set({ receipt: unfinished, syncBase: null, dialog: 'wechat-sync' })
+        const own = accounts.find(account => account.accountId === article.accountId)
+        if (own?.officialState === 'authorized') accountId = own.accountId
+        else set({ syncTarget: '', dialog: 'wechat-target' })
+      })
+      if (accountId) await syncToAccount(accountId)
+    },
+
+    retrySync: () =>
+      busily(async () => {
+        const { receipt } = store.read()
+        if (receipt) set({ receipt: await requestWechatGrowth('retrySync', { id: receipt.id }) })
+      }),
+
+    /** For an article whose draft was changed or deleted over there. */
+    async saveAsNewDraft({ accountId, id }: SyncReceipt) {
+      set({ syncBase: null })
+      await syncToAccount(accountId, `copy-${id}`)
+    },
+
+    async askBinding({ id }: AuthorizationRecord, isStill: () => boolean) {
+      const answer = await requestWechatGrowth('bindStatus', { id })
+      if (!isStill() || answer.status === 'pending') return
+      if (answer.status === 'succeeded') {
+        await refreshConnections()
+        if (!isStill()) return
+        toast.success('公众号已授权')
+        const { syncBase, dialog } = store.read()
+        if (syncBase) set({ syncTarget: answer.accountId ?? '', dialog: 'wechat-target' })
+        else if (dialog === 'wechat-auth') set({ dialog: null })
+      }
+      const { authorization } = store.read()
+      if (authorization?.id === id) set({ authorization: { ...authorization, ...answer } })
+    },
+
+    async askSync({ id }: SyncReceipt, isStill: () => boolean) {
+      const receipt = await requestWechatGrowth('syncStatus', { id })
+      if (isStill()) set({ receipt })
+    },
+  }
+}

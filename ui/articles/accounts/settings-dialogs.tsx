@@ -1,0 +1,111 @@
+import { useState } from 'react'
+import type { accountFields } from '#common/articles/records.ts'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
+import { Button, Field, Input } from '#ui/kit/parts/index.ts'
+import { useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
+import { GrowthModal } from '../pieces/growth-modal.tsx'
+import { requestWechatGrowth } from '../request.ts'
+
+const fields: readonly [field: (typeof accountFields)[number], label: string][] = [
+  ['name', '公众号名称'],
+  ['positioning', '内容定位'],
+  ['audience', '目标读者'],
+  ['category', '内容分类'],
+  ['style', '写作风格'],
+]
+
+/** What the user says about an official account. */
+export function AccountSettingsDialog() {
+  const page = useGrowthPage()
+  const { bindAccount } = usePlatform()
+  const accountId = useGrowth(state => state.accountId)
+  const account = useGrowth(({ growth }) => growth.accounts.find(each => each.accountId === accountId))
+  const [form, setForm] = useState(() => Object.fromEntries(fields.map(([field]) => [field, account?.[field] ?? ''])))
+  const [busy, setBusy] = useState(false)
+  const close = () => page.set({ dialog: null })
+
+  async function save() {
+    setBusy(true)
+    try {
+      await requestWechatGrowth('account', { accountId, patch: form })
+      close()
+      await page.reload()
+    } catch (error) {
+      toastFailure(error)
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <GrowthModal
+      title="公众号设置"
+      onClose={close}
+      footer={
+        <>
+          <div className="note">
+            <Button variant="link" onClick={bindAccount}>
+              重新授权
+            </Button>
+            <Button variant="link" onClick={() => page.set({ dialog: 'wechat-detach' })}>
+              解除绑定
+            </Button>
+          </div>
+          <Button variant="outline" onClick={close}>
+            取消
+          </Button>
+          <Button busy={busy} onClick={save}>
+            保存
+          </Button>
+        </>
+      }
+    >
+      <div className="stack">
+        {fields.map(([field, label]) => (
+          <Field key={field} label={label}>
+            <Input value={form[field]} onChange={event => setForm({ ...form, [field]: event.target.value })} />
+          </Field>
+        ))}
+      </div>
+    </GrowthModal>
+  )
+}
+
+export function DetachDialog() {
+  const page = useGrowthPage()
+  const { refreshConnections } = usePlatform()
+  const accountId = useGrowth(state => state.accountId)
+  const [busy, setBusy] = useState(false)
+  const back = () => page.set({ dialog: 'account-settings' })
+
+  async function detach() {
+    setBusy(true)
+    try {
+      await requestWechatGrowth('detachAccount', { accountId })
+      await refreshConnections()
+      page.set({ dialog: null })
+    } catch (error) {
+      toastFailure(error)
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <GrowthModal
+      title="解除公众号绑定"
+      text="解除后，Morvia将停止访问该公众号。微信侧的第三方授权可在公众号后台管理。"
+      onClose={back}
+      footer={
+        <>
+          <Button variant="outline" onClick={back}>
+            取消
+          </Button>
+          <Button variant="destructive" busy={busy} onClick={detach}>
+            解除绑定
+          </Button>
+        </>
+      }
+    />
+  )
+}

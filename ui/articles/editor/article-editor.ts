@@ -1,0 +1,154 @@
+import { editorTypography } from '#common/articles/render/index.ts'
+import { createStore } from '#ui/kit/store.ts'
+import {
+  type CommandValue,
+  createEditorHistory,
+  type EditorHistory,
+  runEditorCommand,
+  selectedBlockIds,
+  streamArticlePreview,
+} from './document/index.ts'
+import { tellFailure } from './failure.ts'
+import { type EditorBody, listenToBody } from './listening.ts'
+import type { ArticleSaving } from './saving.ts'
+import { readToolbar, type ToolbarState } from './toolbar-state.ts'
+import type { LivePreview } from './use-article-editor.ts'
+
+/** The editor behind its frame: what the toolbar, the keys and the dialogs do with the open article. */
+export function createArticleEditor(saving: ArticleSaving) {
+  const toolbar = createStore<ToolbarState>({ fontSize: '15', pressed: [] })
+  let open: EditorBody | null = null
+  /** The article whose blocks the body holds. */
+  let loaded = ''
+  let preview: LivePreview | null = null
+  let selected: Range | null = null
+  let stopListening = () => {}
+  let refreshing = 0
+
+  const article = () => saving.store.read().article
+  const isLocked = () => open?.body.contentEditable === 'false'
+
+  function refreshToolbarState(): void {
+    cancelAnimationFrame(refreshing)
+    // The browser computes styles for it: once a picture is enough.
+    refreshing = requestAnimationFrame(() => {
+      const now = open && readToolbar(open.body)
+      const before = toolbar.read()
+      if (now && (now.fontSize !== before.fontSize || String(now.pressed) !== String(before.pressed))) toolbar.set(now)
+    })
+  }
+
+  /** Keeps what the body holds now. What breaks the rules of an article stays on the screen and isn't kept. */
+  function keep(blocks: () => ReturnType<EditorHistory['commit']>): void {
+    try {
+      saving.editArticle({ blocks: blocks() })
+    } catch (error) {
+      tellFailure(error)
+    }
+  }
+
+  function select(range: Range): void {
+    const selection = range.startContainer.ownerDocument?.getSelection()
+    const now = selection?.rangeCount ? selection.getRangeAt(0) : null
+    const same =
+      now?.compareBoundaryPoints(Range.START_TO_START, range) === 0 &&
+      now.compareBoundaryPoints(Range.END_TO_END, range) === 0
+    // Selecting the same again would end a bold that was switched on for the next letter.
+    if (same) return
+    selection?.removeAllRanges()
+    selection?.addRange(range)
+  }
+
+  function runEditorAction(command: string, value?: CommandValue): void {
+    if (!open || isLocked()) return
+    const { body, history } = open
+    body.focus()
+    if (selected && body.contains(selected.commonAncestorContainer)) select(selected)
+    if (command === 'undo' || command === 'redo') keep(history[command])
+    else {
+      try {
+        history.before()
+      } catch {
+        // The body breaks a rule already, and the user knows; this command may mend it.
+      }
+      open.applying = true
+      try {
+        runEditorCommand(body, command, value)
+      } finally {
+        open.applying = false
+      }
+      keep(history.commit)
+    }
+    refreshToolbarState()
+  }
+
+  function showPreview(): void {
+    if (open) streamArticlePreview(open.body, preview?.blocks ?? null, article()?.blocks ?? [])
+  }
+
+  function showTypography(): void {
+    const theme = open?.body.ownerDocument.querySelector('#wg-theme')
+    const typography = editorTypography(article()?.theme ?? 6, preview?.design ?? article()?.design)
+    if (theme && theme.textContent !== typography) theme.textContent = typography
+  }
+
+  function reload(): void {
+    loaded = article()?.articleId ?? ''
+    open?.history.reset(article()?.blocks ?? [])
+  }
+
+  return {
+    saving,
+    toolbar,
+    isLocked,
+    runEditorAction,
+    reload,
+    showTypography,
+
+    /** The frame's document is there, for the first time or again. */
+    onEditorFrameLoad(page: Document | null) {
+      if (!page) return
+      stopListening()
+      const { body } = page
+      page.execCommand('defaultParagraphSeparator', false, 'p')
+      const history = createEditorHistory(body)
+      open = { body, history, applying: false }
+      showTypography()
+      reload()
+      showPreview()
+      stopListening = listenToBody(open, {
+        changed: () => keep(history.commit),
+        run: runEditorAction,
+        selected(range) {
+          selected = range?.cloneRange() ?? selected
+          refreshToolbarState()
+        },
+      })
+    },
+
+    /** The open article changed, here or elsewhere; another article is loaded. */
+    follow() {
+      if (open && loaded !== (article()?.articleId ?? '')) reload()
+    },
+
+    showPreview(now: LivePreview | null) {
+      preview = now
+      showPreview()
+    },
+
+    selection: () => selected?.cloneRange() ?? null,
+    selectAgain(range: Range | null) {
+      selected = range
+    },
+    body: () => open?.body ?? null,
+    selectedBlockIds: () => (open ? selectedBlockIds(open.body, selected) : []),
+
+    close() {
+      stopListening()
+      cancelAnimationFrame(refreshing)
+      open = null
+    },
+  }
+}
+
+export type EditorControls = ReturnType<typeof createArticleEditor>

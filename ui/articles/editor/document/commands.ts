@@ -1,0 +1,101 @@
+import { blockHtml } from '#common/articles/markup.ts'
+import { safeUrl } from '#common/articles/urls.ts'
+import { around, isElement, rangeIn, showsSomething } from './nodes.ts'
+import { unquote } from './quotes.ts'
+import { tidyBody } from './tidy.ts'
+import { withoutTheme } from './without-theme.ts'
+
+export const editorFontSizes = [12, 14, 16, 18, 20, 24, 28, 32]
+
+const INDENT = 24
+const MOST_INDENT = 192
+
+export type LinkValue = { address: string; text: string }
+export type CommandValue = string | number | LinkValue
+
+function caretToEnd(node: Node): void {
+  const selection = node.ownerDocument?.getSelection()
+  selection?.selectAllChildren(node)
+  selection?.collapseToEnd()
+}
+
+function insertLink(body: HTMLElement, { address, text }: LinkValue): void {
+  const href = safeUrl(address)
+  const range = rangeIn(body)
+  if (!href || !text || !range) return
+  const page = body.ownerDocument
+  const link = around(body, range.startContainer, 'a')
+  if (link?.contains(range.endContainer)) {
+    link.setAttribute('href', href)
+    if (link.textContent !== text) link.textContent = text
+    caretToEnd(link)
+  } else if (!range.collapsed && range.toString() === text) page.execCommand('createLink', false, href)
+  else page.execCommand('insertHTML', false, blockHtml({ tag: 'a', href, children: [{ text }] }))
+}
+
+/** Nothing that can be seen lies before the selection or behind it. */
+function coversAll(body: HTMLElement, range: Range): boolean {
+  const [before, behind] = [range.cloneRange(), range.cloneRange()]
+  before.setStart(body, 0)
+  before.setEnd(range.startContainer, range.startOffset)
+  behind.setStart(range.endContainer, range.endOffset)
+  behind.setEnd(body, body.childNodes.length)
+  return !showsSomething(before.cloneContents()) && !showsSomething(behind.cloneContents())
+}
+
+function insertHtml(body: HTMLElement, markup: string): void {
+  const range = rangeIn(body)
+  // An empty article is replaced, too: its line would become the frame of what is put in.
+  if (range && (!range.collapsed || !showsSomething(body)) && coversAll(body, range)) {
+    body.innerHTML = markup
+    caretToEnd(body)
+  } else body.ownerDocument.execCommand('insertHTML', false, markup)
+}
+
+function setFontSize(body: HTMLElement, size: number): void {
+  if (!editorFontSizes.includes(size)) return
+  const page = body.ownerDocument
+  page.execCommand('styleWithCSS', false, 'false')
+  // The browser knows seven sizes only: the largest one marks what gets the chosen pixels.
+  page.execCommand('fontSize', false, '7')
+  for (const font of body.querySelectorAll<HTMLElement>('font[size="7"]')) {
+    font.removeAttribute('size')
+    font.style.fontSize = `${size}px`
+  }
+}
+
+function indent(body: HTMLElement, command: 'indent' | 'outdent'): void {
+  const range = rangeIn(body)
+  if (!range) return
+  if (around(body, body.ownerDocument.getSelection()?.anchorNode ?? null, 'li'))
+    return void body.ownerDocument.execCommand(command)
+  for (const block of body.children) {
+    if (!isElement(block) || !range.intersectsNode(block)) continue
+    const now = Number.parseFloat(block.style.paddingLeft) || 0
+    const next = Math.max(0, Math.min(MOST_INDENT, now + (command === 'indent' ? INDENT : -INDENT)))
+    block.style.paddingLeft = next ? `${next}px` : ''
+    if (!block.getAttribute('style')) block.removeAttribute('style')
+  }
+}
+
+/** They move text between blocks or put some in. The others work inside a line and need its present look. */
+const moving = ['delete', 'insertHTML', 'insertLink', 'insertOrderedList', 'insertUnorderedList', 'formatBlock', 'indent', 'outdent']
+
+function apply(body: HTMLElement, command: string, value?: CommandValue): void {
+  if (typeof value === 'object') return command === 'insertLink' ? insertLink(body, value) : undefined
+  if (command === 'insertHTML') return insertHtml(body, String(value ?? ''))
+  if (command === 'fontSize') return setFontSize(body, Number(value))
+  if (command === 'indent' || command === 'outdent') return indent(body, command)
+  const quote = command === 'formatBlock' && value === 'blockquote' && around(body, startOf(body), 'blockquote')
+  if (quote) return unquote(body, quote)
+  body.ownerDocument.execCommand(command, false, value === undefined ? undefined : String(value))
+}
+
+const startOf = (body: HTMLElement) => rangeIn(body)?.startContainer ?? null
+
+/** Applies one formatting command to the selection. */
+export function runEditorCommand(body: HTMLElement, command: string, value?: CommandValue): void {
+  if (moving.includes(command)) withoutTheme(body.ownerDocument, () => apply(body, command, value))
+  else apply(body, command, value)
+  tidyBody(body)
+}

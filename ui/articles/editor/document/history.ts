@@ -1,0 +1,58 @@
+import type { ArticleBlock } from '#common/articles/blocks.ts'
+import { deepEqual } from '#common/creation/deep-equal.ts'
+import { createBodyReader } from './reading.ts'
+import { selectedText, selectText } from './selection.ts'
+
+type EditorSnapshot = { blocks: ArticleBlock[]; start: number; end: number }
+
+const MOST_ENTRIES = 100
+
+/** Blocks that nobody touched are the same objects in both, so this costs nothing for them. */
+const sameBlocks = (a: readonly ArticleBlock[], b: readonly ArticleBlock[]) =>
+  a.length === b.length && a.every((block, at) => block === b[at] || deepEqual(block, b[at]))
+
+/** What the user can take back: the body and its selection, before and after each change. */
+export function createEditorHistory(body: HTMLElement) {
+  const reader = createBodyReader(body)
+  const snapshot = (): EditorSnapshot => ({ blocks: reader.read(), ...selectedText(body) })
+  let entries = [snapshot()]
+  let index = 0
+
+  function go(to: number): ArticleBlock[] {
+    index = Math.max(0, Math.min(to, entries.length - 1))
+    const { blocks, start, end } = entries[index] as EditorSnapshot
+    reader.show(blocks)
+    body.focus()
+    selectText(body, start, end)
+    return blocks
+  }
+
+  return {
+    /** Puts other blocks into the body; nothing before them can come back. */
+    reset(blocks?: readonly ArticleBlock[]) {
+      if (blocks) reader.show(blocks)
+      entries = [snapshot()]
+      index = 0
+    },
+
+    /** Right before a change: undoing it comes back to exactly this content and selection. */
+    before() {
+      entries[index] = snapshot()
+    },
+
+    /** Right behind a change; returns the blocks as they are now. */
+    commit(): ArticleBlock[] {
+      const now = snapshot()
+      if (!sameBlocks(now.blocks, entries[index]?.blocks ?? [])) {
+        entries = [...entries.slice(0, index + 1), now].slice(-MOST_ENTRIES)
+        index = entries.length - 1
+      }
+      return now.blocks
+    },
+
+    undo: () => go(index - 1),
+    redo: () => go(index + 1),
+  }
+}
+
+export type EditorHistory = ReturnType<typeof createEditorHistory>

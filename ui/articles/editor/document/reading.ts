@@ -1,0 +1,82 @@
+import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
+import { blockHtml } from '#common/articles/markup.ts'
+import { type CheckedBlock, checkBlock, checkLength, countBlock, joinChecked } from '#common/articles/validate.ts'
+import { blocksOf } from './from-dom.ts'
+
+/** Where the caret goes in an article without a word; it is no block. */
+const emptyLine = '<p><br></p>'
+const isEmpty = ([first, ...rest]: readonly ArticleBlock[]) => {
+  if (!first || rest.length > 0 || isText(first)) return !first
+  const { tag, variant, style, children = [] } = first
+  const isBreak = (child: ArticleBlock) => (isText(child) ? !child.text : child.tag === 'br')
+  return tag === 'p' && !variant && !style && children.length <= 1 && children.every(isBreak)
+}
+
+/**
+ * Reads the body as blocks and shows blocks in it. Top-level nodes that didn't change since the last look are neither
+ * read nor drawn again, so a key costs the same however many pictures the article holds.
+ */
+export function createBodyReader(body: HTMLElement) {
+  const known = new WeakMap<Node, readonly CheckedBlock[]>()
+  const checkedBlocks = new WeakMap<ArticleBlock, CheckedBlock>()
+
+  function forget(records: MutationRecord[]): void {
+    for (const { target, addedNodes } of records) {
+      for (const node of addedNodes) known.delete(node)
+      for (let node: Node | null = target; node && node !== body; node = node.parentNode) known.delete(node)
+    }
+  }
+  const changes = new MutationObserver(forget)
+  changes.observe(body, { subtree: true, childList: true, characterData: true, attributes: true })
+
+  function read(): ArticleBlock[] {
+    forget(changes.takeRecords())
+    const tally = { nodes: 0, text: 0 }
+    const checked = [...body.childNodes].flatMap(node => {
+      const before = known.get(node)
+      if (before) return before.map(block => countBlock(block, tally))
+      const now = blocksOf(node).map(block => checkBlock(block, tally, true))
+      known.set(node, now)
+      for (const block of now) checkedBlocks.set(block.block, block)
+      return now
+    })
+    checkLength(checked.length)
+    const blocks = joinChecked(checked)
+    return isEmpty(blocks) ? [] : blocks
+  }
+
+  /** The nodes that show these blocks already, from one end. */
+  function alike(nodes: readonly Node[], blocks: readonly ArticleBlock[]): number {
+    const most = Math.min(nodes.length, blocks.length)
+    for (let count = 0; count < most; count++) {
+      const shown = known.get(nodes[count] as Node)
+      if (shown?.length !== 1 || shown[0]?.block !== blocks[count]) return count
+    }
+    return most
+  }
+
+  function show(blocks: readonly ArticleBlock[]): void {
+    forget(changes.takeRecords())
+    const nodes = [...body.childNodes]
+    const start = alike(nodes, blocks)
+    const end = alike(nodes.slice(start).reverse(), blocks.slice(start).reverse())
+    const fresh = blocks.slice(start, blocks.length - end)
+    const template = body.ownerDocument.createElement('template')
+    template.innerHTML = blocks.length > 0 ? fresh.map(blockHtml).join('') : emptyLine
+    const drawn = [...template.content.childNodes]
+    for (const node of nodes.slice(start, nodes.length - end)) node.remove()
+    body.insertBefore(template.content, nodes[nodes.length - end] ?? null)
+    changes.takeRecords()
+    // Neighbouring texts have become one node: then the nodes are read again.
+    if (drawn.length !== fresh.length) return
+    for (const [at, node] of drawn.entries()) {
+      const block = fresh[at]
+      const checked = block && checkedBlocks.get(block)
+      if (checked) known.set(node, [checked])
+    }
+  }
+
+  return { read, show }
+}
+
+export type BodyReader = ReturnType<typeof createBodyReader>

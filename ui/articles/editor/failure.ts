@@ -1,0 +1,6 @@
+import { cleanBridgeError } from '#common/failure.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+
+/** A failed change has one notice, however often the user types on. */
+export const tellFailure = (error: unknown) =>
+  void toast.error(cleanBridgeError(error, '操作未完成，请重试'), { id: 'article-editor' })

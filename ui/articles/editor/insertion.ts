@@ -1,0 +1,67 @@
+import { blockHtml } from '#common/articles/markup.ts'
+import { safeUrl } from '#common/articles/urls.ts'
+import { requestWechatGrowth } from '../request.ts'
+import type { EditorControls } from './article-editor.ts'
+import { around, rangeIn } from './document/nodes.ts'
+
+export type InsertKind = 'link' | 'image'
+
+/** What the dialog of a link or a picture was opened with. */
+export type Insertion = {
+  kind: InsertKind
+  /** Where it goes; null where no article was open. */
+  target: { articleId: string; range: Range | null } | null
+  address: string
+  text: string
+  /** The dialog changes a link that is there. */
+  editing: boolean
+}
+
+/** Null while the editor is locked. A link around the selection is taken whole. */
+export function beginInsertion(controls: EditorControls, kind: InsertKind): Insertion | null {
+  const body = controls.body()
+  if (controls.isLocked()) return null
+  const range = (body && rangeIn(body)?.cloneRange()) ?? null
+  const link = kind === 'link' && body && range ? around(body, range.startContainer, 'a') : null
+  if (link) range?.selectNodeContents(link)
+  const articleId = controls.saving.store.read().article?.articleId
+  return {
+    kind,
+    target: articleId ? { articleId, range } : null,
+    address: link?.getAttribute('href') ?? '',
+    text: link?.textContent || (kind === 'link' ? (range?.toString() ?? '') : ''),
+    editing: link !== null,
+  }
+}
+
+/** Puts the link or the picture where the user was; `isWanted` is false once the dialog has gone. */
+export async function insert(
+  controls: EditorControls,
+  { kind, target }: Insertion,
+  { address, text }: { address: string; text: string },
+  isWanted: () => boolean,
+): Promise<void> {
+  const image = kind === 'image'
+  const url = safeUrl(address, image)
+  if (!url) throw new Error('请输入有效的 HTTPS 地址或选择图片')
+  const src = image && url.startsWith('https:') ? (await requestWechatGrowth('imageImport', { url })).src : url
+  if (!isWanted()) return
+  const body = controls.body()
+  const range = target?.range
+  if (
+    !body ||
+    !range ||
+    controls.isLocked() ||
+    controls.saving.store.read().article?.articleId !== target.articleId ||
+    !body.contains(range.commonAncestorContainer)
+  )
+    throw new Error('文章已更新，请重新选择插入位置')
+  controls.selectAgain(range)
+  if (image) controls.runEditorAction('insertHTML', blockHtml({ tag: 'img', src, alt: text.trim() }))
+  else controls.runEditorAction('insertLink', { address: url, text: text.trim() || address })
+}
+
+export function removeLink(controls: EditorControls, { target }: Insertion): void {
+  if (target?.range) controls.selectAgain(target.range)
+  controls.runEditorAction('unlink')
+}

@@ -1,0 +1,126 @@
+import { takeClipboard } from './clipboard.ts'
+import {
+  breakInQuote,
+  type CommandValue,
+  type EditorHistory,
+  hideTheme,
+  keepOneLine,
+  showTheme,
+  tidyBody,
+} from './document/index.ts'
+
+export type EditorBody = {
+  readonly body: HTMLElement
+  readonly history: EditorHistory
+  /** The editor itself changes the body; the events of that are no second change. */
+  applying: boolean
+}
+
+export type Hearing = {
+  /** The user has changed the body. */
+  changed(): void
+  run(command: string, value?: CommandValue): void
+  selected(range: Range | null): void
+}
+
+/** Keys that the browser would answer with a history of its own, which knows nothing of ours. */
+function historyKey({ ctrlKey, metaKey, altKey, shiftKey, key }: KeyboardEvent): 'undo' | 'redo' | null {
+  if (!(ctrlKey || metaKey) || altKey) return null
+  if (key.toLowerCase() === 'z') return shiftKey ? 'redo' : 'undo'
+  return key.toLowerCase() === 'y' ? 'redo' : null
+}
+
+/** Turns what happens in the frame into changes of the article. Returns how to stop. */
+export function listenToBody(open: EditorBody, { changed, run, selected }: Hearing): () => void {
+  const { body, history } = open
+  const page = body.ownerDocument
+  const life = new AbortController()
+  const { signal } = life
+  /** An input method is spelling: its letters are no text yet. */
+  let composing = false
+
+  const before = () => {
+    try {
+      history.before()
+    } catch {
+      // What the body holds breaks a rule already, and the user has been told.
+    }
+  }
+  const settle = () => {
+    showTheme(page)
+    keepOneLine(body)
+    tidyBody(body)
+    changed()
+  }
+  const endedQuoteLine = () => {
+    open.applying = true
+    try {
+      return breakInQuote(body)
+    } finally {
+      open.applying = false
+    }
+  }
+
+  body.addEventListener(
+    'beforeinput',
+    event => {
+      if (open.applying) return
+      if (event.inputType === 'historyUndo' || event.inputType === 'historyRedo') {
+        event.preventDefault()
+        return run(event.inputType === 'historyUndo' ? 'undo' : 'redo')
+      }
+      if (!composing) before()
+      if (event.inputType === 'insertParagraph' && endedQuoteLine()) {
+        event.preventDefault()
+        return settle()
+      }
+      const plain = event.inputType === 'insertText' || event.inputType === 'insertCompositionText'
+      if (!plain || !page.getSelection()?.isCollapsed) hideTheme(page)
+    },
+    { signal },
+  )
+  body.addEventListener(
+    'input',
+    () => {
+      if (composing) showTheme(page)
+      else if (!open.applying) settle()
+    },
+    { signal },
+  )
+  body.addEventListener(
+    'compositionstart',
+    () => {
+      before()
+      composing = true
+    },
+    { signal },
+  )
+  body.addEventListener(
+    'compositionend',
+    () => {
+      composing = false
+      settle()
+    },
+    { signal },
+  )
+  body.addEventListener(
+    'keydown',
+    event => {
+      const command = historyKey(event)
+      if (!command) return
+      event.preventDefault()
+      if (!composing) run(command)
+    },
+    { signal },
+  )
+  takeClipboard(body, run, signal)
+  page.addEventListener(
+    'selectionchange',
+    () => {
+      const selection = page.getSelection()
+      selected(selection?.rangeCount ? selection.getRangeAt(0) : null)
+    },
+    { signal },
+  )
+  return () => life.abort()
+}

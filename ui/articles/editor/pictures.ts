@@ -1,0 +1,13 @@
+const MOST_BYTES = 2_000_000
+export const pictureTypes = ['image/png', 'image/jpeg', 'image/webp']
+
+/** A picture of this machine as an article holds it. */
+export async function readPicture(file: File): Promise<string> {
+  if (file.size > MOST_BYTES) throw new Error('请选择2MB以内的图片')
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(new Error('图片读取失败，请重新选择'))
+    reader.readAsDataURL(file)
+  })
+}

@@ -1,0 +1,86 @@
+import type { ArticlePatch, GrowthArticle } from '#common/articles/records.ts'
+import { serialQueue } from '#common/queues.ts'
+import { createStore } from '#ui/kit/store.ts'
+
+export type ArticleField = keyof ArticlePatch
+
+export type OpenArticle = {
+  /** The last copy from the main process with the user's changes in it; everything on the screen shows this one. */
+  article: GrowthArticle | null
+  /** The fields that the main process hasn't stored yet. */
+  unsaved: readonly ArticleField[]
+}
+
+export type ArticleSaving = ReturnType<typeof createArticleSaving>
+
+type Parts = {
+  save(article: { articleId: string; revisionId: string; patch: ArticlePatch }): Promise<GrowthArticle>
+  /** Hears the sentence of an autosave that failed; whoever waits for `flushArticle` hears it there. */
+  failed(error: unknown): void
+  pauseMs?: number
+}
+
+/** The open article and its way to the disk: one save after another, each behind a short pause of the user. */
+export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
+  const store = createStore<OpenArticle>({ article: null, unsaved: [] })
+  const inOrder = serialQueue()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  /** Which change of a field is the last one: an answer settles only what was sent. */
+  const changes = new Map<ArticleField, number>()
+  let count = 0
+
+  async function saveNow(): Promise<void> {
+    const { article, unsaved } = store.read()
+    if (!article || unsaved.length === 0) return
+    const sent = new Map(changes)
+    const patch: ArticlePatch = Object.fromEntries(unsaved.map(field => [field, article[field] ?? {}]))
+    const { articleId, revisionId } = article
+    const saved = await save({ articleId, revisionId, patch })
+    const now = store.read()
+    if (now.article?.articleId !== articleId) return
+    // The article moved on in the meantime: whether it holds what was sent, only another save can tell.
+    if (now.article.revisionId !== revisionId) return
+    const later = now.unsaved.filter(field => changes.get(field) !== sent.get(field))
+    const kept = Object.fromEntries(later.map(field => [field, now.article?.[field]]))
+    store.set({ article: { ...saved, ...kept }, unsaved: later })
+  }
+
+  /** Saves what is unsaved, behind the saves that already run. */
+  const flushArticle = () => inOrder(saveNow)
+
+  return {
+    store,
+
+    /** Opens an article, or takes the copy of the main process in place of the user's. */
+    adoptArticle(article: GrowthArticle | null) {
+      clearTimeout(timer)
+      changes.clear()
+      store.set({ article, unsaved: [] })
+    },
+
+    /** Takes only where the stored article stands now; the user's changes are saved over it. */
+    moveArticle(onto: Pick<GrowthArticle, 'revisionId' | 'cover'>) {
+      const { article } = store.read()
+      if (article)
+        store.set({ article: { ...article, revisionId: onto.revisionId, cover: onto.cover ?? article.cover } })
+    },
+
+    editArticle(patch: ArticlePatch) {
+      const { article, unsaved } = store.read()
+      if (!article) return
+      const fields = Object.keys(patch) as ArticleField[]
+      for (const field of fields) changes.set(field, ++count)
+      store.set({ article: { ...article, ...patch }, unsaved: [...new Set([...unsaved, ...fields])] })
+      clearTimeout(timer)
+      timer = setTimeout(() => void flushArticle().catch(failed), pauseMs)
+    },
+
+    flushArticle,
+
+    /** The last save of a page that goes. */
+    close() {
+      clearTimeout(timer)
+      return flushArticle()
+    },
+  }
+}

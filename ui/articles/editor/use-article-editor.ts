@@ -1,0 +1,40 @@
+import { useEffect, useMemo } from 'react'
+import type { ArticleBlock } from '#common/articles/blocks.ts'
+import type { ArticleDesign } from '#common/articles/design.ts'
+import { usePicked } from '#ui/kit/store.ts'
+import { createArticleEditor, type EditorControls } from './article-editor.ts'
+import type { ArticleSaving } from './saving.ts'
+
+/** What a running generation has written so far; the editor shows it and is locked meanwhile. */
+export type LivePreview = { title: string; blocks: ArticleBlock[]; design: ArticleDesign | null }
+
+export type ArticleEditor = {
+  saving: ArticleSaving
+  preview: LivePreview | null
+  /** Shows the open article's blocks anew, when they changed elsewhere: a result, an accepted one. Undo begins there. */
+  reload(): void
+  /** `block-<index>` of the top-level blocks that the selection touches. */
+  selectedBlockIds(): string[]
+  controls: EditorControls
+}
+
+/** The editor of the open article. `EditorToolbar` and `EditorPanel` show it. */
+export function useArticleEditor(saving: ArticleSaving, preview: LivePreview | null = null): ArticleEditor {
+  const controls = useMemo(() => createArticleEditor(saving), [saving])
+  const theme = usePicked(saving.store, ({ article }) => article?.theme)
+  const design = usePicked(saving.store, ({ article }) => article?.design)
+
+  useEffect(() => {
+    const stop = saving.store.subscribe(controls.follow)
+    return () => {
+      stop()
+      controls.close()
+    }
+  }, [saving, controls])
+  useEffect(() => controls.showPreview(preview), [controls, preview])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the typography is read from these
+  useEffect(() => controls.showTypography(), [controls, theme, design, preview])
+
+  const { reload, selectedBlockIds } = controls
+  return { saving, preview, reload, selectedBlockIds, controls }
+}

@@ -1,0 +1,57 @@
+import { useState } from 'react'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { Button } from '#ui/kit/parts/index.ts'
+import { act, useGrowth, useGrowthPage } from '../page/context.ts'
+import { ArticleFrame } from '../pieces/article-frame.tsx'
+import { GrowthModal } from '../pieces/growth-modal.tsx'
+import { requestWechatGrowth } from '../request.ts'
+
+export function PreviewDialog() {
+  const page = useGrowthPage()
+  const article = useGrowth(state => state.previewed)
+  if (!article) return null
+  return (
+    <GrowthModal wide title={article.title} onClose={() => page.set({ dialog: null, previewed: null })}>
+      <ArticleFrame title="文章预览" article={article} />
+    </GrowthModal>
+  )
+}
+
+export function DeleteDialog() {
+  const page = useGrowthPage()
+  const articleId = useGrowth(state => state.renaming)
+  const [busy, setBusy] = useState(false)
+  const close = () => page.set({ dialog: null, renaming: '' })
+
+  const restore = () => requestWechatGrowth('restoreDeleted', { articleId })
+  async function remove() {
+    setBusy(true)
+    try {
+      await requestWechatGrowth('delete', { articleId })
+      close()
+      toast.success('已删除文章', { duration: 15_000, action: { label: '撤销', run: act(restore) } })
+    } catch (error) {
+      toastFailure(error)
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <GrowthModal
+      title="删除文章"
+      text="确定删除这篇文章吗？"
+      onClose={close}
+      footer={
+        <>
+          <Button variant="outline" onClick={close}>
+            取消
+          </Button>
+          <Button variant="destructive" busy={busy} onClick={remove}>
+            删除
+          </Button>
+        </>
+      }
+    />
+  )
+}

@@ -1,0 +1,42 @@
+import { type FormEvent, useState } from 'react'
+import type { ArticleSummary } from '#common/articles/records.ts'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
+import { Button, Input } from '#ui/kit/parts/index.ts'
+import { useGrowthPage } from '../page/context.ts'
+import { requestWechatGrowth } from '../request.ts'
+
+/** Below the row whose article gets another title. */
+export function RenameForm({ article }: { article: ArticleSummary }) {
+  const page = useGrowthPage()
+  const [title, setTitle] = useState(article.title)
+  const [busy, setBusy] = useState(false)
+  const close = () => page.set({ renaming: '' })
+
+  async function save(event: FormEvent) {
+    event.preventDefault()
+    if (busy) return
+    setBusy(true)
+    try {
+      const { articleId, revisionId } = article
+      await requestWechatGrowth('rename', { articleId, revisionId, title })
+      close()
+    } catch (error) {
+      toastFailure(error)
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <form className="beside" onSubmit={save} onKeyDown={event => event.key === 'Escape' && close()}>
+      {/* biome-ignore lint/a11y/noAutofocus: the user has just asked for this field */}
+      <Input autoFocus aria-label="文章标题" maxLength={200} value={title} onChange={e => setTitle(e.target.value)} />
+      <Button type="submit" size="sm" busy={busy}>
+        保存
+      </Button>
+      <Button variant="outline" size="sm" onClick={close}>
+        取消
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,24 @@
+import type { GrowthTask } from '../operations.ts'
+
+/** A generation that may still change the article. */
+export const isActiveTask = (task: Pick<GrowthTask, 'status'> | null | undefined) =>
+  task != null && ['prepared', 'pending', 'unknown'].includes(task.status)
+
+export const newestTask = (tasks: readonly GrowthTask[], articleId: string): GrowthTask | null =>
+  tasks.reduce<GrowthTask | null>(
+    (newest, task) =>
+      task.articleId === articleId && (!newest || task.createdAt > newest.createdAt) ? task : newest,
+    null,
+  )
+
+/** How an article's last generation stands, in the lists. */
+export function taskStatusText({ status, workflow, mediaFailures = 0 }: GrowthTask): string {
+  const isTopic = workflow === 'topic'
+  if (status === 'unknown') return '正在确认生成结果，可稍后查看'
+  if (status === 'prepared' || status === 'pending') return isTopic ? '正在选题' : '正在生成，可离开页面'
+  if (mediaFailures > 0) return '正文已保存，部分配图待补'
+  if (status === 'review') return '生成结果待确认'
+  if (status === 'failed') return '生成未完成，原稿已保留'
+  if (status === 'cancelled') return '已停止生成'
+  return isTopic ? '选题已就绪' : '已生成'
+}

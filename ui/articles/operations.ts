@@ -1,0 +1,49 @@
+import type {
+  ArticleKind,
+  ArticlePatch,
+  AuthorizationRecord,
+  GrowthAccount,
+  GrowthArticle,
+  GrowthConnections,
+  GrowthState as GrowthStateOf,
+  ManualEntry,
+  SyncReceipt,
+} from '#common/articles/records.ts'
+
+/** A generation as the lists and the writer show it. */
+export type GrowthTask = {
+  key: string
+  articleId: string
+  workflow: string
+  status: string
+  createdAt: number
+  /** Pictures that could not be made. */
+  mediaFailures?: number
+}
+
+export type GrowthState = GrowthStateOf<GrowthTask>
+
+type Revision = { articleId: string; revisionId: string }
+
+/** What the page asks the article service: the fields of an operation, and its answer. */
+export type GrowthOperations = {
+  state: [Record<never, never>, GrowthState]
+  create: [{ accountId?: string | null; kind?: ArticleKind; creationId?: string }, GrowthArticle]
+  read: [{ articleId: string }, GrowthArticle]
+  save: [Revision & { patch: ArticlePatch }, GrowthArticle]
+  rename: [Revision & { title: string }, GrowthArticle]
+  delete: [{ articleId: string }, { deleted: true }]
+  restoreDeleted: [{ articleId: string }, GrowthArticle]
+  copy: [{ articleId: string }, { copied: true }]
+  export: [{ articleId: string }, { canceled: boolean; path?: string }]
+  imageImport: [{ url: string }, { src: string; sourceUrl: string }]
+  manual: [{ accountId?: string; entries: ManualEntry[] }, { saved: number }]
+  account: [{ accountId: string; patch: Partial<GrowthAccount> }, { saved: true }]
+  connections: [Record<never, never>, GrowthConnections]
+  bind: [Record<never, never>, AuthorizationRecord]
+  bindStatus: [{ id: string }, Partial<AuthorizationRecord> & { status: string }]
+  detachAccount: [{ accountId: string }, unknown]
+  syncTo: [Revision & { accountId: string; intent: string }, SyncReceipt]
+  syncStatus: [{ id: string }, SyncReceipt]
+  retrySync: [{ id: string }, SyncReceipt]
+}

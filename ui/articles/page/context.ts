@@ -1,0 +1,34 @@
+import { createContext, useContext } from 'react'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
+import { usePicked, useStore } from '#ui/kit/store.ts'
+import type { Platform } from '../accounts/platform.ts'
+import type { GrowthPage } from './page.ts'
+import { currentAccount, type GrowthPageState } from './state.ts'
+
+type Held = { page: GrowthPage; platform: Platform }
+
+export const GrowthContext = createContext<Held | null>(null)
+
+function useHeld(): Held {
+  const held = useContext(GrowthContext)
+  if (!held) throw new Error('There is no page of articles around this component')
+  return held
+}
+
+export const useGrowthPage = () => useHeld().page
+export const usePlatform = () => useHeld().platform
+
+/** One value of what the views and dialogs share; it must be the same for the same state. */
+export const useGrowth = <Value>(pick: (state: GrowthPageState) => Value): Value =>
+  usePicked(useGrowthPage().store, pick)
+
+export const useOpenArticle = () => useStore(useGrowthPage().saving.store).article
+
+export function useCurrentAccount() {
+  const page = useGrowthPage()
+  const owner = usePicked(page.saving.store, ({ article }) => article?.accountId)
+  return usePicked(page.store, state => currentAccount(state, owner, page.place))
+}
+
+/** What a button does; its failure is told. */
+export const act = (work: () => Promise<unknown>) => () => void work().catch(toastFailure)

@@ -1,0 +1,134 @@
+import { cleanBridgeError } from '#common/failure.ts'
+import { navigate } from '#ui/kit/navigation.ts'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
+import { createStore } from '#ui/kit/store.ts'
+import { createArticleSaving } from '../editor/saving.ts'
+import { growthChange, requestWechatGrowth } from '../request.ts'
+import { firstState, type GrowthPageState, type GrowthPlace } from './state.ts'
+
+export type GrowthPage = ReturnType<typeof createGrowthPage>
+
+/** The last saves of pages that were left: an article is read only when they are through. */
+let leaving: Promise<unknown> = Promise.resolve()
+
+/** One view of the articles: what its pieces share, and what they do with it. It lives as long as the page is shown. */
+export function createGrowthPage(place: GrowthPlace) {
+  const store = createStore<GrowthPageState>(firstState)
+  const saving = createArticleSaving({
+    save: article => requestWechatGrowth('save', article),
+    failed: toastFailure,
+  })
+  /** Null while the page isn't shown: what arrives later changes nothing. */
+  let shown: object | null = null
+
+  const set = (change: Partial<GrowthPageState>) => {
+    if (shown) store.set(change)
+  }
+  const failed = (error: unknown) => set({ error: cleanBridgeError(error, '操作未完成，请重试') })
+
+  async function reload() {
+    const growth = await requestWechatGrowth('state')
+    set({ growth, error: '' })
+    return growth
+  }
+
+  async function load() {
+    const mine = shown
+    set({ loading: true })
+    try {
+      await Promise.all([leaving, saving.flushArticle()])
+      await reload()
+      if (place.view !== 'write' || !place.article) return
+      const article = await requestWechatGrowth('read', { articleId: place.article })
+      if (mine && mine === shown) saving.adoptArticle(article)
+    } catch (error) {
+      if (mine === shown) failed(error)
+    } finally {
+      if (mine === shown) set({ loading: false })
+    }
+  }
+
+  async function openView(view: string, article?: string, account?: string) {
+    await saving.flushArticle()
+    const open = saving.store.read().article
+    await navigate({
+      to: '/wechat-growth/$view',
+      params: { view },
+      search: {
+        article,
+        account: account ?? (view === 'write' ? (open?.accountId ?? undefined) : undefined),
+        from: view === 'write' ? comingFrom(place) : undefined,
+      },
+    })
+  }
+
+  return {
+    place,
+    store,
+    saving,
+    set,
+
+    /** Shows the page until the returned function is called. */
+    show() {
+      shown = {}
+      void load()
+      const changed = () => void reload().catch(failed)
+      /** A window that is closed takes the page with it; the save is on its way by then. */
+      const leave = () => void saving.flushArticle().catch(() => {})
+      window.addEventListener(growthChange, changed)
+      window.addEventListener('pagehide', leave)
+      const unregister = registerBeforeUpdateSave(saving.flushArticle)
+      return () => {
+        shown = null
+        window.removeEventListener(growthChange, changed)
+        window.removeEventListener('pagehide', leave)
+        unregister()
+        leaving = Promise.all([leaving, saving.close().catch(() => {})])
+      }
+    },
+    isShown: () => shown !== null,
+
+    reload,
+    /** Leaves the banner as it is: the user hasn't asked for this one. */
+    async refresh(isStill: () => boolean) {
+      const growth = await requestWechatGrowth('state')
+      if (isStill()) set({ growth })
+    },
+    /** After a failure: whatever is missing. */
+    retry: () => (place.view === 'write' && !saving.store.read().article ? load() : reload().catch(failed)),
+
+    openView,
+    openArticle: (articleId: string) => openView('write', articleId),
+    async back() {
+      await saving.flushArticle()
+      const account = saving.store.read().article?.accountId ?? undefined
+      await navigate({ to: '/wechat-growth/$view', params: { view: place.from ?? 'articles' }, search: { account } })
+    },
+
+    /** Begins an article and opens it, for the account that the page is about. */
+    async startNewArticle(account?: string) {
+      await saving.flushArticle()
+      const { accountId } = store.read()
+      const chosen = account || place.account || saving.store.read().article?.accountId || accountId || null
+      const article = await requestWechatGrowth('create', { accountId: chosen })
+      await openView('write', article.articleId, article.accountId ?? undefined)
+    },
+
+    async copyArticle(articleId: string) {
+      await saving.flushArticle()
+      await requestWechatGrowth('copy', { articleId })
+      toast.success('已复制')
+    },
+    async exportArticle(articleId: string) {
+      await saving.flushArticle()
+      await requestWechatGrowth('export', { articleId })
+    },
+  }
+}
+
+/** Where "返回" leads from the write view. */
+const comingFrom = ({ view, from }: GrowthPlace): GrowthPlace['from'] => {
+  if (view === 'write') return from ?? 'articles'
+  return (['console', 'accounts', 'account', 'articles'] as const).find(each => each === view)
+}

@@ -1,0 +1,72 @@
+import { type ReactNode, type SyntheticEvent, useRef } from 'react'
+import {
+  classes,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '#ui/kit/parts/index.ts'
+import './growth-modal.css'
+
+export type GrowthModalProps = {
+  title: ReactNode
+  /** A quiet line below the title. */
+  text?: ReactNode
+  onClose(): void
+  /** For galleries, previews and long forms. */
+  wide?: boolean
+  className?: string
+  /** What scrolls. */
+  children?: ReactNode
+  /** The buttons, the main one last. */
+  footer?: ReactNode
+}
+
+const reachable = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex="0"]'
+
+/** The shell of every dialog of the articles. Keys work in it even while a preview frame has the focus. */
+export function GrowthModal({ title, text, onClose, wide, className, children, footer }: GrowthModalProps) {
+  const close = useRef(onClose)
+  close.current = onClose
+  const dialog = useRef<HTMLDivElement>(null)
+
+  function pressInFrame(event: KeyboardEvent) {
+    if (event.key !== 'Escape' && event.key !== 'Tab') return
+    event.preventDefault()
+    event.stopPropagation()
+    if (event.key === 'Escape') return close.current()
+    const stops = [...(dialog.current?.querySelectorAll<HTMLElement>(reachable) ?? [])].filter(stop =>
+      stop.checkVisibility(),
+    )
+    const next = event.shiftKey ? stops.at(-1) : stops[0]
+    ;(next ?? dialog.current)?.focus()
+  }
+
+  /** Every page that a frame loads has a document of its own; one that can't be reached has no keys to hear. */
+  function hearFrame({ target }: SyntheticEvent) {
+    if (!(target instanceof HTMLIFrameElement)) return
+    target.contentDocument?.addEventListener('keydown', pressInFrame, true)
+  }
+
+  return (
+    <Dialog open onOpenChange={open => !open && onClose()}>
+      <DialogContent
+        ref={dialog}
+        className={classes('growth-modal', wide && 'wide', className)}
+        closeLabel="关闭"
+        onLoadCapture={hearFrame}
+        {...(!text && { 'aria-describedby': undefined })}
+      >
+        <DialogHeader>
+          <DialogTitle>{title}</DialogTitle>
+          {text && <DialogDescription>{text}</DialogDescription>}
+        </DialogHeader>
+        {children && <DialogBody>{children}</DialogBody>}
+        {footer && <DialogFooter>{footer}</DialogFooter>}
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,59 @@
+import {
+  Copy,
+  Download,
+  Eraser,
+  FilePlus2,
+  Heading,
+  History,
+  ImagePlus,
+  type LucideIcon,
+  Send,
+} from 'lucide-react'
+import { act, useGrowth, useGrowthPage, useOpenArticle, usePlatform } from '../page/context.ts'
+
+type Action = { label: string; Icon: LucideIcon; run?(): void; disabled?: boolean }
+
+/** What can be done with an article that has a text. */
+export function ArticleActions() {
+  const page = useGrowthPage()
+  const { syncArticle } = usePlatform()
+  const article = useOpenArticle()
+  const busy = useGrowth(state => state.platformBusy)
+  const synced = useGrowth(({ receipt }) => receipt?.articleId) === article?.articleId
+  const has = article !== null && article.blocks.length > 0
+  const articleId = article?.articleId ?? ''
+  const actions: Action[] = [
+    { label: '同步到微信', Icon: Send, run: syncArticle, disabled: busy },
+    ...(synced ? [{ label: '同步记录', Icon: History, run: () => page.set({ dialog: 'wechat-sync' }) }] : []),
+    { label: '新建写作', Icon: FilePlus2, run: act(() => page.startNewArticle()) },
+    { label: '复制全文', Icon: Copy, run: act(() => page.copyArticle(articleId)) },
+    { label: '导出 Markdown', Icon: Download, run: act(() => page.exportArticle(articleId)) },
+  ]
+  const later: Action[] = [
+    { label: '降AI换一版', Icon: Eraser },
+    { label: '封面生成', Icon: ImagePlus },
+    { label: '生成爆款标题', Icon: Heading },
+  ]
+  return (
+    <aside className="article-actions" aria-label="文章操作">
+      {has && (
+        <>
+          {actions.map(action => (
+            <ActionButton key={action.label} {...action} />
+          ))}
+          <p className="small quiet">即将开放</p>
+          {later.map(action => (
+            <ActionButton key={action.label} {...action} disabled />
+          ))}
+        </>
+      )}
+    </aside>
+  )
+}
+
+const ActionButton = ({ label, Icon, run, disabled }: Action) => (
+  <button type="button" className="row" aria-label={label} title={label} disabled={disabled} onClick={run}>
+    <Icon className="icon" />
+    <span>{label}</span>
+  </button>
+)

@@ -1,0 +1,65 @@
+import { ArrowLeft } from 'lucide-react'
+import { useState } from 'react'
+import { Button, EmptyFace, LoadingFace, Segments } from '#ui/kit/parts/index.ts'
+import { EditorPanel, EditorToolbar, useArticleEditor } from '../editor/index.ts'
+import { act, useCurrentAccount, useGrowth, useGrowthPage, useOpenArticle } from '../page/context.ts'
+import { ArticleActions } from './article-actions.tsx'
+import { Conversation } from './conversation.tsx'
+import { WriterSettings } from './writer-settings.tsx'
+import './write.css'
+
+/** The open article: what shapes it, what is said about it, the text itself, and what can be done with it. */
+export function WriteView() {
+  const page = useGrowthPage()
+  const hasArticle = useOpenArticle() !== null
+  const loading = useGrowth(state => state.loading)
+  const failed = useGrowth(state => state.error !== '')
+  if (hasArticle) return <OpenArticle />
+  if (loading) return <LoadingFace label="正在打开文章" />
+  if (failed) return null
+  return (
+    <EmptyFace
+      title="没有打开的文章"
+      text="从“我的文章”打开一篇，或者写一篇新的。"
+      action={<Button onClick={act(() => page.startNewArticle())}>开始写作</Button>}
+    />
+  )
+}
+
+type Side = 'settings' | 'conversation'
+
+const sides: { value: Side; label: string }[] = [
+  { value: 'settings', label: '设置' },
+  { value: 'conversation', label: '对话' },
+]
+
+function OpenArticle() {
+  const page = useGrowthPage()
+  const name = useCurrentAccount()?.name || '文章草稿'
+  const editor = useArticleEditor(page.saving)
+  /** Where there is no room for both columns. */
+  const [side, setSide] = useState<Side>('settings')
+  return (
+    <section className="growth-write">
+      <header>
+        <Button variant="ghost" size="sm" onClick={act(page.back)}>
+          <ArrowLeft className="icon" />
+          返回
+        </Button>
+        <b className="cut" title={name}>
+          {name}
+        </b>
+        <EditorToolbar editor={editor} />
+      </header>
+      <div className="sheet columns" data-side={side}>
+        <div className="sides">
+          <Segments label="写作助手" value={side} options={sides} onChange={setSide} />
+          <WriterSettings />
+          <Conversation />
+        </div>
+        <EditorPanel editor={editor} />
+        <ArticleActions />
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,49 @@
+import type { CSSProperties } from 'react'
+import { Button } from '#ui/kit/parts/index.ts'
+import { useCurrentAccount, useGrowthPage, useOpenArticle } from '../page/context.ts'
+import { AccountBadge } from '../pieces/account-badge.tsx'
+import { themeCatalogue } from '../themes/gallery/index.ts'
+
+/** What shapes the article: whose it is, and how it will look. */
+export function WriterSettings() {
+  const page = useGrowthPage()
+  const article = useOpenArticle()
+  const name = useCurrentAccount()?.name
+  const theme = themeCatalogue[article?.theme ?? 6] ?? themeCatalogue[6]
+  const choose = () => page.set({ dialog: 'themes' })
+  return (
+    <aside className="writer-settings" aria-label="写作设置">
+      <div className="beside account">
+        <AccountBadge name={name} />
+        <div>
+          <b className="cut" title={name}>
+            {name || '文章草稿'}
+          </b>
+          <p className="small quiet">{article?.writing?.category || '未分类'}</p>
+        </div>
+      </div>
+      <div className="beside">
+        <h3>排版主题</h3>
+        <Button variant="link" className="push" onClick={choose}>
+          ◉ 预览
+        </Button>
+      </div>
+      {theme && (
+        <button
+          type="button"
+          className="theme"
+          style={{ '--theme': theme.color } as CSSProperties}
+          onClick={choose}
+        >
+          <span className="beside">
+            <b>
+              {theme.mark}　{theme.name}
+            </b>
+            <span className="small quiet push">更多排版⌄</span>
+          </span>
+          <span className="small quiet">{theme.description}</span>
+        </button>
+      )}
+    </aside>
+  )
+}

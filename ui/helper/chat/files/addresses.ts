@@ -1,0 +1,48 @@
+/** Addresses of files that belong to a conversation. Read as text: older web views can't parse the scheme. */
+
+const scheme = 'vav-resource://file/session/'
+
+const encoded = (path: string) => path.split('/').map(encodeURIComponent).join('/')
+
+/** The name that modules know an open file by. */
+export const contentIdOf = (sessionId: string, path: string) =>
+  `${scheme}${encodeURIComponent(sessionId)}/${encoded(path.replaceAll('\\', '/'))}`
+
+/** Where the page loads it from. */
+export const fileAddress = (sessionId: string, path: string) =>
+  `files/${encodeURIComponent(sessionId)}/${encoded(path.replaceAll('\\', '/'))}`
+
+export const nameOf = (path: string) => path.split(/[\\/]/).pop() || path
+
+export type FileKind = 'picture' | 'video' | 'sound' | 'markdown' | 'text' | 'table' | 'html' | 'other'
+
+const kinds: Record<Exclude<FileKind, 'other'>, string> = {
+  picture: 'png jpg jpeg webp gif bmp avif',
+  video: 'mp4 webm mov m4v',
+  sound: 'mp3 wav m4a ogg aac flac',
+  markdown: 'md markdown',
+  text: 'txt json srt vtt log yml yaml svg',
+  table: 'xlsx csv tsv',
+  html: 'html htm',
+}
+
+export const extensionOf = (path: string) => /\.([^.\\/]+)$/.exec(path)?.[1]?.toLowerCase() ?? ''
+
+export function fileKind(path: string): FileKind {
+  const extension = extensionOf(path)
+  const found = Object.entries(kinds).find(([, extensions]) => extensions.split(' ').includes(extension))
+  return (found?.[0] as FileKind | undefined) ?? 'other'
+}
+
+/** A path of this machine, as models write it into their answers; else nothing. */
+export function localPath(address: string): string | undefined {
+  const plain = address.replace(/^file:\/\//i, '').replace(/^\/(?=[a-z]:)/i, '')
+  const isPath = /^[a-z]:[\\/]/i.test(plain) || !/^(?:[a-z][a-z\d+.-]*:|\/\/|#|$)/i.test(plain)
+  if (!isPath) return undefined
+  const path = plain.replace(/^\.\//, '')
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path
+  }
+}

@@ -1,0 +1,83 @@
+import { ChevronDown, CircleAlert } from 'lucide-react'
+import { memo, useMemo, useRef } from 'react'
+import { Spinner } from '#ui/kit/parts/buttons.tsx'
+import type { ToolViewProps } from '../contract.ts'
+import { Slot } from '../services/slots.tsx'
+import type { ItemOf } from '../talk/items.ts'
+
+const longest = 4000
+const cut = (text: string) => (text.length > longest ? `${text.slice(0, longest)}…` : text)
+
+/** What a call is about, for the line: the first short text among its arguments. */
+export function subjectOf(argsRaw: string): string {
+  try {
+    const { purpose, path, query, url, pattern, name, description } = JSON.parse(argsRaw) as Record<string, unknown>
+    const found = [purpose, description, query, path, url, pattern, name].find(value => typeof value === 'string')
+    return typeof found === 'string' ? (found.split('\n')[0]?.slice(0, 80) ?? '') : ''
+  } catch {
+    return ''
+  }
+}
+
+const fieldsOf = (argsRaw: string): [string, string][] => {
+  try {
+    const fields = Object.entries(JSON.parse(argsRaw) as Record<string, unknown>)
+    return fields.map(([name, value]) => [name, typeof value === 'string' ? value : JSON.stringify(value)])
+  } catch {
+    return argsRaw.trim() ? [['', argsRaw]] : []
+  }
+}
+
+/** One quiet line; what was asked and answered lies folded below. */
+export function StepLine({ phase, block }: ToolViewProps) {
+  const call = block.kind === 'settled' ? block.call : block
+  const isError = block.kind === 'settled' && block.isError
+  const answer =
+    block.kind === 'settled' ? block.content.map(part => (part.type === 'text' ? part.text : part.path)) : []
+  const subject = subjectOf(call.argsRaw)
+  const line = (
+    <>
+      {phase !== 'result' && <Spinner />}
+      {isError && <CircleAlert className="icon" />}
+      <span>{call.label || (phase === 'preparing' ? '准备下一步' : call.name)}</span>
+      {subject && <span className="subject cut">{subject}</span>}
+      {isError && <span>未完成</span>}
+    </>
+  )
+  if (phase === 'preparing') return <div className="step">{line}</div>
+  return (
+    <details className="step-more">
+      <summary className="step">
+        {line}
+        <ChevronDown className="icon fold" />
+      </summary>
+      <dl>
+        {fieldsOf(call.argsRaw).map(([name, value]) => (
+          <div key={name}>
+            {name && <dt>{name}</dt>}
+            <dd>{cut(value)}</dd>
+          </div>
+        ))}
+        {answer.length > 0 && <dd className="outcome">{cut(answer.join('\n'))}</dd>}
+      </dl>
+    </details>
+  )
+}
+
+/** A call in the form that its own view takes, or else the quiet line. */
+export const Step = memo(({ item }: { item: ItemOf<'step'> }) => {
+  const place = useRef<HTMLDivElement>(null)
+  const props = useMemo<ToolViewProps>(() => {
+    const { name, label, argsRaw, phase, isError, content } = item
+    const block: ToolViewProps['block'] =
+      phase === 'result'
+        ? { kind: 'settled', call: { name, label, argsRaw }, isError, content }
+        : { kind: 'live', name, label, argsRaw }
+    return { phase, block }
+  }, [item])
+  return (
+    <div ref={place}>
+      <Slot name="tool.call.toolview" slotKey={item.name} props={props} otherwise={<StepLine {...props} />} />
+    </div>
+  )
+})

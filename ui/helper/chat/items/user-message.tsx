@@ -1,0 +1,77 @@
+import { FileText } from 'lucide-react'
+import { memo, useEffect, useState } from 'react'
+import { Button } from '#ui/kit/parts/buttons.tsx'
+import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
+import { fileAddress, nameOf } from '../files/addresses.ts'
+import { usePage, useSessionId } from '../services/use-page.ts'
+import type { ItemOf } from '../talk/items.ts'
+
+/** The skill that a message begins with, by the name that the user knows. */
+function SkillMark({ name }: { name: string }) {
+  const { trigger } = usePage()
+  const sessionId = useSessionId()
+  const [label, setLabel] = useState(() => trigger.knownLabel(name))
+  useEffect(() => {
+    let current = true
+    void trigger.labelOf({ sessionId }, name).then(found => current && setLabel(found))
+    return () => {
+      current = false
+    }
+  }, [trigger, sessionId, name])
+  return <span className="badge">{label ?? name}</span>
+}
+
+export const UserMessage = memo(({ item }: { item: ItemOf<'user'> }) => {
+  const page = usePage()
+  const sessionId = useSessionId()
+  const talk = page.conversations.talkOf(sessionId)
+  const text = item.content.flatMap(part => (part.type === 'text' ? part.text : [])).join('\n')
+  const [, skill, rest = text] = /^\/([\w-]+)(?:\s+([\s\S]*))?$/.exec(text) ?? []
+  const files = item.content.flatMap(part => (part.type === 'text' ? [] : part))
+
+  return (
+    <div className="said" data-state={item.state}>
+      {files.length > 0 && (
+        <div className="said-files">
+          {files.map(({ type, path, name = nameOf(path) }) => (
+            <button
+              key={path}
+              type="button"
+              className={type === 'image' ? 'said-picture' : 'tag'}
+              onClick={() => page.openFile(sessionId, path, name)}
+            >
+              {type === 'image' ? (
+                <LazyPicture src={fileAddress(sessionId, path)} alt={name} />
+              ) : (
+                <>
+                  <FileText className="icon" />
+                  <span className="cut">{name}</span>
+                </>
+              )}
+            </button>
+          ))}
+        </div>
+      )}
+      {(skill || rest) && (
+        <div className="bubble ours">
+          {skill && <SkillMark name={skill} />}
+          {skill ? (text.includes(' ') ? rest : '') : text}
+        </div>
+      )}
+      {item.state === 'waiting' && <small className="quiet">排队中，答完这一条就处理</small>}
+      {item.state === 'failed' && (
+        <div className="beside">
+          <small className="trouble" role="alert">
+            {item.failure}
+          </small>
+          <Button variant="link" size="sm" onClick={() => void talk?.retry(item.key)}>
+            重新发送
+          </Button>
+          <Button variant="link" size="sm" onClick={() => talk?.withdraw(item.key)}>
+            撤回
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,101 @@
+import { Copy } from 'lucide-react'
+import { type ComponentProps, memo, useMemo, useRef } from 'react'
+import Markdown, { type Components } from 'react-markdown'
+import remarkCjkFriendly from 'remark-cjk-friendly'
+import remarkGfm from 'remark-gfm'
+import { copyText } from '#ui/kit/notices/copy-text.ts'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
+import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
+import { fileAddress, localPath, nameOf } from '../files/addresses.ts'
+import { usePage, useSessionId } from '../services/use-page.ts'
+import { blocksOf, settled } from './blocks.ts'
+import { lineBreaks } from './line-breaks.ts'
+import './markdown.css'
+
+// One "~" is a range of numbers far more often than a struck-out word.
+const plugins: ComponentProps<typeof Markdown>['remarkPlugins'] = [
+  [remarkGfm, { singleTilde: false }],
+  remarkCjkFriendly,
+  lineBreaks,
+]
+
+function CodeBlock({ children }: ComponentProps<'pre'>) {
+  const code = useRef<HTMLPreElement>(null)
+  const copy = () =>
+    copyText(code.current?.textContent?.trimEnd() ?? '').then(() => void toast.success('已复制'), toastFailure)
+  return (
+    <div className="code">
+      <pre ref={code}>{children}</pre>
+      <Tool label="复制" onClick={copy}>
+        <Copy className="icon" />
+      </Tool>
+    </div>
+  )
+}
+
+function Link({ href = '', children }: Pick<ComponentProps<'a'>, 'href' | 'children'>) {
+  const page = usePage()
+  const sessionId = useSessionId()
+  const path = localPath(href)
+  if (!path) {
+    return (
+      <a href={href} target="_blank" rel="noreferrer noopener">
+        {children}
+      </a>
+    )
+  }
+  return (
+    <button type="button" className="file-link" onClick={() => page.openFile(sessionId, path, nameOf(path))}>
+      {children}
+    </button>
+  )
+}
+
+/** An outside picture is a link: loading it would tell a stranger that the answer was read. */
+function Picture({ src = '', alt = '' }: ComponentProps<'img'>) {
+  const page = usePage()
+  const sessionId = useSessionId()
+  const path = localPath(String(src))
+  if (!path) return <Link href={String(src)}>{alt || '查看图片'}</Link>
+  return (
+    <button type="button" className="answer-picture" onClick={() => page.openFile(sessionId, path, nameOf(path))}>
+      <LazyPicture src={fileAddress(sessionId, path)} alt={alt || nameOf(path)} />
+    </button>
+  )
+}
+
+const components: Components = {
+  a: Link,
+  img: Picture,
+  pre: CodeBlock,
+  table: ({ children }) => (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table is scrolled with the arrow keys
+    <section className="wide" aria-label="表格" tabIndex={0}>
+      <table className="table">{children}</table>
+    </section>
+  ),
+}
+
+/** Anything but the web, mail, telephone and paths of this machine loses its address. */
+const safeAddress = (address: string) =>
+  /^(?:https?|mailto|tel):/i.test(address) || localPath(address) !== undefined ? address : ''
+
+const Block = memo(({ text }: { text: string }) => (
+  <Markdown remarkPlugins={plugins} components={components} urlTransform={safeAddress}>
+    {text}
+  </Markdown>
+))
+
+/** An answer's text. What is finished is drawn once, however long the text grows. */
+export function MarkdownText({ text, growing = false }: { text: string; growing?: boolean }) {
+  const blocks = useMemo(() => blocksOf(text), [text])
+  return (
+    <div className="markdown">
+      {blocks.map((block, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
+        <Block key={at} text={growing && at === blocks.length - 1 ? settled(block) : block} />
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,25 @@
+import { useEffect, useState } from 'react'
+
+/** Text comes in bursts; it is written out evenly, and the faster the more of it waits. */
+const catchUpFrames = 12
+
+const isStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches || document.hidden
+
+/** The part of a growing text that is shown by now. What was there at first is there at once. */
+export function useRevealed(text: string): string {
+  const [length, setLength] = useState(text.length)
+  const behind = text.length - length
+
+  useEffect(() => {
+    if (behind === 0) return
+    if (behind < 0 || isStill()) return setLength(text.length)
+    const frame = requestAnimationFrame(() => {
+      const next = length + Math.ceil(behind / catchUpFrames)
+      const isHalfCharacter = /[\ud800-\udbff]/.test(text.charAt(next - 1))
+      setLength(Math.min(text.length, isHalfCharacter ? next + 1 : next))
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [behind, length, text])
+
+  return behind > 0 ? text.slice(0, length) : text
+}

@@ -1,0 +1,17 @@
+type Named = { name: string; label?: string }
+
+/** Those that fit what was typed: a beginning before a middle, the label before the name; else in their own order. */
+export function rankByName<Entry extends Named>(entries: readonly Entry[], query: string): Entry[] {
+  const wanted = query.trim().toLowerCase()
+  if (!wanted) return [...entries]
+  const rank = ({ name, label = '' }: Entry) => {
+    const places = [label.toLowerCase().indexOf(wanted), name.toLowerCase().indexOf(wanted)]
+    const best = places.indexOf(0)
+    return best >= 0 ? best : places.some(place => place > 0) ? 2 : 3
+  }
+  return entries
+    .map(entry => ({ entry, at: rank(entry) }))
+    .filter(({ at }) => at < 3)
+    .sort((one, other) => one.at - other.at)
+    .map(({ entry }) => entry)
+}

@@ -1,0 +1,53 @@
+import * as React from 'react'
+import * as jsx from 'react/jsx-runtime'
+import * as dom from 'react-dom'
+import { libraryIds, type ModuleEntry, type PageContext, type PageModule } from '../contract.ts'
+import * as primitives from '../primitives.ts'
+
+const libraries: Record<string, unknown> = {
+  [libraryIds.react]: React,
+  [libraryIds.jsx]: jsx,
+  [libraryIds.dom]: dom,
+  [libraryIds.primitives]: primitives,
+}
+
+/** Takes in what modules register, and starts them together. */
+export function createModuleLoader() {
+  const entries = new Map<string, ModuleEntry>()
+  const made = new Map<string, PageModule>()
+  const required = new Set<string>()
+
+  function exportsOf(id: string): unknown {
+    if (id in libraries) return libraries[id]
+    const entry = entries.get(id)
+    if (!entry) throw new Error(`No module ${id}`)
+    const known = made.get(id)
+    if (known) return known
+    const module = entry.factory(wanted => {
+      required.add(wanted)
+      return exportsOf(wanted)
+    })
+    made.set(id, module)
+    return module
+  }
+
+  return {
+    load: (entry: ModuleEntry) => void entries.set(entry.id, entry),
+    /** A module that fails is left out with a word in the log; the page works without it. */
+    async start(ctx: PageContext) {
+      const report = (id: string) => (failure: unknown) => console.error(`Module ${id}:`, failure)
+      for (const id of entries.keys()) {
+        try {
+          exportsOf(id)
+        } catch (failure) {
+          report(id)(failure)
+        }
+      }
+      for (const [id, { inject, apply }] of made) {
+        if (apply && !required.has(id)) ctx.plugin({ inject, apply }, undefined).ready.catch(report(id))
+      }
+      // A plugin's start takes a moment of its own; the first picture should hold what it registers.
+      await new Promise(resolve => setTimeout(resolve))
+    },
+  }
+}

@@ -1,0 +1,114 @@
+import { Context } from '#common/agent/context.ts'
+import { createStore } from '#ui/kit/store.ts'
+import { createDrafts } from '../composer/drafts.ts'
+import { createTrigger } from '../composer/trigger.ts'
+import type { PageEvents, PageServices, SessionsState, Snapshot, WorkspacesState } from '../contract.ts'
+import { fileAddress } from '../files/addresses.ts'
+import { type ConversationsState, createConversations } from '../talk/conversations.ts'
+import { createRemote } from '../wire/remote.ts'
+import { createLocale, createTheme } from './locale.ts'
+import { createSlotRegistry } from './slots.tsx'
+
+export type Page = ReturnType<typeof createPage>
+export type OpenFile = { sessionId: string; path: string; name: string }
+export type PanesState = {
+  file: OpenFile | null
+  /** In a narrow page the list of conversations lies over the talk. */
+  list: boolean
+  /** The id of the open section, `''` for the first; null while the settings are closed. */
+  settings: string | null
+}
+
+/** A view of a store that is the same object while its source is. */
+function derived<Source, State>(
+  store: { read(): Source; subscribe(listener: () => void): () => void },
+  make: (source: Source) => State,
+  parts: (source: Source) => readonly unknown[],
+): Snapshot<State> {
+  let known: { parts: readonly unknown[]; state: State } | null = null
+  return {
+    subscribe: store.subscribe,
+    getSnapshot() {
+      const now = parts(store.read())
+      if (!known || now.some((part, at) => part !== known?.parts[at])) known = { parts: now, state: make(store.read()) }
+      return known.state
+    },
+  }
+}
+
+const sessionsOf = ({ phase, rows, activeId }: ConversationsState): SessionsState => ({
+  phase: phase === 'ready' ? 'ready' : 'loading',
+  byId: Object.fromEntries(
+    Object.values(rows).map(({ sessionId, projections, running, blank }) => {
+      const { agentPreset, title } = projections.values
+      const retainedBy = { mainView: sessionId === activeId ? 1 : 0 }
+      return [sessionId, { projectionValues: { agentPreset, title }, retainedBy, running, blank }]
+    }),
+  ),
+})
+
+const workspacesOf = ({ phase, workspaces }: ConversationsState): WorkspacesState => ({
+  phase: phase === 'ready' ? 'ready' : 'loading',
+  items: workspaces,
+})
+
+/** Everything behind the page's components, and the services that its modules find. */
+export function createPage() {
+  const remote = createRemote()
+  const conversations = createConversations(remote)
+  const { store } = conversations
+  const sessions = derived(store, sessionsOf, state => [state.phase, state.rows, state.activeId])
+  const workspaces = derived(store, workspacesOf, state => [state.phase, state.workspaces])
+  const binding = (sessionId: string) => (store.read().rows[sessionId] ? { sessionId } : undefined)
+  const drafts = createDrafts(remote)
+  const trigger = createTrigger(binding)
+  const slots = createSlotRegistry()
+  const panes = createStore<PanesState>({ file: null, list: false, settings: null })
+
+  const readBytes: PageServices['remote']['workspaceFiles']['readBytes'] = async (sessionId, path, options) => {
+    try {
+      const response = await fetch(fileAddress(sessionId, path), options)
+      if (response.ok) return { ok: true, value: { data: new Uint8Array(await response.arrayBuffer()) } }
+      return { ok: false, error: { code: `http/${response.status}`, message: '文件已不在原处' } }
+    } catch {
+      return { ok: false, error: { code: 'page/unreachable', message: '连不上生意帮手，请稍后重试' } }
+    }
+  }
+
+  const ctx = Context.root<PageServices, PageEvents>()
+  const services: { [Name in keyof PageServices]: Parameters<typeof ctx.provide<Name>>[1] } = {
+    slots: slots.service,
+    locale: createLocale(),
+    theme: createTheme(document.documentElement),
+    sessions: () => ({ list: sessions, binding }),
+    workspaces: () => ({ list: workspaces }),
+    uiWorkspace: () => conversations.uiWorkspace,
+    layout: () => ({ beginNavigation: conversations.beginNavigation }),
+    conversation: () => ({ input: drafts.input }),
+    inputTrigger: trigger.service,
+    remote: () => ({
+      call: (method, request, signal) => remote.call(method, request, { signal }),
+      settings: {
+        describe: () => remote.call('settings/describe', {}),
+        update: (ns, value) => remote.call('settings/update', { ns, value }),
+      },
+      workspaceFiles: { readBytes },
+    }),
+  }
+  for (const name of Object.keys(services) as (keyof PageServices)[]) ctx.provide(name, services[name] as never)
+
+  return {
+    ctx,
+    remote,
+    conversations,
+    sessions,
+    drafts,
+    trigger,
+    slots,
+    panes,
+    readBytes,
+    openFile(sessionId: string, path: string, name: string) {
+      panes.set({ file: { sessionId, path, name } })
+    },
+  }
+}

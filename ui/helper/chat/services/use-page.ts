@@ -1,0 +1,32 @@
+import { createContext, use, useMemo, useSyncExternalStore } from 'react'
+import { usePicked } from '#ui/kit/store.ts'
+import type { UseSessions } from '../contract.ts'
+import type { ConversationsState } from '../talk/conversations.ts'
+import type { Page, PanesState } from './page.ts'
+
+const PageContext = createContext<Page | null>(null)
+export const PageProvider = PageContext
+
+export function usePage(): Page {
+  const page = use(PageContext)
+  if (!page) throw new Error('The page needs its provider')
+  return page
+}
+
+/** The conversation that a component stands in. */
+const SessionContext = createContext('')
+export const SessionProvider = SessionContext
+export const useSessionId = () => use(SessionContext)
+
+export const useConversations = <Value>(pick: (state: ConversationsState) => Value): Value =>
+  usePicked(usePage().conversations.store, pick)
+
+export const usePanes = <Value>(pick: (state: PanesState) => Value): Value => usePicked(usePage().panes, pick)
+
+export const useSessions: UseSessions = pick => {
+  const { sessions } = usePage()
+  return useSyncExternalStore(sessions.subscribe, () => pick(sessions.getSnapshot()))
+}
+
+/** What slots in a conversation get. */
+export const useInConversation = (sessionId: string) => useMemo(() => ({ sessionId, useSessions }), [sessionId])

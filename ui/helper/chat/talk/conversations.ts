@@ -1,0 +1,208 @@
+import type { PresetInfo, SessionRow, SocketItem } from '#common/agent/wire.ts'
+import { messageOf } from '#common/failure.ts'
+import { createStore } from '#ui/kit/store.ts'
+import type { PageServices, WorkspacesState } from '../contract.ts'
+import { type Remote, randomId } from '../wire/remote.ts'
+import { createSocket } from '../wire/socket.ts'
+import { createTalk, type Talk } from './talk.ts'
+
+export type Conversations = ReturnType<typeof createConversations>
+export type ConversationsState = {
+  phase: 'loading' | 'ready' | 'failed'
+  failure: string
+  /** By id, with those that the list doesn't show. */
+  rows: Readonly<Record<string, SessionRow>>
+  workspaces: WorkspacesState['items']
+  presets: readonly PresetInfo[]
+  activeId: string | null
+  connected: boolean
+}
+
+/** Talks that stay in memory, so that going back and forth shows them at once. */
+const keptTalks = 6
+
+/** All conversations of the account, and which one is open. */
+export function createConversations(remote: Remote) {
+  const store = createStore<ConversationsState>({
+    phase: 'loading',
+    failure: '',
+    rows: {},
+    workspaces: [],
+    presets: [],
+    activeId: null,
+    connected: true,
+  })
+  const talks = new Map<string, Talk>()
+  let restoring = true
+
+  function take(items: readonly SocketItem[]) {
+    const rows: Record<string, SessionRow> = { ...store.read().rows }
+    const perTalk = new Map<string, SocketItem[]>()
+    let rowsChanged = false
+    for (const item of items) {
+      if (item.kind === 'row') rows[item.row.sessionId] = item.row
+      else if (item.kind === 'gone') delete rows[item.sessionId]
+      else perTalk.set(item.sessionId, [...(perTalk.get(item.sessionId) ?? []), item])
+      rowsChanged ||= item.kind === 'row' || item.kind === 'gone'
+    }
+    if (rowsChanged) store.set({ rows })
+    for (const [id, news] of perTalk) talks.get(id)?.take(news)
+  }
+
+  async function readRows() {
+    const { items } = await remote.ask('session/list', {})
+    store.set({ rows: Object.fromEntries(items.map(row => [row.sessionId, row])) })
+  }
+
+  const watch = (talk: Talk | undefined) => {
+    if (talk?.store.read().phase === 'ready') socket.watch(talk.sessionId, talk.lastSeq())
+  }
+  const activeTalk = () => talks.get(store.read().activeId ?? '')
+
+  let lost = false
+  const socket = createSocket({
+    onOpen() {
+      store.set({ connected: true })
+      watch(activeTalk())
+      // What changed in the list meanwhile came to nobody.
+      if (lost) readRows().catch(() => {})
+      lost = false
+    },
+    onLost() {
+      lost = true
+      store.set({ connected: false })
+    },
+    onItems: take,
+  })
+
+  async function openTalk(sessionId: string) {
+    const known = talks.get(sessionId)
+    const talk = known ?? createTalk(sessionId, remote)
+    talks.delete(sessionId)
+    talks.set(sessionId, talk)
+    for (const id of talks.keys()) {
+      if (talks.size <= keptTalks) break
+      talks.delete(id)
+    }
+    if (talk.store.read().phase !== 'ready') await talk.load()
+    if (store.read().activeId === sessionId) watch(talk)
+  }
+
+  function open(sessionId: string) {
+    restoring = false
+    const { activeId } = store.read()
+    if (activeId === sessionId) return
+    if (activeId) socket.unwatch(activeId)
+    void openTalk(sessionId)
+    store.set({ activeId: sessionId })
+    void remote.call('page/state', { state: { sessionId } })
+  }
+
+  const defaultWorkspace = () => store.read().workspaces[0]?.workspaceId
+
+  /** A blank conversation is used again, with what was begun in its composer. */
+  async function start(workspaceId: string, { agentPreset }: { agentPreset?: string } = {}): Promise<string> {
+    restoring = false
+    const { rows: known, activeId } = store.read()
+    const blanks = workspaceId === defaultWorkspace() ? Object.values(known).filter(isFreeBlank) : []
+    const blank = blanks.find(({ sessionId }) => sessionId === activeId) ?? blanks[0]
+    return await create(blank?.sessionId ?? `session-${randomId()}`, workspaceId, agentPreset)
+  }
+
+  async function create(sessionId: string, workspaceId: string, agentPreset?: string) {
+    const created = await remote.ask('session/create', { sessionId, workspaceId, agentPreset })
+    const { rows } = store.read()
+    const row = rows[sessionId] ?? blankRow(sessionId)
+    const values = { ...row.projections.values, agentPreset: created.agentPreset }
+    store.set({ rows: { ...rows, [sessionId]: { ...row, projections: { values } } } })
+    open(sessionId)
+    return sessionId
+  }
+
+  /** Replaced by modules: whoever begins a conversation asks here. */
+  const uiWorkspace: PageServices['uiWorkspace'] = {
+    openSession: open,
+    openWorkspace: workspaceId => void uiWorkspace.startSession(workspaceId).catch(() => {}),
+    startSession: start,
+  }
+
+  async function begin() {
+    const workspaceId = defaultWorkspace()
+    if (workspaceId) await uiWorkspace.startSession(workspaceId)
+  }
+
+  return {
+    store,
+    uiWorkspace,
+    open,
+    begin,
+    beginNavigation() {
+      restoring = false
+    },
+    talkOf: (sessionId: string) => talks.get(sessionId),
+
+    async load() {
+      store.set({ phase: 'loading', failure: '' })
+      try {
+        const [{ workspace }, { items: presets }, { state }] = await Promise.all([
+          remote.ask('workspace/initializeDefault', {}),
+          remote.ask('preset/list', {}),
+          remote.ask('page/state', {}),
+          readRows(),
+        ])
+        const { items } = await remote.ask('workspace/list', {})
+        const isDefault = (id: string) => id === workspace.workspaceId
+        const workspaces = [...items].sort(
+          (one, other) => Number(isDefault(other.workspaceId)) - Number(isDefault(one.workspaceId)),
+        )
+        store.set({ phase: 'ready', presets, workspaces })
+        // Whoever listened may have opened another conversation just now.
+        await Promise.resolve()
+        if (!restoring) return
+        const last = store.read().rows[String(state.sessionId)]
+        if (last && isListed(store.read())(last)) open(last.sessionId)
+        else await uiWorkspace.startSession(workspace.workspaceId)
+      } catch (failure) {
+        store.set({ phase: 'failed', failure: messageOf(failure) })
+      }
+    },
+
+    /** Only while it is blank. */
+    async choosePreset(sessionId: string, agentPreset: string) {
+      const workspaceId = defaultWorkspace()
+      if (workspaceId) await create(sessionId, workspaceId, agentPreset)
+    },
+    async rename(sessionId: string, title: string) {
+      await remote.ask('session/rename', { sessionId, title })
+    },
+    pin: (sessionId: string, pinned: boolean) => remote.ask('session/pin', { sessionId, pinned }),
+    /** The files stay on the disk. */
+    async remove(sessionId: string) {
+      await remote.ask('session/archive', { sessionId })
+      const { [sessionId]: _, ...rows } = store.read().rows
+      talks.delete(sessionId)
+      store.set({ rows })
+      if (store.read().activeId === sessionId) await begin()
+    },
+    close: socket.close,
+  }
+}
+
+const isFreeBlank = ({ blank, archived }: SessionRow) => blank && !archived
+
+const blankRow = (sessionId: string): SessionRow => ({
+  sessionId,
+  updatedAt: Date.now(),
+  running: false,
+  waiting: false,
+  blank: true,
+  pinned: false,
+  archived: false,
+  projections: { values: { agentPreset: '', title: '', inbox: { 'next-turn': [], 'next-step': [] } } },
+})
+
+/** Conversations of presets that aren't offered belong to other screens of the program. */
+export const isListed = ({ presets }: ConversationsState) => {
+  const offered = new Set(presets.map(({ id }) => id))
+  return ({ archived, projections }: SessionRow) => !archived && offered.has(projections.values.agentPreset)
+}

@@ -1,0 +1,151 @@
+import type { ContentPart, InteractionAnswer, LogEvent } from '#common/agent/events.ts'
+import type { SocketItem } from '#common/agent/wire.ts'
+import { messageOf } from '#common/failure.ts'
+import { backOff, pause } from '#common/waiting.ts'
+import { createStore } from '#ui/kit/store.ts'
+import { type Remote, randomId, unreachable } from '../wire/remote.ts'
+import { type Attempt, withFrame } from './attempt.ts'
+import { type Item, isRunning, itemsOf, keepSame, type Sending } from './items.ts'
+
+export type Talk = ReturnType<typeof createTalk>
+export type TalkState = {
+  phase: 'loading' | 'ready' | 'failed'
+  failure: string
+  items: readonly Item[]
+  running: boolean
+  hasOlder: boolean
+  loadingOlder: boolean
+}
+
+/** Messages that are fetched at once. */
+const atOnce = 40
+
+/** One conversation as the page knows it: the newest part of its log, what streams in, and prompts on their way. */
+export function createTalk(sessionId: string, remote: Remote) {
+  const store = createStore<TalkState>({
+    phase: 'loading',
+    failure: '',
+    items: [],
+    running: false,
+    hasOlder: false,
+    loadingOlder: false,
+  })
+  let events: readonly LogEvent[] = []
+  let attempt: Attempt | null = null
+  let sending: readonly Sending[] = []
+  const shownAs = new Map<string, string>()
+
+  const show = (more: Partial<TalkState> = {}) => {
+    const items = keepSame(store.read().items, itemsOf({ events, attempt, sending, shownAs }))
+    store.set({ ...more, items, running: isRunning(events) })
+  }
+  const lastSeq = () => events.at(-1)?.seq ?? -1
+
+  function add(event: LogEvent) {
+    if (event.seq <= lastSeq()) return
+    events = [...events, event]
+    if (event.type === 'assistant/message' && attempt) {
+      shownAs.set(event.data.message.id, attempt.id)
+      attempt = null
+    }
+    if (event.type === 'turn/end') attempt = null
+  }
+
+  async function page(beforeSeq?: number) {
+    return await remote.ask('session/page', {
+      address: { kind: 'session', sessionId },
+      throughSeq: Number.MAX_SAFE_INTEGER,
+      beforeSeq,
+      maxMessages: atOnce,
+    })
+  }
+
+  async function load() {
+    store.set({ phase: 'loading', failure: '' })
+    try {
+      const { records, hasMore } = await page()
+      events = records.map(({ event }) => event)
+      show({ phase: 'ready', hasOlder: hasMore })
+    } catch (failure) {
+      store.set({ phase: 'failed', failure: messageOf(failure) })
+    }
+  }
+
+  async function loadOlder() {
+    const first = events[0]
+    const { hasOlder, loadingOlder } = store.read()
+    if (!first || !hasOlder || loadingOlder) return
+    store.set({ loadingOlder: true })
+    try {
+      const { records, hasMore } = await page(first.seq)
+      events = [...records.map(({ event }) => event).filter(({ seq }) => seq < first.seq), ...events]
+      show({ loadingOlder: false, hasOlder: hasMore })
+    } catch {
+      // The place is in sight still; it is tried again a little later.
+      await pause(2000)
+      store.set({ loadingOlder: false })
+    }
+  }
+
+  const setSending = (requestId: string, next: Sending | null) => {
+    sending = next
+      ? sending.map(each => (each.requestId === requestId ? next : each))
+      : sending.filter(each => each.requestId !== requestId)
+    show()
+  }
+
+  /** Asks until the host has answered: it knows a request by its id and takes it once. */
+  async function deliver(entry: Sending): Promise<boolean> {
+    const { requestId, content } = entry
+    const clientTimeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
+    const request = { sessionId, requestId, mode: 'queue' as const, content: [...content], clientTimeZone }
+    for (let attempts = 1; ; attempts++) {
+      const result = await remote.call('session/prompt', request)
+      if (result.ok) return true
+      if (result.error.code !== unreachable || attempts === 20) {
+        setSending(requestId, { ...entry, failure: result.error.message })
+        return false
+      }
+      await pause(backOff(attempts))
+    }
+  }
+
+  return {
+    sessionId,
+    store,
+    lastSeq,
+    load,
+    loadOlder,
+
+    /** What the socket brought for this conversation, drawn once. */
+    take(items: readonly SocketItem[]) {
+      if (store.read().phase !== 'ready') return
+      for (const item of items) {
+        if (item.kind === 'event') add(item.event)
+        else if (item.kind === 'frame') attempt = withFrame(attempt, item.frame)
+      }
+      show()
+    },
+
+    /** Shows the prompt at once. True when the host has it on its disk. */
+    async send(content: readonly ContentPart[], requestId = randomId()): Promise<boolean> {
+      const entry = { requestId, content }
+      sending = [...sending, entry]
+      show()
+      return await deliver(entry)
+    },
+    /** Under the same id, so that the host takes it once even if the first try reached it. */
+    async retry(requestId: string) {
+      const entry = sending.find(each => each.requestId === requestId)
+      if (!entry) return
+      const again = { ...entry, failure: undefined }
+      setSending(requestId, again)
+      await deliver(again)
+    },
+    /** Takes a prompt that was refused out of the talk again. */
+    withdraw: (requestId: string) => setSending(requestId, null),
+
+    answer: (id: string, answer: InteractionAnswer) => remote.ask('session/answer', { sessionId, id, answer }),
+    cancel: () => remote.ask('session/cancel', { sessionId }),
+  }
+}

@@ -1,0 +1,66 @@
+import type { RemoteAnswer, RemoteMethods } from '#common/agent/wire.ts'
+import { Failure } from '#common/failure.ts'
+import type { Result } from '../contract.ts'
+
+export type Method = keyof RemoteMethods
+export type Remote = ReturnType<typeof createRemote>
+
+/** No answer came: whether the host did it is unknown, and the same request can be sent again. */
+export const unreachable = 'page/unreachable'
+
+const sentences: Record<number, string> = {
+  401: '登录已失效，请重新打开生意帮手',
+  413: '内容太大，请减少后再试',
+}
+
+const argsOf = (method: Method, request: unknown) => {
+  if (method === 'session/list') return { _request: request }
+  return method === 'workspace/initializeDefault' ? {} : { request }
+}
+
+/** Calls the host that served this page. Addresses are relative: the phone opens the page under a longer path. */
+export function createRemote(send: typeof fetch = (...input) => fetch(...input)) {
+  async function call<Name extends Method>(
+    method: Name,
+    request: RemoteMethods[Name][0],
+    options: { signal?: AbortSignal; keepalive?: boolean } = {},
+  ): Promise<Result<RemoteMethods[Name][1]>> {
+    const body = { type: 'client-request', rpcId: randomId(), method, payload: { args: argsOf(method, request) } }
+    const failed = (message: string, code = unreachable) => ({ ok: false as const, error: { code, message } })
+    try {
+      const response = await send(`api/${method}`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify(body),
+        ...options,
+      })
+      if (!response.ok) {
+        const known = sentences[response.status]
+        return failed(known ?? '生意帮手暂时没有响应，请重试', known ? `http/${response.status}` : unreachable)
+      }
+      const { result } = (await response.json()) as RemoteAnswer
+      return result as Result<RemoteMethods[Name][1]>
+    } catch {
+      return failed('连不上生意帮手，请稍后重试')
+    }
+  }
+
+  return {
+    call,
+    /** The answer itself; a refusal is thrown with its sentence and code. */
+    async ask<Name extends Method>(method: Name, request: RemoteMethods[Name][0]): Promise<RemoteMethods[Name][1]> {
+      const result = await call(method, request)
+      if (result.ok) return result.value
+      throw new Failure(result.error.message, { code: result.error.code })
+    },
+  }
+}
+
+/** `crypto.randomUUID` exists on secure origins only, and the phone's may be none. */
+export function randomId(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(16))
+  bytes[6] = ((bytes[6] ?? 0) & 0x0f) | 0x40
+  bytes[8] = ((bytes[8] ?? 0) & 0x3f) | 0x80
+  const digits = Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
+  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+}

@@ -1,0 +1,82 @@
+import type { SocketDown, SocketItem, SocketUp } from '#common/agent/wire.ts'
+import { backOff } from '#common/waiting.ts'
+
+export type Socket = ReturnType<typeof createSocket>
+
+const socketAddress = () => {
+  const address = new URL('api/remote.mux', location.href)
+  address.protocol = address.protocol.replace('http', 'ws')
+  return address.href
+}
+
+/**
+ * The host's news, in order. After a loss it connects again by itself and calls `onOpen`, where the page asks for what
+ * it missed.
+ */
+export function createSocket({
+  onOpen,
+  onLost,
+  onItems,
+  connect = () => new WebSocket(socketAddress()),
+}: {
+  onOpen(): void
+  onLost(): void
+  onItems(items: readonly SocketItem[]): void
+  connect?: () => WebSocket
+}) {
+  let socket: WebSocket | null = null
+  let attempts = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let ended = false
+
+  const send = (message: SocketUp) => {
+    if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message))
+  }
+
+  function open() {
+    clearTimeout(timer)
+    if (ended) return
+    const own = connect()
+    socket = own
+    own.onopen = () => {
+      attempts = 0
+      onOpen()
+    }
+    own.onmessage = ({ data }) => {
+      if (socket !== own) return
+      const { id, items } = JSON.parse(String(data)) as SocketDown
+      try {
+        onItems(items)
+      } finally {
+        // The host holds the next list back until then.
+        send({ ack: id })
+      }
+    }
+    own.onclose = () => {
+      if (socket !== own || ended) return
+      socket = null
+      onLost()
+      timer = setTimeout(open, backOff(++attempts))
+    }
+  }
+
+  /** Somebody looks at the page again, or the network is back: no reason to wait any longer. */
+  const hurry = () => {
+    if (!socket && document.visibilityState === 'visible') open()
+  }
+  addEventListener('online', hurry)
+  document.addEventListener('visibilitychange', hurry)
+  open()
+
+  return {
+    watch: (sessionId: string, afterSeq: number) => send({ watch: sessionId, afterSeq }),
+    unwatch: (sessionId: string) => send({ unwatch: sessionId }),
+    close() {
+      ended = true
+      clearTimeout(timer)
+      removeEventListener('online', hurry)
+      document.removeEventListener('visibilitychange', hurry)
+      socket?.close()
+    },
+  }
+}

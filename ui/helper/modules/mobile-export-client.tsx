@@ -1,0 +1,2 @@
+/** Its subsystem is to come; the module holds its place in the page. */
+export const install = () => {}
