@@ -41,6 +41,20 @@ describe('sending once', () => {
     expect(await store.read('u1:cover')).toBeNull()
   })
 
+  test('told to, it asks what became of a request only when resumed', async () => {
+    const { orders, sent, cloud } = setUp({ asks: 'when resumed', find: undefined })
+    cloud.answer = () => Promise.reject(new Error('no network'))
+    expect(await orders.send('save', { a: 1 })).toMatchObject({ state: 'unclear' })
+    expect(await orders.send('save', { a: 2 })).toMatchObject({ state: 'unclear' })
+    expect(sent).toHaveLength(1)
+    cloud.answer = async key => ({ id: key })
+    expect(await orders.resume('save')).toMatchObject({ state: 'done', value: { id: 'key-1' } })
+    expect(sent).toEqual([
+      ['key-1', { a: 1 }],
+      ['key-1', { a: 1 }],
+    ])
+  })
+
   test('a lost answer is looked up, never ordered again', async () => {
     const { orders, sent, cloud } = setUp()
     cloud.answer = async () => cloudError(503, '云端连接中断')

@@ -53,7 +53,12 @@ export type SendOnceOptions<Answer> = {
   keep?(value: Answer): Promise<void> | void
   settling?: SettleTable
   /** In place of the table, where a status alone doesn't tell. `resent`: the request was stored before this call. */
-  settles?(error: CloudError, resent: boolean): 'refused' | 'unclear'
+  settles?(error: CloudError, resent: boolean, cause: unknown): 'refused' | 'unclear'
+  /**
+   * Who asks what became of an unclear request: `send` itself, or only a call of `resume`. Then another body waits until
+   * the open request is settled, and without `find` the same request goes out again under its key.
+   */
+  asks?: 'itself' | 'when resumed'
   /** Refuses another body with this sentence while a request is open, without asking what became of that one. */
   refuseOthers?: string
   /** A request that turns out never to have arrived goes out once more within the same call. */
@@ -73,6 +78,7 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
   const clock = options.clock ?? Date.now
   const joined = singleFlight()
   const inOrder = serialQueue()
+  const asksItself = options.asks !== 'when resumed'
   type Outcome = SendOutcome<Answer>
 
   const readFailure = (error: unknown): CloudError => {
@@ -117,15 +123,20 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
     check: () => void,
     resent: boolean,
   ): Promise<Outcome> {
-    const answer = await send(JSON.parse(entry.body), entry.key).catch(error => ({ cloudError: readFailure(error) }))
+    let cause: unknown
+    const answer = await send(JSON.parse(entry.body), entry.key).catch(error => {
+      cause = error
+      return { cloudError: readFailure(error) }
+    })
     check()
     if (!isCloudError(answer)) return finish(place, answer as Answer, false)
     const error = answer.cloudError
     if (error.code === 'AUTH_SESSION_CHANGED') return { state: 'changed' }
-    if (settles(error, resent) === 'refused') {
+    if (settles(error, resent, cause) === 'refused') {
       await store.remove(place)
       return { state: 'refused', error }
     }
+    if (!asksItself) return { state: 'unclear', key: entry.key, error }
     const found = await lookUp(entry.key)
     check()
     if (found.state === 'found') return finish(place, found.value, false)
@@ -149,7 +160,8 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
           check()
           if (entry && entry.body !== text && options.refuseOthers)
             return stillOpen(entry, { status: 0, message: options.refuseOthers })
-          if (entry && (find || entry.body !== text)) {
+          if (entry && !asksItself && entry.body !== text) return stillOpen(entry)
+          if (entry && asksItself && (find || entry.body !== text)) {
             const found = await lookUp(entry.key)
             check()
             if (found.state === 'found') return finish(place, found.value, entry.body !== text)
@@ -175,6 +187,7 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
           const entry = await store.read(place)
           check()
           if (!entry) return null
+          if (!asksItself && !find) return sendStored(place, entry, check, true)
           const found = await lookUp(entry.key)
           check()
           if (found.state === 'found') return finish(place, found.value, false)

@@ -61,9 +61,8 @@ const fromThePage = primitives => ({
 
 /** A module of the chat page. Its styles are texts; the id is what the page's loader knows it by. */
 async function pageModule(builtIn, id, source, target) {
-  if (!existsSync(source)) return
   const [{ code }] = await bundle(
-    source,
+    existsSync(source) ? source : join(root, 'ui/helper/modules/mentor-entry-client.tsx'),
     { format: 'cjs', exports: 'named' },
     {
       platform: 'browser',
@@ -79,7 +78,7 @@ async function pageModule(builtIn, id, source, target) {
 }
 
 /** The chat page, which the runtime's server hands out: one script and one sheet, since a phone opens it through a relay. */
-const chatPage = () =>
+const chatPage = async () =>
   existsSync(join(root, 'ui/helper/chat/index.html')) &&
   build({
     configFile: false,
@@ -132,7 +131,7 @@ async function runtime(lock, builtIn) {
   engine()
   await Promise.all([
     selfContained(join(root, 'platform/agent/runtime.ts'), join(runtimeFolder, 'vav/runtime.mjs')),
-    chatPage(),
+    chatPage().catch(error => console.error(`The chat page can't be built yet: ${String(error.message).slice(0, 300)}`)),
     ...builtInModules.map(name =>
       pageModule(
         builtIn,
@@ -183,11 +182,34 @@ async function host(lock, builtIn, { packages, packageFiles }) {
   ])
 }
 
+/** One plain script that leaves a function in a variable. */
+async function plainScript(source, name, target, after = '') {
+  const [{ code }] = await bundle(source, { format: 'iife', name }, { platform: 'browser', transform: { target: 'es2023' } })
+  write(target, `${code}${after}`)
+}
+
+/** What the program puts into the helper's page from outside: its bridge, its colours and the tour's tip. */
+async function viewParts() {
+  const tour = join(root, 'ui/helper/tour')
+  const shade = join(root, 'ui/kit/parts/over/shade.css')
+  write(join(hostFolder, 'theme.css'), read(join(root, 'main/helper/view/theme.css')))
+  write(join(hostFolder, 'onboarding.css'), `${read(shade)}${read(join(tour, 'onboarding.css'))}`)
+  await Promise.all([
+    plainScript(join(root, 'main/helper/view/page/bridge.ts'), 'bridge', join(hostFolder, 'view-bridge.js')),
+    plainScript(
+      join(tour, 'overlay.ts'),
+      'overlay',
+      join(hostFolder, 'onboarding-overlay.js'),
+      'const { createOnboardingOverlay } = overlay\n',
+    ),
+  ])
+}
+
 export async function buildAgent() {
   const lock = JSON.parse(read(join(root, 'main/helper/harness-lock.json')))
   const [{ builtIn }, table] = await Promise.all([
     load(join(root, 'common/agent/names.ts')),
     load(join(hostSource, 'packages.ts')),
   ])
-  await Promise.all([runtime(lock, builtIn), host(lock, builtIn, table)])
+  await Promise.all([runtime(lock, builtIn), host(lock, builtIn, table), viewParts()])
 }

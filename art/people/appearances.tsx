@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Apron, type Look, Person, Suit } from '../../ui/kit/drawings/people.tsx'
+import { type Look, Person, Suit } from '../../ui/kit/drawings/people.tsx'
 
 /** The faces that a user's helper can have, and the two advisers. Each is known by hair, clothes and ground alone. */
 
@@ -23,7 +23,7 @@ const beard = (fill: string) => (
   />
 )
 const cap = (fill: string) => (
-  <path d="M70 62c0-26 12-36 30-36s30 10 30 36c-8-4-18-6-30-6-14 0-30 2-44 12-4-6 4-10 14-6z" fill={fill} />
+  <path d="M71 62c0-26 11-36 29-36s29 10 29 36c10 0 20 3 25 10H73c-4 0-5-8-2-10zM71 62h58" fill={fill} />
 )
 const scarf = (fill: string) => (
   <path d="M78 122c8 10 36 10 44 0 8 6 8 18-2 22l4 40h-16l-6-36c-14 2-24-2-28-8-4-6-2-14 4-18z" fill={fill} />
@@ -33,38 +33,62 @@ const buttons = <path d="M100 152v88M106 172h.1M106 196h.1" />
 const both = (...drawn: ReactNode[]) => drawn.map((each, at) => <g key={String(at)}>{each}</g>)
 
 export const appearances: Record<string, Portrait> = {
-  zhixia: { ground: '#ffd9bd', hair: 'bob', top: '#ffffff', wears: <Apron /> },
-  jianing: { ground: '#cfe6f5', hair: 'bun', hue: '#6b3f26', top: '#3f7fb0', hat: earrings('#ffc845'), wears: collar('#ffffff') },
+  zhixia: { ground: '#ffe0c8', hair: 'bob', top: '#ff6a00', wears: collar('#ffffff') },
+  jianing: {
+    ground: '#cfe6f5',
+    hair: 'bun',
+    hue: '#6b3f26',
+    top: '#3f7fb0',
+    hat: earrings('#ffc845'),
+    wears: collar('#ffffff'),
+  },
   ruotong: { ground: '#d6ecd0', hair: 'long', hue: '#c47a3d', top: '#4f9a63', wears: scarf('#f7e3a1') },
   anlan: { ground: '#e4dbf5', hair: 'tail', hue: '#1a1a1a', top: '#7a62b5', wears: collar('#efe8fb') },
   yaqing: { ground: '#fbd5d8', hair: 'curls', hue: '#8c2f2f', top: '#d6455a', glasses: true, wears: buttons },
   mingchuan: { ground: '#fde7a8', hair: 'short', top: '#2f5f8f', hat: brows, wears: collar('#9cc4e4') },
   jingxing: { ground: '#d5dbe3', hair: 'side', top: '#39424f', hat: brows, wears: <Suit /> },
-  chengyuan: { ground: '#e7d3bd', hair: 'short', hue: '#5a3a22', top: '#8a5a33', hat: both(beard('#5a3a22'), brows), wears: buttons },
+  chengyuan: {
+    ground: '#e7d3bd',
+    hair: 'short',
+    hue: '#5a3a22',
+    top: '#8a5a33',
+    hat: both(beard('#5a3a22'), brows),
+    wears: buttons,
+  },
   wenbo: { ground: '#c9ebe4', hair: 'side', hue: '#b98a5a', top: '#1f8a7a', glasses: true, wears: scarf('#f3efe4') },
   qichen: { ground: '#ffc9a3', hair: 'short', top: '#f5f5f5', hat: both(cap('#ff6a00'), brows), wears: buttons },
 }
 
 const topknot = (
   <>
-    <path d="M89 30c-6-18 28-18 22 0z" fill="#8d8d8d" />
-    <path d="M82 24h36" stroke="#c2410c" strokeWidth="4" />
-    <path d="M84 74l11 2M116 74l-11 2" strokeWidth="3.5" />
-    <path d="M87 95c6-5 20-5 26 0 4 10 0 34-13 48-13-14-17-38-13-48zM94 102c4 3 8 3 12 0z" fill="#b9b9b9" fillRule="evenodd" />
+    <path d="M88 31c-7-19 31-19 24 0z" fill="#8d8d8d" />
+    <path d="M80 25h40" stroke="#c2410c" strokeWidth="4" />
+    <path d="M83 76c3-4 8-4 11-1M106 75c3-3 8-3 11 1" stroke="#8d8d8d" strokeWidth="3.5" />
+    <path
+      d="M100 95c-5-4-13-3-18 3 5 2 6 2 7 6 1 16 5 28 11 36 6-8 10-20 11-36 1-4 2-4 7-6-5-6-13-7-18-3z"
+      fill="#dcdcdc"
+    />
+    <path d="M94 104c3 4 9 4 12 0" />
   </>
 )
-const robe = (
-  <path d="M82 128l18 34 18-34 10 8-22 46v58h-12v-58l-22-46z" fill="#f3e7d9" />
-)
+const robe = <path d="M82 128l18 34 18-34 10 8-22 46v58h-12v-58l-22-46z" fill="#f3e7d9" />
 
 export const advisers: Record<string, Portrait> = {
-  'ai-corvane-20261003': { ground: '#f0dcc0', hair: 'short', hue: '#8d8d8d', top: '#7d3b1f', hat: topknot, wears: robe },
+  'ai-corvane-20261003': {
+    ground: '#f0dcc0',
+    hair: 'short',
+    hue: '#8d8d8d',
+    top: '#7d3b1f',
+    hat: topknot,
+    wears: robe,
+  },
   'kessa-mentor': { ground: '#d6ecd0', hair: 'short', hue: 'var(--draw-clay)', top: 'var(--draw-leaf)', glasses: true },
 }
 
 /** Head and shoulders on a ground of their own; `box` is the part of the drawing that is seen. */
 export const Drawn = ({ portrait: { ground, ...look }, box }: { portrait: Portrait; box: string }) => (
   <svg
+    aria-hidden="true"
     xmlns="http://www.w3.org/2000/svg"
     viewBox={box}
     fill="none"

@@ -15,16 +15,23 @@ export default async function draw() {
   const page = await browser.newPage()
   async function save(file: string, svg: string, width: number, height = width) {
     await page.setViewportSize({ width, height })
-    await page.setContent(`<style>${tokens} body { margin: 0 } svg { display: block; width: 100vw; height: 100vh }</style>${svg}`)
+    await page.setContent(
+      `<style>${tokens} body { margin: 0 } svg { display: block; width: 100vw; height: 100vh }</style>${svg}`,
+    )
     const path = join(folder, `${file}.png`)
     mkdirSync(dirname(path), { recursive: true })
     await page.screenshot({ path, omitBackground: true })
   }
   try {
     for (const [id, portrait] of Object.entries(appearances))
-      await save(`portraits/${id}`, renderToStaticMarkup(createElement(Drawn, { portrait, box: '32 2 136 170' })), 384, 480)
+      await save(
+        `portraits/${id}`,
+        renderToStaticMarkup(createElement(Drawn, { portrait, box: '32 4 136 170' })),
+        384,
+        480,
+      )
     for (const [id, portrait] of Object.entries(advisers))
-      await save(id, renderToStaticMarkup(createElement(Drawn, { portrait, box: '40 8 120 120' })), 256)
+      await save(id, renderToStaticMarkup(createElement(Drawn, { portrait, box: '32 4 136 136' })), 256)
     await save('mark', logo, 112)
     await save('icon', logo, 256)
   } finally {

@@ -1,8 +1,7 @@
-import { createServer, request as httpRequest, type RequestListener } from 'node:http'
-import type { AddressInfo, LookupFunction } from 'node:net'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { publicAddress, publicUrlOf } from '#common/public-address.ts'
-import { isPublicUrl, type PublicNetwork, publicGet } from './public-request.ts'
+import { pretendInternet } from './fixture.ts'
+import { isPublicUrl, publicGet } from './public-request.ts'
 
 const refusals = {
   text: 'no address',
@@ -12,32 +11,6 @@ const refusals = {
   silent: 'silent',
 }
 const usual = { silenceMs: 5000, mostRedirects: 4, refusals }
-
-/** Servers on this machine in the place of public ones: only where the look-up allows the connection is it made. */
-async function setUp(names: Record<string, string[]>, answer: RequestListener) {
-  const server = createServer(answer).listen(0, '127.0.0.1')
-  onTestFinished(() => {
-    server.closeAllConnections()
-    server.close()
-  })
-  await new Promise(resolve => server.once('listening', resolve))
-  const { port } = server.address() as AddressInfo
-  const connected: unknown[] = []
-  const network = {
-    resolve: async (host: string) => names[host] ?? [],
-    request(url: URL, options: { lookup: LookupFunction }, ...rest: never[]) {
-      const lookup: LookupFunction = (host, wanted, callback) =>
-        options.lookup(host, wanted, (error, addresses) => {
-          if (error) return callback(error, '')
-          connected.push(addresses)
-          callback(null, wanted.all ? [{ address: '127.0.0.1', family: 4 }] : '127.0.0.1', 4)
-        })
-      const { hostname, pathname } = url
-      return httpRequest({ ...options, hostname, port, path: pathname, lookup, agent: undefined }, ...rest)
-    },
-  } as unknown as PublicNetwork
-  return { network, connected }
-}
 
 test.each([
   ['8.8.8.8', true],
@@ -74,18 +47,24 @@ test.each([
 })
 
 test('a host is public only when every one of its addresses is', async () => {
-  const { network } = await setUp({ good: ['8.8.8.8', '2001:4860::1'], mixed: ['8.8.8.8', '10.0.0.1'] }, () => {})
+  const { network } = await pretendInternet(
+    { good: ['8.8.8.8', '2001:4860::1'], mixed: ['8.8.8.8', '10.0.0.1'] },
+    () => {},
+  )
   const asked = ['https://good/', 'https://mixed/', 'https://unknown/', 'https://8.8.8.8/', 'http://good/']
   expect(await Promise.all(asked.map(url => isPublicUrl(url, network)))).toEqual([true, false, false, true, false])
 })
 
 test('follows redirects to their limit, checks each hop, and connects only to what it checked', async () => {
-  const { network, connected } = await setUp({ shop: ['8.8.8.8'], home: ['192.168.0.2'] }, ({ url }, response) => {
-    const left = Number(url?.slice(1))
-    if (url === '/home') response.writeHead(302, { location: 'https://home/' }).end()
-    else if (left > 0) response.writeHead(301, { location: `/${left - 1}` }).end()
-    else response.end('0123456789')
-  })
+  const { network, connected } = await pretendInternet(
+    { shop: ['8.8.8.8'], home: ['192.168.0.2'] },
+    ({ url }, response) => {
+      const left = Number(url?.slice(1))
+      if (url === '/home') response.writeHead(302, { location: 'https://home/' }).end()
+      else if (left > 0) response.writeHead(301, { location: `/${left - 1}` }).end()
+      else response.end('0123456789')
+    },
+  )
   const get = (path: string) => publicGet(`https://shop/${path}`, usual, network)
   const answer = await get('4')
   expect([answer.url, answer.status, String(await answer.read(10))]).toEqual(['https://shop/0', 200, '0123456789'])
@@ -96,7 +75,7 @@ test('follows redirects to their limit, checks each hop, and connects only to wh
 })
 
 test('a server that falls silent is left, before its answer and in the middle of it', async () => {
-  const { network } = await setUp({ shop: ['8.8.8.8'] }, ({ url }, response) => {
+  const { network } = await pretendInternet({ shop: ['8.8.8.8'] }, ({ url }, response) => {
     if (url === '/half') response.write('half')
   })
   const impatient = { ...usual, silenceMs: 100 }

@@ -9,6 +9,7 @@ import { mb, median, ms, type Rows } from '../tools/measures.ts'
 
 const ARTICLES = 50
 const SAVES = 20
+const ROUNDS = 15
 const PICTURES = 6
 const PICTURE_BYTES = 200_000
 /** 41 characters; 3,000 in an article. */
@@ -47,7 +48,7 @@ export async function rows(): Promise<Rows> {
   let { revisionId } = article
   const file = join(ownerFolder(root, 'ann'), 'content-v1.json')
   const [saves, plain]: [number[], number[]] = [[], []]
-  for (let round = 0; round < 15; round++) {
+  for (let round = 0; round < ROUNDS; round++) {
     const blocks = JSON.parse(JSON.stringify([...(bodies[0] ?? []), paragraph(`又写了一句 ${round}`)]))
     const started = performance.now()
     const saved = await controller.execute({
@@ -56,7 +57,8 @@ export async function rows(): Promise<Rows> {
     })
     saves.push(performance.now() - started)
     revisionId = (saved as typeof article).revisionId
-
+  }
+  for (let round = 0; round < ROUNDS; round++) {
     const begun = performance.now()
     writeFileSync(`${file}.copy`, JSON.stringify(JSON.parse(readFileSync(file, 'utf8'))))
     plain.push(performance.now() - begun)

@@ -30,6 +30,8 @@ export type ProgramOptions = {
   /** Holds the built program in dist/: the repository, or a copy of what was built. */
   folder?: string
   env?: Record<string, string>
+  /** The new user's tour starts by itself; other journeys have been through it. */
+  tour?: boolean
   /** For tests that run as root: the id of the user who starts the program, and who can read `folder` and `home`. */
   user?: number
 }
@@ -114,7 +116,20 @@ export async function startProgram(options: ProgramOptions = {}) {
     async signIn(number = '13800000001'): Promise<AccountSnapshot> {
       phone = number
       const { challenge_id } = await program.call('sendSms', { phone: number })
-      return program.call('login', { phone: number, challenge_id, code: codes.get(number) ?? '' })
+      const account = await program.call('login', { phone: number, challenge_id, code: codes.get(number) ?? '' })
+      if (!options.tour) await skipTour(running.page, account)
+      return account
+    },
+
+    /** The business helper's own page, which lies over the window. */
+    async helperPage(): Promise<Page> {
+      for (const latest = Date.now() + 60_000; Date.now() < latest; ) {
+        const pages = running.browser.contexts().flatMap(context => context.pages())
+        const page = pages.find(candidate => candidate.url().startsWith('http://127.0.0.1:'))
+        if (page) return page
+        await new Promise(resolve => setTimeout(resolve, 50))
+      }
+      throw new Error('The business helper has no page')
     },
 
     /** Ends the program properly, starts it again and signs the same user in. */
@@ -198,6 +213,12 @@ async function mainPage(browser: Browser): Promise<Page> {
     await new Promise(resolve => setTimeout(resolve, 20))
   }
 }
+
+const skipTour = (page: Page, { user }: AccountSnapshot) =>
+  page.evaluate(
+    id => localStorage.setItem(`morvia:onboarding:1:${id}`, JSON.stringify({ step: 0, status: 'skipped' })),
+    user?.id,
+  )
 
 function childrenOf({ pid }: ChildProcess): number[] {
   return spawnSync('pgrep', ['-P', String(pid)], { encoding: 'utf8' })

@@ -1,4 +1,4 @@
-export { renderPreview } from './preview.ts'
 export { outsidePictures } from './outside-pictures.ts'
+export { renderPreview } from './preview.ts'
 export { editorTitleTypography, editorTypography } from './typography.ts'
 export { renderWechat } from './wechat.ts'

@@ -60,8 +60,12 @@ export function createJournal(root: string) {
         const journal = await load(scope)
         const result = step(journal)
         scope.check()
-        await privateFolder(ownerFolder(root, scope.ownerId))
-        await writeAtomic(fileOf(scope), JSON.stringify(journal))
+        try {
+          await privateFolder(ownerFolder(root, scope.ownerId))
+          await writeAtomic(fileOf(scope), JSON.stringify(journal))
+        } catch (cause) {
+          throw new Failure('同步记录未能保存到本机，请检查磁盘空间后重试', { cause })
+        }
         scope.check()
         return result
       }),

@@ -82,6 +82,12 @@ export function createGrowthStore(root: string, ownerId: string) {
     await writeAtomic(file, text)
   }
 
+  /** The file system's own words say nothing to a user. */
+  function notWritten(cause: unknown): never {
+    if (cause instanceof Failure) throw cause
+    throw new Failure('文章未能保存到本机，请检查磁盘空间后重试', { cause })
+  }
+
   const read = () => inOrder(async () => (await load()).data)
 
   /** Changes the stored records in one step: a failure of `change` leaves them as they were. */
@@ -91,7 +97,7 @@ export function createGrowthStore(root: string, ownerId: string) {
       // A lock that passes in a moment: the backup is older, and must not end up over a good file.
       if (condition === 'unreadable') throw unreadable(null)
       const result = await change(data)
-      await save(data, condition)
+      await save(data, condition).catch(notWritten)
       return result
     })
 
@@ -151,7 +157,7 @@ export function createGrowthStore(root: string, ownerId: string) {
         const theme = isWhole(patch.theme, 0, LAST_THEME) ? patch.theme : article.theme
 
         article.writing = writing
-        await pictures.keep([blocks, article.blocks])
+        await pictures.keep([blocks, article.blocks]).catch(notWritten)
         const text = (value: unknown) => pictures.stringify(value)
         const changed =
           title !== article.title ||

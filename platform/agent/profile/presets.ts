@@ -18,6 +18,7 @@ function* enabled(rows: readonly PresetRow[]): Iterable<Leaf> {
 export function createPresets({ packages, settings }: { packages: Packages; settings: Settings }) {
   const presets = new Map<string, AgentPreset>()
   const starting = new Set<Promise<void>>()
+  const failures: unknown[] = []
 
   async function mount(scope: HostContext, preset: AgentPreset) {
     const mounted = await Promise.all(
@@ -38,8 +39,9 @@ export function createPresets({ packages, settings }: { packages: Packages; sett
           presets.set(preset.id, preset)
           const scope = caller.child({ preset: preset.id })
           const ready = mount(scope, preset)
+            .catch(error => void failures.push(error))
+            .finally(() => starting.delete(ready))
           starting.add(ready)
-          ready.finally(() => starting.delete(ready)).catch(() => {})
           return () => {
             presets.delete(preset.id)
             return scope.dispose()
@@ -52,6 +54,7 @@ export function createPresets({ packages, settings }: { packages: Packages; sett
     /** Settles when every preset registered so far has started, and fails with the first that doesn't. */
     ready: async () => {
       while (starting.size) await Promise.all(starting)
+      if (failures.length) throw failures.shift()
     },
   }
 }

@@ -12,9 +12,7 @@ export function AccountView() {
   const page = useGrowthPage()
   const { bindAccount } = usePlatform()
   const busy = useGrowth(state => state.platformBusy)
-  const account = useGrowth(({ growth }) =>
-    growth.accounts.find(({ accountId }) => accountId === page.place.account),
-  )
+  const account = useGrowth(({ growth }) => growth.accounts.find(({ accountId }) => accountId === page.place.account))
   const recorded = account?.manualArticles ?? []
   return (
     <section className="growth-accounts">

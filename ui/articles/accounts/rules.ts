@@ -44,8 +44,7 @@ export const manualFields = [
 export type ManualForm = { id?: string } & Record<(typeof manualFields)[number], string>
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
-const dayOf = (date: Date) =>
-  `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+const dayOf = (date: Date) => `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 
 export function manualForm(stored: Partial<ManualArticle>): ManualForm {
   const texts = Object.fromEntries(manualFields.map(field => [field, String(stored[field] ?? '')]))

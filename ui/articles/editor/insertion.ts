@@ -10,26 +10,34 @@ export type InsertKind = 'link' | 'image'
 export type Insertion = {
   kind: InsertKind
   /** Where it goes; null where no article was open. */
-  target: { articleId: string; range: Range | null } | null
+  target: { articleId: string; range: Range } | null
   address: string
   text: string
   /** The dialog changes a link that is there. */
   editing: boolean
 }
 
+/** Behind the last letter: where something goes while the user hasn't been in the text yet. */
+function endOf(body: HTMLElement): Range {
+  const end = body.ownerDocument.createRange()
+  end.selectNodeContents(body.lastElementChild ?? body)
+  end.collapse(false)
+  return end
+}
+
 /** Null while the editor is locked. A link around the selection is taken whole. */
 export function beginInsertion(controls: EditorControls, kind: InsertKind): Insertion | null {
   const body = controls.body()
-  if (controls.isLocked()) return null
-  const range = (body && rangeIn(body)?.cloneRange()) ?? null
-  const link = kind === 'link' && body && range ? around(body, range.startContainer, 'a') : null
-  if (link) range?.selectNodeContents(link)
+  if (!body || controls.isLocked()) return null
+  const range = rangeIn(body)?.cloneRange() ?? endOf(body)
+  const link = kind === 'link' ? around(body, range.startContainer, 'a') : null
+  if (link) range.selectNodeContents(link)
   const articleId = controls.saving.store.read().article?.articleId
   return {
     kind,
     target: articleId ? { articleId, range } : null,
     address: link?.getAttribute('href') ?? '',
-    text: link?.textContent || (kind === 'link' ? (range?.toString() ?? '') : ''),
+    text: link?.textContent || (kind === 'link' ? range.toString() : ''),
     editing: link !== null,
   }
 }

@@ -67,12 +67,14 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
       if (open.applying) return
       if (event.inputType === 'historyUndo' || event.inputType === 'historyRedo') {
         event.preventDefault()
-        return run(event.inputType === 'historyUndo' ? 'undo' : 'redo')
+        run(event.inputType === 'historyUndo' ? 'undo' : 'redo')
+        return
       }
       if (!composing) before()
       if (event.inputType === 'insertParagraph' && endedQuoteLine()) {
         event.preventDefault()
-        return settle()
+        settle()
+        return
       }
       const plain = event.inputType === 'insertText' || event.inputType === 'insertCompositionText'
       if (!plain || !page.getSelection()?.isCollapsed) hideTheme(page)

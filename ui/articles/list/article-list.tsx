@@ -37,10 +37,7 @@ export function ArticleList() {
       )}
       {articles.length === 0 && loading && <LoadingFace label="正在读取文章" />}
       {articles.length === 0 && !loading && !failed && (
-        <EmptyFace
-          title="暂无文章"
-          action={<Button onClick={act(() => page.startNewArticle())}>开始写作</Button>}
-        />
+        <EmptyFace title="暂无文章" action={<Button onClick={act(() => page.startNewArticle())}>开始写作</Button>} />
       )}
     </section>
   )

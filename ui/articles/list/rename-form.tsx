@@ -29,7 +29,6 @@ export function RenameForm({ article }: { article: ArticleSummary }) {
 
   return (
     <form className="beside" onSubmit={save} onKeyDown={event => event.key === 'Escape' && close()}>
-      {/* biome-ignore lint/a11y/noAutofocus: the user has just asked for this field */}
       <Input autoFocus aria-label="文章标题" maxLength={200} value={title} onChange={e => setTitle(e.target.value)} />
       <Button type="submit" size="sm" busy={busy}>
         保存

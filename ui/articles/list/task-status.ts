@@ -6,8 +6,7 @@ export const isActiveTask = (task: Pick<GrowthTask, 'status'> | null | undefined
 
 export const newestTask = (tasks: readonly GrowthTask[], articleId: string): GrowthTask | null =>
   tasks.reduce<GrowthTask | null>(
-    (newest, task) =>
-      task.articleId === articleId && (!newest || task.createdAt > newest.createdAt) ? task : newest,
+    (newest, task) => (task.articleId === articleId && (!newest || task.createdAt > newest.createdAt) ? task : newest),
     null,
   )
 

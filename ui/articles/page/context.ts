@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react'
+import type { GrowthArticle } from '#common/articles/records.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
-import { usePicked, useStore } from '#ui/kit/store.ts'
+import { usePicked } from '#ui/kit/store.ts'
 import type { Platform } from '../accounts/platform.ts'
 import type { GrowthPage } from './page.ts'
 import { currentAccount, type GrowthPageState } from './state.ts'
@@ -22,13 +23,18 @@ export const usePlatform = () => useHeld().platform
 export const useGrowth = <Value>(pick: (state: GrowthPageState) => Value): Value =>
   usePicked(useGrowthPage().store, pick)
 
-export const useOpenArticle = () => useStore(useGrowthPage().saving.store).article
+/** One value of the open article; it must be the same for the same article, so that a key redraws nothing else. */
+export const useArticle = <Value>(pick: (article: GrowthArticle | null) => Value): Value =>
+  usePicked(useGrowthPage().saving.store, ({ article }) => pick(article))
 
 export function useCurrentAccount() {
   const page = useGrowthPage()
-  const owner = usePicked(page.saving.store, ({ article }) => article?.accountId)
+  const owner = useArticle(article => article?.accountId)
   return usePicked(page.store, state => currentAccount(state, owner, page.place))
 }
 
 /** What a button does; its failure is told. */
 export const act = (work: () => Promise<unknown>) => () => void work().catch(toastFailure)
+
+/** All of the open article: for what is shown anew at every change, anyway. */
+export const useOpenArticle = () => useArticle(article => article)

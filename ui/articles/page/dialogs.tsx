@@ -4,10 +4,11 @@ import { ManualDialog } from '../accounts/manual-dialog.tsx'
 import { AccountSettingsDialog, DetachDialog } from '../accounts/settings-dialogs.tsx'
 import { SyncDialog, TargetDialog } from '../accounts/sync-dialogs.tsx'
 import { DeleteDialog, PreviewDialog } from '../list/dialogs.tsx'
+import { ThemeConfirmDialog, ThemePreviewDialog, ThemesDialog } from '../themes/dialogs.tsx'
 import { useGrowth } from './context.ts'
 import type { GrowthDialog } from './state.ts'
 
-const dialogs: Partial<Record<GrowthDialog, () => ReactNode>> = {
+const dialogs: Record<GrowthDialog, () => ReactNode> = {
   'wechat-auth': BindDialog,
   'wechat-target': TargetDialog,
   'wechat-sync': SyncDialog,
@@ -16,6 +17,9 @@ const dialogs: Partial<Record<GrowthDialog, () => ReactNode>> = {
   manual: ManualDialog,
   preview: PreviewDialog,
   delete: DeleteDialog,
+  themes: ThemesDialog,
+  'theme-preview': ThemePreviewDialog,
+  'theme-confirm': ThemeConfirmDialog,
 }
 
 /** The one dialog that is open. */

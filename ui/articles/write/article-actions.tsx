@@ -1,15 +1,5 @@
-import {
-  Copy,
-  Download,
-  Eraser,
-  FilePlus2,
-  Heading,
-  History,
-  ImagePlus,
-  type LucideIcon,
-  Send,
-} from 'lucide-react'
-import { act, useGrowth, useGrowthPage, useOpenArticle, usePlatform } from '../page/context.ts'
+import { Copy, Download, Eraser, FilePlus2, Heading, History, ImagePlus, type LucideIcon, Send } from 'lucide-react'
+import { act, useArticle, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
 
 type Action = { label: string; Icon: LucideIcon; run?(): void; disabled?: boolean }
 
@@ -17,11 +7,10 @@ type Action = { label: string; Icon: LucideIcon; run?(): void; disabled?: boolea
 export function ArticleActions() {
   const page = useGrowthPage()
   const { syncArticle } = usePlatform()
-  const article = useOpenArticle()
+  const articleId = useArticle(article => article?.articleId ?? '')
+  const has = useArticle(article => article !== null && article.blocks.length > 0)
   const busy = useGrowth(state => state.platformBusy)
-  const synced = useGrowth(({ receipt }) => receipt?.articleId) === article?.articleId
-  const has = article !== null && article.blocks.length > 0
-  const articleId = article?.articleId ?? ''
+  const synced = useGrowth(({ receipt }) => receipt?.articleId) === articleId
   const actions: Action[] = [
     { label: '同步到微信', Icon: Send, run: syncArticle, disabled: busy },
     ...(synced ? [{ label: '同步记录', Icon: History, run: () => page.set({ dialog: 'wechat-sync' }) }] : []),

@@ -2,7 +2,7 @@ import { ArrowLeft } from 'lucide-react'
 import { useState } from 'react'
 import { Button, EmptyFace, LoadingFace, Segments } from '#ui/kit/parts/index.ts'
 import { EditorPanel, EditorToolbar, useArticleEditor } from '../editor/index.ts'
-import { act, useCurrentAccount, useGrowth, useGrowthPage, useOpenArticle } from '../page/context.ts'
+import { act, useArticle, useCurrentAccount, useGrowth, useGrowthPage } from '../page/context.ts'
 import { ArticleActions } from './article-actions.tsx'
 import { Conversation } from './conversation.tsx'
 import { WriterSettings } from './writer-settings.tsx'
@@ -11,7 +11,7 @@ import './write.css'
 /** The open article: what shapes it, what is said about it, the text itself, and what can be done with it. */
 export function WriteView() {
   const page = useGrowthPage()
-  const hasArticle = useOpenArticle() !== null
+  const hasArticle = useArticle(article => article !== null)
   const loading = useGrowth(state => state.loading)
   const failed = useGrowth(state => state.error !== '')
   if (hasArticle) return <OpenArticle />
@@ -53,7 +53,7 @@ function OpenArticle() {
       </header>
       <div className="sheet columns" data-side={side}>
         <div className="sides">
-          <Segments label="写作助手" value={side} options={sides} onChange={setSide} />
+          <Segments label="写作助手" value={side} options={sides} onChange={next => setSide(next)} />
           <WriterSettings />
           <Conversation />
         </div>

@@ -1,15 +1,16 @@
 import type { CSSProperties } from 'react'
 import { Button } from '#ui/kit/parts/index.ts'
-import { useCurrentAccount, useGrowthPage, useOpenArticle } from '../page/context.ts'
+import { useArticle, useCurrentAccount, useGrowthPage } from '../page/context.ts'
 import { AccountBadge } from '../pieces/account-badge.tsx'
-import { themeCatalogue } from '../themes/gallery/index.ts'
+import { themeEntry } from '../themes/gallery/index.ts'
 
 /** What shapes the article: whose it is, and how it will look. */
 export function WriterSettings() {
   const page = useGrowthPage()
-  const article = useOpenArticle()
+  const category = useArticle(article => article?.writing?.category)
+  const themeId = useArticle(article => article?.theme)
   const name = useCurrentAccount()?.name
-  const theme = themeCatalogue[article?.theme ?? 6] ?? themeCatalogue[6]
+  const theme = themeEntry(themeId)
   const choose = () => page.set({ dialog: 'themes' })
   return (
     <aside className="writer-settings" aria-label="写作设置">
@@ -19,7 +20,7 @@ export function WriterSettings() {
           <b className="cut" title={name}>
             {name || '文章草稿'}
           </b>
-          <p className="small quiet">{article?.writing?.category || '未分类'}</p>
+          <p className="small quiet">{category || '未分类'}</p>
         </div>
       </div>
       <div className="beside">
@@ -28,22 +29,15 @@ export function WriterSettings() {
           ◉ 预览
         </Button>
       </div>
-      {theme && (
-        <button
-          type="button"
-          className="theme"
-          style={{ '--theme': theme.color } as CSSProperties}
-          onClick={choose}
-        >
-          <span className="beside">
-            <b>
-              {theme.mark}　{theme.name}
-            </b>
-            <span className="small quiet push">更多排版⌄</span>
-          </span>
-          <span className="small quiet">{theme.description}</span>
-        </button>
-      )}
+      <button type="button" className="theme" style={{ '--theme': theme.color } as CSSProperties} onClick={choose}>
+        <span className="beside">
+          <b>
+            {theme.mark}　{theme.name}
+          </b>
+          <span className="small quiet push">更多排版⌄</span>
+        </span>
+        <span className="small quiet">{theme.description}</span>
+      </button>
     </aside>
   )
 }

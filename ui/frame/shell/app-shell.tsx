@@ -5,7 +5,7 @@ import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx
 import { useHeartfeltOutputSync } from '#ui/creation/workspace/heartfelt-output.ts'
 import { NewProjectBar } from '#ui/creation/workspace/new-project-bar.tsx'
 import { useProjectChange } from '#ui/creation/workspace/project-change.ts'
-import { useOnboardingTour } from '#ui/helper/onboarding-tour.ts'
+import { useOnboardingTour } from '#ui/helper/tour/onboarding-tour.ts'
 import { Button, catchFocus, LoadingFace, NativeTitleBar, ProductLogo, TooltipProvider } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useHeadingFocus } from './heading-focus.ts'

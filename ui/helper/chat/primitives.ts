@@ -3,6 +3,7 @@ export { copyText } from '../../kit/notices/copy-text.ts'
 export { toast, toastFailure } from '../../kit/notices/toasts.ts'
 export { Button, Spinner } from '../../kit/parts/buttons.tsx'
 export { classes } from '../../kit/parts/classes.ts'
+export { Radios } from '../../kit/parts/fields/choices.tsx'
 export { Checkbox, Field, Input } from '../../kit/parts/fields/fields.tsx'
 export {
   Dialog,
@@ -17,5 +18,8 @@ export {
 } from '../../kit/parts/over/dialogs.tsx'
 export { Tool } from '../../kit/parts/over/tooltips.tsx'
 export { Failure } from '../../kit/parts/shapes/failure.tsx'
+export { StepLine } from './items/step.tsx'
 export { rankByName } from './rank.ts'
+export { useService } from './services/use-page.ts'
 export { withServices } from './services/with-services.ts'
+export { useSettings } from './settings/use-settings.ts'

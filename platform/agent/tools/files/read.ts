@@ -2,10 +2,11 @@ import { readdir, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { ContentPart } from '#common/agent/events.ts'
 import { Failure } from '#common/failure.ts'
+import { sheetsText } from '#common/table-text.ts'
 import { readCapped } from '#platform/node/index.ts'
 import { wordText } from './documents.ts'
 import { extensionOf, MAX_FILE_BYTES, pictureOf } from './kinds.ts'
-import { readWorkbook, sheetsText } from './tables.ts'
+import { readWorkbook } from './tables.ts'
 import { decodeText, excerpt } from './text.ts'
 
 const MAX_NAMES = 500

@@ -2,6 +2,7 @@ import { blockHtml } from '#common/articles/markup.ts'
 import { safeUrl } from '#common/articles/urls.ts'
 import { around, isElement, rangeIn, showsSomething } from './nodes.ts'
 import { unquote } from './quotes.ts'
+import { caretBehindLetters, lettersBeforeCaret } from './selection.ts'
 import { tidyBody } from './tidy.ts'
 import { withoutTheme } from './without-theme.ts'
 
@@ -67,8 +68,10 @@ function setFontSize(body: HTMLElement, size: number): void {
 function indent(body: HTMLElement, command: 'indent' | 'outdent'): void {
   const range = rangeIn(body)
   if (!range) return
-  if (around(body, body.ownerDocument.getSelection()?.anchorNode ?? null, 'li'))
-    return void body.ownerDocument.execCommand(command)
+  if (around(body, body.ownerDocument.getSelection()?.anchorNode ?? null, 'li')) {
+    body.ownerDocument.execCommand(command)
+    return
+  }
   for (const block of body.children) {
     if (!isElement(block) || !range.intersectsNode(block)) continue
     const now = Number.parseFloat(block.style.paddingLeft) || 0
@@ -79,23 +82,39 @@ function indent(body: HTMLElement, command: 'indent' | 'outdent'): void {
 }
 
 /** They move text between blocks or put some in. The others work inside a line and need its present look. */
-const moving = ['delete', 'insertHTML', 'insertLink', 'insertOrderedList', 'insertUnorderedList', 'formatBlock', 'indent', 'outdent']
+const moving = [
+  'delete',
+  'insertHTML',
+  'insertLink',
+  'insertOrderedList',
+  'insertUnorderedList',
+  'formatBlock',
+  'indent',
+  'outdent',
+]
+
+/** They change what the lines are, and none of their letters. */
+const reshaping = ['insertOrderedList', 'insertUnorderedList', 'formatBlock', 'indent', 'outdent']
 
 function apply(body: HTMLElement, command: string, value?: CommandValue): void {
-  if (typeof value === 'object') return command === 'insertLink' ? insertLink(body, value) : undefined
-  if (command === 'insertHTML') return insertHtml(body, String(value ?? ''))
-  if (command === 'fontSize') return setFontSize(body, Number(value))
-  if (command === 'indent' || command === 'outdent') return indent(body, command)
   const quote = command === 'formatBlock' && value === 'blockquote' && around(body, startOf(body), 'blockquote')
-  if (quote) return unquote(body, quote)
-  body.ownerDocument.execCommand(command, false, value === undefined ? undefined : String(value))
+  if (typeof value === 'object') insertLink(body, value)
+  else if (command === 'insertHTML') insertHtml(body, String(value ?? ''))
+  else if (command === 'fontSize') setFontSize(body, Number(value))
+  else if (command === 'indent' || command === 'outdent') indent(body, command)
+  else if (quote) unquote(body, quote)
+  else body.ownerDocument.execCommand(command, false, value === undefined ? undefined : String(value))
 }
 
 const startOf = (body: HTMLElement) => rangeIn(body)?.startContainer ?? null
 
 /** Applies one formatting command to the selection. */
 export function runEditorCommand(body: HTMLElement, command: string, value?: CommandValue): void {
+  const text = body.textContent
+  const letters = reshaping.includes(command) ? lettersBeforeCaret(body) : null
   if (moving.includes(command)) withoutTheme(body.ownerDocument, () => apply(body, command, value))
   else apply(body, command, value)
   tidyBody(body)
+  // The browser forgets where the caret was in a line that becomes an item.
+  if (letters !== null && text === body.textContent) caretBehindLetters(body, letters)
 }

@@ -1,7 +1,7 @@
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { deepEqual } from '#common/creation/deep-equal.ts'
 import { createBodyReader } from './reading.ts'
-import { selectedText, selectText } from './selection.ts'
+import { selectedSteps, selectSteps } from './selection.ts'
 
 type EditorSnapshot = { blocks: ArticleBlock[]; start: number; end: number }
 
@@ -14,7 +14,7 @@ const sameBlocks = (a: readonly ArticleBlock[], b: readonly ArticleBlock[]) =>
 /** What the user can take back: the body and its selection, before and after each change. */
 export function createEditorHistory(body: HTMLElement) {
   const reader = createBodyReader(body)
-  const snapshot = (): EditorSnapshot => ({ blocks: reader.read(), ...selectedText(body) })
+  const snapshot = (): EditorSnapshot => ({ blocks: reader.read(), ...selectedSteps(body) })
   let entries = [snapshot()]
   let index = 0
 
@@ -23,7 +23,7 @@ export function createEditorHistory(body: HTMLElement) {
     const { blocks, start, end } = entries[index] as EditorSnapshot
     reader.show(blocks)
     body.focus()
-    selectText(body, start, end)
+    selectSteps(body, start, end)
     return blocks
   }
 

@@ -3,7 +3,8 @@ export const isElement = (node: Node | null | undefined): node is HTMLElement =>
 export const isTextNode = (node: Node | null | undefined): node is Text => node?.nodeType === 3
 
 /** Begins a line of its own, wherever it stands. */
-const blockTags = /^(?:P|DIV|H[1-6]|UL|OL|LI|BLOCKQUOTE|PRE|TABLE|THEAD|TBODY|TFOOT|TR|TD|TH|HR|SECTION|ARTICLE|MAIN|HEADER|FOOTER|ASIDE|NAV|FIGURE|FIGCAPTION|ADDRESS|DL|DT|DD|FORM|FIELDSET|DETAILS|SUMMARY|CAPTION|COLGROUP|COL)$/
+const blockTags =
+  /^(?:P|DIV|H[1-6]|UL|OL|LI|BLOCKQUOTE|PRE|TABLE|THEAD|TBODY|TFOOT|TR|TD|TH|HR|SECTION|ARTICLE|MAIN|HEADER|FOOTER|ASIDE|NAV|FIGURE|FIGCAPTION|ADDRESS|DL|DT|DD|FORM|FIELDSET|DETAILS|SUMMARY|CAPTION|COLGROUP|COL)$/
 export const isBlock = (node: Node | null | undefined) => isElement(node) && blockTags.test(node.tagName)
 
 /** The nearest element of this kind around the node, inside the body. */

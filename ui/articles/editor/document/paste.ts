@@ -53,9 +53,12 @@ const unwrap = (element: HTMLElement) => element.replaceWith(...element.childNod
 /** Frames within frames become what they hold: paragraphs, headings, lists and tables. */
 function flatten(element: HTMLElement): void {
   for (const child of [...element.children]) if (isElement(child)) flatten(child)
-  const holdsBlocks = [...element.childNodes].some(isBlock)
+  const blocks = [...element.childNodes].filter(isBlock)
+  const holdsBlocks = blocks.length > 0
   if (element.matches(holders)) {
-    if (holdsBlocks && !element.matches(rows)) wrapLines(element)
+    // An item's words stand right before the list in it.
+    const onlyLists = blocks.every(block => isElement(block) && block.matches('ul,ol'))
+    if (!onlyLists && !element.matches(rows)) wrapLines(element)
     const only = element.firstElementChild
     if (element.childNodes.length === 1 && only?.matches('p') && isElement(only)) unwrap(only)
   } else if (holdsBlocks) {

@@ -1,37 +1,83 @@
-import { isElement, rangeIn, showsSomething } from './nodes.ts'
+import { isBlock, isElement, isTextNode, rangeIn, showsSomething } from './nodes.ts'
 
-/** Where the selection starts and ends, in characters from the start of the body; 0 and 0 outside it. */
-export function selectedText(body: HTMLElement): { start: number; end: number } {
+/**
+ * Places in the body are counted: every letter, every line break and picture, and every block that begins. So the end
+ * of one line and the start of the next differ, and an empty line has a place of its own, whatever nodes hold them.
+ */
+const stepsOf = (node: Node) => {
+  if (isTextNode(node)) return node.length
+  return isBlock(node) || node.nodeName === 'BR' || node.nodeName === 'IMG' ? 1 : 0
+}
+
+const nodesOf = (body: HTMLElement) =>
+  body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT)
+
+/** The first node that begins behind this place; none at the end of the body. */
+function behind(body: HTMLElement, node: Node, offset: number): Node | null {
+  const next = node.childNodes[offset]
+  if (next) return next
+  for (let at: Node | null = node; at && at !== body; at = at.parentNode) if (at.nextSibling) return at.nextSibling
+  return null
+}
+
+function stepsTo(body: HTMLElement, node: Node, offset: number): number {
+  const stop = isTextNode(node) ? node : behind(body, node, offset)
+  const nodes = nodesOf(body)
+  let steps = 0
+  while (nodes.nextNode() && nodes.currentNode !== stop) steps += stepsOf(nodes.currentNode)
+  return isTextNode(node) ? steps + offset : steps
+}
+
+/** Where the selection starts and ends; 0 and 0 outside the body. */
+export function selectedSteps(body: HTMLElement): { start: number; end: number } {
   const range = rangeIn(body)
-  const offsetOf = (node: Node, offset: number) => {
-    const before = body.ownerDocument.createRange()
-    before.setStart(body, 0)
-    before.setEnd(node, offset)
-    return before.toString().length
-  }
   if (!range) return { start: 0, end: 0 }
-  const start = offsetOf(range.startContainer, range.startOffset)
-  return { start, end: range.collapsed ? start : offsetOf(range.endContainer, range.endOffset) }
+  const start = stepsTo(body, range.startContainer, range.startOffset)
+  return { start, end: range.collapsed ? start : stepsTo(body, range.endContainer, range.endOffset) }
 }
 
-/** The place behind `offset` characters. Where two texts meet, the start of a selection belongs to the second. */
-function placeAt(body: HTMLElement, offset: number, isStart: boolean): [Node, number] {
-  const texts = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
-  let [last, rest] = [null as Node | null, offset]
-  while (texts.nextNode()) {
-    last = texts.currentNode
-    const length = last.textContent?.length ?? 0
-    if (rest < length || (rest === length && !isStart)) return [last, rest]
-    rest -= length
+/** Where two texts of a line meet, the start of a selection belongs to the second. */
+function placeAt(body: HTMLElement, steps: number, isStart: boolean): [Node, number] {
+  const nodes = nodesOf(body)
+  let found: [Node, number] = [body, 0]
+  let passed = 0
+  while (passed <= steps && nodes.nextNode()) {
+    const node = nodes.currentNode
+    const rest = steps - passed
+    if (isTextNode(node) && (rest < node.length || (rest === node.length && !isStart))) return [node, rest]
+    passed += stepsOf(node)
+    if (passed !== steps) continue
+    if (isTextNode(node)) found = [node, node.length]
+    else if (isBlock(node)) found = [node, 0]
+    else if (stepsOf(node) && node.parentNode)
+      found = [node.parentNode, [...node.parentNode.childNodes].indexOf(node as ChildNode) + 1]
   }
-  if (last) return [last, last.textContent?.length ?? 0]
-  return [isElement(body.firstChild) && body.firstChild.tagName === 'P' ? body.firstChild : body, 0]
+  return found
 }
 
-export function selectText(body: HTMLElement, start: number, end: number): void {
+export function selectSteps(body: HTMLElement, start: number, end: number): void {
   const from = placeAt(body, start, start !== end)
   const to = start === end ? from : placeAt(body, end, false)
   body.ownerDocument.getSelection()?.setBaseAndExtent(...from, ...to)
+}
+
+/** How many letters lie before a caret that stands behind one; null for any other selection. */
+export function lettersBeforeCaret(body: HTMLElement): number | null {
+  const range = rangeIn(body)?.cloneRange()
+  if (!range?.collapsed || !isTextNode(range.startContainer) || range.startOffset === 0) return null
+  range.setStart(body, 0)
+  return range.toString().length
+}
+
+export function caretBehindLetters(body: HTMLElement, letters: number): void {
+  const nodes = nodesOf(body)
+  let rest = letters
+  while (nodes.nextNode()) {
+    const node = nodes.currentNode
+    if (!isTextNode(node)) continue
+    if (rest <= node.length) return void body.ownerDocument.getSelection()?.collapse(node, rest)
+    rest -= node.length
+  }
 }
 
 /** The top-level blocks that the range really touches, by their places. */

@@ -59,7 +59,10 @@ const isApart = (image: Node) => !image.nextSibling || isBlock(image.nextSibling
 function settleCaret(body: HTMLElement, selection: Selection): void {
   if (selection.anchorNode !== body || !selection.isCollapsed) return
   const next = body.childNodes[selection.anchorOffset]
-  if (isElement(next) && !next.matches('hr,img')) return selection.collapse(next, 0)
+  if (isElement(next) && !next.matches('hr,img')) {
+    selection.collapse(next, 0)
+    return
+  }
   const line = body.ownerDocument.createElement('p')
   line.append(body.ownerDocument.createElement('br'))
   body.insertBefore(line, next ?? null)
@@ -73,7 +76,8 @@ export function keepingSelection(body: HTMLElement, work: () => void): void {
   const selection = body.ownerDocument.getSelection()
   const { anchorNode = null, anchorOffset = 0, focusNode = null, focusOffset = 0 } = selection ?? {}
   work()
-  if (!anchorNode || !focusNode || anchorNode === body || !body.contains(anchorNode) || !body.contains(focusNode)) return
+  if (!anchorNode || !focusNode || anchorNode === body || !body.contains(anchorNode) || !body.contains(focusNode))
+    return
   selection?.setBaseAndExtent(
     anchorNode,
     Math.min(anchorOffset, lengthOf(anchorNode)),

@@ -1,18 +1,22 @@
+import { isElement } from './nodes.ts'
+
 /**
  * Whenever the browser moves text from one block into another, it writes the look of the old block into it, and that
- * would survive a change of theme. Without the theme's style sheet there is no look to keep. Nothing is painted between
- * `hideTheme` and `showTheme`, so nobody sees it go.
+ * would survive a change of theme. Without style sheets there is no look to keep. Nothing is painted between
+ * `hideTheme` and `showTheme`, so nobody sees them go.
  */
 const hidden = new WeakMap<Document, { scrolled: number; frame: number }>()
 
-const themeOf = (page: Document) => page.querySelector<HTMLStyleElement>('#wg-theme')
 const scrollerOf = (page: Document) => page.scrollingElement ?? page.documentElement
 
+function switchSheets(page: Document, on: boolean): void {
+  for (const sheet of page.styleSheets) sheet.disabled = !on
+}
+
 export function hideTheme(page: Document): void {
-  const theme = themeOf(page)
-  if (!theme || hidden.has(page)) return
+  if (hidden.has(page)) return
   const scrolled = scrollerOf(page).scrollTop
-  theme.disabled = true
+  switchSheets(page, false)
   // Some keys change nothing, and then nothing says that they have ended.
   hidden.set(page, { scrolled, frame: requestAnimationFrame(() => showTheme(page)) })
 }
@@ -20,17 +24,16 @@ export function hideTheme(page: Document): void {
 /** The text is back where the user saw it, and the caret in sight. */
 export function showTheme(page: Document): void {
   const before = hidden.get(page)
-  const theme = themeOf(page)
-  if (!before || !theme) return
+  if (!before) return
   hidden.delete(page)
   cancelAnimationFrame(before.frame)
-  theme.disabled = false
+  switchSheets(page, true)
   const scroller = scrollerOf(page)
   scroller.scrollTop = before.scrolled
   const selection = page.getSelection()
-  if (!selection?.rangeCount) return
-  const range = selection.getRangeAt(0)
-  const place = range.getClientRects()[0] ?? range.startContainer.parentElement?.getBoundingClientRect()
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : null
+  const line = range?.startContainer
+  const place = range?.getClientRects()[0] ?? (line !== page.body && isElement(line) && line.getBoundingClientRect())
   if (!place) return
   if (place.bottom > scroller.clientHeight) scroller.scrollTop += place.bottom - scroller.clientHeight + 16
   else if (place.top < 0) scroller.scrollTop += place.top - 16

@@ -1,3 +1,4 @@
+import { themeId } from '#common/articles/themes/palettes.ts'
 import { previewPage } from './page.ts'
 import { gilded, mural, starry, woodblock } from './pages/festive.ts'
 import { aurora, glass, wave } from './pages/glass.ts'
@@ -53,3 +54,10 @@ export const themeCatalogue: readonly ThemeCatalogueEntry[] = entries.map(
     preview: previewPage(body),
   }),
 )
+
+/** A number that names no theme shows as the theme of new articles, as it does in the article. */
+export const themeEntry = (theme: number | undefined): ThemeCatalogueEntry => {
+  const entry = themeCatalogue[themeId(theme)]
+  if (!entry) throw new Error(`No theme ${theme}`)
+  return entry
+}

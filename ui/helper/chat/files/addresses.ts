@@ -2,15 +2,17 @@
 
 const scheme = 'vav-resource://file/session/'
 
-const encoded = (path: string) => path.split('/').map(encodeURIComponent).join('/')
+/** A path from the root keeps its first stroke, which an empty piece would lose on the way through a relay. */
+const encoded = (path: string) =>
+  path.replace(/\\/g, '/').split('/').map(encodeURIComponent).join('/').replace(/^\//, '%2F')
 
 /** The name that modules know an open file by. */
 export const contentIdOf = (sessionId: string, path: string) =>
-  `${scheme}${encodeURIComponent(sessionId)}/${encoded(path.replaceAll('\\', '/'))}`
+  `${scheme}${encodeURIComponent(sessionId)}/${encoded(path)}`
 
 /** Where the page loads it from. */
 export const fileAddress = (sessionId: string, path: string) =>
-  `files/${encodeURIComponent(sessionId)}/${encoded(path.replaceAll('\\', '/'))}`
+  `files/${encodeURIComponent(sessionId)}/${encoded(path)}`
 
 export const nameOf = (path: string) => path.split(/[\\/]/).pop() || path
 

@@ -1,6 +1,6 @@
 import { createContext, use, useMemo, useSyncExternalStore } from 'react'
 import { usePicked } from '#ui/kit/store.ts'
-import type { UseSessions } from '../contract.ts'
+import type { PageServices, UseSessions } from '../contract.ts'
 import type { ConversationsState } from '../talk/conversations.ts'
 import type { Page, PanesState } from './page.ts'
 
@@ -12,6 +12,10 @@ export function usePage(): Page {
   if (!page) throw new Error('The page needs its provider')
   return page
 }
+
+/** For the components of modules. What they register belongs into their `apply`, where it ends with the module. */
+export const useService = <Name extends keyof PageServices & string>(name: Name): PageServices[Name] =>
+  usePage().ctx.use(name)
 
 /** The conversation that a component stands in. */
 const SessionContext = createContext('')

@@ -202,7 +202,7 @@ const blankRow = (sessionId: string): SessionRow => ({
 })
 
 /** Conversations of presets that aren't offered belong to other screens of the program. */
-export const isListed = ({ presets }: ConversationsState) => {
+export const isListed = ({ presets }: Pick<ConversationsState, 'presets'>) => {
   const offered = new Set(presets.map(({ id }) => id))
   return ({ archived, projections }: SessionRow) => !archived && offered.has(projections.values.agentPreset)
 }

@@ -46,6 +46,9 @@ export type TalkRecord = {
   shownAs: ReadonlyMap<string, string>
 }
 
+/** Tools whose outcome is a card of its own. */
+const cardTools = new Set(['ask_user', 'present'])
+
 const requestOf = ({ id, source }: UserMessage) => (source.kind === 'user' ? source.rpcId : id)
 
 export function itemsOf({ events, attempt, sending, shownAs }: TalkRecord): Item[] {
@@ -163,7 +166,19 @@ export function itemsOf({ events, attempt, sending, shownAs }: TalkRecord): Item
     if (known.has(requestId)) continue
     items.push({ kind: 'user', key: requestId, content, state: failure ? 'failed' : 'sending', failure })
   }
-  return items
+  return items.filter(item => isSeen(item, asked))
+}
+
+/** One line for each thing that happened: a command that was asked for, and the consent to it, are one. */
+function isSeen(item: Item, asked: ReadonlyMap<string, ItemOf<'asked'>>): boolean {
+  if (item.kind === 'asked')
+    return !(item.asked.kind === 'approval' && item.answer?.kind === 'approval' && item.answer.allow)
+  if (item.kind !== 'step') return true
+  if (cardTools.has(item.name) && !item.isError) return false
+  for (const { asked: question, answer } of asked.values()) {
+    if (question.callId === item.key && !(answer?.kind === 'approval' && answer.allow)) return false
+  }
+  return true
 }
 
 /** Whether a turn is open at the end of the log. */

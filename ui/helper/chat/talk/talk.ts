@@ -17,8 +17,10 @@ export type TalkState = {
   loadingOlder: boolean
 }
 
-/** Messages that are fetched at once. */
-const atOnce = 40
+/** Entries of the log that are fetched at once; a turn has a handful or many. */
+const atOnce = 120
+/** Beyond every number that a log can reach. */
+const newest = 1e12
 
 /** One conversation as the page knows it: the newest part of its log, what streams in, and prompts on their way. */
 export function createTalk(sessionId: string, remote: Remote) {
@@ -39,7 +41,7 @@ export function createTalk(sessionId: string, remote: Remote) {
     const items = keepSame(store.read().items, itemsOf({ events, attempt, sending, shownAs }))
     store.set({ ...more, items, running: isRunning(events) })
   }
-  const lastSeq = () => events.at(-1)?.seq ?? -1
+  const lastSeq = () => events.at(-1)?.seq ?? 0
 
   function add(event: LogEvent) {
     if (event.seq <= lastSeq()) return
@@ -54,7 +56,7 @@ export function createTalk(sessionId: string, remote: Remote) {
   async function page(beforeSeq?: number) {
     return await remote.ask('session/page', {
       address: { kind: 'session', sessionId },
-      throughSeq: Number.MAX_SAFE_INTEGER,
+      throughSeq: newest,
       beforeSeq,
       maxMessages: atOnce,
     })

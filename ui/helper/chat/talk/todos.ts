@@ -6,7 +6,7 @@ export type Todo = { text: string; state: 'open' | 'doing' | 'done' }
 const states: Record<string, Todo['state']> = {
   pending: 'open',
   in_progress: 'doing',
-  completed: 'done',
+  done: 'done',
 }
 
 /** Nothing while the arguments aren't whole. */

@@ -1,1 +1,43 @@
-export const apply = () => {}
+import { readFile } from 'node:fs/promises'
+import type { ConfigShape } from '#common/agent/context.ts'
+import type { HostContext } from '#platform/agent/index.ts'
+import appearances from './appearances.json' with { type: 'json' }
+
+export const name = 'morvia-brand'
+export const Config: ConfigShape = {
+  appearance: {
+    type: 'text',
+    enum: appearances.items.map(({ id }) => id),
+    default: appearances.default,
+    hidden: true,
+  },
+}
+
+/** One shipped picture: no value of a request reaches the path. */
+const portraitHandler =
+  (id: string) =>
+  async ({ method }: Request): Promise<Response> => {
+    if (method !== 'GET' && method !== 'HEAD')
+      return new Response(null, { status: 405, headers: { Allow: 'GET, HEAD' } })
+    const picture = await readFile(new URL(`./portraits/${id}.png`, import.meta.url))
+    const headers = {
+      'Content-Type': 'image/png',
+      'Content-Length': String(picture.length),
+      'Cache-Control': 'public, max-age=3600',
+      'X-Content-Type-Options': 'nosniff',
+    }
+    return new Response(method === 'GET' ? picture : null, { headers })
+  }
+
+/** What the helper's page shows of the product, and the portraits that a user chooses from. */
+export function apply(ctx: HostContext): void {
+  ctx.inject(['settings'], scope => scope.use('settings').configure({ auto: false }))
+  ctx.inject(['webServer'], scope => {
+    for (const { id } of appearances.items)
+      scope.use('webServer').register({
+        kind: 'exact',
+        path: `/morvia-brand/portraits/${id}.png`,
+        handler: portraitHandler(id),
+      })
+  })
+}

@@ -16,7 +16,7 @@ export const glow = `
   <div style="position:relative;padding-top:40px;font-size:13px;color:#b45309">✿</div>
   <div style="position:relative;margin-top:8px;font-size:22px;font-weight:800;line-height:1.4;color:#78350f">暖光主题预览</div>
   <div style="position:relative;width:50px;height:2px;margin:12px auto 0;background:#d97706"></div>
-  <div style="margin-top:82px;font-size:12px;line-height:1.6;color:#d97706">— · —</div>
+  <div style="margin-top:92px;font-size:12px;line-height:1.6;color:#d97706">— · —</div>
   <div style="font-size:15px;font-weight:800">预览标题</div>
   <div style="font-size:12px;line-height:1.6;color:#d97706">— · —</div>
   <p style="margin-top:10px;font-size:13px;line-height:1.9">正文段落展示，<strong style="font-weight:800;color:#b45309">重点文字</strong>带着一点温度。</p>

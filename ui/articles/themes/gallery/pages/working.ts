@@ -38,7 +38,6 @@ export const smart = `
   <div style="margin-top:auto;padding-top:16px;display:flex;gap:8px">
     ${layout('#fff', `<div style="padding-left:6px;border-left:3px solid #7c3aed">${bar(80, '#7c3aed', 6)}${bar(100, '#ddd6fe')}</div>${bar(100, '#e5e7eb')}${bar(90, '#e5e7eb')}${bar(60, '#e5e7eb')}`)}
     ${layout(
-      '',
       '#ecfdf5',
       each(
         [0, 1],

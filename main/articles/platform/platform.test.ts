@@ -1,0 +1,138 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import type { ArticleBlock } from '#common/articles/blocks.ts'
+import type { GrowthArticle } from '#common/articles/records.ts'
+import { type CloudRequest, cloudError } from '#common/cloud/exchange.ts'
+import { ownerFolder } from '../store/index.ts'
+import { type DraftPayload, draftPayload } from './draft-payload.ts'
+import { createWechatPlatform } from './index.ts'
+import type { Journal } from './journal.ts'
+
+const accountId = `wx${'a'.repeat(16)}:wx${'b'.repeat(16)}`
+const picture = (content: string, type = 'png') =>
+  `data:image/${type};base64,${Buffer.from(content).toString('base64')}`
+const image = (src: string): ArticleBlock => ({ tag: 'img', src, alt: '' })
+const article = (more: object = {}) =>
+  ({
+    ...{ articleId: crypto.randomUUID(), revisionId: crypto.randomUUID(), accountId, title: '早上好', theme: 6 },
+    blocks: [image(picture('a'))],
+    cover: { src: picture('cover', 'jpeg') },
+    ...more,
+  }) as GrowthArticle
+const scope = { ownerId: 'ann', generation: 1 }
+const lost = cloudError(503, '云端连接中断，请核对原请求结果')
+
+/** A platform client whose cloud answers what the test says, and remembers what came. */
+async function setUp(answer: (request: CloudRequest) => unknown = () => lost) {
+  const root = await mkdtemp(join(tmpdir(), 'platform-'))
+  onTestFinished(() => rm(root, { recursive: true, force: true }))
+  const cloud = { answer }
+  const sent: string[] = []
+  const bodies: DraftPayload[] = []
+  const platform = createWechatPlatform({
+    root,
+    snapshot: () => ({ generation: 1, user: { id: 'ann' } }),
+    async request(input) {
+      const request = input as CloudRequest
+      sent.push(`${request.method} ${request.path.replace(/[0-9a-f]{64}/, 'id')}`)
+      if (request.body) bodies.push(request.body as DraftPayload)
+      return cloud.answer(request)
+    },
+    openExternal: async () => {},
+  })
+  const file = join(ownerFolder(root, 'ann'), 'platform-v1.json')
+  const jobs = async () => (JSON.parse(await readFile(file, 'utf8')) as Journal).jobs
+  return { platform, cloud, sent, bodies, file, jobs }
+}
+
+const receipt = (id: string, state: string) => ({ id, state, message: state })
+
+test('a draft holds each picture once, wherever it stands, and nothing that the platform drops', async () => {
+  const outside = 'https://pictures.example/b'
+  const text = { tag: 'p', children: [{ text: `src="${outside}"` }] }
+  const blocks = [image(picture('a')), { tag: 'section', children: [image(picture('a')), image(outside)] }, text]
+  const imported = async (sourceUrl: unknown) => ({ src: picture('b', 'jpeg'), sourceUrl: String(sourceUrl) })
+  const draft = await draftPayload(article({ blocks, theme: 17 }), { imageImport: imported })
+  const keys = [...draft.html.matchAll(/<img [^>]*src="([^"]*)"/g)].map(([, key]) => key)
+  expect(keys).toEqual([keys[0], keys[0], keys[2]])
+  expect(Object.keys(draft.images).sort()).toEqual([keys[0], keys[2], draft.cover].sort())
+  expect(draft.images[keys[2] ?? '']).toBe(picture('b', 'jpeg'))
+  expect(draft.html).toContain(`src=&quot;${outside}`)
+  expect(draft.html).not.toMatch(/<svg|早上好/)
+})
+
+test.each<[object, string]>([
+  [{ title: '好'.repeat(33) }, '微信草稿标题最多 32 个字，请修改后同步'],
+  [{ title: ' ' }, '微信草稿标题最多 32 个字，请修改后同步'],
+  [{ cover: undefined }, '请先生成文章封面，再同步到微信'],
+  [{ blocks: [image(picture('a', 'webp'))] }, '图片格式不支持同步'],
+  [{ blocks: [image('https://pictures.example/a')] }, '图片尚未导入完成，请重新添加图片'],
+  [{ blocks: Array.from({ length: 32 }, (_, n) => image(picture(`${n}`))) }, '微信草稿最多 32 张图片'],
+])('an article that makes no draft is refused before anything is noted or sent: %#', async (more, sentence) => {
+  const { platform, sent, jobs } = await setUp()
+  await expect(platform.sync(scope, article(more), accountId)).rejects.toThrow(sentence)
+  expect(sent).toEqual([])
+  await expect(jobs()).rejects.toThrow('ENOENT')
+})
+
+test('a sync whose answer is lost goes on under its key, and is never sent as another', async () => {
+  const { platform, cloud, sent, bodies, jobs } = await setUp()
+  const edited = article()
+  const first = await platform.sync(scope, edited, accountId)
+  expect(first).toMatchObject({ state: 'connecting', message: '连接中断，正在查询原同步请求' })
+  expect((await jobs())[0]?.payload).toEqual(bodies[0])
+
+  cloud.answer = () => cloudError(404, '草稿任务不存在')
+  expect(await platform.syncStatus(scope, first.id)).toMatchObject({ id: first.id, state: 'not_submitted' })
+  cloud.answer = () => receipt(first.id, 'uploading')
+  expect(await platform.retry(scope, first.id)).toMatchObject({ state: 'uploading', articleId: edited.articleId })
+  expect(bodies[1]).toEqual(bodies[0])
+  expect((await jobs())[0]).not.toHaveProperty('payload')
+  await platform.retry(scope, first.id)
+  expect(sent).toEqual(['POST /drafts', 'GET /drafts/id', 'POST /drafts', 'POST /drafts/id/retry'].map(fullPath))
+  expect(await platform.sync(scope, edited, accountId)).toMatchObject({ id: first.id })
+  expect(await jobs()).toHaveLength(1)
+})
+
+const fullPath = (request: string) => request.replace(' ', ' /v1/wechat-platform')
+
+test('a refusal ends the sync, at the first sending and at a retry; trouble with the sign-in or a 408 does not', async () => {
+  const { platform, cloud, sent, jobs } = await setUp(() => cloudError(409, '账号忙'))
+  await expect(platform.sync(scope, article(), accountId)).rejects.toThrow('账号忙')
+  const [job] = await jobs()
+  expect(job).toMatchObject({ receipt: { state: 'failed', message: '账号忙' }, payload: { title: '早上好' } })
+
+  const id = job?.id ?? ''
+  for (const [error, state] of [
+    [cloudError(408, '超时'), 'failed'],
+    [cloudError(404, '没有'), 'not_submitted'],
+    [cloudError(401, '登录已失效', 'AUTH_SESSION_EXPIRED'), 'not_submitted'],
+    [cloudError(422, '公众号授权已失效'), 'failed'],
+  ] as const) {
+    cloud.answer = () => error
+    const work = error.cloudError.status === 404 ? platform.syncStatus(scope, id) : platform.retry(scope, id)
+    await work.catch(() => {})
+    expect((await jobs())[0]).toMatchObject({ receipt: { state }, payload: { title: '早上好' } })
+  }
+  expect((await jobs())[0]?.receipt.message).toBe('公众号授权已失效')
+  expect(sent.some(request => request.endsWith('/retry'))).toBe(false)
+})
+
+test('the journal drops finished syncs beyond the last hundred, and never one that may still go on', async () => {
+  let state = 'succeeded'
+  const idOf = (request: CloudRequest) => request.path.split('/')[4] ?? ''
+  const { platform, file, jobs } = await setUp(request => receipt(idOf(request), state))
+  const row = (id: string, state: string) => ({ id, receipt: { ...receipt(id, state), articleId: id } })
+  const finished = Array.from({ length: 100 }, (_, n) => row(`f${n}`, 'succeeded'))
+  await platform.bindStatus(scope, 'x')
+  await writeFile(file, JSON.stringify({ authorizations: [], jobs: [...finished, row('a', 'unknown'), row('b', 'x')] }))
+  await platform.syncStatus(scope, 'a')
+  state = 'verifying'
+  await platform.syncStatus(scope, 'b')
+  const kept = (await jobs()).map(({ id }) => id)
+  expect([kept.length, kept[0], kept.at(-2), kept.at(-1)]).toEqual([101, 'f1', 'a', 'b'])
+  await writeFile(file, '{')
+  await expect(platform.state(scope)).rejects.toThrow('公众号同步记录无法读取')
+})

@@ -1,0 +1,80 @@
+import { createReadStream } from 'node:fs'
+import { realpath, stat } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { extname, resolve, sep } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import type { LiveSession } from '../sessions/store.ts'
+import { plain } from './web-server.ts'
+
+/** Only what can't hold a script has its real type; the page asks for the rest as text or bytes. */
+const types: Record<string, string> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.gif': 'image/gif',
+  '.mp3': 'audio/mpeg',
+  '.m4a': 'audio/mp4',
+  '.wav': 'audio/wav',
+  '.ogg': 'audio/ogg',
+  '.mp4': 'video/mp4',
+  '.webm': 'video/webm',
+  '.mov': 'video/quicktime',
+}
+const text = /^\.(txt|md|markdown|csv|tsv|json|html?|svg|xml|ya?ml|log|js|ts|css|py|sh)$/
+
+const typeOf = (path: string) => {
+  const ending = extname(path).toLowerCase()
+  return types[ending] ?? (text.test(ending) ? 'text/plain; charset=utf-8' : 'application/octet-stream')
+}
+
+/** The file behind an address, if the conversation may show it: of its workspace, or one that a tool has granted. */
+async function allowed(session: LiveSession, path: string): Promise<string | null> {
+  const root = await realpath(session.workspace).catch(() => null)
+  const real = await realpath(resolve(session.workspace, path)).catch(() => null)
+  if (!real) return null
+  if (root && real.startsWith(root + sep)) return real
+  for (const event of session.events)
+    if (event.type === 'file/granted') {
+      const granted = resolve(session.workspace, event.data.path)
+      if ((await realpath(granted).catch(() => null)) === real) return real
+    }
+  return null
+}
+
+/** The asked part of a file, as players ask for it; null where it lies outside. */
+function rangeOf(header: string | undefined, size: number): { start: number; end: number } | null | undefined {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  if (from === undefined || to === undefined || (!from && !to)) return undefined
+  const start = from ? Number(from) : Math.max(0, size - Number(to))
+  const end = from && to ? Math.min(Number(to), size - 1) : size - 1
+  return start <= end && start < size ? { start, end } : null
+}
+
+export async function serveFile(
+  session: LiveSession,
+  path: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const file = await allowed(session, path)
+  const status = file ? await stat(file) : null
+  if (!file || !status?.isFile()) return plain(response, 404, '文件不存在，或不属于这段对话')
+  const range = rangeOf(request.headers.range, status.size)
+  if (range === null) {
+    response.setHeader('Content-Range', `bytes */${status.size}`)
+    return plain(response, 416)
+  }
+  const { start, end } = range ?? { start: 0, end: status.size - 1 }
+  response.writeHead(range ? 206 : 200, {
+    'Content-Type': typeOf(file),
+    'Content-Length': end - start + 1,
+    'Accept-Ranges': 'bytes',
+    'Cache-Control': 'no-cache',
+    'Content-Security-Policy': "sandbox; default-src 'none'",
+    ...(range && { 'Content-Range': `bytes ${start}-${end}/${status.size}` }),
+  })
+  if (request.method === 'HEAD' || status.size === 0) return void response.end()
+  // Whoever closes the picture in the middle has had enough.
+  await pipeline(createReadStream(file, { start, end }), response).catch(() => response.destroy())
+}

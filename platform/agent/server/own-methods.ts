@@ -1,0 +1,118 @@
+import type { SettingsRow } from '#common/agent/wire.ts'
+import { isRecord } from '#common/checks.ts'
+import type { HostContext, HostServices } from '../contract.ts'
+import type { Agents } from '../loop/agents.ts'
+import type { Tools } from '../loop/tools.ts'
+import type { Providers } from '../model/providers.ts'
+import type { Loader } from '../profile/loader.ts'
+import type { Presets } from '../profile/presets.ts'
+import type { Settings } from '../profile/settings.ts'
+import { RemoteError } from '../remote.ts'
+import type { SessionControl } from '../sessions/controller.ts'
+import type { createPageMemory } from '../sessions/page-memory.ts'
+import { isSessionId, type SessionStore } from '../sessions/store.ts'
+import type { Workspaces } from '../sessions/workspaces.ts'
+import type { OwnMethods } from './remote-methods.ts'
+
+/** What the page and the program's callers may ask of the runtime. */
+export function ownMethods({
+  control,
+  agents,
+  store,
+  workspaces,
+  memory,
+  presets,
+  tools,
+  providers,
+  settings,
+  credentials,
+  loader,
+  root,
+}: {
+  control: SessionControl
+  agents: Agents
+  store: SessionStore
+  workspaces: Workspaces
+  memory: Awaited<ReturnType<typeof createPageMemory>>
+  presets: Presets
+  tools: Tools
+  providers: Providers
+  settings: Settings
+  credentials: HostServices['credentials']
+  loader: Loader
+  root: HostContext
+}): OwnMethods {
+  const { controller, workspaceController, permissions } = control
+  const described = (): readonly SettingsRow[] => settings.service(root).describe()
+  return {
+    'session/list': controller.list,
+    'session/projections': controller.projections,
+    'session/page': controller.page,
+    'session/create': controller.create,
+    'session/prompt': controller.prompt,
+    'session/cancel': controller.cancel,
+    'session/rename': controller.rename,
+    async 'session/answer'({ sessionId, id, answer }) {
+      agents.answer(await store.load(sessionId), id, answer)
+      return {}
+    },
+    async 'session/draft'({ sessionId, draft }) {
+      if (!isSessionId(sessionId)) throw new RemoteError('gateway/bad-request', '对话编号无效')
+      if (typeof draft === 'string') await memory.setDraft(sessionId, draft)
+      return { draft: memory.draft(sessionId) }
+    },
+    async 'session/permission'({ sessionId, preset }) {
+      const session = await store.load(sessionId)
+      if (preset !== undefined) {
+        permissions.set(session, preset)
+        await session.flush()
+      }
+      return { preset: session.state.permission, policy: session.state.policy }
+    },
+    async 'session/pin'({ sessionId, pinned }) {
+      await workspaceController.setPinned(sessionId, pinned === true)
+      return {}
+    },
+    async 'session/archive'({ sessionId }) {
+      await workspaceController.archive(sessionId)
+      return {}
+    },
+    'workspace/initializeDefault': () => workspaceController.initializeDefault(),
+    'workspace/list': () => ({ items: workspaces.list() }),
+    'workspace/add': ({ path }) => workspaceController.add(path),
+    'preset/list': () => ({
+      items: presets
+        .list()
+        .filter(({ id }) => !tools.limited(id))
+        .map(({ id, name, description, order }) => ({ id, name, description, order })),
+    }),
+    'settings/describe': () => ({ namespaces: [...described()] }),
+    async 'settings/update'({ ns, value }) {
+      if (!isRecord(value)) throw new RemoteError('settings/invalid', '设置的值无效')
+      await settings.service(root).update(ns, value)
+      return {}
+    },
+    'model/list': () => ({ items: providers.offered() }),
+    'credential/describe': ({ ref }) => credentials.describe(ref),
+    async 'credential/set'({ ref, key }) {
+      await credentials.set(ref, String(key))
+      return credentials.describe(ref)
+    },
+    'plugin/list': async () => ({
+      entries: await loader.bundles(),
+      agentPresets: presets.list().map(preset => ({
+        id: preset.id,
+        rows: presets.rows(preset).map(({ id, name, disabled = false }) => ({ id, name, disabled })),
+      })),
+    }),
+    async 'plugin/enable'({ moduleName, enabled }) {
+      await loader.enable(moduleName, enabled === true)
+      await presets.ready()
+      return {}
+    },
+    async 'page/state'({ state }) {
+      if (isRecord(state)) await memory.setState(state)
+      return { state: memory.state }
+    },
+  }
+}

@@ -1,0 +1,55 @@
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+
+const LONGEST = 1_000_000
+
+/**
+ * What the page can't keep itself, since its address changes with every start: what was left unsent in each
+ * conversation, and its own state.
+ */
+export async function createPageMemory(path: string) {
+  const stored: unknown = await readTextIfExists(path)
+    .then(text => JSON.parse(text ?? '{}'))
+    .catch(() => ({}))
+  const read = isRecord(stored) ? stored : {}
+  const drafts = new Map(
+    Object.entries(isRecord(read.drafts) ? read.drafts : {}).filter(
+      (entry): entry is [string, string] => typeof entry[1] === 'string',
+    ),
+  )
+  let state: PlainRecord = isRecord(read.state) ? read.state : {}
+  let saving: Promise<void> | null = null
+  let saved = ''
+
+  /** Settles when the present state is on the disk; what changes during a write goes with the next. */
+  async function save(): Promise<void> {
+    for (;;) {
+      const text = JSON.stringify({ state, drafts: Object.fromEntries(drafts) })
+      if (text === saved) return
+      saving ??= writeAtomic(path, text)
+        .then(() => {
+          saved = text
+        })
+        .finally(() => {
+          saving = null
+        })
+      await saving
+    }
+  }
+
+  return {
+    draft: (id: string) => drafts.get(id) ?? '',
+    async setDraft(id: string, draft: string) {
+      if (draft) drafts.set(id, draft.slice(0, LONGEST))
+      else drafts.delete(id)
+      await save()
+    },
+    get state() {
+      return state
+    },
+    async setState(next: PlainRecord) {
+      state = { ...state, ...next }
+      await save()
+    },
+  }
+}

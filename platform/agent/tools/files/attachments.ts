@@ -1,0 +1,80 @@
+import { mkdir, open } from 'node:fs/promises'
+import { basename, join, parse } from 'node:path'
+import type { FilePart, ImagePart } from '#common/agent/events.ts'
+import { Failure } from '#common/failure.ts'
+import { underFreeName } from '#platform/node/index.ts'
+import type { HostPlugin } from '../../contract.ts'
+import { RemoteError } from '../../remote.ts'
+import { MAX_FILE_BYTES, pictureOf, withFile } from './kinds.ts'
+
+const folder = 'attachments'
+
+/** A name that every system takes, with its ending kept when it is cut. */
+export function safeName(wanted: string): string {
+  const { name, ext } = parse(basename(wanted.replaceAll('\\', '/')).replace(/[\0-\x1f\x7f<>:"|?*]/g, '_'))
+  const reserved = /^(con|prn|aux|nul|com\d|lpt\d)$/i.test(name) ? `${name}_` : name
+  return `${[...reserved].slice(0, 80).join('').trim().replace(/^\.+$/, '') || '附件'}${ext.slice(0, 16).trimEnd()}`
+}
+
+/** Copies something into a workspace under a free name and answers its path there. */
+async function keep(workspace: string, name: string, data: Uint8Array): Promise<string> {
+  if (data.length === 0) throw new Failure('这个文件是空的，没有添加')
+  if (data.length > MAX_FILE_BYTES) throw new Failure('每个文件不能超过 20 MB，没有添加')
+  return withFile(name, async () => {
+    await mkdir(join(workspace, folder), { recursive: true })
+    const path = await underFreeName(join(workspace, folder, safeName(name)), async target => {
+      const file = await open(target, 'wx')
+      try {
+        await file.writeFile(data)
+        await file.sync()
+      } finally {
+        await file.close()
+      }
+    })
+    return path
+  })
+}
+
+/** What is handed to the helper: by the user in the composer, or as pictures by the program's tools. */
+export const attachments: HostPlugin = {
+  name: 'attachments',
+  inject: ['environment'],
+  apply(ctx) {
+    ctx.provide('attachments', () => ({
+      saveImages: images =>
+        Promise.all(
+          images.map(async ({ data, mediaType, name }) => {
+            const path = await keep(join(ctx.use('environment').home, 'workspace'), name, data)
+            return { path, mediaType, name }
+          }),
+        ),
+    }))
+
+    ctx.inject(['typert', 'sessions', 'sessionQuery'], scope => {
+      scope.use('typert').expose('session', {
+        async attach(request): Promise<ImagePart | FilePart> {
+          const { sessionId, name, mediaType, data } = request as Record<
+            'sessionId' | 'name' | 'mediaType' | 'data',
+            string
+          >
+          await scope.use('sessionQuery').readSession(sessionId)
+          const session = scope
+            .use('sessions')
+            .list()
+            .find(({ id }) => id === sessionId)
+          if (!session) throw new RemoteError('session/attachment-invalid', '这段对话已经关闭，请重新打开后再添加')
+          const bytes = Buffer.from(data, 'base64')
+          try {
+            const path = await keep(session.workspace, name, bytes)
+            const picture = pictureOf(bytes)
+            const file = { path: `${folder}/${basename(path)}`, name: basename(path) }
+            return picture ? { type: 'image', ...file, mediaType: picture } : { type: 'file', ...file, mediaType }
+          } catch (error) {
+            if (error instanceof Failure) throw new RemoteError('session/attachment-invalid', error.message)
+            throw error
+          }
+        },
+      })
+    })
+  },
+}

@@ -1,0 +1,94 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import type { GrowthArticle } from '#common/articles/records.ts'
+import { ownerFolder } from '#main/articles/store/index.ts'
+import { hurriedJourney, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+import { type RunningProgram, samples } from '../support/program.ts'
+
+const shop = `data:image/jpeg;base64,${readFileSync(join(samples, 'shop.jpg')).toString('base64')}`
+const photo = `data:image/jpeg;base64,${readFileSync(join(samples, 'photo.jpg')).toString('base64')}`
+
+/** An article with a picture and a cover, which the cover's own screen would have made. */
+async function illustrated(program: RunningProgram, title: string): Promise<string> {
+  const ask = (operation: string, fields: object = {}) =>
+    program.call('wechatGrowth', { operation, ...fields }) as Promise<GrowthArticle>
+  const { articleId, revisionId } = await ask('create')
+  const blocks = [
+    { tag: 'p', children: [{ text: '每天早上六点，第一炉可颂出炉。' }] },
+    { tag: 'img', src: shop, alt: '' },
+  ]
+  await ask('save', { articleId, revisionId, patch: { title, blocks } })
+  const file = join(ownerFolder(join(program.userData, 'wechat-growth'), await program.owner()), 'content-v1.json')
+  const data = JSON.parse(readFileSync(file, 'utf8'))
+  const cover = { src: photo, textPolicy: 'none', rendition: 'native-wide-v3' }
+  Object.assign(data.articles[0], { cover })
+  writeFileSync(file, JSON.stringify(data))
+  return articleId
+}
+
+const open = ({ page }: RunningProgram, articleId: string) =>
+  page.evaluate(id => location.assign(`#/wechat-growth/write?article=${id}`), articleId)
+
+/** What the readers would get, as the local cloud shows it. */
+const received = async ({ cloud }: RunningProgram) => (await fetch(`${cloud.origin}/~drafts`)).text()
+
+async function bindAndSync(program: RunningProgram) {
+  await press(program, '绑定公众号')
+  await program.page.getByAltText('微信官方公众号授权二维码').waitFor()
+  await said(program, '公众号已授权')
+  await press(program, '同步到草稿箱')
+}
+
+hurriedJourney(
+  'a draft whose answer is lost is found again after a restart, and exists once',
+  patient,
+  async ({ program }) => {
+    const { cloud } = program
+    const articleId = await illustrated(program, '和睦路的早晨')
+    await open(program, articleId)
+    await press(program, '同步到微信')
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/wechat-platform/drafts' })
+    const unreachable = { do: 'lose', when: 'before', path: '/v1/wechat-platform/drafts/<id>', times: 'all' } as const
+    const silence = cloud.order({ ...unreachable, path: '/v1/wechat-platform/drafts/<sha>' })
+    await bindAndSync(program)
+    await said(program, '连接中断，正在查询原同步请求')
+
+    await program.restart()
+    silence.end()
+    await open(program, articleId)
+    await press(program, '同步记录')
+    await said(program, '已保存到草稿箱')
+    await press(program, '关闭')
+
+    expect(cloud.counts.jobsByKind.wechat_draft).toBe(1)
+    const page = await received(program)
+    expect(page.match(/<article>/g)).toHaveLength(1)
+    expect([page.includes(shop), page.includes(photo), page.includes('第一炉可颂出炉')]).toEqual([true, true, true])
+  },
+)
+
+hurriedJourney('a sync that is refused for good makes way for the next one', patient, async ({ program }) => {
+  const { cloud, page } = program
+  await open(program, await illustrated(program, '小满的新品'))
+  await press(program, '同步到微信')
+  cloud.order({ do: 'lose', when: 'before', method: 'POST', path: '/v1/wechat-platform/drafts' })
+  await bindAndSync(program)
+  await said(program, '尚未收到提交回执，可重试同一次同步')
+
+  const { accounts } = (await program.call('wechatGrowth', { operation: 'connections' })) as {
+    accounts: { accountId: string }[]
+  }
+  cloud.order({ do: 'expire', id: accounts[0]?.accountId ?? '' })
+  await press(program, '重试')
+  await said(program, '公众号授权已失效，请重新授权后同步')
+  await press(program, '关闭')
+  expect(await button(program, '同步到微信').isEnabled()).toBe(true)
+
+  await press(program, '同步到微信')
+  await page.getByLabel('选择公众号').waitFor()
+  await bindAndSync(program)
+  await said(program, '已保存到草稿箱')
+  expect((await received(program)).match(/<article>/g)).toHaveLength(1)
+})

@@ -1,0 +1,201 @@
+import { readFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, join } from 'node:path'
+import { type WebSocket, WebSocketServer } from 'ws'
+import type { ContentPart, LogData, LogEvent, LogType, StreamChunk, StreamFrame } from '#common/agent/events.ts'
+import type { PresetInfo, RemoteMethods, SessionRow, SocketItem, SocketUp } from '#common/agent/wire.ts'
+
+/** A host for the chat page whose every word the test decides. It keeps to common/agent/wire.ts and nothing else. */
+
+type Entry = { [Type in LogType]: { type: Type; data: LogData[Type] } }[LogType]
+type Answers = {
+  [Name in keyof RemoteMethods]?: (request: RemoteMethods[Name][0]) => RemoteMethods[Name][1] | Promise<never>
+}
+
+export type Talk = ReturnType<Awaited<ReturnType<typeof startChatHost>>['talk']>
+
+const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
+export const said = (text: string): ContentPart[] => [{ type: 'text', text }]
+
+export async function startChatHost({ page, modules = '' }: { page: string; modules?: string }) {
+  const rows = new Map<string, SessionRow>()
+  const logs = new Map<string, LogEvent[]>()
+  const open = new Map<string, StreamFrame[]>()
+  const drafts = new Map<string, string>()
+  const files = new Map<string, { body: Buffer | string; type?: string }>()
+  const prompts: RemoteMethods['session/prompt'][0][] = []
+  const answers: RemoteMethods['session/answer'][0][] = []
+  const sockets = new Map<WebSocket, Set<string>>()
+  const presets: PresetInfo[] = [
+    { id: 'standard', name: '生意帮手', order: 0, description: '聊经营、看数据、写文案、整理文件' },
+  ]
+  let state: Record<string, unknown> = {}
+  let failing: ((method: string) => boolean) | null = null
+  let lastList = 0
+
+  const send = (socket: WebSocket, items: SocketItem[]) =>
+    items.length && socket.send(JSON.stringify({ id: ++lastList, items }))
+  const tell = (items: SocketItem[]) => {
+    for (const [socket, watched] of sockets) {
+      send(
+        socket,
+        items.filter(item => item.kind === 'row' || item.kind === 'gone' || watched.has(item.sessionId)),
+      )
+    }
+  }
+
+  /** A conversation of the list; what its log gets is told at once. */
+  function talk(sessionId: string, { title = '', time = Date.now(), ...more }: Partial<SessionRow> & TalkOptions = {}) {
+    const inbox = { 'next-turn': [], 'next-step': [] }
+    const values = { agentPreset: 'standard', title, inbox }
+    const known = { sessionId, updatedAt: time, running: false, waiting: false, blank: !title }
+    const row: SessionRow = { ...known, pinned: false, archived: false, projections: { values }, ...more }
+    rows.set(sessionId, row)
+    const log: LogEvent[] = logs.get(sessionId) ?? []
+    logs.set(sessionId, log)
+    let revision = 0
+    const frame = (attemptId: string, rest: object) => {
+      const made = { attemptId, revision: revision++, ...rest } as StreamFrame
+      open.set(sessionId, made.type === 'end' ? [] : [...(open.get(sessionId) ?? []), made])
+      tell([{ kind: 'frame', sessionId, frame: made }])
+    }
+    return {
+      sessionId,
+      log(...entries: Entry[]) {
+        const events = entries.map(entry => ({ ...entry, seq: log.push(entry as LogEvent), time }) as LogEvent)
+        log.splice(log.length - events.length, events.length, ...events)
+        tell(events.map(event => ({ kind: 'event', sessionId, event })))
+      },
+      row(change: Partial<SessionRow>) {
+        Object.assign(row, change)
+        tell([{ kind: 'row', row }])
+      },
+      begin: (attemptId: string) => frame(attemptId, { type: 'start' }),
+      stream: (attemptId: string, chunk: StreamChunk) => frame(attemptId, { type: 'chunk', index: 0, chunk }),
+      end: (attemptId: string) => frame(attemptId, { type: 'end', outcome: { kind: 'completed' } }),
+    }
+  }
+  type TalkOptions = { title?: string; time?: number }
+
+  const rowOf = (id: string) => rows.get(id) ?? (talk(id), rows.get(id) as SessionRow)
+  const own: Answers = {
+    'session/list': () => ({ items: [...rows.values()] }),
+    'session/create': ({ sessionId, agentPreset }) => {
+      const { values } = rowOf(sessionId).projections
+      values.agentPreset = agentPreset ?? values.agentPreset
+      return { sessionId, agentPreset: values.agentPreset }
+    },
+    'session/page': ({ address, beforeSeq = 1e9, maxMessages }) => {
+      const before = (logs.get(address.sessionId) ?? []).filter(({ seq }) => seq < beforeSeq)
+      return {
+        records: before.slice(-maxMessages).map(event => ({ event })),
+        hasMore: before.length > maxMessages,
+      }
+    },
+    'session/prompt': request => {
+      if (!prompts.some(({ requestId }) => requestId === request.requestId)) prompts.push(request)
+      return { accepted: true }
+    },
+    'session/answer': request => {
+      answers.push(request)
+      return {}
+    },
+    'session/cancel': () => ({}),
+    'session/draft': ({ sessionId, draft }) => {
+      if (draft !== undefined) drafts.set(sessionId, draft)
+      return { draft: drafts.get(sessionId) ?? '' }
+    },
+    'session/attach': ({ name, mediaType }) =>
+      mediaType.startsWith('image/')
+        ? { type: 'image', path: `attachments/${name}`, name, mediaType }
+        : { type: 'file', path: `attachments/${name}`, name, mediaType },
+    'session/permission': ({ preset = 'workspace-write' }) => ({ preset, policy: 'ask' }),
+    'workspace/initializeDefault': () => ({ workspace: { workspaceId: 'default' } }),
+    'workspace/list': () => ({ items: [{ workspaceId: 'default', name: '默认工作区' }] }),
+    'preset/list': () => ({ items: presets }),
+    'skill/list': () => ({ items: [{ id: 'campaign', name: '活动策划', description: '从目标到执行表' }] }),
+    'settings/describe': () => ({
+      namespaces: [{ ns: 'general', id: 'general', label: '', value: { permission: 'workspace-write' }, fields: {} }],
+    }),
+    'settings/update': () => ({}),
+    'model/list': () => ({ items: [{ provider: 'own', id: 'one', name: '标准模型' }] }),
+    'plugin/list': () => ({
+      entries: [{ moduleName: 'office', enabled: true, meta: { title: '办公技能', description: '表格、文档和图表' } }],
+      agentPresets: [],
+    }),
+    'page/state': ({ state: change = {} }) => {
+      state = { ...state, ...change }
+      return { state }
+    },
+  }
+
+  const server = createServer(async (request, response) => {
+    const path = decodeURIComponent(new URL(request.url ?? '/', 'http://host').pathname)
+    const answer = (status: number, type: string, body: string | Buffer) =>
+      response.writeHead(status, { 'Content-Type': type }).end(body)
+    if (path.startsWith('/api/')) {
+      const parts: Buffer[] = []
+      for await (const part of request) parts.push(part as Buffer)
+      const method = path.slice(5)
+      if (failing?.(method)) return request.socket.destroy()
+      const { payload } = JSON.parse(Buffer.concat(parts).toString())
+      const found = own[method as keyof Answers] as ((input: unknown) => unknown) | undefined
+      const result = found
+        ? { ok: true, value: found(payload.args.request ?? {}) }
+        : { ok: false, error: { code: 'gateway/not-found', message: '没有这项操作' } }
+      return answer(200, 'application/json', JSON.stringify({ result }))
+    }
+    if (path === '/modules.js') return answer(200, 'text/javascript', modules)
+    const file = files.get(path.replace(/^\/files\/[^/]+\//, ''))
+    if (file) return answer(200, file.type ?? 'application/octet-stream', file.body)
+    try {
+      const name = path === '/' ? 'index.html' : path.slice(1)
+      answer(200, types[extname(name)] ?? 'text/plain', readFileSync(join(page, name)))
+    } catch {
+      answer(404, 'text/plain', '')
+    }
+  })
+  const upgraded = new WebSocketServer({ server, path: '/api/remote.mux' })
+  upgraded.on('connection', socket => {
+    const watched = new Set<string>()
+    sockets.set(socket, watched)
+    socket.on('close', () => sockets.delete(socket))
+    socket.on('message', data => {
+      const message = JSON.parse(String(data)) as SocketUp
+      if ('unwatch' in message) watched.delete(message.unwatch)
+      if (!('watch' in message)) return
+      const { watch: sessionId, afterSeq } = message
+      watched.add(sessionId)
+      const missed = (logs.get(sessionId) ?? []).filter(({ seq }) => seq > afterSeq)
+      send(socket, [
+        ...missed.map(event => ({ kind: 'event', sessionId, event }) as const),
+        ...(open.get(sessionId) ?? []).map(frame => ({ kind: 'frame', sessionId, frame }) as const),
+      ])
+    })
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+    talk,
+    presets,
+    files,
+    drafts,
+    prompts,
+    answers,
+    /** Which calls break off without an answer. */
+    fail(which: ((method: string) => boolean) | null) {
+      failing = which
+    },
+    dropSockets() {
+      for (const socket of sockets.keys()) socket.terminate()
+    },
+    async close() {
+      for (const socket of sockets.keys()) socket.terminate()
+      upgraded.close()
+      server.closeAllConnections()
+      await new Promise(resolve => server.close(resolve))
+    },
+  }
+}

@@ -1,0 +1,118 @@
+import { useEffect, useRef, useState } from 'react'
+import { PicturePicker } from '#ui/creation/pieces/index.ts'
+import { Button, Field, Input } from '#ui/kit/parts/index.ts'
+import { GrowthModal } from '../pieces/growth-modal.tsx'
+import type { EditorControls } from './article-editor.ts'
+import { tellFailure } from './failure.ts'
+import { type Insertion, insert, removeLink } from './insertion.ts'
+import { pictureTypes, readPicture } from './pictures.ts'
+
+type InsertDialogProps = { controls: EditorControls; insertion: Insertion; onClose(): void }
+
+/** Asks for the address of a link or for a picture, and puts it where the user was. */
+export function InsertDialog({ controls, insertion, onClose }: InsertDialogProps) {
+  const image = insertion.kind === 'image'
+  const [address, setAddress] = useState(insertion.address)
+  const [text, setText] = useState(insertion.text)
+  const [inserting, setInserting] = useState(false)
+  const open = useRef(true)
+  useEffect(() => {
+    open.current = true
+    return () => {
+      open.current = false
+    }
+  }, [])
+  const picked = address.startsWith('data:')
+
+  async function put() {
+    if (inserting || !address) return
+    setInserting(true)
+    try {
+      await insert(controls, insertion, { address, text }, () => open.current)
+      onClose()
+    } catch (error) {
+      tellFailure(error)
+    } finally {
+      setInserting(false)
+    }
+  }
+  const choose = (files: File[]) => files[0] && readPicture(files[0]).then(setAddress).catch(tellFailure)
+
+  return (
+    <GrowthModal
+      title={image ? '插入图片' : '插入链接'}
+      onClose={onClose}
+      footer={
+        <>
+          {insertion.editing && (
+            <Button
+              variant="ghost"
+              onClick={() => {
+                removeLink(controls, insertion)
+                onClose()
+              }}
+            >
+              移除链接
+            </Button>
+          )}
+          <Button variant="outline" onClick={onClose}>
+            取消
+          </Button>
+          <Button busy={inserting} disabled={!address} onClick={put}>
+            {inserting ? '正在插入…' : '插入'}
+          </Button>
+        </>
+      }
+    >
+      <form
+        className="stack"
+        onSubmit={event => {
+          event.preventDefault()
+          void put()
+        }}
+      >
+        {!image && (
+          <Field label="链接文字">
+            <Input
+              autoFocus
+              placeholder="显示的链接文字"
+              value={text}
+              onChange={event => setText(event.target.value)}
+            />
+          </Field>
+        )}
+        <Field label={image ? '图片地址' : '链接地址'}>
+          <Input
+            autoFocus={image}
+            inputMode="url"
+            placeholder="https://"
+            value={picked ? '' : address}
+            onChange={event => setAddress(event.target.value.trim())}
+          />
+        </Field>
+        {image && (
+          <>
+            <PicturePicker
+              name="选择图片"
+              label={picked ? '换一张图片' : '选择图片'}
+              hint="PNG、JPEG 或 WebP，2MB 以内"
+              accept={pictureTypes.join()}
+              wrongKind="请选择 PNG、JPEG 或 WebP 图片"
+              picture={picked && <img className="picked-picture" src={address} alt="待插入图片" />}
+              onFiles={choose}
+            />
+            <Field label="图片描述（可选）">
+              <Input
+                maxLength={200}
+                placeholder="图片描述文字"
+                value={text}
+                onChange={event => setText(event.target.value)}
+              />
+            </Field>
+          </>
+        )}
+        <button type="submit" hidden />
+      </form>
+    </GrowthModal>
+  )
+}

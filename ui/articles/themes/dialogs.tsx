@@ -1,0 +1,92 @@
+import { useMemo } from 'react'
+import type { GrowthArticle } from '#common/articles/records.ts'
+import { themeSample } from '#common/articles/themes/index.ts'
+import { Button, MediaGrid } from '#ui/kit/parts/index.ts'
+import { useGrowth, useGrowthPage, useOpenArticle } from '../page/context.ts'
+import { ArticleFrame } from '../pieces/article-frame.tsx'
+import { GrowthModal } from '../pieces/growth-modal.tsx'
+import { themeCatalogue, themeEntry } from './gallery/index.ts'
+import { ThemeCard } from './theme-card.tsx'
+import './themes.css'
+
+/** The gallery: a card is asked about before it is applied; its button shows the whole article in it. */
+export function ThemesDialog() {
+  const page = useGrowthPage()
+  const article = useOpenArticle()
+  const previewed = useGrowth(state => state.previewed)
+  const show = (dialog: 'theme-confirm' | 'theme-preview', theme: number) =>
+    article && page.set({ dialog, previewed: { ...article, theme } })
+  const present = themeEntry(article?.theme).id
+  return (
+    <GrowthModal
+      wide
+      className="themes-dialog"
+      title="选择排版主题"
+      onClose={() => page.set({ dialog: null, previewed: null })}
+    >
+      <MediaGrid label="排版主题" least={240}>
+        {themeCatalogue.map(theme => (
+          <ThemeCard
+            key={theme.id}
+            theme={theme}
+            chosen={theme.id === present}
+            first={theme.id === (previewed?.theme ?? present)}
+            onChoose={() => show('theme-confirm', theme.id)}
+            onPreview={() => show('theme-preview', theme.id)}
+          />
+        ))}
+      </MediaGrid>
+    </GrowthModal>
+  )
+}
+
+/** An article without a word shows the theme on a sample. */
+function ThemedArticle({ title, article }: { title: string; article: GrowthArticle }) {
+  const shown = useMemo(() => (article.blocks.length ? article : themeSample(article.theme)), [article])
+  return <ArticleFrame title={title} article={shown} />
+}
+
+export function ThemePreviewDialog() {
+  const page = useGrowthPage()
+  const article = useGrowth(state => state.previewed)
+  if (!article) return null
+  return (
+    <GrowthModal
+      wide
+      title={`${themeEntry(article.theme).name} - 完整文章预览`}
+      onClose={() => page.set({ dialog: 'themes' })}
+    >
+      <ThemedArticle title="完整文章预览" article={article} />
+    </GrowthModal>
+  )
+}
+
+export function ThemeConfirmDialog() {
+  const page = useGrowthPage()
+  const article = useGrowth(state => state.previewed)
+  if (!article) return null
+  const { articleId, theme } = article
+  const back = () => page.set({ dialog: 'themes' })
+  function apply() {
+    page.set({ dialog: null, previewed: null })
+    if (page.saving.store.read().article?.articleId === articleId) page.saving.editArticle({ theme })
+  }
+  return (
+    <GrowthModal
+      wide
+      title={`应用「${themeEntry(theme).name}」主题`}
+      text="应用后将调整文章排版，正文和图片保持不变。"
+      onClose={back}
+      footer={
+        <>
+          <Button variant="outline" autoFocus onClick={back}>
+            取消
+          </Button>
+          <Button onClick={apply}>应用主题</Button>
+        </>
+      }
+    >
+      <ThemedArticle title="应用主题前预览" article={article} />
+    </GrowthModal>
+  )
+}

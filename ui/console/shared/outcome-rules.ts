@@ -1,0 +1,26 @@
+import type { CloudError } from '#common/cloud/exchange.ts'
+import { CustomerRequestError } from './request.ts'
+
+/** Which failures leave a write's outcome open. Each writer names its rule. */
+export type OutcomeRule = 'standard' | 'with time-out' | 'cloud-only' | 'upload' | 'with conflict'
+
+const uploadRefusals = [400, 403, 404, 409, 413, 422]
+
+const isOpen = (status: number) => status === 0 || status >= 500
+
+const unclear: Record<OutcomeRule, (status: number, answered: boolean) => boolean> = {
+  standard: (status, answered) => !answered || isOpen(status),
+  'with time-out': (status, answered) => !answered || isOpen(status) || status === 408,
+  'cloud-only': (status, answered) => answered && isOpen(status),
+  upload: (status, answered) => !answered || !uploadRefusals.includes(status),
+  'with conflict': (status, answered) => !answered || isOpen(status) || status === 409,
+}
+
+/** `error` as it was thrown: only the cloud's own refusals are `CustomerRequestError`s. */
+export function isUnclear(rule: OutcomeRule, error: unknown): boolean {
+  const answered = error instanceof CustomerRequestError
+  return unclear[rule](answered ? error.status : 0, answered)
+}
+
+export const settlesBy = (rule: OutcomeRule) => (_: CloudError, _resent: boolean, cause: unknown) =>
+  isUnclear(rule, cause) ? 'unclear' : 'refused'

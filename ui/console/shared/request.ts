@@ -1,0 +1,86 @@
+import type { CloudRequest } from '#common/cloud/exchange.ts'
+import { isCloudError } from '#common/cloud/exchange.ts'
+import type { ConsoleRecord, RecordKind, RecordPage } from '#common/console/records.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+
+/** Every call of the console goes through here, carrying the enterprise that the user works in. */
+
+/** The cloud refused the request, or nobody knows what became of it: `status` is 0 where none came. */
+export class CustomerRequestError extends Error {
+  readonly status: number
+  constructor(message: string, status: number) {
+    super(message)
+    this.name = 'CustomerRequestError'
+    this.status = status
+  }
+}
+
+const bound = { user: '', workspace: '' }
+
+export function bindUser(id: string): void {
+  if (id === bound.user) return
+  bound.user = id
+  bound.workspace = ''
+}
+export function bindWorkspace(user: string, workspace: string): void {
+  Object.assign(bound, { user, workspace })
+}
+/** Taken before a flow's first wait and compared after each: another one means that the answer is of no use. */
+export const workspaceScopeKey = (): string => `${bound.user}:${bound.workspace}`
+
+export const boundWorkspace = (): string => bound.workspace
+
+export const newRequestKey = (): string => crypto.randomUUID()
+
+const withoutWorkspace = ['/capabilities', '/workspaces']
+
+export async function customerRequest<Answer = unknown>(
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE',
+  path: string,
+  body?: unknown,
+  idempotencyKey?: string,
+): Promise<Answer> {
+  const request: CloudRequest = {
+    method,
+    path: `/v1/private-customer${path}`,
+    ...(bound.workspace && !withoutWorkspace.includes(path) && { workspaceId: bound.workspace }),
+    ...(body !== undefined && { body }),
+    ...(idempotencyKey && { idempotencyKey }),
+  }
+  const answer = await getDesktopBridge().privateCustomerRequest(request)
+  if (!isCloudError(answer)) return answer as Answer
+  const { message, status } = answer.cloudError
+  throw new CustomerRequestError(message, status || 0)
+}
+
+/** In the order given; what is empty stays away. */
+export function queryOf(fields: Record<string, string | number | undefined>): string {
+  const parts = Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')
+  return parts.length ? `?${parts.map(([name, value]) => `${name}=${encodeURIComponent(`${value}`)}`).join('&')}` : ''
+}
+
+export const listRecords = <Row = ConsoleRecord>(
+  kind: RecordKind,
+  q = '',
+  offset = 0,
+  spaceId = '',
+  limit = 100,
+): Promise<RecordPage<Row>> =>
+  customerRequest('GET', `/records/${kind}${queryOf({ limit, offset, q, space_id: spaceId })}`)
+
+/** A change names the version that it was based on; a new record is made once, however often its key is sent. */
+export const saveRecord = <Data extends object>(
+  kind: RecordKind,
+  name: string,
+  data: Data,
+  existing?: Pick<ConsoleRecord, 'id' | 'version'>,
+  key = newRequestKey(),
+): Promise<ConsoleRecord<Data>> =>
+  existing
+    ? customerRequest('PUT', `/records/${kind}/${existing.id}`, { name, data, expected_version: existing.version })
+    : customerRequest('POST', `/records/${kind}`, { name, data }, key)
+
+export const deleteRecord = (
+  kind: RecordKind,
+  { id, version }: Pick<ConsoleRecord, 'id' | 'version'>,
+): Promise<unknown> => customerRequest('DELETE', `/records/${kind}/${id}?version=${version}`)

@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest'
+import { fetchCatalogPages } from './catalog.ts'
+import { isUnclear, type OutcomeRule } from './outcome-rules.ts'
+import { CustomerRequestError } from './request.ts'
+
+const rows = (from: number, count: number) => Array.from({ length: count }, (_, place) => ({ id: `${from + place}` }))
+
+test.each([
+  [
+    'a list that ends',
+    [
+      [250, 0, 100],
+      [250, 100, 100],
+      [250, 200, 50],
+    ],
+    250,
+  ],
+  ['nothing', [[0, 0, 0]], 0],
+  ['too many', [[1001, 0, 100]], '记录过多，请缩小搜索范围'],
+  [
+    'a new total',
+    [
+      [250, 0, 100],
+      [251, 100, 100],
+    ],
+    '列表已更新，请重新加载',
+  ],
+  [
+    'a row on two pages',
+    [
+      [250, 0, 100],
+      [250, 99, 100],
+    ],
+    '列表已更新，请重新加载',
+  ],
+  ['a short page', [[250, 0, 99]], '列表已更新，请重新加载'],
+] as [string, [number, number, number][], number | string][])('a catalogue reads %s', async (_, pages, expected) => {
+  const fetchPage = async (offset: number) => {
+    const [total, from, count] = pages[offset / 100] ?? [0, 0, 0]
+    return { total, items: rows(from, count) }
+  }
+  const read = fetchCatalogPages(fetchPage, () => 'one')
+  if (typeof expected === 'string') await expect(read).rejects.toThrow(expected)
+  else expect((await read).items).toHaveLength(expected)
+})
+
+test('a catalogue stops when the enterprise changes under it', async () => {
+  const scope = vi.fn(() => 'one')
+  const fetchPage = async () => {
+    scope.mockReturnValue('two')
+    return { total: 250, items: rows(0, 100) }
+  }
+  await expect(fetchCatalogPages(fetchPage, scope)).rejects.toThrow('企业已切换，请重新加载')
+})
+
+test.each([
+  ['standard', [0, 500, 'broken']],
+  ['with time-out', [0, 408, 500, 'broken']],
+  ['cloud-only', [0, 500]],
+  ['upload', [0, 401, 408, 423, 500, 'broken']],
+  ['with conflict', [0, 409, 500, 'broken']],
+] as [OutcomeRule, (number | string)[]][])('what leaves a write open: %s', (rule, expected) => {
+  const failures = [0, 400, 401, 408, 409, 422, 423, 500, 'broken']
+  const errorOf = (failure: number | string) =>
+    typeof failure === 'number' ? new CustomerRequestError('', failure) : new Error(failure)
+  expect(failures.filter(failure => isUnclear(rule, errorOf(failure)))).toEqual(expected)
+})

@@ -1,0 +1,114 @@
+import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { RecordPage } from '#common/console/records.ts'
+import { consoleKey } from './catalog.ts'
+
+export type ListState<Row> = {
+  rows: readonly Row[]
+  total: number
+  /** Nothing is there yet. */
+  loading: boolean
+  /** Why nothing is there. */
+  failure: string
+  /** Older rows stay on the screen meanwhile. */
+  refreshing: boolean
+  retry(): void
+}
+
+const failureOf = (error: unknown) => (error instanceof Error ? error.message : error ? String(error) : '')
+
+/** Typed, and applied by a press or Enter; a new filter begins at the first page. */
+export function useFilter<Filter extends object>(initial: Filter) {
+  const [typed, setTyped] = useState(initial)
+  const [applied, setApplied] = useState(initial)
+  return {
+    typed,
+    applied,
+    type: (part: Partial<Filter>) => setTyped(current => ({ ...current, ...part })),
+    apply: (part: Partial<Filter> = {}) => {
+      const next = { ...typed, ...part }
+      setTyped(next)
+      setApplied(next)
+    },
+    clear() {
+      setTyped(initial)
+      setApplied(initial)
+    },
+  }
+}
+
+type Source<Row> = {
+  /** The query's group and everything that changes what it reads. */
+  key: readonly unknown[]
+  read(offset: number, signal: AbortSignal): Promise<RecordPage<Row>>
+  size?: number
+  enabled?: boolean
+}
+
+/** One page at a time, turned by buttons. A page that a deletion has emptied gives way to the one before. */
+export function usePagedList<Row>({ key, read, size = 100, enabled }: Source<Row>) {
+  const identity = JSON.stringify(key)
+  const [place, setPlace] = useState({ identity, offset: 0 })
+  const offset = place.identity === identity ? place.offset : 0
+  const go = (next: number) => setPlace({ identity, offset: Math.max(0, next) })
+  const query = useQuery({
+    queryKey: consoleKey(...key, offset),
+    queryFn: ({ signal }) => read(offset, signal),
+    placeholderData: (previous, before) =>
+      before && JSON.stringify(before.queryKey.slice(1, -1)) === identity ? keepPreviousData(previous) : undefined,
+    enabled,
+  })
+  const { data, error, isFetching, refetch } = query
+  const total = data?.total ?? 0
+  if (data && !query.isPlaceholderData && data.items.length === 0 && offset > 0) go(offset - size)
+  const list: ListState<Row> = {
+    rows: data?.items ?? [],
+    total,
+    loading: !data && !error,
+    failure: data ? '' : failureOf(error),
+    refreshing: isFetching && data !== undefined,
+    retry: () => void refetch(),
+  }
+  return {
+    ...list,
+    offset,
+    size,
+    hasNext: offset + size < total,
+    next: () => go(offset + size),
+    previous: () => go(offset - size),
+  }
+}
+
+/** Grows page by page, by a button or by scrolling. A row that moved up between two pages stands there once. */
+export function useGrowingList<Row extends { id: string }>({ key, read, size = 100, enabled }: Source<Row>) {
+  const query = useInfiniteQuery({
+    queryKey: consoleKey(...key),
+    queryFn: ({ pageParam, signal }) => read(pageParam, signal),
+    initialPageParam: 0,
+    getNextPageParam: (last: RecordPage<Row>, pages) => {
+      const count = pages.reduce((sum, page) => sum + page.items.length, 0)
+      return last.items.length > 0 && count < last.total ? count : undefined
+    },
+    enabled,
+  })
+  const { data, error, isFetching, refetch } = query
+  const rows = [...new Map(data?.pages.flatMap(({ items }) => items).map(row => [row.id, row])).values()]
+  const list: ListState<Row> = {
+    rows,
+    total: data?.pages.at(-1)?.total ?? 0,
+    loading: !data && !error,
+    failure: data ? '' : failureOf(error),
+    refreshing: isFetching && data !== undefined,
+    retry: () => void refetch(),
+  }
+  return {
+    ...list,
+    size,
+    hasMore: query.hasNextPage,
+    loadingMore: query.isFetchingNextPage,
+    moreFailed: query.isFetchNextPageError ? failureOf(error) : '',
+    more: () => {
+      if (query.hasNextPage && !query.isFetching) void query.fetchNextPage()
+    },
+  }
+}

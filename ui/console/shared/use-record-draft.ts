@@ -1,0 +1,53 @@
+import { useRef, useState } from 'react'
+import { useGuardedEditor } from './editor-guard.tsx'
+
+type Stored = { id: string; version: number }
+
+export type RecordDraft<Base extends Stored, Draft> = {
+  /** What the draft was made of: its version goes along with a save. Null for a new record. */
+  base: Base | null
+  value: Draft
+  dirty: boolean
+  change(part: Partial<Draft>): void
+  /** After a save or a reload: the record that the draft is from now on made of. */
+  accept(base: Base | null): void
+  reset(): void
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/**
+ * A working copy of a record. A newer answer of the cloud replaces it only while it is clean, so a colleague's change
+ * never wipes out what is being typed: the save then meets the newer version and says so.
+ */
+export function useRecordDraft<Base extends Stored, Draft extends object>(options: {
+  /** The newest answer; null for a new record, undefined while none is there. */
+  stored: Base | null | undefined
+  draftOf(base: Base | null): Draft
+}): RecordDraft<Base, Draft> {
+  const { stored, draftOf } = options
+  const [state, setState] = useState(() => ({ base: stored ?? null, value: draftOf(stored ?? null) }))
+  const seen = useRef(stored)
+  const dirty = !isSame(state.value, draftOf(state.base))
+  const accept = (base: Base | null) => setState({ base, value: draftOf(base) })
+  if (stored !== undefined && stored !== seen.current) {
+    const isNewer = stored?.id !== state.base?.id || (stored?.version ?? 0) > (state.base?.version ?? 0)
+    seen.current = stored
+    if (isNewer && !dirty) accept(stored)
+  }
+  return {
+    ...state,
+    dirty,
+    change: part => setState(current => ({ ...current, value: { ...current.value, ...part } })),
+    accept,
+    reset: () => accept(state.base),
+  }
+}
+
+/** Has the console's guard ask before this draft is left. */
+export function useGuardedDraft(
+  draft: Pick<RecordDraft<Stored, object>, 'dirty' | 'reset'>,
+  { locked = false, unclear = false, save }: { locked?: boolean; unclear?: boolean; save(): Promise<boolean> },
+): void {
+  useGuardedEditor({ dirty: draft.dirty || unclear, locked: locked || unclear, save, discard: draft.reset })
+}

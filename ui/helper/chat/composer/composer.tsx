@@ -1,0 +1,195 @@
+import { ArrowUp, Paperclip, Square, X } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
+import { Button } from '#ui/kit/parts/buttons.tsx'
+import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
+import { useStore } from '#ui/kit/store.ts'
+import type { Candidate } from '../contract.ts'
+import { usePage } from '../services/use-page.ts'
+import type { ItemOf } from '../talk/items.ts'
+import type { Talk } from '../talk/talk.ts'
+import { attachFiles } from './attach.ts'
+import { Attachments } from './attachments.tsx'
+import { CandidateList, useCandidates } from './candidates.tsx'
+import { isEmpty } from './drafts.ts'
+import { PermissionMenu } from './permission.tsx'
+import { contentOf, replyOf } from './submit.ts'
+
+type Props = {
+  talk: Talk
+  running: boolean
+  /** The helper waits for this; what is typed answers it. */
+  asked: ItemOf<'asked'> | undefined
+  onSent(): void
+}
+
+const placeholders = {
+  approval: '先决定上面的操作，或继续补充要求',
+  question: '选一个，或在这里打字回答',
+  none: '说说你想办的事，输入 / 选择技能',
+}
+
+/** Where the user writes. It stays usable while an answer comes. */
+export function Composer({ talk, running, asked, onSent }: Props) {
+  const page = usePage()
+  const { drafts, remote, trigger } = page
+  const { sessionId } = talk
+  const draft = useStore(drafts.of(sessionId))
+  const field = useRef<HTMLTextAreaElement>(null)
+  const picker = useRef<HTMLInputElement>(null)
+  const [cursor, setCursor] = useState(0)
+  const [dismissed, setDismissed] = useState('')
+  const [stopping, setStopping] = useState(false)
+  const [pending, setPending] = useState(false)
+
+  const typed = /^\/(\S*)$/.exec(draft.text.slice(0, cursor))
+  const offers = useCandidates(typed && typed[0] !== dismissed ? (typed[1] ?? '') : null)
+  const uploading = draft.attachments.some(({ part, failure }) => !part && !failure)
+  const ready = !isEmpty(draft) && !uploading && draft.phase === 'ready' && !pending
+
+  // A finger's focus would bring up the keyboard.
+  useEffect(() => {
+    if (matchMedia('(pointer: fine)').matches) field.current?.focus({ preventScroll: true })
+  }, [])
+  if (!running && stopping) setStopping(false)
+
+  const choose = ({ name }: Candidate) => {
+    drafts.change(sessionId, { skill: name, text: draft.text.slice(typed?.[0].length ?? 0).trimStart() })
+    setCursor(0)
+    field.current?.focus()
+  }
+
+  const submit = async () => {
+    if (!ready) return
+    const now = drafts.of(sessionId).read()
+    if (asked?.asked.kind === 'question') {
+      setPending(true)
+      try {
+        await talk.answer(asked.key, replyOf(now))
+        drafts.change(sessionId, { text: '', skill: '', attachments: [] })
+      } catch (failure) {
+        toastFailure(failure)
+      }
+      return setPending(false)
+    }
+    // The host keeps its copy until it has the prompt itself.
+    drafts.of(sessionId).set({ text: '', skill: '', attachments: [] })
+    onSent()
+    if (await talk.send(contentOf(now))) drafts.save(sessionId)
+  }
+
+  const stop = async () => {
+    setStopping(true)
+    try {
+      await talk.cancel()
+    } catch (failure) {
+      setStopping(false)
+      toastFailure(failure)
+    }
+  }
+
+  const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    // 229: an input method has the key, in browsers that tell so too late.
+    if (event.nativeEvent.isComposing || event.keyCode === 229) return
+    const offered = offers.found[offers.at]
+    if (offered) {
+      const act: Record<string, () => void> = {
+        ArrowDown: () => offers.move(1),
+        ArrowUp: () => offers.move(-1),
+        Enter: () => choose(offered),
+        Tab: () => choose(offered),
+        Escape: () => setDismissed(typed?.[0] ?? ''),
+      }
+      if (act[event.key]) {
+        event.preventDefault()
+        return act[event.key]?.()
+      }
+    }
+    if (event.key === 'Enter' && !event.shiftKey) {
+      event.preventDefault()
+      void submit()
+    }
+    if (event.key === 'Backspace' && draft.skill && field.current?.selectionEnd === 0)
+      drafts.change(sessionId, { skill: '' })
+  }
+
+  const take = (files: FileList | null | undefined) => {
+    if (files?.length) void attachFiles([...files], sessionId, { drafts, remote })
+  }
+
+  return (
+    <div className="composer" data-session={sessionId}>
+      {offers.found.length > 0 && (
+        <CandidateList found={offers.found} at={offers.at} onPoint={offers.setAt} onChoose={choose} />
+      )}
+      {draft.attachments.length > 0 && (
+        <Attachments
+          entries={draft.attachments}
+          onRemove={key =>
+            drafts.change(sessionId, { attachments: draft.attachments.filter(each => each.key !== key) })
+          }
+        />
+      )}
+      <div className="writing">
+        {draft.skill && (
+          <span className="tag skill">
+            {trigger.knownLabel(draft.skill) ?? draft.skill}
+            <button type="button" aria-label="移除技能" onClick={() => drafts.change(sessionId, { skill: '' })}>
+              <X className="icon" />
+            </button>
+          </span>
+        )}
+        <div className="grows" data-text={`${draft.text}\n`}>
+          <textarea
+            ref={field}
+            rows={1}
+            aria-label="消息"
+            aria-controls={offers.found.length ? 'candidates' : undefined}
+            aria-activedescendant={offers.found.length ? `candidate-${offers.at}` : undefined}
+            placeholder={placeholders[asked?.asked.kind ?? 'none']}
+            value={draft.text}
+            enterKeyHint="send"
+            onChange={event => {
+              setCursor(event.target.selectionEnd)
+              drafts.change(sessionId, { text: event.target.value })
+            }}
+            onSelect={event => setCursor(event.currentTarget.selectionEnd)}
+            onKeyDown={press}
+            onPaste={event => {
+              if (!event.clipboardData.files.length) return
+              event.preventDefault()
+              take(event.clipboardData.files)
+            }}
+          />
+        </div>
+      </div>
+      <div className="composer-tools">
+        <Tool label="添加文件" onClick={() => picker.current?.click()}>
+          <Paperclip className="icon" />
+        </Tool>
+        <input
+          ref={picker}
+          type="file"
+          multiple
+          hidden
+          aria-label="选择要添加的文件"
+          onChange={event => {
+            take(event.target.files)
+            event.target.value = ''
+          }}
+        />
+        <PermissionMenu />
+        <span className="push" />
+        {running && (
+          <Button variant="outline" size="sm" busy={stopping} onClick={stop}>
+            <Square className="icon stop" />
+            停止
+          </Button>
+        )}
+        <Button size="icon" className="send" aria-label="发送" title="发送" disabled={!ready} onClick={submit}>
+          <ArrowUp className="icon" />
+        </Button>
+      </div>
+    </div>
+  )
+}

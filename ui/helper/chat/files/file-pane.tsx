@@ -1,0 +1,66 @@
+import { Download, Ellipsis, X } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { Menu, MenuContent, MenuTrigger } from '#ui/kit/parts/over/menus.tsx'
+import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
+import { documentPreviewKey } from '../contract.ts'
+import type { OpenFile } from '../services/page.ts'
+import { Slot, Slots, useSlotPlaces } from '../services/slots.tsx'
+import { usePage } from '../services/use-page.ts'
+import { contentIdOf, fileAddress } from './addresses.ts'
+import { Preview } from './preview.tsx'
+import './files.css'
+
+/** An open file beside the talk; where there is no room, over it. */
+export function FilePane({ file }: { file: OpenFile }) {
+  const { panes } = usePage()
+  const { sessionId, path, name } = file
+  const pane = useRef<HTMLElement>(null)
+  const close = () => panes.set({ file: null })
+  const tab = { tab: { contentId: contentIdOf(sessionId, path) }, close }
+  const hasMenu = useSlotPlaces('sidebar.right.tab.menu.item').length > 0
+  useEffect(() => pane.current?.focus({ preventScroll: true }), [])
+
+  return (
+    <aside
+      ref={pane}
+      className="file-pane sheet"
+      aria-label={name}
+      tabIndex={-1}
+      onKeyDown={event => event.key === 'Escape' && close()}
+    >
+      <header className="talk-head">
+        <h2 className="cut" title={name}>
+          {name}
+        </h2>
+        <div className="beside push">
+          <Slots name="sidebar.right.tab.document.actions" props={{ sessionId, absolutePath: path }} />
+          <a className="button outline sm" href={fileAddress(sessionId, path)} download={name}>
+            <Download className="icon" />
+            保存
+          </a>
+          {hasMenu && (
+            <Menu>
+              <MenuTrigger className="tool" aria-label="更多">
+                <Ellipsis className="icon" />
+              </MenuTrigger>
+              <MenuContent align="end">
+                <Slots name="sidebar.right.tab.menu.item" props={tab} />
+              </MenuContent>
+            </Menu>
+          )}
+          <Tool label="关闭文件" onClick={close}>
+            <X className="icon" />
+          </Tool>
+        </div>
+      </header>
+      <div className="file-body">
+        <Slot
+          name="sidebar.right.pane.tab"
+          slotKey={documentPreviewKey}
+          props={tab}
+          otherwise={<Preview file={file} />}
+        />
+      </div>
+    </aside>
+  )
+}

@@ -1,0 +1,59 @@
+import { useState } from 'react'
+import { Tab, TabList, Tabs } from '#ui/kit/parts/tabs.tsx'
+import type { TableSheet } from './read-table.ts'
+
+const shownRows = 500
+const isNumber = (text: string) => /^[-+]?[\d,]+(?:\.\d+)?%?$/.test(text)
+
+export function TableView({ sheets }: { sheets: readonly TableSheet[] }) {
+  const [open, setOpen] = useState('0')
+  const { rows } = sheets[Number(open)] ?? { rows: [] }
+  const [head = [], ...body] = rows
+  const width = Math.max(0, ...rows.slice(0, shownRows).map(({ length }) => length))
+  const columns = Array.from({ length: width }, (_, at) => at)
+  return (
+    <div className="table-view">
+      {sheets.length > 1 && (
+        <Tabs value={open} onValueChange={setOpen}>
+          <TabList>
+            {sheets.map(({ name }, at) => (
+              <Tab key={name} value={String(at)}>
+                {name}
+              </Tab>
+            ))}
+          </TabList>
+        </Tabs>
+      )}
+      {rows.length === 0 && <p className="quiet">这张表是空的</p>}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table is scrolled with the arrow keys */}
+      <section className="table-scroll" aria-label="表格内容" tabIndex={0}>
+        <table className="table">
+          <thead>
+            <tr>
+              {columns.map(at => (
+                <th key={at}>{head[at]}</th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {body.slice(0, shownRows).map((row, place) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: rows of a file that doesn't change
+              <tr key={place}>
+                {columns.map(at => (
+                  <td key={at} className={isNumber(row[at] ?? '') ? 'number' : undefined}>
+                    {row[at]}
+                  </td>
+                ))}
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </section>
+      {body.length > shownRows && (
+        <p className="quiet small">
+          共 {body.length} 行，这里显示前 {shownRows} 行；保存后可看全部
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,35 @@
+import { createRoot } from 'react-dom/client'
+import '../../kit/look/tokens.css'
+import '../../kit/look/base.css'
+import '../../kit/look/shapes.css'
+import './frame/frame.css'
+import './items/items.css'
+import './composer/composer.css'
+import { PageFrame } from './frame/page-frame.tsx'
+import { createModuleLoader } from './services/loader.ts'
+import { createPage } from './services/page.ts'
+import { SlotProvider } from './services/slots.tsx'
+import { PageProvider } from './services/use-page.ts'
+
+const loader = createModuleLoader()
+Object.assign(globalThis, { __ModuleLoader__: { load: loader.load } })
+
+async function begin() {
+  const page = createPage()
+  const loading = page.conversations.load()
+  await loader.start(page.ctx)
+  const root = document.getElementById('root')
+  if (root) {
+    createRoot(root).render(
+      <SlotProvider value={page.slots}>
+        <PageProvider value={page}>
+          <PageFrame />
+        </PageProvider>
+      </SlotProvider>,
+    )
+  }
+  await loading
+}
+
+// The modules have registered by then, also where their script couldn't be had.
+addEventListener('DOMContentLoaded', () => void begin())

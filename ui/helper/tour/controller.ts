@@ -1,0 +1,151 @@
+import { onboardingSteps } from '#common/agent/tour.ts'
+import { createStore } from '#ui/kit/store.ts'
+import type { TourAction } from './overlay.ts'
+import type { OnboardingProgress } from './progress.ts'
+
+export type TourState = { owner: string; step: number; phase: 'idle' | 'navigation' | 'tour' | 'editing' }
+
+/** What the controller asks of the shell at every step; `key` changes with the account's session. */
+export type TourSurroundings = {
+  session(): { key: string; userId: string | null }
+  /** A task runs, or the workspace is still loading. */
+  busy(): boolean
+  loading(): boolean
+  path(): string
+  navigate(path: string): Promise<void>
+  read(userId: string): OnboardingProgress | null
+  write(userId: string, progress: OnboardingProgress): void
+  tell(kind: 'info' | 'error', text: string): void
+  /** Gives the first field of the business context the focus. */
+  focusContext(): void
+}
+
+export type TourController = ReturnType<typeof createTourController>
+
+/** Leads from step to step. After every wait the session and the number of the navigation tell whether it still counts. */
+export function createTourController(around: TourSurroundings) {
+  const store = createStore<TourState>({ owner: '', step: 0, phase: 'idle' })
+  let navigation = 0
+  let navigating = false
+  let before: TourState | null = null
+  /** The session for which the tour needn't start by itself any more. */
+  let settled = ''
+
+  const key = () => around.session().key
+  /** The state, as long as it belongs to the present session. */
+  function state(): TourState {
+    const current = store.read()
+    return current.owner === key() ? current : { owner: key(), step: 0, phase: 'idle' }
+  }
+  const set = (step: number, phase: TourState['phase']) => store.set({ owner: key(), step, phase })
+  function save(step: number, status: OnboardingProgress['status']) {
+    const { userId } = around.session()
+    if (userId) around.write(userId, { step, status })
+  }
+  function stopNavigation() {
+    navigation++
+    navigating = false
+    before = null
+  }
+
+  async function move(step: number): Promise<void> {
+    const target = onboardingSteps[step]
+    if (!target || navigating || around.busy() || around.loading() || !around.session().userId) return
+    const owner = key()
+    const mine = ++navigation
+    const earlier = state()
+    before = earlier
+    navigating = true
+    set(earlier.step, 'navigation')
+    const counts = () => owner === key() && mine === navigation
+    try {
+      await around.navigate(target.path)
+      if (!counts()) return
+      if (around.path() === target.path) {
+        save(step, 'paused')
+        set(step, 'tour')
+      } else store.set(earlier)
+    } catch {
+      if (!counts()) return
+      store.set(earlier)
+      around.tell('error', '页面暂时无法打开，请重试或跳过引导')
+    } finally {
+      if (mine === navigation) {
+        navigating = false
+        before = null
+      }
+    }
+  }
+
+  function end(status: OnboardingProgress['status']) {
+    const { step } = state()
+    stopNavigation()
+    save(step, status)
+    set(step, 'idle')
+  }
+
+  return {
+    store,
+    state,
+    move,
+
+    /** Another session begins with no tour. */
+    restart() {
+      stopNavigation()
+      set(0, 'idle')
+    },
+
+    async act(action: TourAction): Promise<void> {
+      const { step, owner } = state()
+      if (store.read().owner !== owner) return
+      if (action === 'skip') return end('skipped')
+      if (around.busy() || around.loading()) return
+      if (action === 'edit') {
+        if (step !== 1) return
+        save(1, 'paused')
+        set(1, 'editing')
+        return around.focusContext()
+      }
+      if (action === 'previous') return move(Math.max(0, step - 1))
+      if (step === onboardingSteps.length - 1) end('completed')
+      else await move(step + 1)
+    },
+
+    interrupt() {
+      if (state().phase === 'tour') end('paused')
+    },
+
+    /** Whether a new user still has to be greeted. */
+    mayStart(): boolean {
+      const { userId } = around.session()
+      if (!userId || settled === key()) return false
+      if (around.read(userId)) settled = key()
+      return settled !== key()
+    },
+    start() {
+      settled = key()
+      save(0, 'paused')
+      set(0, 'tour')
+    },
+
+    async open(): Promise<void> {
+      if (around.busy()) return around.tell('info', '请等待当前任务完成后再查看引导')
+      settled = key()
+      const { userId } = around.session()
+      const progress = userId ? around.read(userId) : null
+      await move(progress?.status === 'paused' ? progress.step : 0)
+    },
+
+    contextSaved(owner: unknown) {
+      const { phase, step } = state()
+      if (owner === key() && phase === 'editing' && step === 1) void move(2)
+    },
+    /** The user stays on the business context after all. */
+    navigationCancelled(owner: unknown) {
+      const earlier = before
+      if (owner !== key() || earlier?.owner !== owner) return
+      stopNavigation()
+      store.set(earlier)
+    },
+  }
+}

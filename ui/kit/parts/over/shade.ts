@@ -1,0 +1,44 @@
+/** A shade over a page with clear holes and a frame around each. It knows no framework: it also runs in pages of others. */
+
+export type Box = { left: number; top: number; right: number; bottom: number }
+
+/** The box in the area's own measures, `margin` wider on every side and cut at the edges; null where nothing is left. */
+export function holeOf(box: Box, area: Box, margin: number): Box | null {
+  const hole = {
+    left: Math.max(0, box.left - area.left - margin),
+    top: Math.max(0, box.top - area.top - margin),
+    right: Math.min(area.right - area.left, box.right - area.left + margin),
+    bottom: Math.min(area.bottom - area.top, box.bottom - area.top + margin),
+  }
+  return hole.right > hole.left && hole.bottom > hole.top ? hole : null
+}
+
+const rectangle = ({ left, top, right, bottom }: Box) => `M${left} ${top}H${right}V${bottom}H${left}Z`
+
+export type Shade = { draw(area: { width: number; height: number }, holes: readonly Box[]): void }
+
+/** Takes every press over the whole element, holes included. */
+export function createShade(element: HTMLElement): Shade {
+  const drawing = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
+  const path = document.createElementNS('http://www.w3.org/2000/svg', 'path')
+  drawing.setAttribute('aria-hidden', 'true')
+  drawing.setAttribute('class', 'shade-backdrop')
+  path.setAttribute('fill-rule', 'evenodd')
+  drawing.append(path)
+  element.prepend(drawing)
+  let frames: HTMLElement[] = []
+  return {
+    draw({ width, height }, holes) {
+      drawing.setAttribute('viewBox', `0 0 ${width} ${height}`)
+      path.setAttribute('d', [{ left: 0, top: 0, right: width, bottom: height }, ...holes].map(rectangle).join(''))
+      for (const frame of frames) frame.remove()
+      frames = holes.map(({ left, top, right, bottom }) => {
+        const frame = document.createElement('div')
+        frame.className = 'shade-frame'
+        frame.style.cssText = `left:${left}px;top:${top}px;width:${right - left}px;height:${bottom - top}px`
+        return frame
+      })
+      drawing.after(...frames)
+    },
+  }
+}
