@@ -39,7 +39,6 @@ async function bundle(input, output, options = {}) {
 
 /** One file that needs nothing beside it: plugins are copied into the accounts' folders. */
 async function selfContained(source, target) {
-  if (!existsSync(source)) return
   const [{ code }] = await bundle(source)
   write(target, code)
 }
@@ -112,6 +111,16 @@ function engine() {
   else symlinkSync(process.execPath, join(folder, 'node'))
 }
 
+/** What a few tools need lies in parts of its own, so that the helper starts without reading it. */
+async function runtimeModule() {
+  const parts = await bundle(join(root, 'platform/agent/runtime.ts'), {
+    codeSplitting: true,
+    entryFileNames: 'runtime.mjs',
+    chunkFileNames: 'parts/[name]-[hash].mjs',
+  })
+  for (const { fileName, code } of parts) write(join(runtimeFolder, 'vav', fileName), code)
+}
+
 const builtInModules = [
   'vav-client-ui-skill',
   'vav-client-ui-settings-models',
@@ -130,7 +139,7 @@ async function runtime(lock, builtIn) {
   })
   engine()
   await Promise.all([
-    selfContained(join(root, 'platform/agent/runtime.ts'), join(runtimeFolder, 'vav/runtime.mjs')),
+    runtimeModule(),
     chatPage().catch(error => console.error(`The chat page can't be built yet: ${String(error.message).slice(0, 300)}`)),
     ...builtInModules.map(name =>
       pageModule(

@@ -33,11 +33,11 @@ export function createArticleGrowth({ root, shell, snapshot, request, saving }: 
     return createGrowthController({ root, snapshot, platform, imageImport })
   }
 
-  /** Saves a file where the user wants it, unless somebody else is signed in by then. */
-  async function save(name: string, bytesOf: () => Uint8Array, check: (generation?: number) => void) {
+  /** Saves a file where the user wants it, for the account that asked; null when cancelled. */
+  async function save(name: string, bytesOf: () => Uint8Array, entry: number | undefined, changed: string) {
     const target = await saving.saveTarget({ suggestedName: name })
     if (target.canceled) return null
-    check(target.generation)
+    if (target.generation !== entry) throw new Failure(changed)
     saving.checkDownloadSession(target)
     await saving.writeSavedMedia(target.filePath, bytesOf())
     saving.addOpenedPath(target.filePath)
@@ -47,33 +47,30 @@ export function createArticleGrowth({ root, shell, snapshot, request, saving }: 
   return {
     async execute(input: unknown): Promise<unknown> {
       const entry = snapshot()?.generation
-      const unchanged = (sentence: string) => (generation?: number) => {
-        if (snapshot()?.generation !== entry || (generation !== undefined && generation !== entry))
-          throw new Failure(sentence)
+      const check = (changed: string) => {
+        if (snapshot()?.generation !== entry) throw new Failure(changed)
       }
       built ??= build()
       const result = await built.execute(input)
 
       switch (isRecord(input) ? input.operation : null) {
         case 'copy': {
-          unchanged('登录账号已变化，请重新复制')()
+          check('登录账号已变化，请重新复制')
           const article = result as GrowthArticle
-          await shell.copy({
-            text: `${article.title}\n\n${plainText(article.blocks)}`,
-            html: renderWechat(article),
-          })
+          const text = `${article.title}\n\n${plainText(article.blocks)}`
+          await shell.copy({ text, html: renderWechat(article) })
           return { copied: true }
         }
         case 'imageExport': {
           const { name, dataUrl } = result as { name: string; dataUrl: string }
-          const path = await save(name, () => decodeMedia(dataUrl), unchanged('登录账号已变化'))
+          const path = await save(name, () => decodeMedia(dataUrl), entry, '登录账号已变化')
           return { canceled: path === null }
         }
         case 'export': {
-          const check = unchanged('登录账号已变化，请重新导出')
-          check()
+          const changed = '登录账号已变化，请重新导出'
+          check(changed)
           const { name, text } = result as { name: string; text: string }
-          const path = await save(name, () => Buffer.from(text), check)
+          const path = await save(name, () => Buffer.from(text), entry, changed)
           return path === null ? { canceled: true } : { canceled: false, path }
         }
         default:

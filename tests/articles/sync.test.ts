@@ -50,8 +50,10 @@ hurriedJourney(
     await open(program, articleId)
     await press(program, '同步到微信')
     cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/wechat-platform/drafts' })
-    const unreachable = { do: 'lose', when: 'before', path: '/v1/wechat-platform/drafts/<id>', times: 'all' } as const
-    const silence = cloud.order({ ...unreachable, path: '/v1/wechat-platform/drafts/<sha>' })
+    const silence = cloud.order({
+      ...{ do: 'lose', when: 'before', times: 'all' },
+      path: '/v1/wechat-platform/drafts/<sha>',
+    })
     await bindAndSync(program)
     await said(program, '连接中断，正在查询原同步请求')
 

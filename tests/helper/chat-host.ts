@@ -78,7 +78,10 @@ export async function startChatHost({ page, modules = '' }: { page: string; modu
   }
   type TalkOptions = { title?: string; time?: number }
 
-  const rowOf = (id: string) => rows.get(id) ?? (talk(id), rows.get(id) as SessionRow)
+  const rowOf = (id: string) => {
+    if (!rows.has(id)) talk(id)
+    return rows.get(id) as SessionRow
+  }
   const own: Answers = {
     'session/list': () => ({ items: [...rows.values()] }),
     'session/create': ({ sessionId, agentPreset }) => {

@@ -1,6 +1,6 @@
 import { test } from 'vitest'
 import { startProgram } from '../support/program.ts'
-import { writeFileSync, readFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { execSync } from 'node:child_process'
 
 test('look', async () => {
@@ -8,18 +8,19 @@ test('look', async () => {
   try {
     await program.signIn()
     const { page } = program
-    page.on('console', m => console.log('MAIN', m.text()))
     await page.getByRole('link', { name: '生意帮手' }).click()
-    const t = Date.now()
-    const helper = await program.helperPage().catch(e => console.log(String(e)))
-    console.log('helper after', Date.now() - t, helper && helper.url())
-    await new Promise(r => setTimeout(r, 3000))
+    const helper = await program.helperPage()
+    helper.on('console', m => console.log('HELPER', m.text()))
+    const box = helper.locator('textarea').first()
+    await box.waitFor()
+    await box.fill('你好')
+    await box.press('Enter')
+    await new Promise(r => setTimeout(r, 1500))
+    writeFileSync('/tmp/h1.png', await helper.screenshot())
+    await new Promise(r => setTimeout(r, 8000))
+    writeFileSync('/tmp/h2.png', await helper.screenshot())
     writeFileSync('/tmp/main.png', await page.screenshot())
-    if (helper) {
-      helper.on('console', m => console.log('HELPER', m.text()))
-      writeFileSync('/tmp/helper.png', await helper.screenshot())
-      console.log((await helper.locator('body').innerText()).slice(0, 1000))
-    }
-    console.log(execSync(`cat $(find ${program.home} -name host.log)`).toString().slice(-4000))
+    console.log((await helper.locator('body').innerText()).slice(0, 1500))
+    console.log(execSync(`cat $(find ${program.home} -name host.log)`).toString().slice(-3000))
   } finally { await program.stop() }
 }, 120000)

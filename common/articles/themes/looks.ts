@@ -2,6 +2,9 @@ import { over } from './declarations.ts'
 import type { Palette, ThemeComponents } from './records.ts'
 import type { BlockVariant } from './variants.ts'
 
+/** Paragraphs are justified wherever they stand: in a centred box it is their last line that shows it. */
+const centred = 'text-align:center;text-align-last:center'
+
 type Roles = Record<BlockVariant, string>
 
 /** What the looks are put together from: a theme's colours and the styles that every theme starts with. */
@@ -26,21 +29,21 @@ export function basics(palette: Palette, inset: number): Basics {
       callout: `${box};padding:18px 22px;background:${pale};border:1px solid ${accent};${shared}`,
       outro:
         `${box};padding:20px;background:${pale};border-top:1px solid ${border};border-bottom:1px solid ${border};` +
-        `text-align:center;font-style:italic;${shared}`,
-      caption: `margin:8px ${inset}px 24px;font-size:12px;line-height:1.7;text-align:center;color:#9ca3af`,
+        `${centred};font-style:italic;${shared}`,
+      caption: `margin:8px ${inset}px 24px;font-size:12px;line-height:1.7;${centred};color:#9ca3af`,
       product: card,
       comparison: card,
       price: `margin:12px 0 6px;font-size:28px;font-weight:900;line-height:1.3;color:${accent}`,
       testimonial: `${box};padding:18px;background:#fff;border:1px solid ${border};${shared}`,
       cta:
-        `${box};padding:16px 20px;background:${accent};color:#fff;text-align:center;` +
+        `${box};padding:16px 20px;background:${accent};color:#fff;${centred};` +
         'font-size:15px;font-weight:700;line-height:1.7',
       formula:
-        `${box};padding:20px 18px;background:${pale};border:1px solid ${border};text-align:center;` +
+        `${box};padding:20px 18px;background:${pale};border:1px solid ${border};${centred};` +
         `font-size:18px;font-weight:800;line-height:1.8;color:${text}`,
       metrics:
         `${box};padding:16px;background:#f9fafb;border:1px solid ${border};border-radius:8px;` +
-        `display:flex;gap:6px;${shared}`,
+        `display:flex;gap:6px;text-align-last:center;${shared}`,
       navigation: `${box};padding:0 0 12px;display:flex;gap:12px;overflow-x:auto;flex-wrap:nowrap;white-space:nowrap;${shared}`,
     },
     quote:
@@ -50,7 +53,7 @@ export function basics(palette: Palette, inset: number): Basics {
 }
 
 const betweenLines = ({ box, text }: Basics, line: string) =>
-  `${box};padding:18px 16px;border-top:1px solid ${line};border-bottom:1px solid ${line};text-align:center;` +
+  `${box};padding:18px 16px;border-top:1px solid ${line};border-bottom:1px solid ${line};${centred};` +
   `font-size:13px;line-height:1.9;color:${text}`
 
 /** A white card that rides up onto the block before it. */
@@ -81,7 +84,7 @@ export const looks: Readonly<Record<number, (basics: Basics) => Look>> = {
     },
     quote:
       `${box};padding:18px 22px;background:${pale};border-top:2px solid #2d7b8a;border-bottom:2px solid ${accent};` +
-      'text-align:center;font-style:italic;font-size:13px;line-height:1.85;color:#6b5040',
+      `${centred};font-style:italic;font-size:13px;line-height:1.85;color:#6b5040`,
     separator: 'diamonds',
   }),
   9: basics => ({
@@ -123,8 +126,8 @@ export const looks: Readonly<Record<number, (basics: Basics) => Look>> = {
   15: () => ({ separator: 'dots', list: 'dark-circles', headingKind: 'qingfeng' }),
   16: ({ box, pale, border }) => ({
     roles: {
-      outro: `${box};padding:28px 22px;background:#5c3d2e;text-align:center;font-size:18px;line-height:1.9;color:#fff`,
-      callout: `${box};padding:24px 0;text-align:center;font-size:16px;font-weight:800;line-height:2;color:#5c3d2e`,
+      outro: `${box};padding:28px 22px;background:#5c3d2e;${centred};font-size:18px;line-height:1.9;color:#fff`,
+      callout: `${box};padding:24px 0;${centred};font-size:16px;font-weight:800;line-height:2;color:#5c3d2e`,
     },
     quote:
       `${box};padding:24px 20px;background:${pale};border:1px solid ${border};` +
@@ -135,7 +138,7 @@ export const looks: Readonly<Record<number, (basics: Basics) => Look>> = {
   }),
   17: ({ border, roles }) => ({
     roles: {
-      lead: over(roles.lead, `border:1px dashed ${border};border-radius:6px;text-align:center`),
+      lead: over(roles.lead, `border:1px dashed ${border};border-radius:6px;${centred}`),
       outro: over(roles.outro, `border:1.5px dashed ${border};border-radius:8px;font-style:normal`),
     },
     list: 'circles',

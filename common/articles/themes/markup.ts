@@ -10,8 +10,8 @@ export const p = element('p')
 export const h1 = element('h1')
 export const h2 = element('h2')
 
-/** The text of a heading beside its ornament: it takes the width that is left, and wraps there. */
-export const beside = (style: string) => span(`flex:1;min-width:0;${style}`, '{{HEADING}}')
+/** The text of a heading beside its ornament: it wraps in the width that is left. */
+export const beside = (style: string) => span(`min-width:0;${style}`, '{{HEADING}}')
 
 /** An ornament drawn by its box alone; it keeps its size beside a long heading. */
 export const shape = (style: string) => span(`display:block;flex-shrink:0;${style}`)

@@ -9,10 +9,10 @@ import type {
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
 import { type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
+import { deepEqual } from '#common/creation/deep-equal.ts'
 import { Failure, messageOf, statusOf } from '#common/failure.ts'
 import { outsideHosts } from '#common/product.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
-import type { CloudClient } from '../../cloud/index.ts'
 import type { ImageImport } from '../outside/images.ts'
 import { type DraftPayload, draftPayload, sha256 } from './draft-payload.ts'
 import { createJournal, noteAuthorization, remember, type SyncJob } from './journal.ts'
@@ -30,7 +30,7 @@ export function createWechatPlatform({
 }: {
   root: string
   snapshot: SnapshotSource
-  request: CloudClient['request']
+  request(request: CloudRequest, account: SessionScope): Promise<unknown>
   openExternal(url: string): Promise<void>
   imageImport?: ImageImport
 }) {
@@ -98,7 +98,10 @@ export function createWechatPlatform({
       if (!URL.canParse(url) || new URL(url).origin + new URL(url).pathname !== login)
         throw new Failure('微信授权地址无效')
       await journal.change(account, data => noteAuthorization(data, { id, status, expiresAt }))
-      await openExternal(url)
+      await openExternal(url).catch(cause => {
+        // The code does as well.
+        if (!qrImage) throw new Failure('微信授权页面无法打开，请重试', { cause })
+      })
       account.check()
       return { id, status, expiresAt, qrImage }
     },
@@ -142,9 +145,11 @@ export function createWechatPlatform({
 
     async syncStatus(scope: SessionScope, id: string): Promise<SyncReceipt> {
       const account = open(scope)
-      const { receipt } = await jobOf(account, id)
+      const { receipt, payload } = await jobOf(account, id)
       try {
-        return await keep(account, await askForReceipt(account, receipt, 'GET', `/drafts/${id}`))
+        const news = await askForReceipt(account, receipt, 'GET', `/drafts/${id}`)
+        // The page asks every two seconds.
+        return !payload && deepEqual(news, receipt) ? receipt : await keep(account, news)
       } catch (error) {
         if (statusOf(error) !== 404) throw error
         return journal.change(account, data => {

@@ -102,10 +102,13 @@ async function stage(places: Places, { folder, name, replaces }: PackageRow): Pr
   if (replaces) await replacePackage(places, folder, replaces)
 }
 
-/** Brings the account's copies of all plugin packages up to date. */
+/** Brings the account's copies of all plugin packages up to date: at once, but told in their order. */
 export async function stagePackages(places: Places, report: (phase: StartupPhase) => void): Promise<void> {
-  for (const row of packages) {
-    await stage(places, row)
-    for (const phase of row.phases ?? []) report(phase)
+  const staged = packages.map(row => stage(places, row))
+  // The first failure is the boot's; those behind it must not end the process before it is told.
+  for (const one of staged) one.catch(() => {})
+  for (const [at, { phases = [] }] of packages.entries()) {
+    await staged[at]
+    for (const phase of phases) report(phase)
   }
 }

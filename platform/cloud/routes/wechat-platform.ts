@@ -208,6 +208,7 @@ function draftPage(drafts: Draft[]): Reply {
   const style = `body { margin: 0; padding: 32px; display: flex; flex-wrap: wrap; gap: 32px; background: #eee; font: 15px sans-serif }
 article { box-sizing: border-box; width: 375px; padding: 16px; background: #fff; align-self: start; overflow: hidden }
 article img { max-width: 100% }
+article > img { width: 100%; aspect-ratio: 2.35; object-fit: cover }
 h1 { font-size: 22px } h1 + p { color: #888 }`
   const content = shown.join('') || '<p>草稿箱是空的'
   const page = `<!doctype html><meta charset="utf-8"><title>草稿箱</title><style>${style}</style>${content}`

@@ -1,9 +1,294 @@
-import { type Browser, type CDPSession, chromium, type Frame, type Page } from 'playwright-core'
-import { build } from 'vite'
+import type { CDPSession, Frame, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { blockHtml } from '#common/articles/markup.ts'
-import { dataPicture } from '#common/pictures.ts'
-// biome-ignore lint/style/noRestrictedImports: the test, not the page, needs the browser
-import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
+import { plainText } from '#common/articles/plain-text.ts'
+import { openTrial, trialAddress } from '../../../tests/support/trial.ts'
 import type {} from './trial/held.ts'
+
+let page: Page
+let frame: Frame
+/** The keyboard's own road into the page: input methods compose through it. */
+let keyboard: CDPSession
+
+beforeAll(async () => {
+  page = await openTrial(`${import.meta.dirname}/trial`)
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  keyboard = await page.context().newCDPSession(page)
+  // However slow the machine is, nothing is saved before the test says so.
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(3_600_000)
+})
+beforeEach(async () => {
+  await page.goto(trialAddress)
+  await body().waitFor()
+  const [, inner] = page.frames()
+  if (!inner) throw new Error('The editor has no frame')
+  frame = inner
+  await frame.waitForFunction(() => document.body.childNodes.length > 0)
+})
+afterAll(() => page?.context().browser()?.close())
+
+const body = () => page.frameLocator('iframe').getByRole('textbox')
+const html = () => frame.evaluate(() => document.body.innerHTML)
+const key = (...names: string[]) => names.reduce((done, name) => done.then(() => page.keyboard.press(name)), ready)
+const ready = Promise.resolve()
+const type = (letters: string) => page.keyboard.type(letters)
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+/** The article as it is kept, in the editor's markup. */
+async function kept() {
+  const blocks = await page.evaluate(() => window.articleTrial.saving.store.read().article?.blocks ?? [])
+  return blocks.map(blockHtml).join('')
+}
+
+/** Opens an article with this markup. */
+const give = (markup: string, theme = 6) =>
+  page.evaluate(
+    ([markup, theme]) => {
+      const { body } = new DOMParser().parseFromString(markup, 'text/html')
+      window.articleTrial.give(window.articleTrial.blocksFromDom(body), theme)
+    },
+    [markup, theme] as const,
+  )
+
+/** Selects from before the first text to behind the second; the caret stands before a text that is alone. */
+const select = (from: string, to?: string) =>
+  frame.evaluate(
+    ([from, to]) => {
+      const find = (text: string): [Node, number] => {
+        const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+        while (texts.nextNode()) {
+          const at = texts.currentNode.textContent?.indexOf(text) ?? -1
+          if (at >= 0) return [texts.currentNode, at]
+        }
+        throw new Error(`No ${text}`)
+      }
+      document.body.focus()
+      const [start, offset] = find(from)
+      const [end, before] = to ? find(to) : [start, offset]
+      getSelection()?.setBaseAndExtent(start, offset, end, before + (to?.length ?? 0))
+    },
+    [from, to] as const,
+  )
+
+const paste = (markup: string) =>
+  frame.evaluate(markup => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', markup)
+    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, markup)
+
+async function spell(letters: string) {
+  for (let i = 1; i <= letters.length; i++)
+    await keyboard.send('Input.imeSetComposition', { text: letters.slice(0, i), selectionStart: i, selectionEnd: i })
+}
+
+test('an article without a word has no blocks; one composed word is one step, and its spelling is never kept', async () => {
+  expect(await kept()).toBe('')
+  await body().click()
+  await spell('nihao')
+  expect([await html(), await kept()]).toEqual(['<p>nihao</p>', ''])
+  await keyboard.send('Input.insertText', { text: '你好' })
+  await key('Enter')
+  await spell('shijie')
+  await keyboard.send('Input.insertText', { text: '世界' })
+  expect(await kept()).toBe('<p>你好</p><p>世界</p>')
+  await key('Control+z')
+  // The caret is back in the empty line, not at the end of the one above.
+  await type('啊')
+  expect(await kept()).toBe('<p>你好</p><p>啊</p>')
+  await key('Control+z', 'Control+z', 'Control+z')
+  expect(await kept()).toBe('')
+  await key('Control+y', 'Control+Shift+z', 'Control+y')
+  expect(await kept()).toBe('<p>你好</p><p>啊</p>')
+})
+
+test.each([
+  [
+    'a quote, a new line in it, and the way out',
+    '<p>一</p>',
+    '一',
+    '引用',
+    '<blockquote>一<br>二</blockquote><p>三</p>',
+  ],
+  ['a list out of its paragraph', '<p>一</p>', '一', '无序列表', '<ul><li>一</li><li>二</li></ul><p>三</p>'],
+])('the keyboard writes on in %s', async (_, before, line, button, after) => {
+  await give(before)
+  await select(line)
+  await key('End')
+  await press(button)
+  await key('Enter')
+  await type('二')
+  await key('Enter', 'Enter')
+  await type('三')
+  expect(await kept()).toBe(after)
+  expect(await html()).toBe(after)
+})
+
+test.each([
+  ['a quote ends at a second press', '<blockquote>一<br>二</blockquote>', ['二'], '引用', '<p>一</p><p>二</p>'],
+  ['lines become items', '<p>一</p><p>二</p>', ['一', '二'], '有序列表', '<ol><li>一</li><li>二</li></ol>'],
+  ['items become paragraphs', '<ol><li>一</li><li>二</li></ol>', ['一', '二'], '有序列表', '<p>一</p><p>二</p>'],
+  [
+    'an item nests in the one above',
+    '<ul><li>一</li><li>二</li></ul>',
+    ['二'],
+    '增加缩进',
+    '<ul><li>一<ul><li>二</li></ul></li></ul>',
+  ],
+  [
+    'and comes out again',
+    '<ul><li>一<ul><li>二</li><li>三</li></ul></li></ul>',
+    ['二'],
+    '减少缩进',
+    '<ul><li>一</li><li>二<ul><li>三</li></ul></li></ul>',
+  ],
+  ['a rule has a line behind it', '<p>一</p>', ['一', '一'], '插入分割线', '<hr><p><br></p>'],
+] as const)('%s', async (_, before, [from, to], button, after) => {
+  await give(before)
+  await select(from, to)
+  await press(button)
+  expect(await html()).toBe(after)
+  await key('Control+z')
+  expect(await html()).toBe(before)
+})
+
+test.each([
+  ['joined with the line above', ['Backspace'], '正文', undefined, '<h2>标题正文<b>粗</b></h2><p>末</p>'],
+  ['left by an overwritten selection', ['换'], '题', '正', '<h2>标换文<b>粗</b></h2><p>末</p>'],
+  ['replaced as a whole', ['Control+a', 'Backspace', '新'], '正文', undefined, '<p>新</p>'],
+] as const)('no text keeps the look of a theme: %s', async (_, keys, from, to, after) => {
+  await give('<h2>标题</h2><p>正文<b>粗</b></p><p>末</p>')
+  await select(from, to)
+  for (const name of keys) await (/^[\w+]+$/.test(name) ? key(name) : type(name))
+  expect(await kept()).toBe(after)
+})
+
+test('a copy out of the article brings its own colours along and none of the theme', async () => {
+  await give('<h2>标题</h2><p>正<span style="color:rgb(255, 0, 0)">红</span></p><p>末</p>')
+  await select('标题', '红')
+  await key('Control+c')
+  await select('末', '末')
+  await key('Control+v')
+  const copied = '<h2>标题</h2><p>正<span style="color:rgb(255, 0, 0)">红</span></p>'
+  expect(await kept()).toBe(copied + copied)
+})
+
+const webPage = `<html><head><style>p { color: red }</style></head><body>
+  <div class="page"><div>
+    <h1 style="color: #123; font-size: 30px" onclick="steal()">大标题</h1>
+    <p style="color: black; mso-x: 1"><span style="font-size: 10.5pt; color: rgb(51, 51, 51)">第一段
+      还是第一段&nbsp;<b>粗体</b> <i>斜体</i></span></p>
+    <ol>
+      <li><p>一</p></li>
+      <li>二
+        <ul> <li>二一</li> </ul></li>
+    </ol>
+    <table> <tbody> <tr> <td><div>甲</div></td> <td>乙</td> </tr> </tbody> </table>
+    <pre>x
+  y</pre>
+    游离 <a href="http://a.test/">旧链接</a> <a href="https://a.test/b">链接</a>
+    <script>steal()</script><video src="x">没有视频</video><img src="file:///a.png">
+  </div></div>
+</body></html>`
+
+test('what is pasted from a web page is clean text, lists and tables', async () => {
+  await give('<p>末</p>')
+  await select('末', '末')
+  await paste(webPage)
+  expect((await kept()).replace(/(?<=<p>) | (?=<\/p>|<ul>)/g, '')).toBe(
+    '<h1>大标题</h1><p>第一段 还是第一段\u00a0<b>粗体</b> <i>斜体</i></p>' +
+      '<ol><li>一</li><li>二<ul><li>二一</li></ul></li></ol>' +
+      '<table><tbody><tr><td>甲</td><td>乙</td></tr></tbody></table>' +
+      '<pre>x<br>  y</pre><p>游离 旧链接 <a href="https://a.test/b">链接</a></p>',
+  )
+})
+
+test('the document is read as blocks: sizes, colours and tags of the browser, and nothing that an article may not hold', async () => {
+  const read = await page.evaluate(() => {
+    const { body } = new DOMParser().parseFromString(
+      '<div>一<script>x</script><video>y</video></div><font size="5" color="#ff0000">二</font><del>三</del>' +
+        '<a href="http://a.test/">四</a><img src="http://a.test/b.png"><article>五</article>' +
+        '<p style="padding-left:193px;text-align:center;float:left">六</p>',
+      'text/html',
+    )
+    return window.articleTrial.blocksFromDom(body)
+  })
+  expect(read.map(blockHtml).join('')).toBe(
+    '<p>一</p><span style="color:#ff0000;font-size:24px">二</span><s>三</s>四五<p style="text-align:center">六</p>',
+  )
+})
+
+test('sizes and indents keep their steps and limits', async () => {
+  await give('<p>一二三</p>')
+  await select('二', '二')
+  await page.getByLabel('字号').selectOption('32')
+  expect(await kept()).toBe('<p>一<span style="font-size:32px">二</span>三</p>')
+  for (let i = 0; i < 9; i++) await press('增加缩进')
+  expect(await kept()).toContain('<p style="padding-left:192px">')
+  for (let i = 0; i < 9; i++) await press('减少缩进')
+  expect(await kept()).toBe('<p>一<span style="font-size:32px">二</span>三</p>')
+})
+
+test('a selection names the blocks that it really touches', async () => {
+  await give('<p>一</p><p>二</p><hr><p>三</p>')
+  await select('二', '三')
+  // The end of the selection lies right before the last letter.
+  await key('Shift+ArrowLeft')
+  await expect.poll(() => page.evaluate(() => window.articleTrial.selectedIds())).toEqual(['block-1', 'block-2'])
+})
+
+test('a preview locks the editor, redraws only what changed and gives the article back', async () => {
+  await give('<p>我的</p>')
+  const show = (...lines: string[]) =>
+    page.evaluate(lines => {
+      const blocks = lines.map(text => ({ tag: 'p' as const, children: [{ text }] }))
+      window.articleTrial.preview({ title: '新标题', blocks, design: null })
+    }, lines)
+  await show('一', '二')
+  await expect.poll(() => body().textContent()).toBe('一二')
+  await frame.evaluate(() => document.body.firstElementChild?.setAttribute('id', 'kept'))
+  await show('一', '二二', '三')
+  await expect.poll(() => body().textContent()).toBe('一二二三')
+  expect(await frame.locator('#kept').textContent()).toBe('一')
+  expect(await body().getAttribute('contenteditable')).toBe('false')
+  expect(await page.getByLabel('文章标题').inputValue()).toBe('新标题')
+  await expect.poll(() => page.getByText('4 字').isVisible()).toBe(true)
+  await page.evaluate(() => window.articleTrial.preview(null))
+  await expect.poll(() => body().textContent()).toBe('我的')
+  expect(await body().getAttribute('contenteditable')).toBe('true')
+})
+
+test('a link is put in, changed and taken out where the user was', async () => {
+  await give('<p>一二三</p>')
+  await select('二', '二')
+  const link = async (address: string, text?: string) => {
+    await press('插入链接')
+    if (text) await page.getByLabel('链接文字').fill(text)
+    await page.getByLabel('链接地址').fill(address)
+    await press('插入')
+  }
+  await link('http://a.test')
+  await page.getByText('请输入有效的 HTTPS 地址或选择图片').waitFor()
+  await page.getByLabel('链接地址').fill('https://a.test')
+  await press('插入')
+  expect(await kept()).toBe('<p>一<a href="https://a.test/">二</a>三</p>')
+  await select('二')
+  await link('https://b.test', '两个')
+  expect(await kept()).toBe('<p>一<a href="https://b.test/">两个</a>三</p>')
+  await select('两')
+  await press('插入链接')
+  await press('移除链接')
+  expect(await kept()).toBe('<p>一两个三</p>')
+})
+
+test('a change is saved behind a pause, and a change during the save behind the next one', async () => {
+  await give('<p>一</p>')
+  await select('一')
+  await type('零')
+  await page.clock.runFor(600)
+  expect(await page.evaluate(() => window.articleTrial.saved.length)).toBe(0)
+  await page.clock.runFor(100)
+  const saved = await page.evaluate(() => window.articleTrial.saved)
+  expect(saved.map(({ blocks }) => plainText(blocks ?? []))).toEqual(['零一'])
+})

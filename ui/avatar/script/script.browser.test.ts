@@ -1,46 +1,22 @@
-import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
-import { build } from 'vite'
+import type { CDPSession, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { VoiceAnnotation } from '#common/creation/voice.ts'
-// biome-ignore lint/style/noRestrictedImports: the test, not the page, needs the browser
-import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
+import { openTrial, trialAddress } from '../../../tests/support/trial.ts'
 import type {} from './trial/held.ts'
 
-let browser: Browser
 let page: Page
 /** The keyboard's own road into the page: input methods compose through it. */
 let keyboard: CDPSession
 
-/** The built page's files by their names. */
-async function buildPage() {
-  const built = await build({
-    ...{ configFile: false, logLevel: 'error', publicDir: false, base: './', root: `${import.meta.dirname}/trial` },
-    build: { write: false, target: 'es2023', modulePreload: { polyfill: false } },
-  })
-  if (!('output' in built)) throw new Error('The build has no output')
-  return new Map(built.output.map(file => [file.fileName, file.type === 'chunk' ? file.code : String(file.source)]))
-}
-
 beforeAll(async () => {
-  const [files, started] = await Promise.all([buildPage(), chromium.launch({ executablePath: findChromium() })])
-  browser = started
-  page = await browser.newPage({ viewport: { width: 900, height: 700 } })
+  page = await openTrial(`${import.meta.dirname}/trial`)
   keyboard = await page.context().newCDPSession(page)
-  const types = new Map([
-    ['js', 'text/javascript'],
-    ['css', 'text/css'],
-    ['html', 'text/html'],
-  ])
-  await page.route('**/*', route => {
-    const name = new URL(route.request().url()).pathname.slice(1)
-    return route.fulfill({ body: files.get(name) ?? '', contentType: types.get(name.split('.').pop() ?? '') })
-  })
   // However slow the machine is, keys follow each other quickly and messages stay.
   await page.clock.install({ time: 0 })
   await page.clock.pauseAt(3_600_000)
 })
-beforeEach(() => page.goto('http://trial.test/index.html').then(() => field().waitFor()))
-afterAll(() => browser?.close())
+beforeEach(() => page.goto(trialAddress).then(() => field().waitFor()))
+afterAll(() => page?.context().browser()?.close())
 
 const field = () => page.getByRole('textbox', { name: '配音文案' })
 const text = () => page.evaluate(() => window.trial.text)

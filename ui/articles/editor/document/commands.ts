@@ -1,6 +1,6 @@
 import { blockHtml } from '#common/articles/markup.ts'
 import { safeUrl } from '#common/articles/urls.ts'
-import { around, isElement, rangeIn, showsSomething } from './nodes.ts'
+import { around, isBlock, isElement, isTextNode, rangeIn, showsSomething } from './nodes.ts'
 import { unquote } from './quotes.ts'
 import { caretBehindLetters, lettersBeforeCaret } from './selection.ts'
 import { tidyBody } from './tidy.ts'
@@ -14,10 +14,12 @@ const MOST_INDENT = 192
 export type LinkValue = { address: string; text: string }
 export type CommandValue = string | number | LinkValue
 
+/** Behind the last letter: a caret behind the last block would begin a line of its own. */
 function caretToEnd(node: Node): void {
-  const selection = node.ownerDocument?.getSelection()
-  selection?.selectAllChildren(node)
-  selection?.collapseToEnd()
+  let last = node
+  while (isBlock(last.lastChild) || isTextNode(last.lastChild)) last = last.lastChild as Node
+  const end = isTextNode(last) ? last.length : last.childNodes.length
+  node.ownerDocument?.getSelection()?.collapse(last, end)
 }
 
 function insertLink(body: HTMLElement, { address, text }: LinkValue): void {

@@ -155,7 +155,9 @@ export function itemsOf({ events, attempt, sending, shownAs }: TalkRecord): Item
   for (const step of steps.values()) step.label ||= labels.get(step.name) ?? ''
   if (turn) {
     const doing = turn.todos?.todos.find(todo => todo.state === 'doing')?.text
-    items.push({ kind: 'end', key: `turn-${turn.number}`, reason: null, text: '', doing })
+    // While the user is asked, nothing goes on.
+    if (![...asked.values()].some(({ answer }) => !answer))
+      items.push({ kind: 'end', key: `turn-${turn.number}`, reason: null, text: '', doing })
   }
   for (const [key, { content }] of waiting) {
     known.add(key)

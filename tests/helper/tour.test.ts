@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { startProgram } from '../support/program.ts'
+
+test('a new user is walked through the program, also when a menu gets in between', async () => {
+  const program = await startProgram({ tour: true })
+  try {
+    await program.signIn()
+    const { page } = program
+    const tip = page.locator('#morvia-onboarding [role=dialog]')
+    const next = tip.getByRole('button', { name: /下一步|完成引导/ })
+    const heading = async (title: string) => tip.getByRole('heading', { name: title }).waitFor()
+
+    await heading('欢迎使用Morvia AI')
+    await next.click()
+    await heading('完善我的资料')
+    await tip.getByRole('button', { name: '先填写上下文' }).click()
+    await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('context-name')
+    await page.getByRole('button', { name: '继续引导' }).click()
+    await heading('视频获客')
+    await next.click()
+
+    const helper = await program.helperPage()
+    const inside = helper.locator('#morvia-onboarding [role=dialog]')
+    await inside.getByRole('heading', { name: '生意帮手' }).waitFor()
+    expect(await tip.count()).toBe(0)
+    // The program's own menu covers the view, and the tip comes back with it.
+    await page.keyboard.press('Alt')
+    await expect.poll(() => inside.count()).toBe(0)
+    await page.keyboard.press('Escape')
+    await inside.getByRole('button', { name: '下一步' }).click()
+
+    await heading('IP 导师')
+    await next.click()
+    await heading('AI 客服')
+    await next.click()
+    await expect.poll(() => tip.count()).toBe(0)
+
+    // It has been seen for good; the menu opens it once more.
+    await program.restart()
+    const again = program.page
+    await again.getByRole('link', { name: '生意帮手' }).waitFor()
+    await again.waitForTimeout(1200)
+    expect(await again.locator('#morvia-onboarding').count()).toBe(0)
+  } finally {
+    await program.stop()
+  }
+}, 120_000)
