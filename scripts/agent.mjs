@@ -52,7 +52,9 @@ async function load(source) {
 /** React and the page's controls are the page's own, also for its modules. */
 const fromThePage = primitives => ({
   name: 'from-the-page',
-  resolveId(source) {
+  resolveId(source, importer) {
+    // Its text, as in the page's own build.
+    if (source.endsWith('.css?inline')) return join(dirname(importer), source.slice(0, -'?inline'.length))
     if (/^react(-dom|\/jsx-runtime)?$/.test(source)) return { id: source, external: true }
     if (/\/primitives\.ts$/.test(source)) return { id: primitives, external: true }
   },
@@ -140,7 +142,9 @@ async function runtime(lock, builtIn) {
   engine()
   await Promise.all([
     runtimeModule(),
-    chatPage().catch(error => console.error(`The chat page can't be built yet: ${String(error.message).slice(0, 300)}`)),
+    chatPage().catch(error =>
+      console.error(`The chat page can't be built yet: ${String(error.message).slice(0, 300)}`),
+    ),
     ...builtInModules.map(name =>
       pageModule(
         builtIn,
@@ -193,7 +197,11 @@ async function host(lock, builtIn, { packages, packageFiles }) {
 
 /** One plain script that leaves a function in a variable. */
 async function plainScript(source, name, target, after = '') {
-  const [{ code }] = await bundle(source, { format: 'iife', name }, { platform: 'browser', transform: { target: 'es2023' } })
+  const [{ code }] = await bundle(
+    source,
+    { format: 'iife', name },
+    { platform: 'browser', transform: { target: 'es2023' } },
+  )
   write(target, `${code}${after}`)
 }
 

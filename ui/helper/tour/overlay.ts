@@ -125,7 +125,7 @@ export function createOnboardingOverlay(first: OverlayOptions, onAction: (action
   function makeTip(): HTMLElement {
     const { title, description, status, step, total, logo } = options
     const section = document.createElement('section')
-    section.className = 'tip'
+    section.className = 'tour-tip'
     section.dataset.step = String(step)
     for (const [name, value] of Object.entries({
       role: 'dialog',

@@ -1,1 +1,81 @@
-export const apply = () => {}
+import { createStore } from '../../../kit/store.ts'
+import { ownModuleIds, type PageContext, type PageModule } from '../../chat/contract.ts'
+import { createAppearance } from './appearance.ts'
+import styles from './brand.css?inline'
+import { ContextSettings } from './context-settings.tsx'
+import { HeaderAvatar, HeroBrand, Mark, MENTOR_PRESET, Name } from './faces.tsx'
+import { moduleOf } from './filled-in.ts'
+import { installInventoryDisplay, installModelsDisplay } from './settings-display.ts'
+import { installSkillDisplay } from './skill-display.tsx'
+import { registerTexts } from './texts.ts'
+
+export const inject: PageModule['inject'] = ['slots', 'theme', 'locale', 'remote']
+
+const companions = ['@morvia/vav-mobile-entry', '@morvia/vav-mentor-entry', '@morvia/vav-mobile-export']
+
+const same = (colour: string) => ({ light: colour, dark: colour })
+
+/** Whether the conversation on the screen is one with the mentor. */
+function trackMentor(ctx: PageContext) {
+  const shown = createStore({ mentor: false })
+  ctx.inject(['sessions'], scope => {
+    const { list } = scope.use('sessions')
+    const look = () => {
+      const open = Object.values(list.getSnapshot().byId).find(({ retainedBy }) => retainedBy.mainView)
+      shown.set({ mentor: open?.projectionValues.agentPreset === MENTOR_PRESET })
+    }
+    look()
+    scope.effect(() => list.subscribe(look))
+    scope.effect(() => () => shown.set({ mentor: false }))
+  })
+  return shown
+}
+
+/** Gives the helper's page the product's face. It changes what is shown, never what is stored or sent. */
+export function apply(ctx: PageContext): void {
+  for (const id of companions) moduleOf(id).install?.(ctx)
+  registerTexts(ctx)
+  installSkillDisplay(ctx, ownModuleIds.skill)
+  installModelsDisplay(ctx, ownModuleIds.models)
+  installInventoryDisplay(ctx, ownModuleIds.inventory)
+  const appearance = createAppearance(ctx)
+  void appearance.load()
+
+  ctx.effect(() => {
+    const before = document.title
+    document.title = '生意帮手 — Morvia AI'
+    return () => {
+      document.title = before
+    }
+  })
+  ctx.effect(() => {
+    const sheet = document.createElement('style')
+    sheet.textContent = styles
+    document.head.append(sheet)
+    return () => sheet.remove()
+  })
+  ctx.use('theme').overrideTokens('morvia-brand', {
+    '--dsw-alias-brand-primary': same('#ff6a00'),
+    '--dsw-alias-link': { light: '#e05c00', dark: '#ff8b42' },
+    '--dsw-specific-sidebar-fill': { light: '#f7f7f7', dark: '#232323' },
+  })
+
+  const slots = ctx.use('slots')
+  slots.inject('sidebar.brand.mark', () =>
+    slots.inject('sidebar.brand.name', () => {
+      slots.register({ name: 'sidebar.brand.mark' }, Mark)
+      slots.register({ name: 'sidebar.brand.name' }, Name)
+    }),
+  )
+  slots.inject('settings.section', () => {
+    slots.register({ name: 'settings.section', id: 'morvia-my-context', order: 15, label: '我的资料' }, ContextSettings)
+  })
+  const shown = trackMentor(ctx)
+  slots.inject('conversation.hero.brand.mark', () => {
+    slots.register({ name: 'conversation.hero.brand.mark' }, () => <HeroBrand appearance={appearance} shown={shown} />)
+  })
+  ctx.inject(['conversation', 'sessions'], scope => {
+    const place = { name: 'conversation.session.header.actions', id: 'morvia-corvane-avatar', order: -11 } as const
+    scope.use('slots').register(place, props => <HeaderAvatar {...props} appearance={appearance} />)
+  })
+}

@@ -31,7 +31,8 @@ const ways: Record<string, (entries: Element[], at: number) => Element | undefin
 export function oneStop(group: HTMLElement | null): (() => void) | undefined {
   if (!group) return undefined
   const usable = () => [...group.children].filter(entry => controlsOf(entry).length > 0)
-  const isChosen = (entry: Element) => controlsOf(entry).some(({ ariaPressed }) => ariaPressed === 'true')
+  const isChosen = (entry: Element) =>
+    controlsOf(entry).some(({ ariaPressed, ariaChecked }) => ariaPressed === 'true' || ariaChecked === 'true')
 
   function settle(focused: EventTarget | null) {
     const entries = usable()
@@ -60,7 +61,11 @@ export function oneStop(group: HTMLElement | null): (() => void) | undefined {
   group.addEventListener('focusin', ({ target }) => settle(target), { signal })
   group.addEventListener('focusout', ({ relatedTarget }) => settle(relatedTarget), { signal })
   const changes = new MutationObserver(() => settle(document.activeElement))
-  changes.observe(group, { subtree: true, childList: true, attributeFilter: ['aria-pressed', 'disabled'] })
+  changes.observe(group, {
+    subtree: true,
+    childList: true,
+    attributeFilter: ['aria-pressed', 'aria-checked', 'disabled'],
+  })
   settle(document.activeElement)
   return () => {
     life.abort()

@@ -1,0 +1,20 @@
+import type { PageModule } from '../../chat/contract.ts'
+
+/** What the host fills into this module's text when it stages it, and what the page's loader gives. */
+
+type Appearance = { id: string; name: string; gender: 'female' | 'male' }
+
+declare const __MORVIA_SKILL_LABELS_JSON__: Record<string, string>
+declare const __MORVIA_APPEARANCES_JSON__: { default: string; items: readonly Appearance[] }
+declare const require: (id: string) => PageModule
+
+export const skillLabels = __MORVIA_SKILL_LABELS_JSON__
+export const appearances = __MORVIA_APPEARANCES_JSON__
+export const pictures = {
+  mark: '__MORVIA_MARK_DATA_URI__',
+  adviser: '__MORVIA_AGENT_DATA_URI__',
+  mentor: '__MORVIA_MENTOR_DATA_URI__',
+}
+
+/** Another module of the page, which the page then leaves to whoever asked for it. */
+export const moduleOf = (id: string): PageModule => require(id)
