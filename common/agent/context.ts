@@ -14,6 +14,12 @@ export type Plugin<Services extends object, Events extends object, Config = unkn
   apply(ctx: Context<Services, Events>, config: Config): unknown
 }
 
+/** A service class is a plugin, too: it gets the context and its settings, and registers itself. */
+export type PluginClass<Services extends object, Events extends object, Config = unknown> = {
+  new (ctx: Context<Services, Events>, config: Config): object
+  inject?: readonly (keyof Services & string)[]
+}
+
 export type ConfigField = {
   type: 'text' | 'number' | 'boolean' | 'credential' | 'record'
   default?: unknown
@@ -162,13 +168,23 @@ export class Context<Services extends object, Events extends object> {
   plugin<Config>(
     module: Plugin<Services, Events, Config>,
     config: Config,
+    options?: { preset?: string; entry?: string },
+  ): Mounted
+  plugin<Config>(
+    module: PluginClass<Services, Events, Config>,
+    config?: Config,
+    options?: { preset?: string; entry?: string },
+  ): Mounted
+  plugin<Config>(
+    module: Plugin<Services, Events, Config> | PluginClass<Services, Events, Config>,
+    config: Config,
     options: { preset?: string; entry?: string } = {},
   ): Mounted {
     const scope = this.child(options)
     const ready = new Promise<void>((resolve, reject) => {
       const start = (ctx: Context<Services, Events>) => {
         Promise.resolve()
-          .then(() => module.apply(ctx, config))
+          .then(() => (typeof module === 'function' ? void new module(ctx, config) : module.apply(ctx, config)))
           .then(() => resolve(), reject)
       }
       if (module.inject?.length) scope.inject(module.inject, start)

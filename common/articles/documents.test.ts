@@ -103,11 +103,11 @@ test('an article as Markdown', () => {
   ]
   expect(renderMarkdown({ title: '', blocks })).toBe(
     [
-      '# 未命名文章\n\n## 标\\*题\n\n**粗**[链](https://a.cn/(b%29)\n',
+      '# 未命名文章\n\n## 标\\*题\n\n**粗**[链](https://a.cn/(b%29)\n\n',
       '\n- 一\n  1. 二\n  2. 三\n\n',
       '\n> 甲\n> \n> 乙\n\n',
       '\n| a\\|b | c |\n| --- | --- |\n| d |  |\n',
-    ].join('\n'),
+    ].join(''),
   )
   expect(renderMarkdown({ title: 'a\nb', blocks: [] })).toBe('# a b\n\n\n')
 })

@@ -1,25 +1,239 @@
-import { afterEach, expect, test } from 'vitest'
-import { startTestHost } from './testing/host.ts'
-import { testModel } from './testing/model.ts'
+import { appendFile, cp, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { LogEvent } from '#common/agent/events.ts'
+import { defineTool, type HostPlugin } from './index.ts'
+import { startTestHost, type TestHost } from './testing/host.ts'
+import { type ModelRequest, type Said, testModel } from './testing/model.ts'
 
 const ends: (() => unknown)[] = []
 afterEach(async () => {
   for (const end of ends.splice(0).reverse()) await end()
+  vi.restoreAllMocks()
 })
 
-test('an answer grows in the log and on the socket', async () => {
-  const model = await testModel(() => '你好，我在。')
+async function hostWith(answer: (request: ModelRequest, call: number) => Said, options: { plugins?: HostPlugin[] } = {}) {
+  // Failing turns are told in the host's log.
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const model = await testModel(answer)
   ends.push(model.close)
-  const host = await startTestHost({ modelUrl: model.url })
+  const host = await startTestHost({ modelUrl: model.url, ...options })
   ends.push(host.stop)
   await host.create('talk')
-  const socket = await host.socket()
-  socket.send({ watch: 'talk', afterSeq: 0 })
-  await host.say('talk', '你好')
+  return { model, host }
+}
+
+/** A log in short: turns, who said what, and how it ended. */
+const told = (events: readonly LogEvent[]) =>
+  events.flatMap(event => {
+    if (event.type === 'turn/start') return `turn ${event.data.turn}`
+    if (event.type === 'turn/end') return `${event.data.reason.kind} ${event.data.turn}`
+    if (event.type === 'user/message') return `asks ${event.data.source.kind === 'user' && event.data.source.rpcId}`
+    if (event.type === 'assistant/message')
+      return `says${event.data.interrupted ? ' half' : ''} ${event.data.message.content.map(block => (block.type === 'text' ? block.text : block.name)).join('+')}`
+    if (event.type === 'tool/result') return event.data.message.isError ? 'refused' : 'done'
+    return []
+  })
+
+const until = async (check: () => unknown) => {
+  await vi.waitFor(() => expect(check()).toBeTruthy(), { timeout: 5000, interval: 5 })
+}
+
+const price: HostPlugin = {
+  inject: ['tools'],
+  apply(ctx) {
+    ctx.use('tools').register(
+      defineTool<{ name: string }, string>({
+        name: 'price',
+        description: 'A price',
+        parameters: { name: { type: 'string', required: true, maxLength: 10 } },
+        execute({ name }) {
+          if (name === '？') throw new Error('没有这款')
+          return `${name} 12 元`
+        },
+      }),
+    )
+  },
+}
+
+test('a tool is called until the model has what it needs; what is wrong with a call is told to it', async () => {
+  const calls = ['{"name": "蛋糕"}', '{"name": ', '{"name": 12}', '{"name": "？"}'].map(text => ({
+    name: 'price',
+    arguments: text,
+  }))
+  const { host, model } = await hostWith((_, call) => (call === 1 ? { text: '我查一下', calls } : '蛋糕 12 元'), {
+    plugins: [price],
+  })
+  await host.say('talk', '蛋糕多少钱？', 'one')
   const events = await host.settled('talk')
-  console.log(events.map(e => JSON.stringify(e)).join('\n'))
-  await new Promise(r => setTimeout(r, 50))
-  console.log(socket.items.map(e => JSON.stringify(e)).join('\n'))
-  console.log(JSON.stringify(model.requests))
-  expect(events.at(-1)).toMatchObject({ type: 'turn/end', data: { reason: { kind: 'completed' } } })
+  const answers = ['done', 'refused', 'refused', 'refused', 'says 蛋糕 12 元', 'completed 1']
+  expect(told(events)).toEqual(['turn 1', 'asks one', 'says 我查一下+price+price+price+price', ...answers])
+  const results = model.requests[1]?.messages.at(-1)?.content.map(({ content }) => JSON.stringify(content))
+  expect(results).toEqual([
+    expect.stringContaining('蛋糕 12 元'),
+    expect.stringContaining('JSON'),
+    expect.stringContaining('must be string'),
+    expect.stringContaining('没有这款'),
+  ])
+})
+
+test.each<[string, Said, string[], string]>([
+  ['a refusal', { status: 402, error: '额度不足，请充值' }, ['error 1'], '额度不足，请充值'],
+  ['a refusal without words', { status: 429 }, ['error 1'], '当前模型请求较多，请稍等片刻再试。'],
+  ['a cut connection', { text: '先看', cut: true }, ['says half 先看', 'error 1'], '不会自动重复生成'],
+  ['silence', { text: '' }, ['error 1'], '模型没有给出回答'],
+  [
+    'a call that was cut at the limit',
+    { text: '好', calls: [{ name: 'price', arguments: '{"na' }], stop: 'max_tokens' },
+    ['says 好', 'max-tokens 1'],
+    '',
+  ],
+])('%s ends the turn, and nothing is asked twice', async (_, said, ending, sentence) => {
+  const { host, model } = await hostWith(() => said, { plugins: [price] })
+  await host.say('talk', '你好', 'one')
+  const events = await host.settled('talk')
+  expect(told(events)).toEqual(['turn 1', 'asks one', ...ending])
+  expect(JSON.stringify(events.at(-1))).toContain(sentence)
+  expect(model.requests).toHaveLength(1)
+})
+
+test('what waits behind a failing turn is answered in the next one, together', async () => {
+  const { host, model } = await hostWith((_, call) => (call === 1 ? { text: '一', hold: true } : '都答了'))
+  await host.say('talk', '一', 'one')
+  await until(() => model.requests.length)
+  await host.say('talk', '二', 'two')
+  await host.say('talk', '三', 'three')
+  await host.say('talk', '二', 'two')
+  expect(await host.call('session/projections', { sessionId: 'talk' })).toMatchObject({
+    values: { inbox: { 'next-turn': [{ source: { rpcId: 'two' } }, { source: { rpcId: 'three' } }] } },
+  })
+  model.drop()
+  expect(told(await host.settled('talk'))).toEqual([
+    ...['turn 1', 'asks one', 'says half 一', 'error 1'],
+    ...['turn 2', 'asks two', 'asks three', 'says 都答了', 'completed 2'],
+  ])
+})
+
+test('stopping ends the answer and what waited by then, but not what is asked right after', async () => {
+  const { host, model } = await hostWith((_, call) => (call === 1 ? { text: '一半', hold: true } : '好的'))
+  await host.say('talk', '一', 'one')
+  await until(() => model.requests.length)
+  await host.say('talk', '二', 'two')
+  await Promise.all([host.call('session/cancel', { sessionId: 'talk' }), host.say('talk', '三', 'three')])
+  const log = told(await host.settled('talk'))
+  expect(log.filter(line => line.startsWith('interrupted'))).toEqual(['interrupted 1', 'interrupted 2'])
+  expect(log.slice(-4)).toEqual(['turn 3', 'asks three', 'says 好的', 'completed 3'])
+  expect(log.slice(0, 4)).toEqual(['turn 1', 'asks one', 'says half 一半', 'interrupted 1'])
+})
+
+/** A host on a copy of the home as it lies on the disk at this moment: what a kill would leave. */
+async function afterKill(host: TestHost, harm: (log: string) => Promise<void> = async () => {}) {
+  const home = await mkdtemp(join(tmpdir(), 'agent-killed-'))
+  ends.push(() => rm(home, { recursive: true, force: true }))
+  await cp(host.home, home, { recursive: true })
+  await harm(join(home, 'conversations/log/talk.jsonl'))
+  const model = await testModel(() => '接着说')
+  ends.push(model.close)
+  const next = await startTestHost({ modelUrl: model.url, home })
+  ends.push(next.stop)
+  return { next, model }
+}
+
+test('a kill in mid-answer fails the turn and what waited; the conversation goes on', async () => {
+  const order: HostPlugin = {
+    inject: ['tools'],
+    apply: ctx =>
+      void ctx.use('tools').register({
+        name: 'order',
+        description: 'Orders',
+        parameters: {},
+        execute: (_, { signal }) => new Promise(resolve => signal.addEventListener('abort', resolve)),
+      }),
+  }
+  const { host } = await hostWith(() => ({ text: '下单', calls: [{ name: 'order', arguments: {} }] }), {
+    plugins: [order],
+  })
+  await host.say('talk', '一', 'one')
+  await until(() => host.ctx.use('sessions').list()[0]?.snapshotEvents().at(-1)?.type === 'tool/call')
+  await host.say('talk', '二', 'two')
+
+  const { next, model } = await afterKill(host, log => appendFile(log, '{"type":"turn/en'))
+  const { items } = await next.call('session/list', {})
+  expect(items).toMatchObject([{ sessionId: 'talk', running: false }])
+  expect(model.requests).toHaveLength(0)
+  await next.say('talk', '三', 'three')
+  const log = told(await next.settled('talk'))
+  expect(log).toEqual([
+    ...['turn 1', 'asks one', 'says 下单+order', 'refused', 'error 1'],
+    ...['turn 2', 'asks two', 'error 2'],
+    ...['turn 3', 'asks three', 'says 接着说', 'completed 3'],
+  ])
+  expect(JSON.stringify(model.requests[0]?.messages)).toContain('不要重复下单')
+})
+
+test('a damaged log is left as it is, and the other conversations go on', async () => {
+  const { host } = await hostWith(() => '好')
+  await host.say('talk', '一', 'one')
+  await host.settled('talk')
+  let harmed = ''
+  const { next } = await afterKill(host, async log => {
+    harmed = (await readFile(log, 'utf8')).replace('{"type":"turn/start"', '{"type":"tu')
+    await writeFile(log, harmed)
+  })
+  await expect(next.say('talk', '二')).rejects.toThrow('记录已损坏')
+  expect(await readFile(join(next.home, 'conversations/log/talk.jsonl'), 'utf8')).toBe(harmed)
+  await next.create('other')
+  await next.say('other', '你好')
+  expect(told(await next.settled('other')).at(-1)).toBe('completed 1')
+})
+
+test('the page gets one list at a time, and the open answer when it begins to watch in the middle', async () => {
+  const { host, model } = await hostWith(() => ({ text: '这是一个很长的回答', hold: true }))
+  await host.say('talk', '你好', 'one')
+  await until(() => host.ctx.use('agents').get('talk')?.running && model.requests.length)
+  await new Promise(resolve => setTimeout(resolve, 50))
+  const page = await host.socket({ silent: true })
+  page.send({ watch: 'talk', afterSeq: 3 })
+  await until(() => page.lists.length)
+  model.release()
+  await host.settled('talk')
+  expect(page.lists).toHaveLength(1)
+  const items = page.lists[0]?.items ?? []
+  expect(items.filter(({ kind }) => kind === 'event')).toHaveLength(4)
+  expect(items.at(-1)).toMatchObject({ frame: { type: 'chunk', index: 0, chunk: { text: '这是一个很长的回答' } } })
+  page.send({ ack: page.lists[0]?.id ?? 0 })
+  await until(() => page.lists.length === 2)
+  expect(page.lists[1]?.items.map(item => (item.kind === 'event' ? item.event.type : item.kind))).toEqual(
+    expect.arrayContaining(['assistant/message', 'frame', 'turn/end', 'row']),
+  )
+})
+
+test('nothing is answered without the cookie, to another page, or outside a conversation’s files', async () => {
+  const { host } = await hostWith(() => '好')
+  const workspace = join(host.home, 'workspace')
+  await writeFile(join(workspace, '说明.html'), '<script>1</script>')
+  await writeFile(join(host.home, 'secret.txt'), 'secret')
+  await symlink(join(host.home, 'secret.txt'), join(workspace, 'link.txt'))
+  const get = async (path: string, headers: Record<string, string> = host.headers) => {
+    const response = await fetch(`${host.origin}/${path}`, { headers })
+    return [response.status, response.headers.get('content-type')?.split(';')[0]]
+  }
+  expect(await get('files/talk/%E8%AF%B4%E6%98%8E.html')).toEqual([200, 'text/plain'])
+  expect(await get('files/talk/%2e%2e%2fsecret.txt')).toEqual([404, 'text/plain'])
+  expect(await get('files/talk/link.txt')).toEqual([404, 'text/plain'])
+  expect(await get('files/talk/%E8%AF%B4%E6%98%8E.html', {})).toEqual([401, 'text/plain'])
+  const post = (headers: Record<string, string>) =>
+    fetch(`${host.origin}/api/session/list`, { method: 'POST', headers, body: '{"payload":{"args":{}}}' })
+  expect((await post(host.headers)).status).toBe(200)
+  expect((await post({ ...host.headers, Origin: 'https://elsewhere.example' })).status).toBe(401)
+  await expect(
+    host.call('session/prompt', {
+      sessionId: 'talk',
+      requestId: 'file',
+      mode: 'queue',
+      content: [{ type: 'file', path: '../secret.txt', name: 'secret.txt' }],
+      clientTimeZone: 'Asia/Shanghai',
+    }),
+  ).rejects.toMatchObject({ code: 'session/attachment-invalid' })
 })

@@ -4,8 +4,8 @@ const words = encodeURIComponent(
     '<g fill="none" stroke="#8a817a" stroke-width="3" stroke-linejoin="round" stroke-linecap="round">' +
     '<rect x="290" y="62" width="60" height="48" rx="8"/><circle cx="307" cy="79" r="5"/>' +
     '<path d="m294 104 17-15 10 8 12-12 16 14"/></g>' +
-    '<text x="320" y="156" fill="#5f5750" font-family="sans-serif" font-size="22" text-anchor="middle">网络图片</text>' +
-    '<text x="320" y="186" fill="#8a817a" font-family="sans-serif" font-size="17" text-anchor="middle">' +
+    '<text x="320" y="156" fill="#5f5750" font-family="sans-serif" font-size="20" text-anchor="middle">网络图片</text>' +
+    '<text x="320" y="186" fill="#8a817a" font-family="sans-serif" font-size="15" text-anchor="middle">' +
     '同步到公众号时会自动读取</text></svg>',
 )
 

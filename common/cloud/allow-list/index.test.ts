@@ -124,7 +124,7 @@ const refused: [sentence: string, ...Case[]][] = [
     events(1, { duration_ms: 120_001 }),
     events(1, { source: 'web' }),
     events(1, { extra: 1 }),
-    ['GET /v1/private-customer/capabilities', { workspaceId: id }],
+    ['GET /v1/private-customer/unknown', { workspaceId: id }],
     template({}, ''),
     template({ expected_sha256: sha.toUpperCase() }),
     template({ style: 'mg' }),

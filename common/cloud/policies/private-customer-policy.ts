@@ -1,2 +1,47 @@
-/** Whether the customer-service console may send a request. There is no console yet, so nobody may send any. */
-export const validRequest = (_input: unknown): boolean => false
+import { hasOnly, isId } from '../../checks.ts'
+import { bare, rowFinder, rowsOf } from '../allow-list/rows.ts'
+import { exactly } from '../allow-list/rules.ts'
+import { channels } from './private-customer/channels.ts'
+import { type ConsoleRows, once } from './private-customer/forms.ts'
+import { inbox } from './private-customer/inbox.ts'
+import { outreach } from './private-customer/outreach.ts'
+import { reads } from './private-customer/reads.ts'
+import { staff } from './private-customer/staff.ts'
+import { team } from './private-customer/team.ts'
+import { webhooks } from './private-customer/webhooks.ts'
+
+const root = '/v1/private-customer'
+
+/** The histories of customers that are shown to others. */
+const shares: ConsoleRows = {
+  'POST /customers/<id>/shares': once(exactly({})),
+  'GET /customers/<id>/shares/requests/<key>': bare,
+  'DELETE /customers/<id>/shares/<id>': bare,
+}
+
+const rows = Object.entries({
+  ...reads,
+  ...shares,
+  ...inbox,
+  ...staff,
+  ...channels,
+  ...team,
+  ...outreach,
+  ...webhooks,
+}).map(([name, rule]) => [name.replace(' ', ` ${root}`), rule])
+/** Made at the console's first request: the start of the program has no use for it. */
+let findRow: ReturnType<typeof rowFinder> | undefined
+
+const readOnly = /^\/v1\/private-customer\/records\/(?:conversation|role|comment)(?:\/|$)/
+
+/** Whether the customer-service console may send a request. It reaches no other part of the cloud. */
+export function validRequest(input: unknown): boolean {
+  if (!hasOnly(input, ['method', 'path', 'body', 'idempotencyKey', 'workspaceId'])) return false
+  const { method, path, workspaceId } = input
+  if (typeof path !== 'string' || !path.startsWith(`${root}/`) || /[#\\\0-\x20]/.test(path)) return false
+  if (workspaceId !== undefined && !isId(workspaceId)) return false
+  const [address = '', , more] = path.split('?')
+  if (more !== undefined || (method !== 'GET' && readOnly.test(address))) return false
+  findRow ??= rowFinder(rowsOf({ rows: Object.fromEntries(rows) }))
+  return findRow(input) !== undefined
+}

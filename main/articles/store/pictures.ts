@@ -59,9 +59,9 @@ export function createPictureFiles(folder: string) {
     const here = remembered.get(name)
     if (here !== undefined) return remember(name, here)
     try {
-      const [stem, ending] = name.split('.')
-      const type = ending === 'jpg' ? 'jpeg' : ending
-      const bytes = readFileSync(join(folder, `${stem}.${ending}`))
+      const type = name.endsWith('.jpg') ? 'jpeg' : name.split('.')[1]
+      const bytes = readFileSync(join(folder, name))
+      kept.add(name)
       return remember(name, `data:image/${type};base64,${bytes.toString('base64')}`)
     } catch (error) {
       kept.delete(name)
@@ -95,6 +95,9 @@ export function createPictureFiles(folder: string) {
       const name = text.slice(LOST.length)
       return fileName.test(name) ? name : null
     }
+    // The page sends an article's pictures with every save.
+    const [known = ''] = [...remembered].find(([, remembered]) => remembered === text) ?? []
+    if (kept.has(known)) return known
     const [start = '', type = ''] = dataUrl.exec(text.slice(0, 40)) ?? []
     const ending = types.get(type)
     if (!ending) return null

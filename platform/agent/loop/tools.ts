@@ -61,11 +61,10 @@ export function createTools() {
     labelOf: (preset: string, name: string) => reaching(preset).get(name)?.tool.label ?? name,
     /** As the model request lists them. */
     described: (preset: string) =>
-      [...reaching(preset).values()].map(({ tool, schema }) => ({
-        name: tool.name,
-        description: tool.description,
-        input_schema: schema,
-      })),
+      [...reaching(preset).values()]
+        .map(({ tool: { name, description }, schema }) => ({ name, description, input_schema: schema }))
+        // The same beginning at every call lets the service reuse what it has read.
+        .sort((a, b) => (a.name < b.name ? -1 : 1)),
 
     /** Runs one call. Whatever goes wrong is a result that the model reads; nothing when a stopped tool doesn't answer. */
     async run(name: string, argumentText: string, exec: Execution): Promise<ToolResult | null> {

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { WebSocket } from 'ws'
-import type { RemoteAnswer, RemoteMethods, SocketDown, SocketItem, SocketUp } from '#common/agent/wire.ts'
+import type { RemoteAnswer, RemoteMethods, SocketDown, SocketUp } from '#common/agent/wire.ts'
 import type { HostPlugin } from '../contract.ts'
 import * as runtime from '../runtime.ts'
 
@@ -93,18 +93,18 @@ export async function startTestHost({
       while (running.ctx.use('agents').get(id)?.running) await new Promise(resolve => setTimeout(resolve, 5))
       return (await running.ctx.use('sessionQuery').readSession(id)).events
     },
-    /** A page's socket that acknowledges everything. */
-    async socket() {
-      const items: SocketItem[] = []
+    /** A page's socket. Unless it is silent, it acknowledges every list. */
+    async socket({ silent = false } = {}) {
+      const lists: SocketDown[] = []
       const socket = new WebSocket(`${origin.replace('http', 'ws')}/api/remote.mux`, { headers })
       const send = (message: SocketUp) => socket.send(JSON.stringify(message))
       socket.on('message', data => {
         const list = JSON.parse(String(data)) as SocketDown
-        items.push(...list.items)
-        send({ ack: list.id })
+        lists.push(list)
+        if (!silent) send({ ack: list.id })
       })
       await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
-      return { items, send, close: () => socket.close() }
+      return { lists, send, close: () => socket.close() }
     },
     async stop() {
       await running.shutdown(0)

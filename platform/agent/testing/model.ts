@@ -24,7 +24,7 @@ export type ModelRequest = {
 /** A model on this machine that says what `answer` tells it to, and keeps what it was asked. */
 export async function testModel(answer: (request: ModelRequest, call: number) => Said) {
   const requests: ModelRequest[] = []
-  const held = new Set<() => void>()
+  const held = new Map<ServerResponse, () => void>()
 
   function say(response: ServerResponse, said: Exclude<Said, string>) {
     const event = (type: string, data: object = {}) =>
@@ -52,7 +52,7 @@ export async function testModel(answer: (request: ModelRequest, call: number) =>
       event('content_block_stop', { index: 0 })
     }
     if (said.cut) setTimeout(() => response.destroy(), 20)
-    else if (said.hold) held.add(end)
+    else if (said.hold) held.set(response, end)
     else end()
   }
 
@@ -74,7 +74,12 @@ export async function testModel(answer: (request: ModelRequest, call: number) =>
     requests,
     /** Lets every held answer end. */
     release() {
-      for (const end of held) end()
+      for (const end of held.values()) end()
+      held.clear()
+    },
+    /** Breaks them off. */
+    drop() {
+      for (const response of held.keys()) response.destroy()
       held.clear()
     },
     close() {

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { PlainRecord } from '#common/checks.ts'
+import { createSays } from '../model/says.ts'
 import { createAccounts } from './accounts.ts'
 import { createAssets } from './assets.ts'
 import { createJobs } from './jobs.ts'
@@ -61,8 +62,11 @@ export async function createCore(options: CoreOptions) {
   const projects = createProjects({ store, assets, clock })
   /** Each answers whether the id was one of its own. A family adds a rule for records that can expire. */
   const expiry = [accounts.expire, signIns.expire, assets.expire]
+  /** What the model was told to say. */
+  const says = createSays()
   const orders = createOrders({
     jobs,
+    says,
     expire(id) {
       if (!expiry.some(rule => rule(id))) throw refusal(404, 'Nothing has this id')
     },
@@ -88,6 +92,7 @@ export async function createCore(options: CoreOptions) {
     copySources,
     expiry,
     orders,
+    says,
     testLoginKey,
   }
 }

@@ -1,4 +1,5 @@
 import { pause } from '#common/waiting.ts'
+import type { Reply as Said, Says } from '../model/says.ts'
 import type { Doom, Hold, Jobs } from './jobs.ts'
 import { pathPattern } from './pattern.ts'
 import { json, Reply, refusal } from './route.ts'
@@ -28,6 +29,8 @@ export type RequestOrder = { method?: string; path: string; times?: number | 'al
  * hold-jobs     jobs stop at a stage until the order is taken back; texts are jobs, too
  * fail-job      the next job of a kind fails, at a stage or at its end; a poster with the code compose_fix comes with
  *               its words over the picture's subject
+ * say           the helper's model gives these answers, one a call; after a `halt` it is silent in mid-answer until the
+ *               order is taken back
  * expire        ends an asset, a sign-in, a text-message code, or all access tokens of a user
  * sign-in       what the phone does in a sign-in by code picture: the one with this id, or the newest
  * token-life    how long access tokens live from now on
@@ -36,6 +39,7 @@ export type Order =
   | RequestOrder
   | ({ do: 'hold-jobs' } & Hold)
   | ({ do: 'fail-job' } & Doom)
+  | { do: 'say'; replies: Said[] }
   | { do: 'expire'; id: string }
   | { do: 'sign-in'; status: string; id?: string; phone?: string }
   | { do: 'token-life'; seconds: number }
@@ -75,21 +79,26 @@ const replyOf = (status: number, body: unknown = { detail: '服务暂不可用�
 /** The trouble that was ordered and is still to come. */
 export function createOrders(needs: {
   jobs: Jobs
+  says: Says
   expire(id: string): void
   moveSignIn(move: { id?: string; status: string; phone?: string }): void
   setTokenLife(seconds: number): void
 }) {
-  const { jobs, expire, moveSignIn, setTokenLife } = needs
+  const { jobs, says, expire, moveSignIn, setTokenLife } = needs
   const standing = new Map<number, Entry>()
   let last = 0
 
   /** How to undo an order that stands; null for what is done at once. `used` tells that it has had its effect. */
-  function carryOut(order: Order, used: () => void): (() => void) | null {
+  function carryOut(order: Order, met: () => void, used: () => void): (() => void) | null {
     switch (order.do) {
       case 'hold-jobs':
         return jobs.hold(order)
       case 'fail-job':
         return jobs.doom(order, used)
+      case 'say':
+        if (!Array.isArray(order.replies) || !order.replies.length)
+          throw refusal(422, 'Says what? "replies" is missing')
+        return says.give(order.replies, met, used)
       case 'expire':
         expire(order.id)
         return null
@@ -118,7 +127,7 @@ export function createOrders(needs: {
       const id = ++last
       const met = signal()
       const ended = signal()
-      const undo = carryOut(order, () => {
+      const undo = carryOut(order, met.give, () => {
         standing.delete(id)
         met.give()
       })

@@ -1,14 +1,21 @@
 import type { PlainRecord } from '#common/checks.ts'
+import { checkModelRequest } from './check.ts'
 import type { Role } from './role.ts'
-import { helper } from './roles/helper.ts'
+import { helper } from './roles/helper/index.ts'
+import { search } from './roles/search.ts'
+import { summary } from './roles/summary.ts'
+import type { Says } from './says.ts'
 import { talkOf } from './talk.ts'
 import { answerEvents } from './writer.ts'
 
 /** The first that fits answers. */
-const roles: readonly Role[] = [helper]
+const roles: readonly Role[] = [search, summary, helper]
 
-export function answerModel(body: PlainRecord): AsyncIterable<string> {
+export function answerModel(body: PlainRecord, says: Says): AsyncIterable<string> {
+  checkModelRequest(body)
   const talk = talkOf(body)
+  const said = talk.serverTool ? null : says.take()
+  if (said) return answerEvents(String(body.model), said.reply, said.halted)
   const role = roles.find(({ fits }) => fits(talk)) ?? helper
-  return answerEvents(String(body.model ?? 'local'), role.next(talk))
+  return answerEvents(String(body.model), role.next(talk))
 }

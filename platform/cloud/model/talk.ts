@@ -44,12 +44,12 @@ export function talkOf(body: PlainRecord): Talk {
       continue
     }
     for (const block of blocks) {
-      if (block.type !== 'tool_result') continue
-      const call = open.get(block.tool_use_id)
+      const call = block.type === 'tool_result' && open.get(block.tool_use_id)
       if (call) done.push({ ...call, result: textOf(block.content), failed: block.is_error === true })
     }
+    // A new message may follow in the same breath as the results of a turn that was ended.
     const words = textOf(content).trim()
-    if (words && !blocks.some(({ type }) => type === 'tool_result')) {
+    if (words) {
       said.push(words)
       done = []
     }

@@ -196,7 +196,7 @@ test('what is pasted from a web page is clean text, lists and tables', async () 
   await give('<p>末</p>')
   await select('末', '末')
   await paste(webPage)
-  expect((await kept()).replace(/(?<=<p>) | (?=<\/p>|<ul>)/g, '')).toBe(
+  expect((await kept()).replace(/(?<=<p>) +| +(?=<\/p>|<ul>)/g, '')).toBe(
     '<h1>大标题</h1><p>第一段 还是第一段\u00a0<b>粗体</b> <i>斜体</i></p>' +
       '<ol><li>一</li><li>二<ul><li>二一</li></ul></li></ol>' +
       '<table><tbody><tr><td>甲</td><td>乙</td></tr></tbody></table>' +

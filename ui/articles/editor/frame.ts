@@ -4,7 +4,7 @@ import { outsidePictures } from '#common/articles/render/index.ts'
 export const editorFrame =
   '<!doctype html><html lang="zh-CN"><head><meta charset="utf-8"><base target="_blank"><style>' +
   'html,body{height:100%}html{overflow:auto}' +
-  'body{box-sizing:border-box;min-height:100%;height:auto;margin:0;padding:16px 6px;outline:0;' +
+  'body{box-sizing:border-box;min-height:100%;height:auto;max-width:720px;margin:0 auto;padding:16px 6px;outline:0;' +
   'font:16px/1.85 -apple-system,BlinkMacSystemFont,"PingFang SC","Microsoft YaHei",sans-serif;overflow-wrap:anywhere}' +
   'img{max-width:100%;height:auto}' +
   '::-webkit-scrollbar{width:6px}::-webkit-scrollbar-thumb{border-radius:6px;background:#ff6a00}' +

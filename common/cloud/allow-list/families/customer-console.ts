@@ -15,6 +15,7 @@ export const customerConsole: Family = {
     '/v1/private-customer/previews/<id>/messages': { time: 60_000 },
     '/v1/private-customer/material-assets': { size: 7 * MiB },
     '/v1/private-customer/records/knowledge_document*': { size: 8 * MiB },
+    '/v1/private-customer/settings/clue_identify': { size: 24 * MiB },
     '/v1/private-customer/*': { size: 110_000 },
   },
 }

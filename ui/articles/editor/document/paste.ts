@@ -76,6 +76,7 @@ const useless = 'script,style,iframe,object,embed,video,audio,template,noscript,
 export function pastedMarkup(html: string, fromArticle: boolean): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   for (const element of body.querySelectorAll(useless)) element.remove()
+  body.normalize()
   tidySpaces(body)
   if (!fromArticle) {
     for (const element of body.querySelectorAll<HTMLElement>('*')) dropLook(element)

@@ -58,6 +58,7 @@ export function itemsOf({ events, attempt, sending, shownAs }: TalkRecord): Item
   const waiting = new Map<string, UserMessage>()
   const labels = new Map<string, string>()
   const known = new Set<string>()
+  let lastTurn = 0
   let turn: { number: number; text: string; todos?: ItemOf<'todos'> } | null = null
 
   function stepOf(key: string, name: string, argsRaw: string): ItemOf<'step'> {
@@ -97,7 +98,8 @@ export function itemsOf({ events, attempt, sending, shownAs }: TalkRecord): Item
         for (const message of event.data.inserted) waiting.set(requestOf(message), message)
         break
       case 'turn/start':
-        turn = { number: event.data.turn, text: '' }
+        lastTurn = event.data.turn
+        turn = { number: lastTurn, text: '' }
         break
       case 'user/message': {
         const key = requestOf(event.data)
@@ -164,10 +166,14 @@ export function itemsOf({ events, attempt, sending, shownAs }: TalkRecord): Item
     // Nobody runs yet: it is about to begin, not to wait.
     items.push({ kind: 'user', key, content, state: turn ? 'waiting' : 'sent' })
   }
+  let begins = !turn && waiting.size > 0
   for (const { requestId, content, failure } of sending) {
     if (known.has(requestId)) continue
     items.push({ kind: 'user', key: requestId, content, state: failure ? 'failed' : 'sending', failure })
+    begins ||= !turn && !failure
   }
+  // The answer is on its way from the press on, not from the host's first word.
+  if (begins) items.push({ kind: 'end', key: `turn-${lastTurn + 1}`, reason: null, text: '' })
   return items.filter(item => isSeen(item, asked))
 }
 

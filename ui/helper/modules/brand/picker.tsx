@@ -74,7 +74,14 @@ export function AppearancePicker({ appearance, form }: PickerProps) {
       <DialogContent className="appearances" closeLabel={text('close')} onOpenAutoFocus={focusChosen}>
         <DialogHeader>
           <DialogTitle>{text('title')}</DialogTitle>
-          <DialogDescription>{text('description')}</DialogDescription>
+          <DialogDescription className="beside">
+            {text('description')}
+            {state.saving && (
+              <b className="push" role="status">
+                {text('saving')}
+              </b>
+            )}
+          </DialogDescription>
         </DialogHeader>
         <DialogBody>
           <div ref={oneStop} className="appearance-grid" role="radiogroup" aria-label={text('title')}>
@@ -83,15 +90,16 @@ export function AppearancePicker({ appearance, form }: PickerProps) {
             {ofGender('male').map(card)}
           </div>
         </DialogBody>
-        <div className="beside appearance-state">
-          {state.saving && <p role="status">{text('saving')}</p>}
-          {state.error && <p role="alert">{text(state.error)}</p>}
-          {state.error && !state.ready && (
-            <Button variant="outline" onClick={() => appearance.load()}>
-              {text('retry')}
-            </Button>
-          )}
-        </div>
+        {state.error && (
+          <div className="beside">
+            <p role="alert">{text(state.error)}</p>
+            {!state.ready && (
+              <Button variant="outline" className="push" onClick={() => appearance.load()}>
+                {text('retry')}
+              </Button>
+            )}
+          </div>
+        )}
       </DialogContent>
     </Dialog>
   )

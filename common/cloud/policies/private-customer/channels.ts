@@ -1,0 +1,78 @@
+import { exactly, flag, list, oneOf, text } from '../../allow-list/rules.ts'
+import { type ConsoleRows, change, distinct, either, id, named, once, version } from './forms.ts'
+
+const control = (operation: string, value: ReturnType<typeof text>) =>
+  exactly({ expected_version: version, operation: oneOf(operation), value })
+
+const cardTypes = oneOf('question_card', 'lead_card')
+const questions = exactly({ guide: named(100), questions: list(named(14), 1, 5) })
+const leads = exactly({
+  guide: named(100),
+  asset_id: id,
+  fields: distinct(list(oneOf('name', 'phone', 'city'), 1, 3)),
+})
+const definitions = [
+  { type: oneOf('question_card'), definition: questions },
+  { type: oneOf('lead_card'), definition: leads },
+]
+const card = { card_id: id, expected_version: version }
+
+const forms = {
+  oauth: exactly({}),
+  manual: exactly({
+    name: text(0, 50),
+    app_key: text(0, 1024),
+    app_secret: text(0, 1024),
+    token: text(0, 1024),
+    encoding_aes_key: text(0, 1024),
+  }),
+  device: exactly({ province: text(0, 50), city: text(0, 50), device_id: text(0, 200), proxy: text(0, 2048) }),
+  association: exactly({ channel_id: id }),
+  shop: exactly({ app_id: text(0, 1024), app_secret: text(0, 1024) }),
+  scan: exactly({ province: text(0, 50) }),
+}
+/** How each platform's accounts are connected; others can't be connected from here. */
+const modes: Record<string, (keyof typeof forms)[]> = {
+  ...Object.fromEntries(
+    ['douyin', 'xiaohongshu', 'wechat_public', 'wechat_kf', 'wechat_mini', 'kuaishou', 'douyin_local'].map(platform => [
+      platform,
+      ['oauth'],
+    ]),
+  ),
+  wechat_shop: ['shop'],
+  wecom: ['manual', 'scan'],
+  wx_video: ['association', 'device'],
+  wechat_personal: ['association', 'device'],
+}
+const authorization = either(
+  ...Object.entries(modes).flatMap(([platform, allowed]) =>
+    allowed.map(mode => exactly({ platform: oneOf(platform), mode: oneOf(mode), form: forms[mode] })),
+  ),
+)
+
+export const channels: ConsoleRows = {
+  'PUT /channels/<id>/controls': change(
+    either(
+      control('remark', text(0, 50)),
+      control('reception', flag),
+      control(
+        'conversation_settings',
+        exactly({ create_on: oneOf('enter', 'message'), platform_messages: oneOf('create', 'existing') }),
+      ),
+    ),
+  ),
+  'POST /channels/<id>/revocations': once(exactly({ expected_version: version })),
+  'POST /channels/<id>/revocations/<key>/query': change('none'),
+  'POST /channels/<id>/card-operations': once(
+    either(
+      exactly({ operation: oneOf('delete'), type: cardTypes, ...card }),
+      ...definitions.flatMap(content => [
+        exactly({ operation: oneOf('create'), ...content }),
+        exactly({ operation: oneOf('update'), ...content, ...card }),
+      ]),
+    ),
+  ),
+  'POST /channels/<id>/card-operations/<key>/query': change('none'),
+  'POST /channel-authorizations': once(authorization),
+  'POST /channel-authorizations/<key>/query': change('none'),
+}

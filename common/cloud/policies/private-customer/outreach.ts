@@ -1,0 +1,89 @@
+import { bare } from '../../allow-list/rows.ts'
+import { anything, exactly, flag, list, oneOf, text, whole } from '../../allow-list/rules.ts'
+import {
+  base64,
+  both,
+  type ConsoleRows,
+  change,
+  either,
+  encoded,
+  fileName,
+  id,
+  ofVersion,
+  once,
+  pagingNumbers,
+  secondNumber,
+  version,
+  versions,
+} from './forms.ts'
+
+const optionalSecond = (value: unknown) => value === null || secondNumber(value)
+const year = 365 * 86_400
+
+/** Comments, outreach, automations, usage, the open platform and reports. */
+export const outreach: ConsoleRows = {
+  'POST /comments/search': change(
+    exactly(
+      {
+        platform: oneOf('xiaohongshu', 'wx_video'),
+        q: text(0, 100),
+        channel_ids: list(id, 0, 100),
+        states: list(oneOf('unreplied', 'replied', 'timeout'), 0, 3),
+        ...pagingNumbers,
+      },
+      { start: optionalSecond, end: optionalSecond },
+    ),
+  ),
+  'POST /comments/<id>/query': change('none'),
+  'POST /comments/<id>/actions': once(
+    exactly({
+      expected_version: version,
+      action: oneOf('private_reply', 'public_reply', 'fav', 'like'),
+      text: text(0, 2000),
+    }),
+  ),
+
+  'POST /outreach/media': once(
+    either(
+      exactly({ filename: fileName('mp4'), content_base64: base64(encoded['25 MiB']) }),
+      exactly({ filename: fileName('png', 'jpe?g', 'gif'), content_base64: base64(encoded['10 MiB']) }),
+    ),
+  ),
+  'POST /outreach/<id>/query': change('none'),
+  'POST /outreach/<id>/close': change(exactly({ expected_version: version })),
+  'POST /outreach/contacts': change(exactly({ channel_ids: list(id, 1, 100), q: text(0, 100), ...pagingNumbers })),
+  'POST /outreach/estimate': change(
+    exactly({
+      channel_ids: list(id, 1, 100),
+      selection: oneOf('condition', 'specific'),
+      condition_mode: oneOf('any', 'all'),
+      conditions: list(anything, 0, 20),
+      customer_ids: list(id, 0, 10_000),
+    }),
+  ),
+  'PUT /automations/order': change(
+    exactly({ revision: whole(0, 1_000_000_000), versions: versions(1000, 1_000_000_000) }),
+  ),
+
+  'PUT /usage/features': change(exactly({ image_understanding: flag, expected_version: whole(0) })),
+  'POST /usage/exports': once(
+    both(exactly({ start: secondNumber, end: secondNumber }), value => {
+      const { start, end } = value as { start: number; end: number }
+      return end >= start && end - start <= year
+    }),
+  ),
+  'POST /api-key': change('none'),
+  [`DELETE /api-key${ofVersion}`]: bare,
+  'POST /webhooks/logs/<id>/retry': change('none'),
+  'POST /bootstrap': change('none'),
+  'POST /presence': change('none'),
+  'POST /reports': change(
+    exactly({
+      current_start_time: secondNumber,
+      current_end_time: secondNumber,
+      previous_start_time: secondNumber,
+      previous_end_time: secondNumber,
+      sub_sources: list(id, 0, 100),
+    }),
+  ),
+}

@@ -1,0 +1,173 @@
+import { bare, type RequestRule } from '../../allow-list/rows.ts'
+import { digits, like, oneOf } from '../../allow-list/rules.ts'
+import {
+  both,
+  type ConsoleRows,
+  either,
+  id,
+  kinds,
+  optionalId,
+  paging,
+  parameters,
+  search,
+  second,
+  withParameters,
+} from './forms.ts'
+
+const bareRows = (...paths: string[]): ConsoleRows =>
+  Object.fromEntries(paths.map(path => [`GET ${path}`, bare])) as ConsoleRows
+
+/** `and` judges what single parameters can't show. */
+const span = (most: number): RequestRule => {
+  const rule = withParameters({ start: second, end: second })
+  const isSpan = (value: unknown) => {
+    const { start, end } = value as { start: string; end: string }
+    return Number(end) >= Number(start) && Number(end) - Number(start) <= most
+  }
+  return { ...rule, ...(typeof rule.query === 'function' && { query: both(rule.query, isSpan) }) }
+}
+const ofChannel = (...types: string[]) => withParameters({ channel_id: id, type: oneOf(...types) })
+
+export const reads: ConsoleRows = {
+  ...bareRows(
+    '/capabilities',
+    '/workspaces',
+    '/summary',
+    '/dashboard',
+    '/members',
+    '/roles',
+    '/reports/resources',
+    '/customer-resources',
+    '/customer-columns',
+    '/staff-field-catalog',
+    '/exports/customers',
+    '/events',
+    '/events?after=<[0-9]{1,12}>',
+    `/records/<${kinds}>/<id>`,
+    '/conversations/<id>',
+    '/conversations/<id>/images/<id>',
+    '/conversations/<id>/image-uploads/<key>',
+    '/conversations/<id>/attachment-uploads/<key>',
+    '/conversations/<id>/attachments/<id>',
+    '/conversation-resources/<channel|staff|quick_reply|field|tag|tag_group>',
+    '/customer-exports/<id>/download',
+    '/material-assets/<id>',
+    '/material-assets/uploads/<key>',
+    '/reference-learning',
+    '/knowledge-documents/<id>/download',
+    '/knowledge-spaces/<id>/staff',
+    '/previews/<id>',
+    '/previews/<id>/images/<id>',
+    '/smart-cards/resources',
+    '/channels',
+    '/channel-authorizations/<key>',
+    '/channels/<id>/revocations/<key>',
+    '/channels/<id>/card-definitions/<id>',
+    '/channels/<id>/card-operations',
+    '/channels/<id>/card-operations/<key>',
+    '/channel-cards/resources',
+    '/automations/resources',
+    '/outreach/resources',
+    '/outreach/<id>/detail',
+    '/outreach/media/<id>',
+    '/outreach/media/uploads/<key>',
+    '/comments/resources/<xiaohongshu|wx_video>',
+    '/comments/<id>/customer',
+    '/team/settings',
+    '/team/operations/<key>',
+    '/settings/<conversation_rules|clue_identify>',
+    '/usage/features',
+    '/usage/exports',
+    '/usage/exports/<id>/download',
+    '/api-key',
+    '/api-key?reveal=true',
+    '/webhooks/field-catalog',
+    '/webhooks/<id>',
+    '/webhooks/<id>?reveal=true',
+  ),
+  'GET /tasks': parameters({ conversation_id: id, limit: paging.limit }),
+  'GET /records/knowledge_document': parameters({ ...search, ...paging, space_id: id }),
+  [`GET /records/<(?!knowledge_document)(?:${kinds})>`]: parameters({ ...search, ...paging }),
+  'GET /conversations': parameters({
+    ...search,
+    ...paging,
+    filter: oneOf('all', 'ai', 'waiting', 'unassigned', 'unreplied', 'mine', 'my_ai', 'my_waiting'),
+    channel_id: id,
+    member_id: id,
+    spoken: oneOf('yes', 'no'),
+    with_ai: oneOf('yes', 'no'),
+    ai_status: oneOf('active', 'closed'),
+  }),
+  'GET /conversations/<id>/messages': parameters({
+    before_sequence: both(digits(1, Number.MAX_SAFE_INTEGER, 12), like(/^[1-9]/)),
+    limit: paging.limit,
+  }),
+  'GET /customers/<id>/history': parameters({ before_id: id, conversation_id: id, limit: paging.limit }),
+  'GET /customer-exports': parameters(paging),
+  'GET /materials/<tag_group|tag|quick_group|quick_reply|field>': parameters({
+    ...paging,
+    scope: oneOf('enterprise', 'personal'),
+    group_id: id,
+  }),
+  'GET /smart-tasks': parameters({
+    ...search,
+    ...paging,
+    task_type: oneOf('', 'public', 'custom'),
+    staff_id: id,
+    action: oneOf('', 'message', 'pause'),
+    trigger: oneOf('', 'keyword', 'intent', 'note_card', 'image', 'event'),
+  }),
+  'GET /staff-card-catalog': ofChannel(
+    'smart_card',
+    'lead_card',
+    'appointment_card',
+    'collect_card',
+    'transaction_card',
+  ),
+  'GET /task-note-catalog': withParameters({ channel_id: id }, search),
+  'GET /task-message-card-catalog': ofChannel('note_card', 'contact_card'),
+  'GET /smart-cards': parameters({ ...search, ...paging, channel_id: optionalId }),
+  'GET /smart-cards/card-catalog': ofChannel(
+    'lead_card',
+    'appointment_card',
+    'xhs_lead_card',
+    'contact_card',
+    'transaction_card',
+    'laike_lead_card',
+  ),
+  'GET /channels/<id>/cards': withParameters({ type: oneOf('question_card', 'lead_card') }, search),
+  'GET /channel-cards': withParameters(
+    { channel_id: id, type: oneOf('question_card', 'lead_card', 'appointment_card') },
+    search,
+  ),
+  'GET /automations': parameters({ ...search, ...paging, enabled: oneOf('true', 'false') }),
+  'GET /automations/card-catalog': ofChannel(
+    'note_card',
+    'contact_card',
+    'landing_card',
+    'xhs_lead_card',
+    'transaction_card',
+    'question_card',
+    'lead_card',
+    'appointment_card',
+    'laike_lead_card',
+  ),
+  'GET /outreach/<auto_reach|mass_send>': parameters({
+    ...search,
+    ...paging,
+    plan_type: oneOf('', 'short_video', 'live'),
+    channel_id: optionalId,
+    status: oneOf(
+      ...['', 'queued', 'pending', 'active', 'closed', 'running', 'completed', 'failed', 'cancelled', 'unknown'],
+    ),
+  }),
+  'GET /outreach/<id>/failures': parameters(paging),
+  'GET /outreach/card-catalog': withParameters({ channel_id: id }),
+  'GET /team/members': parameters({ ...search, ...paging, group_id: either(oneOf('ungrouped'), id) }),
+  'GET /usage': span(365 * 86_400),
+  'GET /webhooks': parameters({ ...search, ...paging }),
+  'GET /webhooks/logs': withParameters(
+    { start: second, end: second },
+    { ...paging, status: oneOf('queued', 'running', 'succeeded', 'failed', 'unknown', 'cancelled') },
+  ),
+}

@@ -1,0 +1,175 @@
+import { isRecord } from '../../../checks.ts'
+import { bare } from '../../allow-list/rows.ts'
+import { anything, type Check, exactly, flag, like, list, oneOf, text, whole } from '../../allow-list/rules.ts'
+import { both, type ConsoleRows, change, either, idList, named, ofVersion, once, version } from './forms.ts'
+
+const outsideId = whole(1, 9_999_999_999)
+const credential = like(/^[!-~]{1,512}$/)
+const empty: Check = value => value === undefined || value === null
+
+const ecAttribute = { field_id: outsideId, field_name: text(1, 160) }
+type Members = Record<string, Check>
+const signIns: { needed: Members; more: Members }[] = [
+  { needed: { auth_type: oneOf('token'), token: credential }, more: { app_id: anything, app_secret: anything } },
+  {
+    needed: { auth_type: oneOf('app_id_and_app_secret'), app_id: credential, app_secret: credential },
+    more: { token: anything },
+  },
+]
+const validEc = either(
+  ...signIns.map(({ needed, more }) =>
+    exactly(
+      {
+        corp_id: like(/^[1-9][0-9]{0,19}$/),
+        send_type: oneOf('create_client', 'import_clue'),
+        system_config: exactly({ opt_user_id: outsideId }, { source_value: whole(0, 9_999_999_999) }),
+        ...needed,
+      },
+      {
+        ...more,
+        client_attr_config: either(
+          value => value === null,
+          list(
+            either(
+              exactly(
+                {
+                  ...ecAttribute,
+                  value_key: oneOf('chat_entry', 'chat_history', 'sub_source', 'resourced_at', 'tags'),
+                },
+                { value: value => !value },
+              ),
+              exactly(
+                { ...ecAttribute, value: text(1, 2000) },
+                { value_key: value => typeof value !== 'string' || !value },
+              ),
+            ),
+            0,
+            100,
+          ),
+        ),
+      },
+    ),
+  ),
+)
+
+/** Text that is neither blank nor holds control characters. */
+const plain = (most: number): Check => both(named(most), like(/^[^\0-\x1f]*$/))
+const salesRow = {
+  needed: { field_name: plain(160) },
+  more: { field_id: either(value => value === null, text(0, 160)) },
+}
+const salesRows = list(
+  either(
+    exactly({ ...salesRow.needed, value_key: plain(80) }, salesRow.more),
+    exactly({ ...salesRow.needed, fixed_value: plain(2000) }, salesRow.more),
+  ),
+  2,
+  100,
+)
+
+function fitTogether(value: unknown): boolean {
+  const rows = value as { value_key?: string; field_id?: string | null }[]
+  const keys = rows.flatMap(({ value_key }) => value_key ?? [])
+  const ids = rows.flatMap(({ field_id }) => field_id || [])
+  const sources = rows.filter(({ value_key }) => value_key === 'source' || value_key === 'sub_source')
+  return (
+    new Set(keys).size === keys.length &&
+    new Set(ids).size === ids.length &&
+    sources.length === 2 &&
+    sources.every(({ field_id }) => field_id)
+  )
+}
+
+const validSales = exactly({
+  client_id: plain(512),
+  client_secret: plain(512),
+  username: plain(512),
+  password: plain(512),
+  security_token: plain(512),
+  uri: plain(512),
+  default_config: either(
+    exactly({
+      entityType: outsideId,
+      enable_activity_record: oneOf(true),
+      type: plain(160),
+      belongId: outsideId,
+    }),
+    exactly({ entityType: outsideId, enable_activity_record: oneOf(false) }),
+  ),
+  xiao_shou_yi_attr_config: both(salesRows, fitTogether),
+})
+
+const validWxPush = exactly({ agent_ids: idList(1, 100) })
+
+const fieldConfig = exactly(
+  { is_open: flag },
+  {
+    items: list(
+      exactly(
+        { key: text(1, 100), display_name: text(1, 160), is_custom: flag, enabled: flag, order: whole(0, 1030) },
+        { tag: text(0, 64) },
+      ),
+      0,
+      1031,
+    ),
+  },
+)
+
+const becomesCustomer = 'client_become_resource'
+const ofCustomers = [becomesCustomer, 'update_client_attr']
+const events = [
+  ...ofCustomers,
+  'client_send_msg',
+  'im_enter_msg',
+  'event_type_end_chat_session',
+  'event_type_common_end_chat_session',
+  'channel_push_auth_event',
+]
+/** What each platform can be told, and the configuration that it needs. */
+const platforms: Record<string, { events: readonly string[]; config?: string; staysOff?: boolean }> = {
+  Custom: { events },
+  FeiShu: { events: ofCustomers },
+  Lark: { events: ofCustomers },
+  DingDing: { events: ofCustomers },
+  WeCom: { events: ofCustomers },
+  WorkEC: { events: ofCustomers, config: 'workec' },
+  XiaoShouYi: { events: [becomesCustomer], config: 'xiao_shou_yi', staysOff: true },
+  WxPush: { events: [becomesCustomer, 'channel_push_auth_event'], config: 'wx_push', staysOff: true },
+}
+const configs: Record<string, Check> = { workec: validEc, xiao_shou_yi: validSales, wx_push: validWxPush }
+
+const members = {
+  name: named(160),
+  event_type: oneOf(...events),
+  push_platform: oneOf(...Object.keys(platforms)),
+  url: text(0, 2048),
+  delay_seconds: both(whole(0, 120), value => Number(value) % 10 === 0),
+  enabled: flag,
+  conditions: list(anything, 0, 50),
+  condition_mode: oneOf('all', 'any'),
+  exclude: list(oneOf('wechat_copy', 'added_qiye_wx_list', 'open_transaction_card', 'manual_tag_resource'), 0, 4),
+}
+const options = {
+  push_field_type: oneOf('default', 'custom'),
+  field_config: fieldConfig,
+  workec: anything,
+  xiao_shou_yi: anything,
+  wx_push: anything,
+}
+
+function fitsPlatform(value: unknown): boolean {
+  if (!isRecord(value)) return false
+  const platform = platforms[String(value.push_platform)]
+  if (!platform) return false
+  return (
+    platform.events.includes(String(value.event_type)) &&
+    !(platform.staysOff && value.enabled) &&
+    Object.entries(configs).every(([name, check]) => (platform.config === name ? check : empty)(value[name]))
+  )
+}
+
+export const webhooks: ConsoleRows = {
+  'POST /webhooks': once(both(exactly(members, options), fitsPlatform)),
+  'PUT /webhooks/<id>': change(both(exactly({ ...members, expected_version: version }, options), fitsPlatform)),
+  [`DELETE /webhooks/<id>${ofVersion}`]: bare,
+}

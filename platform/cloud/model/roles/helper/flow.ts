@@ -1,0 +1,22 @@
+import type { PlainRecord } from '#common/checks.ts'
+import type { Done, Talk } from '../../talk.ts'
+import type { Answer } from '../../writer.ts'
+
+/** One kind of work from its first call to the closing words; each request goes on where the calls so far have led. */
+export type Flow = (talk: Talk) => Answer
+
+export const call = (name: string, input: PlainRecord, text?: string): Answer => ({ text, calls: [{ name, input }] })
+
+export const lastCall = ({ done }: Talk, name: string): Done | undefined => done.findLast(entry => entry.name === name)
+
+/** A step that is skipped where its tool isn't offered, and taken once. */
+export const mayCall = (talk: Talk, name: string) => talk.tools.includes(name) && !lastCall(talk, name)
+
+/** The id of an offered skill whose id or description fits. */
+export const skillFor = ({ system, tools }: Talk, subject: RegExp): string | undefined =>
+  tools.includes('skill')
+    ? [...system.matchAll(/^- ([\w-]+)：(.+)$/gm)].find(([line]) => subject.test(line))?.[1]
+    : undefined
+
+/** What a failed call said, as a sentence within an answer. */
+export const reasonOf = ({ result }: Done) => result.trim().replace(/[。.]?$/, '。')
