@@ -36,3 +36,20 @@ export const outsideHosts = {
   wechatMiniPrograms: 'servicewechat.com',
   wendor: 'www.wendor.example',
 } as const
+
+/** Where a customer's own page on the platform may lie. */
+export const profileHosts = ['xiaohongshu.com', 'www.xiaohongshu.com'] as const
+
+/** The pages on which channels are connected, by platform; others are connected without one. */
+export const authorizationHosts: Readonly<Record<string, readonly string[]>> = {
+  douyin: ['open.douyin.com'],
+  xiaohongshu: ['ad-market.xiaohongshu.com'],
+  wechat_public: [outsideHosts.wechatPlatform],
+  wechat_mini: [outsideHosts.wechatPlatform],
+  wechat_kf: [outsideHosts.customerService],
+  kuaishou: ['open.kuaishou.com', 'passport.kuaishou.com'],
+  douyin_local: ['open.oceanengine.com'],
+}
+
+/** Where partners of the platform that has no way to connect accounts find advice. */
+export const partnerPage = 'https://e.bilibili.com/'

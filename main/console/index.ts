@@ -1,30 +1,19 @@
 import type { SaveOutcome } from '#common/bridge/index.ts'
-import type { CloudClient } from '../cloud/index.ts'
-import { notYet } from '../neighbours/not-yet.ts'
-import type { Saving } from '../saving/saving.ts'
+import { openChannelEntry, openHomepage } from './opening.ts'
+import { type ConsoleServices, download, downloadExport, downloadReport } from './saving.ts'
 
-export type CustomerConsole = {
-  openHomepage(input: unknown): Promise<void>
-  openChannelEntry(input: unknown): Promise<void>
-  download(input: unknown): Promise<SaveOutcome>
-  downloadExport(input: unknown): Promise<SaveOutcome>
-  downloadReport(input: unknown): Promise<SaveOutcome>
-}
+export type CustomerConsole = ReturnType<typeof createCustomerConsole>
 
-/** The openers and downloads of the customer-service console. */
-export function createCustomerConsole(_: {
-  request: CloudClient['request']
-  generation(): number | undefined
-  openExternal(url: string): Promise<void>
-  choose: Saving['saveTarget']
-  write(path: string, bytes: Uint8Array): Promise<void>
-}): CustomerConsole {
-  const closed = notYet('AI 客服')
+/** What the customer-service console needs of the desktop. The page gives ids, never addresses, paths or bytes. */
+export function createCustomerConsole(services: ConsoleServices) {
   return {
-    openHomepage: closed,
-    openChannelEntry: closed,
-    download: closed,
-    downloadExport: closed,
-    downloadReport: closed,
+    openHomepage: async (input: unknown): Promise<void> => openHomepage(input, services),
+    openChannelEntry: async (input: unknown): Promise<void> => openChannelEntry(input, services),
+    download: async (input: unknown): Promise<SaveOutcome> => download(input, services),
+    downloadExport: async (input: unknown): Promise<SaveOutcome> => downloadExport(input, services),
+    async downloadReport(input: unknown): Promise<SaveOutcome> {
+      const { createReportWorkbook } = await import('./workbook.ts')
+      return downloadReport(input, { ...services, workbook: createReportWorkbook })
+    },
   }
 }

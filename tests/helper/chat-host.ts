@@ -1,10 +1,11 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { ContentPart, LogData, LogEvent, LogType, StreamChunk, StreamFrame } from '#common/agent/events.ts'
 import type { PresetInfo, RemoteMethods, SessionRow, SocketItem, SocketUp } from '#common/agent/wire.ts'
+import { dist } from '../support/program.ts'
 
 /** A host for the chat page whose every word the test decides. It keeps to common/agent/wire.ts and nothing else. */
 
@@ -18,7 +19,14 @@ export type Talk = ReturnType<Awaited<ReturnType<typeof startChatHost>>['talk']>
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
 export const said = (text: string): ContentPart[] => [{ type: 'text', text }]
 
-export async function startChatHost({ page, modules = '' }: { page: string; modules?: string }) {
+/** The built page and its own modules. */
+const built = join(dist, `harness-runtime/${process.platform}-${process.arch}/vav`)
+const ownModules = () => {
+  const folder = join(built, 'modules')
+  return readdirSync(folder).map(name => readFileSync(join(folder, name), 'utf8'))
+}
+
+export async function startChatHost() {
   const rows = new Map<string, SessionRow>()
   const logs = new Map<string, LogEvent[]>()
   const open = new Map<string, StreamFrame[]>()
@@ -31,7 +39,7 @@ export async function startChatHost({ page, modules = '' }: { page: string; modu
     { id: 'standard', name: '生意帮手', order: 0, description: '聊经营、看数据、写文案、整理文件' },
   ]
   let state: Record<string, unknown> = {}
-  let failing: ((method: string) => boolean) | null = null
+  const losing = new Set<string>()
   let lastList = 0
 
   const send = (socket: WebSocket, items: SocketItem[]) =>
@@ -141,20 +149,20 @@ export async function startChatHost({ page, modules = '' }: { page: string; modu
       const parts: Buffer[] = []
       for await (const part of request) parts.push(part as Buffer)
       const method = path.slice(5)
-      if (failing?.(method)) return request.socket.destroy()
       const { payload } = JSON.parse(Buffer.concat(parts).toString())
       const found = own[method as keyof Answers] as ((input: unknown) => unknown) | undefined
       const result = found
         ? { ok: true, value: found(payload.args.request ?? {}) }
         : { ok: false, error: { code: 'gateway/not-found', message: '没有这项操作' } }
+      if (losing.delete(method)) return request.socket.destroy()
       return answer(200, 'application/json', JSON.stringify({ result }))
     }
-    if (path === '/modules.js') return answer(200, 'text/javascript', modules)
+    if (path === '/modules.js') return answer(200, 'text/javascript', ownModules().join('\n'))
     const file = files.get(path.replace(/^\/files\/[^/]+\//, ''))
     if (file) return answer(200, file.type ?? 'application/octet-stream', file.body)
     try {
       const name = path === '/' ? 'index.html' : path.slice(1)
-      answer(200, types[extname(name)] ?? 'text/plain', readFileSync(join(page, name)))
+      answer(200, types[extname(name)] ?? 'text/plain', readFileSync(join(built, 'page', name)))
     } catch {
       answer(404, 'text/plain', '')
     }
@@ -187,10 +195,8 @@ export async function startChatHost({ page, modules = '' }: { page: string; modu
     drafts,
     prompts,
     answers,
-    /** Which calls break off without an answer. */
-    fail(which: ((method: string) => boolean) | null) {
-      failing = which
-    },
+    /** The next call of that method is carried out, but its answer never arrives. */
+    loseAnswer: (method: keyof RemoteMethods) => void losing.add(method),
     dropSockets() {
       for (const socket of sockets.keys()) socket.terminate()
     },

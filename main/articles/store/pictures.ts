@@ -96,7 +96,7 @@ export function createPictureFiles(folder: string) {
       return fileName.test(name) ? name : null
     }
     // The page sends an article's pictures with every save.
-    const [known = ''] = [...remembered].find(([, remembered]) => remembered === text) ?? []
+    const [known = ''] = [...remembered].find(([, earlier]) => earlier === text) ?? []
     if (kept.has(known)) return known
     const [start = '', type = ''] = dataUrl.exec(text.slice(0, 40)) ?? []
     const ending = types.get(type)

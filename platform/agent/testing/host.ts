@@ -1,10 +1,10 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { WebSocket } from 'ws'
-import type { RemoteAnswer, RemoteMethods, SocketDown, SocketUp } from '#common/agent/wire.ts'
+import type { RemoteMethods } from '#common/agent/wire.ts'
 import type { HostPlugin } from '../contract.ts'
 import * as runtime from '../runtime.ts'
+import { signIn } from './caller.ts'
 
 export type TestHost = Awaited<ReturnType<typeof startTestHost>>
 
@@ -50,30 +50,19 @@ export async function startTestHost({
   })
   for (const plugin of plugins) await running.ctx.plugin(plugin, undefined).ready
 
-  const origin = `http://127.0.0.1:${running.ctx.use('webServer').port}`
-  const address = running.ctx.use('connection').authenticatedUrl(origin)
-  const signedIn = await fetch(address, { redirect: 'manual' })
-  const cookie = signedIn.headers.get('set-cookie')?.split(';')[0] ?? ''
-  const headers = { Cookie: cookie, Origin: origin }
-
-  async function call<Name extends keyof RemoteMethods>(
-    method: Name,
-    request: RemoteMethods[Name][0],
-  ): Promise<RemoteMethods[Name][1]> {
-    const body = { type: 'client-request', rpcId: '1', method, payload: { args: { request } } }
-    const response = await fetch(`${origin}/api/${method}`, { method: 'POST', headers, body: JSON.stringify(body) })
-    const { result } = (await response.json()) as RemoteAnswer
-    if (!result.ok) throw Object.assign(new Error(result.error.message), { code: result.error.code })
-    return result.value as RemoteMethods[Name][1]
-  }
+  const address = running.ctx.use('connection').authenticatedUrl(
+    `http://127.0.0.1:${running.ctx.use('webServer').port}/`,
+  )
+  const caller = await signIn(address)
+  const call = <Name extends keyof RemoteMethods>(method: Name, request: RemoteMethods[Name][0]) =>
+    caller.call<RemoteMethods[Name][1]>(method, request)
 
   return {
     ...running,
     home: folder,
     /** Signs a browser in. */
     address,
-    origin,
-    headers,
+    ...caller,
     call,
     /** Has the helper answer; settles at the end of the turn. */
     async say(sessionId: string, text: string, requestId = `request-${Math.random()}`) {
@@ -92,19 +81,6 @@ export async function startTestHost({
     async settled(id: string) {
       while (running.ctx.use('agents').get(id)?.running) await new Promise(resolve => setTimeout(resolve, 5))
       return (await running.ctx.use('sessionQuery').readSession(id)).events
-    },
-    /** A page's socket. Unless it is silent, it acknowledges every list. */
-    async socket({ silent = false } = {}) {
-      const lists: SocketDown[] = []
-      const socket = new WebSocket(`${origin.replace('http', 'ws')}/api/remote.mux`, { headers })
-      const send = (message: SocketUp) => socket.send(JSON.stringify(message))
-      socket.on('message', data => {
-        const list = JSON.parse(String(data)) as SocketDown
-        lists.push(list)
-        if (!silent) send({ ack: list.id })
-      })
-      await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
-      return { lists, send, close: () => socket.close() }
     },
     async stop() {
       await running.shutdown(0)

@@ -1,60 +1,59 @@
+import { randomUUID } from 'node:crypto'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
+type Words = {
+  text?: string
+  calls?: readonly { name: string; arguments: object | string }[]
+  /** Why the model stops; by itself it follows from the calls. */
+  stop?: string
+}
 /** What a test's model answers to one call: texts, calls of tools, or how it fails. */
 export type Said =
   | string
-  | {
-      text?: string
-      calls?: { name: string; arguments: object | string }[]
+  | (Words & {
       /** Breaks the connection after the text. */
       cut?: true
-      /** Keeps the answer open after the text until the caller hangs up or `release` is called. */
+      /** Keeps the answer open after the text until the test says how it goes on. */
       hold?: true
-      stop?: string
       status?: number
       error?: string
-    }
+    })
 export type ModelRequest = {
   system?: string
   tools?: { name: string }[]
   messages: { role: string; content: { type: string; [key: string]: unknown }[] }[]
 }
 
+const event = (type: string, data: object = {}) => `event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`
+
+/** The stream's events: those up to the end of the text, and the rest. */
+export function eventsOf({ text, calls = [], stop }: Words): { first: string[]; rest: string[] } {
+  const first = [event('message_start', { message: { content: [], usage: { input_tokens: 1 } } })]
+  if (text) {
+    first.push(event('content_block_start', { index: 0, content_block: { type: 'text', text: '' } }))
+    for (const piece of text.match(/.{1,4}/gsu) ?? [])
+      first.push(event('content_block_delta', { index: 0, delta: { type: 'text_delta', text: piece } }))
+    first.push(event('content_block_stop', { index: 0 }))
+  }
+  const rest = calls.flatMap(({ name, arguments: given }, at) => {
+    const index = at + 1
+    const input = typeof given === 'string' ? given : JSON.stringify(given)
+    const content_block = { type: 'tool_use', id: `call-${randomUUID()}`, name, input: {} }
+    const pieces = (input.match(/.{1,5}/gsu) ?? []).map(partial_json =>
+      event('content_block_delta', { index, delta: { type: 'input_json_delta', partial_json } }),
+    )
+    return [event('content_block_start', { index, content_block }), ...pieces, event('content_block_stop', { index })]
+  })
+  const reason = stop ?? (calls.length ? 'tool_use' : 'end_turn')
+  rest.push(event('message_delta', { delta: { stop_reason: reason } }), event('message_stop'))
+  return { first, rest }
+}
+
 /** A model on this machine that says what `answer` tells it to, and keeps what it was asked. */
 export async function testModel(answer: (request: ModelRequest, call: number) => Said) {
   const requests: ModelRequest[] = []
   const held = new Map<ServerResponse, () => void>()
-
-  function say(response: ServerResponse, said: Exclude<Said, string>) {
-    const event = (type: string, data: object = {}) =>
-      response.write(`event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`)
-    const end = () => {
-      ;(said.calls ?? []).forEach((call, at) => {
-        const index = at + 1
-        const input = typeof call.arguments === 'string' ? call.arguments : JSON.stringify(call.arguments)
-        const id = `call-${requests.length}-${at}`
-        event('content_block_start', { index, content_block: { type: 'tool_use', id, name: call.name, input: {} } })
-        for (const piece of input.match(/.{1,5}/gsu) ?? [])
-          event('content_block_delta', { index, delta: { type: 'input_json_delta', partial_json: piece } })
-        event('content_block_stop', { index })
-      })
-      event('message_delta', { delta: { stop_reason: said.stop ?? (said.calls ? 'tool_use' : 'end_turn') } })
-      event('message_stop')
-      response.end()
-    }
-    response.writeHead(200, { 'Content-Type': 'text/event-stream' })
-    event('message_start', { message: { content: [], usage: { input_tokens: 1 } } })
-    if (said.text) {
-      event('content_block_start', { index: 0, content_block: { type: 'text', text: '' } })
-      for (const piece of said.text.match(/.{1,4}/gsu) ?? [])
-        event('content_block_delta', { index: 0, delta: { type: 'text_delta', text: piece } })
-      event('content_block_stop', { index: 0 })
-    }
-    if (said.cut) setTimeout(() => response.destroy(), 20)
-    else if (said.hold) held.set(response, end)
-    else end()
-  }
 
   const server = createServer(async (request, response) => {
     const parts: Buffer[] = []
@@ -63,9 +62,17 @@ export async function testModel(answer: (request: ModelRequest, call: number) =>
     requests.push(asked)
     const answered = answer(asked, requests.length)
     const said = typeof answered === 'string' ? { text: answered } : answered
-    if (!said.status) return say(response, said)
-    response.writeHead(said.status, { 'Content-Type': 'application/json' })
-    response.end(said.error ? JSON.stringify({ error: { type: 'invalid_request_error', message: said.error } }) : '')
+    if (said.status) {
+      response.writeHead(said.status, { 'Content-Type': 'application/json' })
+      response.end(said.error ? JSON.stringify({ error: { type: 'refused', message: said.error } }) : '')
+      return
+    }
+    const { first, rest } = eventsOf(said)
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+    response.write(first.join(''))
+    if (said.cut) setTimeout(() => response.destroy(), 20)
+    else if (said.hold) held.set(response, () => response.end(rest.join('')))
+    else response.end(rest.join(''))
   })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
 

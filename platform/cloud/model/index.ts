@@ -11,11 +11,12 @@ import { answerEvents } from './writer.ts'
 /** The first that fits answers. */
 const roles: readonly Role[] = [search, summary, helper]
 
-export function answerModel(body: PlainRecord, says: Says): AsyncIterable<string> {
+/** `pieceMs` is the pause behind every few characters; a test can do without. */
+export function answerModel(body: PlainRecord, says: Says, pieceMs?: number): AsyncIterable<string> {
   checkModelRequest(body)
   const talk = talkOf(body)
   const said = talk.serverTool ? null : says.take()
-  if (said) return answerEvents(String(body.model), said.reply, said.halted)
+  if (said) return answerEvents(String(body.model), said.reply, { halted: said.halted, pieceMs })
   const role = roles.find(({ fits }) => fits(talk)) ?? helper
-  return answerEvents(String(body.model), role.next(talk))
+  return answerEvents(String(body.model), role.next(talk), { pieceMs })
 }

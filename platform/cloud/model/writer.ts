@@ -31,7 +31,7 @@ const event = (type: string, data: object) => `event: ${type}\ndata: ${JSON.stri
 export async function* answerEvents(
   model: string,
   { text, calls = [], search }: Answer,
-  halted?: Promise<void>,
+  { halted, pieceMs = PIECE_MS }: { halted?: Promise<void>; pieceMs?: number } = {},
 ): AsyncGenerator<string> {
   const message = { id: `msg_${newId()}`, type: 'message', role: 'assistant', model, content: [] }
   const usage = { input_tokens: 1, output_tokens: 1 }
@@ -44,7 +44,7 @@ export async function* answerEvents(
     yield event('content_block_start', { index, content_block: start })
     for (const delta of deltas) {
       yield event('content_block_delta', { index, delta })
-      await pause(PIECE_MS)
+      if (pieceMs) await pause(pieceMs)
     }
     yield event('content_block_stop', { index })
     index++

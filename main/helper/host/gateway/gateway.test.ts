@@ -139,7 +139,11 @@ test.each([
   [
     'a piece before its block',
     200,
-    [{ type: 'message_start', message: {} }, { type: 'content_block_delta', index: 0, delta: {} }, { type: 'message_stop' }],
+    [
+      { type: 'message_start', message: {} },
+      { type: 'content_block_delta', index: 0, delta: {} },
+      { type: 'message_stop' },
+    ],
     502,
   ],
   ['a refusal', 503, [], 503],

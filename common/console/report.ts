@@ -1,0 +1,155 @@
+/** The data report: what is asked for, what comes, and the sheets that are made of it for file and comparison. */
+
+export type ReportRange = {
+  current_start_time: number
+  current_end_time: number
+  previous_start_time: number
+  previous_end_time: number
+  /** Channel accounts; none stands for all. */
+  sub_sources: string[]
+}
+
+export const reportModes = [
+  ['total', '总计'],
+  ['manual', '人工接待'],
+  ['smart_reply', '智能接待'],
+  ['collaboration', '协作接待'],
+  ['platform', '平台接待'],
+] as const
+export type ReportMode = (typeof reportModes)[number][0]
+
+export type ReportMetric =
+  'total_count' | 'opened_count' | 'active_count' | 'resource_count' | 'opened_rate' | 'resource_rate'
+export type ConversationFigures = Partial<Record<ReportMetric, Partial<Record<ReportMode, number>>>>
+export type CustomerFigures = Partial<
+  Record<'new_customer_count' | 'chat_initiated_count' | 'new_lead_count' | 'opened_rate' | 'lead_rate', number>
+>
+export type EfficiencyFigures = Partial<
+  Record<ReportMode, Partial<Record<'first_resp' | 'reply' | 'rate_15s' | 'rate_30s' | 'rate_60s' | 'rate_3m', number>>>
+>
+export type ReportPeriod = {
+  conv_data: ConversationFigures
+  customer_data: CustomerFigures
+  efficiency: EfficiencyFigures
+}
+export type ReportData = {
+  current: ReportPeriod
+  previous?: Partial<ReportPeriod>
+  trend: { date: string; conv_data: ConversationFigures }[]
+  channels?: { id: string; name: string; count: number }[]
+  online_count?: number
+}
+
+export type SheetSpecification = { name: string; headers: string[]; rows: (string | number)[][] }
+
+const DAY = 86_400
+const EAST = 8 * 3600
+
+type Day = { getFullYear(): number; getMonth(): number; getDate(): number }
+/** The first second, in UTC+8, of the day that a local calendar shows. */
+const startOf = (day: Day) => Date.UTC(day.getFullYear(), day.getMonth(), day.getDate()) / 1000 - EAST
+
+/** The chosen days and as many before them, whatever the computer's time zone. */
+export function buildReportRange(from: Day, to: Day, subSources: readonly string[]): ReportRange {
+  const start = startOf(from)
+  const end = startOf(to) + DAY - 1
+  return {
+    current_start_time: start,
+    current_end_time: end,
+    previous_start_time: start - (end - start + 1),
+    previous_end_time: start - 1,
+    sub_sources: [...subSources],
+  }
+}
+
+/** A day of UTC+8 as "20250107". */
+export const compactDate = (seconds: number): string =>
+  new Date((seconds + EAST) * 1000).toISOString().slice(0, 10).replaceAll('-', '')
+
+export const percentage = (value: number | undefined): string => `${value || 0}%`
+
+export function duration(value: number | undefined): string {
+  const seconds = Math.max(0, Math.round(value || 0))
+  const hours = Math.floor(seconds / 3600)
+  const minutes = Math.floor((seconds % 3600) / 60)
+  return `${hours ? `${hours}时` : ''}${hours || minutes ? `${minutes}分` : ''}${seconds % 60}秒`
+}
+
+const count = (figures: ConversationFigures, metric: ReportMetric, mode: ReportMode) => figures[metric]?.[mode] || 0
+
+export function reportSheets({ current, trend }: ReportData, detail: boolean): SheetSpecification[] {
+  const { conv_data, customer_data, efficiency } = current
+  const rates = ([name, metric]: readonly [string, ReportMetric]): SheetSpecification => {
+    const modes = detail ? reportModes : reportModes.slice(0, 1)
+    return {
+      name,
+      headers: ['日期', ...(detail ? reportModes.map(([, label]) => label) : [name])],
+      rows: trend.map(row => [row.date, ...modes.map(([mode]) => percentage(count(row.conv_data, metric, mode)))]),
+    }
+  }
+  const bothRates = (
+    [
+      ['开口率', 'opened_rate'],
+      ['留资率', 'resource_rate'],
+    ] as const
+  ).map(rates)
+
+  if (detail) {
+    return [
+      {
+        name: '对话数据',
+        headers: ['类型', '对话总数', '开口对话', '活跃对话', '留资对话', '开口率', '留资率'],
+        rows: reportModes.map(([mode, label]) => [
+          label,
+          ...(['total_count', 'opened_count', 'active_count', 'resource_count'] as const).map(metric =>
+            count(conv_data, metric, mode),
+          ),
+          percentage(count(conv_data, 'opened_rate', mode)),
+          percentage(count(conv_data, 'resource_rate', mode)),
+        ]),
+      },
+      ...bothRates,
+      {
+        name: '对话效率',
+        headers: ['类型', '平均首次响应时长', '平均响应时长', '15秒回复率'],
+        rows: reportModes.map(([mode, label]) => {
+          const { first_resp, reply, rate_15s } = efficiency[mode] ?? {}
+          return [label, duration(first_resp), duration(reply), percentage(rate_15s)]
+        }),
+      },
+    ]
+  }
+  const { first_resp, reply, rate_15s, rate_30s, rate_60s, rate_3m } = efficiency.total ?? {}
+  const { new_customer_count, chat_initiated_count, new_lead_count, opened_rate, lead_rate } = customer_data
+  return [
+    {
+      name: '对话数据',
+      headers: ['日期', '对话总数', '开口对话', '留资对话', '活跃对话'],
+      rows: trend.map(row => [
+        row.date,
+        ...(['total_count', 'opened_count', 'resource_count', 'active_count'] as const).map(metric =>
+          count(row.conv_data, metric, 'total'),
+        ),
+      ]),
+    },
+    ...bothRates,
+    {
+      name: '顾客数据',
+      headers: ['新增顾客数', '开口人数', '新增客资数', '开口率', '留资率'],
+      rows: [
+        [
+          new_customer_count || 0,
+          chat_initiated_count || 0,
+          new_lead_count || 0,
+          percentage(opened_rate),
+          percentage(lead_rate),
+        ],
+      ],
+    },
+    {
+      name: '对话效率',
+      headers: ['平均首次响应时长', '平均响应时长', '15秒回复率', '30秒回复率', '1分钟回复率', '3分钟回复率'],
+      rows: [[duration(first_resp), duration(reply), ...[rate_15s, rate_30s, rate_60s, rate_3m].map(percentage)]],
+    },
+  ]
+}

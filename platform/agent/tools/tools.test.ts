@@ -1,0 +1,221 @@
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { InteractionAnswer, LogEvent } from '#common/agent/events.ts'
+import { sampleBytes } from '#platform/cloud/fixture.ts'
+import { startTestHost, type TestHost } from '../testing/host.ts'
+import { scriptedModel } from '../testing/scripted-model.ts'
+import { readWorkbook } from './files/tables.ts'
+
+/** The built-in tools in a real turn, asked for by the scripted model. */
+
+let model: Awaited<ReturnType<typeof scriptedModel>>
+let host: TestHost
+let workspace: string
+
+beforeAll(async () => {
+  model = await scriptedModel()
+  host = await startTestHost({ modelUrl: model.url })
+  workspace = join(host.home, 'workspace')
+})
+afterAll(async () => {
+  await host.stop()
+  model.close()
+})
+
+let sessions = 0
+async function begin() {
+  const id = `talk-${++sessions}`
+  await host.create(id)
+  return id
+}
+
+const results = (events: readonly LogEvent[]) =>
+  events.flatMap(event => {
+    if (event.type !== 'tool/result') return []
+    const { isError, content } = event.data.message
+    const text = content.map(part => (part.type === 'text' ? part.text : part.path)).join('\n')
+    return [isError ? `! ${text}` : text]
+  })
+const lastWords = (events: readonly LogEvent[]) => {
+  const last = events.findLast(event => event.type === 'assistant/message')
+  return last?.type === 'assistant/message'
+    ? last.data.message.content.map(block => (block.type === 'text' ? block.text : '')).join('')
+    : ''
+}
+
+/** Has the model make these calls, one after the other, and answers what the tools said. */
+async function use(id: string, calls: [name: string, input: object][], answer?: InteractionAnswer) {
+  model.say(...calls.map(([name, input]) => ({ calls: [{ name, input: { ...input } }] })), { text: '好了' })
+  const before = results(await host.settled(id)).length
+  await host.say(id, '开始')
+  if (answer) await reply(id, answer)
+  return results(await host.settled(id)).slice(before)
+}
+
+async function reply(id: string, answer: InteractionAnswer) {
+  const asked = () =>
+    host.ctx
+      .use('sessions')
+      .list()
+      .find(session => session.id === id)
+      ?.snapshotEvents()
+      .findLast(event => event.type === 'interaction/asked' || event.type === 'interaction/answered')
+  const question = await vi.waitFor(
+    () => {
+      const event = asked()
+      if (event?.type !== 'interaction/asked') throw new Error('Nothing was asked')
+      return event.data
+    },
+    { timeout: 5000, interval: 10 },
+  )
+  await host.call('session/answer', { sessionId: id, id: question.id, answer })
+  return question
+}
+
+test('an added sales sheet becomes true totals and a workbook that is handed over', async () => {
+  const id = await begin()
+  const data = sampleBytes('cake-sales.xlsx').toString('base64')
+  const file = await host.call('session/attach', { sessionId: id, name: '九月.xlsx', mediaType: '', data })
+  const content = [{ type: 'text' as const, text: '看看这张表' }, file]
+  const prompt = { sessionId: id, requestId: 'r1', mode: 'queue' as const, content, clientTimeZone: 'Asia/Shanghai' }
+  await host.call('session/prompt', prompt)
+  const events = await host.settled(id)
+
+  const [sheet] = await readWorkbook(sampleBytes('cake-sales.xlsx'))
+  const total = (sheet?.rows.slice(1) ?? []).reduce((sum, row) => sum + Number(row[4]), 0)
+  expect(lastWords(events)).toContain(`合计 **${total.toLocaleString('zh-CN')} 元**`)
+  const [byProduct] = await readWorkbook(readFileSync(join(workspace, '九月-汇总.xlsx')))
+  expect(byProduct?.rows.slice(1).reduce((sum, row) => sum + Number(row[2]), 0)).toBe(total)
+  const card = events.find(event => event.type === 'file/granted')
+  expect(card?.data).toMatchObject({ name: '九月-汇总.xlsx', presented: true })
+})
+
+test('a campaign asks one question, and the plan holds the answer', async () => {
+  const id = await begin()
+  await host.say(id, '帮我做个活动')
+  const asked = await reply(id, { kind: 'question', choices: ['卖掉库存'] })
+  expect(asked.kind === 'question' && asked.choices.length).toBe(3)
+  await host.settled(id)
+  expect(readFileSync(join(workspace, '活动方案.md'), 'utf8')).toContain('卖掉库存')
+})
+
+test('a refused command runs nothing; an allowed one runs; each is asked for anew', async () => {
+  const id = await begin()
+  const command = { command: 'printf 一; touch ran.txt', purpose: '写一个小文件' }
+  expect(await use(id, [['bash', command]], { kind: 'approval', allow: false })).toEqual([
+    expect.stringMatching(/^! 用户没有同意/),
+  ])
+  expect(existsSync(join(workspace, 'ran.txt'))).toBe(false)
+  expect(await use(id, [['bash', command]], { kind: 'approval', allow: true })).toEqual(['一'])
+  expect(existsSync(join(workspace, 'ran.txt'))).toBe(true)
+})
+
+test('a cancel and a time limit end a command with all that it has started', async () => {
+  const id = await begin()
+  await host.call('session/permission', { sessionId: id, preset: 'full-access' })
+  const endless = 'trap "" TERM; (while :; do date +%s%N > beat.txt; sleep 0.05; done) & wait'
+  const stands = async () => {
+    const beat = readFileSync(join(workspace, 'beat.txt'), 'utf8')
+    await new Promise(resolve => setTimeout(resolve, 200))
+    return beat === readFileSync(join(workspace, 'beat.txt'), 'utf8')
+  }
+  const purpose = '一直运行'
+  const [late] = await use(id, [['bash', { command: endless, purpose, timeout_seconds: 1 }]])
+  expect(late).toMatch(/^! （超过 1 秒没有结束，已停止/)
+  expect(await stands()).toBe(true)
+
+  model.say({ calls: [{ name: 'bash', input: { command: endless, purpose } }] })
+  await host.say(id, '开始')
+  await vi.waitFor(async () => expect(await stands()).toBe(false), { timeout: 5000 })
+  await host.call('session/cancel', { sessionId: id })
+  await host.settled(id)
+  await vi.waitFor(async () => expect(await stands()).toBe(true), { timeout: 5000 })
+})
+
+test('output without end is cut short, and no secret stands in a command’s surroundings', async () => {
+  const id = await begin()
+  await host.call('session/permission', { sessionId: id, preset: 'full-access' })
+  process.env.MORVIA_PLATFORM_MODEL_CAP = 'capability'
+  const [flood, surroundings] = await use(id, [
+    ['bash', { command: 'yes 一二三', purpose: '没完没了' }],
+    ['bash', { command: 'env', purpose: '看看环境' }],
+  ])
+  delete process.env.MORVIA_PLATFORM_MODEL_CAP
+  expect(flood).toMatch(/^! 一二三[\s\S]*…（中间省略）…[\s\S]*（输出过多，已停止/)
+  expect((flood ?? '').length).toBeLessThan(40_000)
+  expect(surroundings).toContain('PATH=')
+  expect(surroundings).not.toContain('capability')
+})
+
+test('files: what can be read is read, and everything else says why not', async () => {
+  const id = await begin()
+  mkdirSync(join(workspace, 'in'), { recursive: true })
+  const files: Record<string, string | Uint8Array> = {
+    'old.csv': Buffer.from('c9ccc6b72cbdf0b6ee0ab5b0b8e22c3132', 'hex'),
+    'empty.txt': '',
+    'old.xls': 'x',
+    'broken.xlsx': 'x',
+    'broken.docx': 'x',
+    'data.bin': new Uint8Array([1, 0, 2]),
+    'long.txt': Array.from({ length: 2500 }, (_, at) => `${at + 1}`).join('\n'),
+    'photo.png': sampleBytes('cover.png'),
+  }
+  for (const [name, content] of Object.entries(files)) writeFileSync(join(workspace, 'in', name), content)
+  symlinkSync(host.home, join(workspace, 'in/home'))
+  const read = (path: string, more: object = {}): [string, object] => ['read', { path: `in/${path}`, ...more }]
+  const told = await use(id, [
+    ...['old.csv', 'empty.txt', 'old.xls', 'broken.xlsx', 'broken.docx', 'data.bin', 'none.txt'].map(name =>
+      read(name),
+    ),
+    read('long.txt'),
+    read('long.txt', { offset: 2499 }),
+    read('photo.png'),
+    read('home/test.patch.yml'),
+  ])
+  expect(told).toEqual([
+    '商品,金额\n蛋糕,12',
+    '! 这个文件是空的',
+    expect.stringContaining('另存为 .xlsx'),
+    expect.stringContaining('已损坏'),
+    expect.stringContaining('已损坏'),
+    expect.stringContaining('不能读取这种格式'),
+    '! 没有找到这个文件或文件夹：in/none.txt',
+    expect.stringMatching(/^1\n2\n[\s\S]*\n2000\n（共 2500 行，以上是第 1 至 2000 行，继续读取请用 offset 2001）$/),
+    '2499\n2500\n（以上是第 2499 行至末尾）',
+    join(workspace, 'in/photo.png'),
+    expect.stringContaining('不能打开'),
+  ])
+})
+
+test('a written workbook is a real one, and a file is changed only where its text is certain', async () => {
+  const id = await begin()
+  const content = '【工作表：一月】\n编号,金额,占比\n007,12.5,50%\n【工作表：二月】\n名称\n"a,b"'
+  const told = await use(id, [
+    ['write', { path: 'out/账.xlsx', content }],
+    ['read', { path: 'out/账.xlsx' }],
+    ['write', { path: 'out/a.pdf', content: 'x' }],
+    ['write', { path: 'out/a.md', content: '一 二 一' }],
+    ['edit', { path: 'out/a.md', old_text: '一', new_text: '三' }],
+    ['edit', { path: 'out/a.md', old_text: '二', new_text: '$&' }],
+    ['grep', { pattern: '二|&', path: 'out' }],
+    ['write', { path: 'out/slow.txt', content: `${'a'.repeat(50)}b` }],
+    ['grep', { pattern: '^(a+)+$', path: 'out' }],
+    ['glob', { pattern: '**/*.xlsx', path: 'out' }],
+    ['glob', { pattern: '../**' }],
+  ])
+  expect(told).toEqual([
+    '已写入 out/账.xlsx',
+    '【工作表：一月】\n编号,金额,占比\n007,12.5,0.5\n【工作表：二月】\n名称\n"a,b"',
+    expect.stringMatching(/^! 不能生成这种格式/),
+    '已写入 out/a.md',
+    expect.stringContaining('出现了 2 次'),
+    '已修改 out/a.md',
+    'out/a.md:1: 一 $& 一',
+    '已写入 out/slow.txt',
+    expect.stringContaining('太费时'),
+    'out/账.xlsx',
+    expect.stringMatching(/^! 匹配式只能/),
+  ])
+  expect(readFileSync(join(workspace, 'out/a.md'), 'utf8')).toBe('一 $& 一')
+})
