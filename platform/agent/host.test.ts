@@ -13,7 +13,10 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-async function hostWith(answer: (request: ModelRequest, call: number) => Said, options: { plugins?: HostPlugin[] } = {}) {
+async function hostWith(
+  answer: (request: ModelRequest, call: number) => Said,
+  options: { plugins?: HostPlugin[] } = {},
+) {
   // Failing turns are told in the host's log.
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const model = await testModel(answer)
@@ -131,7 +134,7 @@ test('stopping ends the answer and what waited by then, but not what is asked ri
 async function afterKill(host: TestHost, harm: (log: string) => Promise<void> = async () => {}) {
   const home = await mkdtemp(join(tmpdir(), 'agent-killed-'))
   ends.push(() => rm(home, { recursive: true, force: true }))
-  await cp(host.home, home, { recursive: true })
+  await cp(host.home, home, { recursive: true, filter: path => !path.endsWith('.tmp') })
   await harm(join(home, 'conversations/log/talk.jsonl'))
   const model = await testModel(() => '接着说')
   ends.push(model.close)
@@ -170,6 +173,26 @@ test('a kill in mid-answer fails the turn and what waited; the conversation goes
     ...['turn 3', 'asks three', 'says 接着说', 'completed 3'],
   ])
   expect(JSON.stringify(model.requests[0]?.messages)).toContain('不要重复下单')
+})
+
+test('a summary stands for the older turns when the window is nearly full, or on request', async () => {
+  const { host, model } = await hostWith(({ messages }) =>
+    JSON.stringify(messages).includes('交接摘要') ? '卖蛋糕的老板想做活动' : '好的',
+  )
+  const asked = (at: number) => JSON.stringify(model.requests.at(at)?.messages)
+  await host.say('talk', '蛋'.repeat(240_000))
+  await host.settled('talk')
+  await host.say('talk', '第二个问题')
+  await host.settled('talk')
+  expect(asked(-1)).toContain('卖蛋糕的老板想做活动')
+  expect(asked(-1).length).toBeLessThan(500)
+  await host.say('talk', '/compact')
+  await host.settled('talk')
+  expect(asked(-1)).toContain('第二个问题')
+  await host.say('talk', '第三个问题')
+  const events = await host.settled('talk')
+  expect(asked(-1)).not.toContain('第二个问题')
+  expect(told(events).filter(line => line.startsWith('completed'))).toHaveLength(4)
 })
 
 test('a damaged log is left as it is, and the other conversations go on', async () => {

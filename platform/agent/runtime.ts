@@ -7,8 +7,8 @@ import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/ind
 import type { HostEvents, HostPlugin, HostServices, ProfileOptions, Session } from './contract.ts'
 import { builtIns } from './profile/base.ts'
 import { manifestFile } from './profile/loader.ts'
-import { startHost } from './start.ts'
 import type { LiveSession } from './sessions/store.ts'
+import { startHost } from './start.ts'
 
 /** The entry of the runtime: what the host child loads from the runtime's folder. */
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { pageModulesFile } from '#common/agent/wire.ts'
 import type { PermissionPreset } from '#common/agent/events.ts'
+import { pageModulesFile } from '#common/agent/wire.ts'
 import { privateFolder } from '#platform/node/index.ts'
 import type { HostContext, ModelChoice, RunningProfile } from './contract.ts'
 import { createAgents } from './loop/agents.ts'
@@ -54,7 +54,11 @@ export async function startHost({
   const credentials = createCredentials(join(home, 'credentials.json'))
   const general = settings.open(GENERAL, generalSettings, undefined) as ModelChoice & { permission: PermissionPreset }
 
-  const packages = createPackages({ folder: join(profile, 'packages'), builtIns, builtInModules: join(runtime, 'modules') })
+  const packages = createPackages({
+    folder: join(profile, 'packages'),
+    builtIns,
+    builtInModules: join(runtime, 'modules'),
+  })
   const presets = createPresets({ packages, settings })
   const loader = createLoader({ root, folder: profile, base, patchFiles, packages, settings, report })
   const providers = createProviders(() => general)
@@ -81,7 +85,20 @@ export async function startHost({
     defaultPermission: () => general.permission,
   })
   const remote = createRemoteMethods(
-    ownMethods({ control, agents, store, workspaces, memory, presets, tools, providers, settings, credentials, loader, root }),
+    ownMethods({
+      control,
+      agents,
+      store,
+      workspaces,
+      memory,
+      presets,
+      tools,
+      providers,
+      settings,
+      credentials,
+      loader,
+      root,
+    }),
   )
 
   const server = await createWebServer({

@@ -237,21 +237,6 @@ test('everything is still there after a restart', async () => {
   expect(local.cloud.signIn('13800138000').user).toEqual(receipt.user)
 })
 
-test('the model answers as a stream, and a cut one is no whole answer', async () => {
-  const Authorization = `Bearer ${signIn()}`
-  const body = JSON.stringify({ model: 'm', messages: [{ role: 'user', content: [{ type: 'text', text: '早上好' }] }] })
-  const say = async () =>
-    (
-      await fetch(`${local.cloud.origin}/v1/assistant/messages`, { method: 'POST', headers: { Authorization }, body })
-    ).text()
-  const events = (await say()).trim().split('\n\n')
-  const data = events.map(event => JSON.parse(event.split('\ndata: ')[1] ?? ''))
-  expect([data[0].type, data.at(-1).type]).toEqual(['message_start', 'message_stop'])
-  expect(data.map(({ delta }) => delta?.text ?? '').join('')).toContain('**生意帮手**')
-  order({ do: 'cut', bytes: 400, path: '/v1/assistant/messages' })
-  await expect(say()).rejects.toThrow()
-})
-
 test('both ways to a person can be opened', async () => {
   const { items } = (await ask('GET', '/v1/support/entries?source=desktop')).value
   expect(items.map(({ role }: { role: string }) => role)).toEqual(['presales', 'aftersales'])

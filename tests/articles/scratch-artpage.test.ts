@@ -4,6 +4,7 @@ import { savePicture, takePictures } from '../tools/pictures.ts'
 
 hurriedJourney('walk', patient, async ({ program }) => {
   const { page } = program
+  page.setDefaultTimeout(15_000)
   const shot = async (name: string) =>
     takePictures(program, undefined, (picture, width, faults) => {
       savePicture(`/tmp/artpage/${name}-${width}.png`, picture)

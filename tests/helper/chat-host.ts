@@ -9,7 +9,7 @@ import { dist } from '../support/program.ts'
 
 /** A host for the chat page whose every word the test decides. It keeps to common/agent/wire.ts and nothing else. */
 
-type Entry = { [Type in LogType]: { type: Type; data: LogData[Type] } }[LogType]
+export type Entry = { [Type in LogType]: { type: Type; data: LogData[Type] } }[LogType]
 type Answers = {
   [Name in keyof RemoteMethods]?: (request: RemoteMethods[Name][0]) => RemoteMethods[Name][1] | Promise<never>
 }
@@ -18,6 +18,18 @@ export type Talk = ReturnType<Awaited<ReturnType<typeof startChatHost>>['talk']>
 
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
 export const said = (text: string): ContentPart[] => [{ type: 'text', text }]
+
+/** The log of a turn, entry by entry. */
+export const begins = (turn: number): Entry => ({ type: 'turn/start', data: { turn } })
+export const asked = (id: string, text: string): Entry => ({
+  type: 'user/message',
+  data: { id, content: said(text), source: { kind: 'user', rpcId: id } },
+})
+export const answered = (id: string, text: string): Entry => ({
+  type: 'assistant/message',
+  data: { interrupted: false, message: { id, content: [{ type: 'text', text }] } },
+})
+export const ends = (turn: number): Entry => ({ type: 'turn/end', data: { turn, reason: { kind: 'completed' } } })
 
 /** The built page and its own modules. */
 const built = join(dist, `harness-runtime/${process.platform}-${process.arch}/vav`)

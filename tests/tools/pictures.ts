@@ -26,7 +26,7 @@ export async function takePictures(
     await page.setViewportSize(size)
     await settled(page)
     const faults: string[] = []
-    for (const frame of page.frames()) faults.push(...(await frame.evaluate(audit)), ...(await barriers(frame)))
+    for (const frame of await runningFrames(page)) faults.push(...(await frame.evaluate(audit)), ...(await barriers(frame)))
     save(await page.screenshot(), size.width, faults)
   }
 }
@@ -34,7 +34,17 @@ export async function takePictures(
 /** Waits until nothing loads and nothing moves any more, at most a few seconds. */
 async function settled(page: RunningProgram['page']) {
   await page.waitForLoadState('networkidle', { timeout: 5000 }).catch(() => {})
-  for (const frame of page.frames()) await frameSettled(frame)
+  for (const frame of await runningFrames(page)) await frameSettled(frame)
+}
+
+/** Nothing can be asked in a frame that may run no scripts: a callback never comes. Articles are shown in such frames. */
+async function runningFrames(page: RunningProgram['page']): Promise<Frame[]> {
+  const frames: Frame[] = []
+  for (const frame of page.frames()) {
+    const sandbox = frame.parentFrame() && (await (await frame.frameElement()).getAttribute('sandbox'))
+    if (typeof sandbox !== 'string' || sandbox.includes('allow-scripts')) frames.push(frame)
+  }
+  return frames
 }
 
 async function frameSettled(frame: Frame) {

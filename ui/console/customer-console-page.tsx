@@ -1,3 +1,10 @@
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { EditorGuardProvider } from './shared/editor-guard.tsx'
+import { CustomerConsole } from './shell/customer-console.tsx'
+import type { OtherPages } from './shell/other-pages.ts'
 
-export const CustomerConsolePage = () => <ComingScreen title="AI客服" text="让 AI 员工接待顾客，重要的对话由你接手" />
+/** The route "AI客服". */
+export const CustomerConsolePage = ({ others }: { others: OtherPages }) => (
+  <EditorGuardProvider>
+    <CustomerConsole others={others} />
+  </EditorGuardProvider>
+)

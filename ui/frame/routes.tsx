@@ -1,10 +1,14 @@
 import { createRoute, lazyRouteComponent, redirect } from '@tanstack/react-router'
 import type { GrowthPlace } from '#ui/articles/wechat-growth-page.tsx'
+import type { OtherPages } from '#ui/console/shell/other-pages.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import type { ContextTarget } from './context/rules.ts'
 import { rootRoute } from './root/root-route.tsx'
 import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContextSearch } from './root/route-checks.ts'
 import { coming, HomeScreen, ofMode, screen } from './root/screens.tsx'
+
+/** The console's pages of other subjects. */
+const consolePages: OtherPages = {}
 
 /** Every screen of the program, by its address. A screen's code is loaded when the user is about to open it. */
 
@@ -46,9 +50,9 @@ const AccountRoute = createRoute({
   component: lazyRouteComponent(() => import('./account/account-page.tsx'), 'AccountPage'),
 })
 
-const CustomerConsolePage = lazyRouteComponent(
-  () => import('#ui/console/customer-console-page.tsx'),
-  'CustomerConsolePage',
+const CustomerConsolePage = screen(
+  lazyRouteComponent(() => import('#ui/console/customer-console-page.tsx'), 'CustomerConsolePage'),
+  () => ({ others: consolePages }),
 )
 
 const AiCustomerRoute = createRoute({

@@ -11,9 +11,10 @@ const TAILS = new Set([6, 7, 8, 9, 10, 11, 12, 18])
 
 const INSETS: Record<number, number> = { 6: 22, 18: 22, 15: 12, 16: 12, 17: 12, 20: 12 }
 
+/** A fill that can be seen reaches around the margins of the first and the last block. */
 const BODIES: Record<number, string> = {
-  3: 'background:#0f172a;color:#cbd5e1',
-  18: 'background:#FAF8F5;color:#4A4440',
+  3: 'display:flow-root;background:#0f172a;color:#cbd5e1',
+  18: 'display:flow-root;background:#FAF8F5;color:#4A4440',
 }
 
 /** Everything that a theme brings besides its title, headings and text. `design` counts for the smart theme only. */

@@ -77,7 +77,8 @@ export const themeRecords: readonly ThemeRenderRecord[] = [
     ),
     heading: baselineRow(
       '24px 22px 12px',
-      shape('width:2px;height:16px;margin-right:8px;background:#09090b'),
+      // It stands on the baseline, but the letters reach below it.
+      shape('width:2px;height:16px;margin:0 8px -2px 0;background:#09090b'),
       beside(heading(14, 800, '#09090b')),
     ),
     paragraph: text('22px', '16px', 1.9, '#3f3f46'),
@@ -162,7 +163,9 @@ export const themeRecords: readonly ThemeRenderRecord[] = [
     heading: row(
       '22px 18px 12px',
       span(
-        'flex-shrink:0;box-sizing:border-box;width:26px;height:26px;margin-right:10px;border:1px solid #c8a048;' +
+        // VIII and its like are wider than the square.
+        'flex-shrink:0;box-sizing:border-box;min-width:26px;height:26px;margin-right:10px;padding:0 3px;' +
+          'border:1px solid #c8a048;' +
           'text-align:center;font-size:13px;font-weight:900;line-height:24px;color:#c8a048',
         '{{ROMAN}}',
       ),
@@ -245,9 +248,10 @@ export const themeRecords: readonly ThemeRenderRecord[] = [
       '34px 24px 36px',
       ornament('✦ 随 笔 ✦', 11, 10, white(0.5)),
       title(22, 900, 1.5, '#fff'),
-      rule(28, 3, '#c23b2a', 16),
-      rule(16, 3, '#c23b2a', 4),
-      rule(8, 3, '#c23b2a', 4),
+      block(
+        'margin-top:16px;display:flex;justify-content:center;gap:4px',
+        ...[28, 16, 8].map(width => shape(`width:${width}px;height:3px;background:#c23b2a`)),
+      ),
     ),
     heading: baselineRow(
       '20px 18px 12px',

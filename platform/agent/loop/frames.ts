@@ -43,7 +43,9 @@ export function createFrames(send: (frame: StreamFrame) => void) {
       const { attemptId, revision, chunks } = open
       return [
         { attemptId, revision: 1, type: 'start' },
-        ...chunks.map((chunk, index): StreamFrame => ({ attemptId, revision, type: 'chunk', index, chunk: { ...chunk } })),
+        ...chunks.map(
+          (chunk, index): StreamFrame => ({ attemptId, revision, type: 'chunk', index, chunk: { ...chunk } }),
+        ),
       ]
     },
   }

@@ -77,7 +77,8 @@ export function createTools() {
           if (refusal) return failed(refusal)
         }
         const value = await entry.tool.execute(args, exec)
-        const shown = entry.tool.output?.render(args, value) ?? (typeof value === 'string' ? value : JSON.stringify(value))
+        const shown =
+          entry.tool.output?.render(args, value) ?? (typeof value === 'string' ? value : JSON.stringify(value))
         return { isError: false, content: typeof shown === 'string' || shown === undefined ? text(shown ?? '') : shown }
       }
       const running = work().catch(error => failed(messageOf(error) || '这一步没有完成。'))

@@ -1,5 +1,5 @@
-import { limiter } from '#common/queues.ts'
 import { Failure } from '#common/failure.ts'
+import { limiter } from '#common/queues.ts'
 import type { HostContext, HostServices, ModelChoice, ModelDescription, ModelProvider } from '../contract.ts'
 
 const CALLS_AT_ONCE = 4

@@ -1,6 +1,6 @@
-import { builtIn } from '#common/agent/names.ts'
-import { type ConfigShape } from '#common/agent/context.ts'
+import type { ConfigShape } from '#common/agent/context.ts'
 import { permissionPresets } from '#common/agent/events.ts'
+import { builtIn } from '#common/agent/names.ts'
 import type { AgentPreset, HostPlugin } from '../contract.ts'
 import { ownKeyProvider } from '../model/own-key.ts'
 import { baseEntries, builtInPlugins, standardPlugins } from '../tools/index.ts'
@@ -37,5 +37,5 @@ export const GENERAL = 'general'
 export const generalSettings: ConfigShape = {
   permission: { type: 'text', enum: permissionPresets, default: 'workspace-write', label: '新对话的权限' },
   provider: { type: 'text', default: '', hidden: true },
-  model: { type: 'text', default: '', label: '模型' },
+  model: { type: 'text', default: '', hidden: true },
 }

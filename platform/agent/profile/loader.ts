@@ -95,10 +95,15 @@ export function createLoader({
         const manifest = await readManifest(folder)
         const bundles = bundlesOf(manifest)
         if (!on && !bundles.includes(name)) return
-        if (on && (await packages.patch(name)) === null)
-          throw new RemoteError('plugin/not-found', '没有找到这个插件')
+        if (on && (await packages.patch(name)) === null) throw new RemoteError('plugin/not-found', '没有找到这个插件')
         const next = on ? [...new Set([...bundles, name])] : bundles.filter(other => other !== name)
-        await apply(await compose(next))
+        const before = entries
+        try {
+          await apply(await compose(next))
+        } catch (error) {
+          await apply(before)
+          throw error
+        }
         const vav = { ...manifest.vav, profile: { ...manifest.vav?.profile, bundles: next } }
         await writeAtomic(join(folder, manifestFile), `${JSON.stringify({ ...manifest, vav }, null, 2)}\n`)
       }),

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { permissionPresets } from '#common/agent/events.ts'
 import type { PermissionPreset } from '#common/agent/events.ts'
+import { permissionPresets } from '#common/agent/events.ts'
 import type { SessionRow } from '#common/agent/wire.ts'
 import { isWhole } from '#common/checks.ts'
 import { serialQueue } from '#common/queues.ts'
@@ -88,6 +88,7 @@ export function createSessionControl({
     async prompt({ sessionId, requestId, content, clientTimeZone }, signal) {
       if (typeof requestId !== 'string' || !/^[\w.:-]{1,160}$/.test(requestId)) throw bad('请求编号无效')
       const live = await store.load(sessionId)
+      if (!presets.has(live.state.preset)) throw bad('这位帮手已停用，请在设置中启用对应的插件')
       checkTimeZone(clientTimeZone)
       const parts = await checkContent(content, live.workspace)
       signal?.throwIfAborted()

@@ -1,6 +1,7 @@
 import { open, readFile } from 'node:fs/promises'
-import { isRecord } from '#common/checks.ts'
 import type { LogEvent } from '#common/agent/events.ts'
+import { isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
 import { RemoteError } from '../remote.ts'
 
 const damaged = () =>
@@ -65,9 +66,13 @@ function logFile(path: string, goodBytes: number, cut: boolean): LogFile {
     },
     async flush() {
       while (waiting) {
-        writing ??= write().finally(() => {
-          writing = null
-        })
+        writing ??= write()
+          .catch(cause => {
+            throw new Failure('对话没能存到磁盘上，请检查磁盘空间后重试', { code: 'session/not-saved', cause })
+          })
+          .finally(() => {
+            writing = null
+          })
         await writing
       }
     },

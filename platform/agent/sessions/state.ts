@@ -96,8 +96,7 @@ export function fold(state: SessionState, event: LogEvent): void {
   }
 }
 
-const UNKNOWN_OUTCOME =
-  '结果未知：这一步执行到一半时对话中断了，它可能已经生效。请先查询结果，不要重复下单或重新提交。'
+const UNKNOWN_OUTCOME = '结果未知：这一步执行到一半时对话中断了，它可能已经生效。请先查询结果，不要重复下单或重新提交。'
 const NEVER_BEGUN = '没有执行：对话在这一步之前中断了。'
 
 /** The start of the turn that answers these prompts. */
@@ -131,8 +130,7 @@ export function closing(
     }
     entries.push({ type: 'turn/end', data: { turn, reason } })
   }
-  if (abandoned.length)
-    entries.push(...opening(state, abandoned, ++turn), { type: 'turn/end', data: { turn, reason } })
+  if (abandoned.length) entries.push(...opening(state, abandoned, ++turn), { type: 'turn/end', data: { turn, reason } })
   if (next.length) entries.push(...opening(state, next, ++turn))
   return entries
 }

@@ -143,14 +143,12 @@ export function createSessionStore({
     return running
   }
 
-  async function readRow(id: string): Promise<Stored | null> {
-    try {
-      const row: unknown = JSON.parse(await readFile(rowPath(id), 'utf8'))
-      if (!isRecord(row) || row.bytes !== (await stat(logPath(id))).size) return null
-      return row as Stored
-    } catch {
-      return null
-    }
+  async function readRow(id: string): Promise<Stored> {
+    const none: Stored = { bytes: -1, updatedAt: 0, title: '', preset: 'standard', blank: false }
+    const row: unknown = await readFile(rowPath(id), 'utf8')
+      .then(JSON.parse)
+      .catch(() => null)
+    return isRecord(row) ? { ...none, ...row } : none
   }
 
   return {
@@ -161,8 +159,9 @@ export function createSessionStore({
       await Promise.all(
         ids.filter(isSessionId).map(async id => {
           const row = await readRow(id)
-          rows.set(id, row ?? { bytes: -1, updatedAt: 0, title: '', preset: 'standard', blank: false })
-          if (!row) await load(id).catch(error => report(`The conversation ${id} can't be read`, error))
+          rows.set(id, row)
+          if (row.bytes !== (await stat(logPath(id))).size)
+            await load(id).catch(error => report(`The conversation ${id} can't be read`, error))
         }),
       )
     },

@@ -50,9 +50,9 @@ export async function startTestHost({
   })
   for (const plugin of plugins) await running.ctx.plugin(plugin, undefined).ready
 
-  const address = running.ctx.use('connection').authenticatedUrl(
-    `http://127.0.0.1:${running.ctx.use('webServer').port}/`,
-  )
+  const address = running.ctx
+    .use('connection')
+    .authenticatedUrl(`http://127.0.0.1:${running.ctx.use('webServer').port}/`)
   const caller = await signIn(address)
   const call = <Name extends keyof RemoteMethods>(method: Name, request: RemoteMethods[Name][0]) =>
     caller.call<RemoteMethods[Name][1]>(method, request)

@@ -1,4 +1,4 @@
-import type { PageModule } from '../../chat/contract.ts'
+import { ownModuleIds, type PageModule } from '../../chat/contract.ts'
 
 /** What the host fills into this module's text when it stages it, and what the page's loader gives. */
 
@@ -16,5 +16,10 @@ export const pictures = {
   mentor: '__MORVIA_MENTOR_DATA_URI__',
 }
 
-/** Another module of the page, which the page then leaves to whoever asked for it. */
-export const moduleOf = (id: string): PageModule => require(id)
+/** Modules that the page leaves to this one, because it asks for them while it is loaded. */
+export const skillModule = require(ownModuleIds.skill)
+export const modelsModule = require(ownModuleIds.models)
+export const inventoryModule = require(ownModuleIds.inventory)
+export const companions = ['@morvia/vav-mobile-entry', '@morvia/vav-mentor-entry', '@morvia/vav-mobile-export'].map(
+  id => require(id),
+)

@@ -1,17 +1,15 @@
 import { createStore } from '../../../kit/store.ts'
-import { ownModuleIds, type PageContext, type PageModule } from '../../chat/contract.ts'
+import type { PageContext, PageModule } from '../../chat/contract.ts'
 import { createAppearance } from './appearance.ts'
 import styles from './brand.css?inline'
 import { ContextSettings } from './context-settings.tsx'
 import { HeaderAvatar, HeroBrand, Mark, MENTOR_PRESET, Name } from './faces.tsx'
-import { moduleOf } from './filled-in.ts'
+import { companions } from './filled-in.ts'
 import { installInventoryDisplay, installModelsDisplay } from './settings-display.ts'
 import { installSkillDisplay } from './skill-display.tsx'
 import { registerTexts } from './texts.ts'
 
 export const inject: PageModule['inject'] = ['slots', 'theme', 'locale', 'remote']
-
-const companions = ['@morvia/vav-mobile-entry', '@morvia/vav-mentor-entry', '@morvia/vav-mobile-export']
 
 const same = (colour: string) => ({ light: colour, dark: colour })
 
@@ -33,11 +31,11 @@ function trackMentor(ctx: PageContext) {
 
 /** Gives the helper's page the product's face. It changes what is shown, never what is stored or sent. */
 export function apply(ctx: PageContext): void {
-  for (const id of companions) moduleOf(id).install?.(ctx)
+  for (const { install } of companions) install?.(ctx)
   registerTexts(ctx)
-  installSkillDisplay(ctx, ownModuleIds.skill)
-  installModelsDisplay(ctx, ownModuleIds.models)
-  installInventoryDisplay(ctx, ownModuleIds.inventory)
+  installSkillDisplay(ctx)
+  installModelsDisplay(ctx)
+  installInventoryDisplay(ctx)
   const appearance = createAppearance(ctx)
   void appearance.load()
 

@@ -1,6 +1,6 @@
 import type { CandidateSource, PageContext, PageServices, ToolViewProps } from '../../chat/contract.ts'
 import { rankByName, withServices } from '../../chat/primitives.ts'
-import { moduleOf, skillLabels } from './filled-in.ts'
+import { skillLabels, skillModule } from './filled-in.ts'
 
 const labelOf = (name: unknown) =>
   typeof name === 'string' && Object.hasOwn(skillLabels, name) ? skillLabels[name] : undefined
@@ -40,8 +40,7 @@ export function labelledCall(props: ToolViewProps): ToolViewProps {
 }
 
 /** Installs the page's skill module with Chinese names for the skills. */
-export function installSkillDisplay(ctx: PageContext, id: string): void {
-  const skill = moduleOf(id)
+export function installSkillDisplay(ctx: PageContext): void {
   const apply = (scope: PageContext) => {
     const inputTrigger = scope.use('inputTrigger')
     const slots = scope.use('slots')
@@ -51,7 +50,7 @@ export function installSkillDisplay(ctx: PageContext, id: string): void {
       const Labelled = (props: ToolViewProps) => <View {...labelledCall(props)} />
       return slots.register(place, Labelled as unknown as typeof Component)
     }
-    return skill.apply?.(
+    return skillModule.apply?.(
       withServices(scope, {
         slots: { ...slots, register },
         inputTrigger: {
@@ -61,5 +60,8 @@ export function installSkillDisplay(ctx: PageContext, id: string): void {
       }),
     )
   }
-  ctx.plugin({ inject: [...new Set([...(skill.inject ?? []), 'slots', 'inputTrigger'] as const)], apply }, undefined)
+  ctx.plugin(
+    { inject: [...new Set([...(skillModule.inject ?? []), 'slots', 'inputTrigger'] as const)], apply },
+    undefined,
+  )
 }

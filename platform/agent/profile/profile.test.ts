@@ -1,0 +1,79 @@
+import { afterEach, expect, test } from 'vitest'
+import { builtIn } from '#common/agent/names.ts'
+import { startTestHost } from '../testing/host.ts'
+import { patched } from './entries.ts'
+
+const ends: (() => unknown)[] = []
+afterEach(async () => {
+  for (const end of ends.splice(0).reverse()) await end()
+})
+
+/** A package of the profile whose module notes its settings in the host's environment. */
+function packageFiles(name: string, module: string, client = '') {
+  const folder = `profiles/test/packages/${name}`
+  const exports = { '.': './index.mjs', './client': './client.js' }
+  return {
+    [`${folder}/plugin.json`]: JSON.stringify({ name, exports, vav: { bundle: { patch: './bundle.yml' } } }),
+    [`${folder}/index.mjs`]: module,
+    [`${folder}/client.js`]: client,
+    [`${folder}/bundle.yml`]: `- insert: [{ id: greeter, name: '${name}' }]`,
+    [`${folder}/locale/zh.json`]: '{"meta": {"title": "问候", "description": "打招呼"}}',
+  }
+}
+const greeter = `
+export const inject = ['typert']
+export const Config = { words: { type: 'text', default: '你好' }, times: { type: 'number', default: 1 } }
+export const apply = (ctx, config) => void ctx.get('typert').expose('greeter', { say: () => config.words })
+`
+const profile = (bundles: string[]) => ({
+  'profiles/test/profile.json': JSON.stringify({
+    kept: 1,
+    dependencies: { '@shop/greeter': '' },
+    vav: { profile: { bundles } },
+  }),
+})
+
+test('patches insert, switch and set entries; an unknown id is passed over', () => {
+  const base = [{ options: { id: 'a', name: 'x', config: { one: 1, two: 2 } }, disabled: false }]
+  const rows = [{ insert: [{ id: 'b', name: 'y' }] }, { id: 'a', disabled: true, config: { two: 3 } }, { id: 'gone' }]
+  expect(patched(base, rows, 'test')).toEqual([
+    { options: { id: 'a', name: 'x', config: { one: 1, two: 3 } }, disabled: true },
+    { options: { id: 'b', name: 'y', config: undefined }, disabled: false },
+  ])
+  expect(() => patched(base, [{ insert: [{ id: 'a', name: 'y' }] }], 'test')).toThrow('a second time')
+})
+
+test('a bundle is switched on and off while the host runs, and its settings are read at every use', async () => {
+  const files = { ...packageFiles('@shop/greeter', greeter, '/* greeter page */'), ...profile([]) }
+  const host = await startTestHost({ modelUrl: 'http://127.0.0.1:9', files })
+  ends.push(host.stop)
+  const say = async () => {
+    const body = JSON.stringify({ payload: { args: {} } })
+    const response = await fetch(`${host.origin}/api/greeter/say`, { method: 'POST', headers: host.headers, body })
+    return ((await response.json()) as { result: { value?: string } }).result.value
+  }
+  const modules = async () => (await fetch(`${host.origin}/modules.js`, { headers: host.headers })).text()
+  const entry = { moduleName: '@shop/greeter', meta: { title: '问候', description: '打招呼' } }
+
+  expect(await say()).toBeUndefined()
+  expect((await host.call('plugin/list', {})).entries).toEqual([{ ...entry, enabled: false }])
+  await host.call('plugin/enable', { moduleName: '@shop/greeter', enabled: true })
+  expect(await say()).toBe('你好')
+  expect(await modules()).toContain('greeter page')
+
+  await host.call('settings/update', { ns: 'greeter', value: { words: '欢迎' } })
+  expect(await say()).toBe('欢迎')
+  await expect(host.call('settings/update', { ns: 'greeter', value: { times: '三' } })).rejects.toThrow('设置的值无效')
+
+  await host.call('plugin/enable', { moduleName: '@shop/greeter', enabled: false })
+  expect(await say()).toBeUndefined()
+  expect((await host.call('plugin/list', {})).entries).toEqual([{ ...entry, enabled: false }])
+})
+
+test('a copy in the profile takes the place of a built-in package, and what does not start is named', async () => {
+  const name = builtIn('vav-web-search-deepseek')
+  const files = packageFiles(name, `export const apply = () => { throw new Error('no licence') }`)
+  await expect(startTestHost({ modelUrl: 'http://127.0.0.1:9', files })).rejects.toThrow(
+    'The plugin web-search did not start: no licence',
+  )
+})

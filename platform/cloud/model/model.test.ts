@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import type { PlainRecord } from '#common/checks.ts'
+import { cloudForEachTest } from '../fixture.ts'
+import { checkModelRequest } from './check.ts'
+import { figuresOf } from './roles/helper/figures.ts'
+import type { Reply } from './says.ts'
+
+const local = cloudForEachTest()
+const path = '/v1/assistant/messages'
+const said = (text: string) => [{ type: 'text', text }]
+
+const request = (more: object = {}) => ({
+  ...{ model: 'm', max_tokens: 100, messages: [{ role: 'user', content: said('你好') }] },
+  ...more,
+})
+
+/** The data of all events, and the text or arguments that they carry. */
+async function ask(body: object = request()) {
+  const headers = { Authorization: `Bearer ${local.signIn()}` }
+  const response = await fetch(local.cloud.origin + path, { method: 'POST', headers, body: JSON.stringify(body) })
+  const data: PlainRecord[] = (await response.text())
+    .split('\n')
+    .filter(line => line.startsWith('data: '))
+    .map(line => JSON.parse(line.slice(6)))
+  const deltas = data.map(({ delta }) => (delta ?? {}) as { text?: string; partial_json?: string })
+  return {
+    status: response.status,
+    data,
+    text: deltas.map(({ text = '' }) => text).join(''),
+    input: deltas.map(({ partial_json = '' }) => partial_json).join(''),
+  }
+}
+
+test('an answer comes in small pieces, and a cut one is no whole answer', async () => {
+  const context =
+    '资料（JSON）：\n[\n  {\n    "分类": "行业信息",\n    "内容": {\n      "行业信息": "社区花店"\n    }\n  }\n]'
+  const { data, text } = await ask(request({ system: context }))
+  expect([data[0]?.type, data.at(-1)?.type]).toEqual(['message_start', 'message_stop'])
+  expect(data.length).toBeGreaterThan(30)
+  expect(text).toContain('社区花店')
+  local.order({ do: 'cut', bytes: 400, path })
+  await expect(ask()).rejects.toThrow()
+})
+
+test('says what it is told to, one answer a call, and is silent in mid-answer until it is let go', async () => {
+  const replies: Reply[] = [{ calls: [{ name: 'read', input: { path: '表.csv' } }] }, { text: '一半', halt: true }]
+  const order = local.order({ do: 'say', replies })
+  const { input, data } = await ask()
+  await order.met
+  expect(JSON.parse(input)).toEqual({ path: '表.csv' })
+  expect(data.at(-2)).toMatchObject({ delta: { stop_reason: 'tool_use' } })
+  let ended = false
+  const second = ask().finally(() => {
+    ended = true
+  })
+  await new Promise(resolve => setTimeout(resolve, 200))
+  expect(ended).toBe(false)
+  order.end()
+  expect((await second).text).toBe('一半')
+  expect((await ask()).text).toContain('演示')
+})
+
+const call = (id: string) => ({ type: 'tool_use', id, name: 'read', input: {} })
+const result = (id: string) => ({ type: 'tool_result', tool_use_id: id, content: said('x') })
+const talk = (...contents: object[][]) => ({
+  messages: contents.map((content, at) => ({ role: at % 2 ? 'assistant' : 'user', content })),
+})
+const tool = (input_schema: object) => ({ tools: [{ name: 'a', input_schema }] })
+
+test.each([
+  ['a call with its result', talk(said('a'), [call('1')], [result('1'), ...said('b')]), true],
+  ['a call without its result', talk(said('a'), [call('1')], said('b')), false],
+  ['a call at the end', talk(said('a'), [call('1')]), false],
+  ['a result without its call', talk([result('1')]), false],
+  ['a result behind a text', talk(said('a'), [call('1')], [...said('b'), result('1')]), false],
+  ['an empty text', talk(said(' ')), false],
+  ['a schema', tool({ type: 'object', properties: { a: { type: 'string' } }, required: ['a'] }), true],
+  ['a schema with "required" on a field', tool({ type: 'object', properties: { a: { required: true } } }), false],
+  ['no limit', { max_tokens: undefined }, false],
+])('%s is accepted: %s', (_name, more, accepted) => {
+  const check = () => checkModelRequest(request(more))
+  if (accepted) check()
+  else expect(check).toThrow('模型请求无效')
+})
+
+test('a table is added up whatever its columns are called; totals in it are not counted twice', () => {
+  const text =
+    '【工作表：九月】\n门店报表\n日期,品名,单价,数量\n2026-09-01,蛋糕,10,2\n2026-09-02,蛋糕,"1,000",1\n,饼干,5,\n合计,,,3'
+  expect(figuresOf(text)).toEqual({
+    ...{ rows: 2, quantity: 3, amount: 1020, skipped: 1 },
+    products: [{ name: '蛋糕', quantity: 3, amount: 1020 }],
+    days: [
+      { name: '2026-09-01', quantity: 2, amount: 20 },
+      { name: '2026-09-02', quantity: 1, amount: 1000 },
+    ],
+  })
+  expect(figuresOf('姓名,电话\n王,1')).toBeNull()
+})

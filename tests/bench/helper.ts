@@ -1,0 +1,59 @@
+import { chromium } from 'playwright-core'
+import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
+import { answered, asked, begins, ends, startChatHost } from '../helper/chat-host.ts'
+import { type Rows, withinOneFrame } from '../tools/measures.ts'
+
+/** 60 characters and more, with the marks that answers have. */
+const paragraph =
+  '先看**成本**，再看老顾客：每天早上六点，和睦路第一盏亮起来的灯，就是我们小满面包房，刚出炉的可颂又香又酥。\n\n'
+const list = '1. 开门前把礼盒摆到收银台左边\n2. 结账时问一句要不要带一份\n\n'
+const MESSAGES = 200
+
+/** One more piece of a long answer in a long conversation. */
+async function piece(): Promise<Rows> {
+  const host = await startChatHost()
+  const talk = host.talk('session-long', { title: '很长的对话', blank: false })
+  for (let turn = 1; turn <= MESSAGES / 2; turn++)
+    talk.log(begins(turn), asked(`u${turn}`, paragraph), answered(`a${turn}`, (paragraph + list).repeat(4)), ends(turn))
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  const page = await browser.newPage({ viewport: { width: 1456, height: 910 } })
+  // The page hears of its news by an event, as of a key.
+  await page.addInitScript(() => {
+    const { prototype } = WebSocket
+    const handler = Object.getOwnPropertyDescriptor(prototype, 'onmessage')
+    Object.defineProperty(prototype, 'onmessage', {
+      set(listener: (event: MessageEvent) => void) {
+        handler?.set?.call(this, (event: MessageEvent) => {
+          window.dispatchEvent(new Event('piece'))
+          listener.call(this, event)
+        })
+      },
+    })
+  })
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '很长的对话', exact: true }).click()
+  await page.getByRole('button', { name: '复制回答' }).last().waitFor()
+  const scroller = page.locator('.talk-scroll')
+  await scroller.hover()
+  while ((await page.locator('.talk-items > [data-kind="user"]').count()) < MESSAGES / 2) {
+    await page.mouse.wheel(0, -20_000)
+    await page.waitForTimeout(100)
+  }
+  await page.getByRole('button', { name: '回到最新' }).click()
+
+  talk.log(begins(101), asked('u101', '写长一点'))
+  talk.begin('try')
+  talk.stream('try', { type: 'text-delta', text: (paragraph + list).repeat(60).slice(0, 6000) })
+  await page.waitForTimeout(3000)
+  const row = await withinOneFrame(
+    page,
+    async round =>
+      talk.stream('try', { type: 'text-delta', text: paragraph.slice((round * 6) % 48, ((round * 6) % 48) + 6) }),
+    'piece',
+  )
+  await browser.close()
+  await host.close()
+  return { [`one more piece of a 6,000-character answer, after ${MESSAGES} messages`]: row }
+}
+
+export const rows = async (): Promise<Rows> => ({ ...(await piece()) })

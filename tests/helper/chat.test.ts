@@ -1,0 +1,164 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
+import { answered, asked, begins, ends, startChatHost } from './chat-host.ts'
+
+let browser: Browser
+let host: Awaited<ReturnType<typeof startChatHost>>
+let page: Page
+const faults: string[] = []
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findChromium() })
+})
+afterAll(() => browser.close())
+beforeEach(async () => {
+  host = await startChatHost()
+  page = await browser.newPage({ viewport: { width: 1456, height: 910 } })
+  page.on('pageerror', fault => faults.push(String(fault)))
+})
+afterEach(async () => {
+  await page.close()
+  await host.close()
+  expect(faults.splice(0)).toEqual([])
+})
+
+const composer = () => page.getByLabel('消息')
+const shown = (text: string) => page.getByText(text, { exact: true })
+
+test('lost answers and broken connections cost no word and no second order', async () => {
+  await page.goto(host.url)
+  await composer().fill('端午礼盒怎么定价')
+  // An input method's Enter only ends the spelling.
+  await composer().dispatchEvent('keydown', { key: 'Enter', isComposing: true })
+  expect(host.prompts).toEqual([])
+  host.loseAnswer('session/prompt')
+  await composer().press('Enter')
+  await expect.poll(() => host.prompts.length).toBe(1)
+  const [prompt] = host.prompts
+  if (!prompt) throw new Error('No prompt')
+
+  const talk = host.talk(prompt.sessionId, { title: '端午礼盒', blank: false })
+  talk.log(begins(1), asked(prompt.requestId, '端午礼盒怎么定价'))
+  talk.begin('try')
+  talk.stream('try', { type: 'text-delta', text: '先看成本，' })
+  await shown('先看成本，').waitFor()
+
+  host.dropSockets()
+  talk.stream('try', { type: 'text-delta', text: '再看**老顾客' })
+  await shown('老顾客').waitFor()
+  // What was still half a mark ends where the text has come to.
+  expect(await page.locator('.markdown').innerText()).toBe('先看成本，再看老顾客')
+  host.dropSockets()
+  talk.end('try')
+  talk.log(answered('a1', '先看成本，再看**老顾客**。'), ends(1))
+  await page.getByRole('button', { name: '复制回答' }).waitFor()
+  expect(await page.locator('.markdown').allInnerTexts()).toEqual(['先看成本，再看老顾客。'])
+  expect(await shown('端午礼盒怎么定价').count()).toBe(1)
+  expect(host.prompts).toHaveLength(1)
+
+  await composer().fill('那企业客户呢')
+  await expect.poll(() => host.drafts.get(prompt.sessionId)).toBe('那企业客户呢')
+  await page.reload()
+  await shown('老顾客').waitFor()
+  await expect.poll(() => composer().inputValue()).toBe('那企业客户呢')
+})
+
+test('a long talk opens at its end, stays where it is read, and grows at the top on sight', async () => {
+  const talk = host.talk('session-long', { title: '很长的对话', blank: false })
+  for (let turn = 1; turn <= 120; turn++)
+    talk.log(
+      begins(turn),
+      asked(`u${turn}`, `问题 ${turn}`),
+      answered(`a${turn}`, `回答 ${turn}\n\n第二段`),
+      ends(turn),
+    )
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '很长的对话', exact: true }).click()
+  await shown('回答 120').waitFor()
+  const top = (text: string) => shown(text).evaluate(element => element.getBoundingClientRect().top)
+  expect(await top('回答 120')).toBeLessThan(800)
+  expect(await shown('问题 60').count()).toBe(0)
+
+  const scroller = page.locator('.talk-scroll')
+  const settled = () =>
+    page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(() => done(true)))))
+  await scroller.evaluate(element => element.scrollTo(0, 900))
+  await settled()
+  const first = await top('问题 95')
+  await scroller.evaluate(element => element.scrollBy(0, -150))
+  await shown('问题 62').waitFor({ state: 'attached' })
+  await settled()
+  expect(await top('问题 95')).toBeCloseTo(first + 150, 0)
+  await page.getByRole('button', { name: '回到最新' }).waitFor()
+
+  const before = await top('问题 95')
+  talk.log(begins(121), asked('u121', '问题 121'), answered('a121', '新的回答'))
+  await shown('新的回答').waitFor({ state: 'attached' })
+  expect(await top('问题 95')).toBeCloseTo(before, 0)
+
+  await scroller.hover()
+  for (let turns = 0; turns < 40 && (await shown('问题 1').count()) === 0; turns++) {
+    await page.mouse.wheel(0, -1500)
+    await page.waitForTimeout(50)
+  }
+  expect(await shown('问题 1').count()).toBe(1)
+})
+
+test('what the helper asks can be answered in the composer', async () => {
+  const talk = host.talk('session-ask', { title: '开业活动', blank: false, waiting: true, running: true })
+  const question = { question: '最想要什么？', choices: [{ label: '更多人进店' }], multiple: false }
+  talk.log(begins(1), asked('u1', '做个活动'), {
+    type: 'interaction/asked',
+    data: { kind: 'question', id: 'i1', callId: 'c1', ...question },
+  })
+  await page.goto(host.url)
+  await page
+    .getByRole('button', { name: /开业活动/ })
+    .first()
+    .click()
+  await page.getByRole('button', { name: '更多人进店' }).waitFor()
+  await composer().fill('卖储值卡')
+  await composer().press('Enter')
+  const answer = { kind: 'question', choices: [], text: '卖储值卡' }
+  await expect.poll(() => host.answers).toEqual([{ sessionId: 'session-ask', id: 'i1', answer }])
+  expect(host.prompts).toEqual([])
+})
+
+test('an answer can neither load from strangers nor run anything', async () => {
+  const requests: string[] = []
+  page.on('request', request => requests.push(request.url()))
+  const talk = host.talk('session-safe', { title: '可疑的回答', blank: false })
+  const picture = '![销量图](https://stranger.example/a.png) [点我](javascript:alert(1)) <img src=x onerror=alert(1)>'
+  talk.log(begins(1), asked('u1', '看图'), answered('a1', picture), ends(1))
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '可疑的回答', exact: true }).click()
+  await page.getByRole('link', { name: '销量图' }).waitFor()
+  expect(await page.locator('.markdown img, .markdown a[href^="javascript"]').count()).toBe(0)
+  expect(requests.filter(url => !url.startsWith(host.url))).toEqual([])
+})
+
+test('on a phone everything fits, and a finger meets everything', async () => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  for (let at = 0; at < 30; at++)
+    host.talk(`session-${at}`, { title: `一段名字很长很长很长很长的对话 ${at}`, blank: false })
+  const table = `| ${'很长的列名 | '.repeat(8)}\n|${' --- |'.repeat(8)}\n| ${'数据 | '.repeat(8)}`
+  host.talk('session-0').log(begins(1), asked('u1', '汇总'), answered('a1', table), ends(1))
+  host.talk('session-0', { title: '销售汇总', blank: false })
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '对话列表' }).click()
+  await page.getByRole('button', { name: '销售汇总', exact: true }).click()
+  await page.getByRole('table').waitFor()
+  const small = () =>
+    page.evaluate(() =>
+      [...document.querySelectorAll('button, a, summary')]
+        .filter(element => element.checkVisibility({ visibilityProperty: true }) && !element.closest('.markdown'))
+        .filter(element => element.getBoundingClientRect().height < 44)
+        .map(element => element.getAttribute('aria-label') ?? element.textContent),
+    )
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
+  expect(await small()).toEqual([])
+  await page.getByRole('button', { name: '对话列表' }).click()
+  await page.getByRole('button', { name: '设置' }).waitFor()
+  expect(await small()).toEqual([])
+})

@@ -1,0 +1,227 @@
+import { type ComponentType, lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
+import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { useEditorGuard } from '../shared/editor-guard.tsx'
+import type { OtherPages } from './other-pages.ts'
+import {
+  allowedPlace,
+  type ConsoleBootstrap,
+  type ConsolePage,
+  canOpenHelpTarget,
+  type HelpTarget,
+  pagesFor,
+  type SettingsSection,
+  sectionsFor,
+} from './places.ts'
+import { ConsoleSettingsRouter } from './settings-router.tsx'
+import { UsageLinkContext } from './usage-link.ts'
+import { useConsole } from './use-console.ts'
+import { WorkspaceSwitch } from './workspace-switch.tsx'
+import './shell.css'
+
+const page = <Props extends object>(load: () => Promise<ComponentType<Props>>) =>
+  lazy(async () => ({ default: await load() }))
+
+const CustomerIntroPage = page(async () => (await import('../intro/customer-intro-page.tsx')).CustomerIntroPage)
+const ConsoleHome = page(async () => (await import('../home/console-home.tsx')).ConsoleHome)
+const ConversationInbox = page(async () => (await import('../inbox/conversation-inbox.tsx')).ConversationInbox)
+const CustomerCenter = page(async () => (await import('../customers/customer-center.tsx')).CustomerCenter)
+const ReportsPage = page(async () => (await import('../reports/reports-page.tsx')).ReportsPage)
+const CustomerUsagePage = page(async () => (await import('../usage/customer-usage-page.tsx')).CustomerUsagePage)
+const HelpCenter = page(async () => (await import('../help/help-center.tsx')).HelpCenter)
+
+/** Decides who sees the workbench, and of which enterprise. */
+export function CustomerConsole({ others }: { others: OtherPages }) {
+  const { user } = useSession()
+  const userId = user?.id ?? ''
+  const { access, bootstrap, failure, retry, choose } = useConsole(userId)
+  const [last, setLast] = useState<{ userId: string; bootstrap: ConsoleBootstrap } | null>(null)
+  // While nobody has said that the user may not go on, their unsaved work waits behind the failure.
+  if (bootstrap && bootstrap !== last?.bootstrap) setLast({ userId, bootstrap })
+  const held = last?.userId === userId && access !== 'intro_only' ? last.bootstrap : null
+  const isChanging = !bootstrap && !failure && access === 'internal_test'
+  const shown = bootstrap ?? (isChanging ? null : held)
+
+  const isHeld = shown !== null && failure !== null
+  // Its dialogs lie outside it, and wait out of sight like the rest.
+  useEffect(() => {
+    document.documentElement.toggleAttribute('data-console-held', isHeld)
+    return () => document.documentElement.removeAttribute('data-console-held')
+  }, [isHeld])
+
+  if (!userId || access === 'intro_only') {
+    return (
+      <Suspense fallback={<LoadingFace />}>
+        <CustomerIntroPage />
+      </Suspense>
+    )
+  }
+  return (
+    <>
+      {shown && (
+        <div className="console-behind" inert={isHeld} hidden={isHeld}>
+          <Workbench key={shown.workspace.id} userId={userId} bootstrap={shown} others={others} onChoose={choose} />
+        </div>
+      )}
+      {failure !== null && (
+        <div className="console-failure">
+          <FailedFace title="客服工作台暂时无法连接" text={failure} onRetry={retry} />
+        </div>
+      )}
+      {!shown && failure === null && <LoadingFace label="正在验证账号与加载团队…" />}
+    </>
+  )
+}
+
+type WorkbenchProps = {
+  userId: string
+  bootstrap: ConsoleBootstrap
+  others: OtherPages
+  onChoose(workspaceId: string): void
+}
+
+function Workbench({ userId, bootstrap, others, onChoose }: WorkbenchProps) {
+  const { navigate } = useEditorGuard()
+  const menus = bootstrap.permissions?.menus ?? []
+  const [wanted, setPlace] = useState<{ page: ConsolePage; section: SettingsSection }>({
+    page: 'home',
+    section: 'automation',
+  })
+  const [initialTask, setInitialTask] = useState<unknown>(null)
+  const [initialPlatform, setInitialPlatform] = useState('')
+  const [editorOpen, setEditorOpen] = useState(false)
+  const place = allowedPlace(wanted, menus)
+  if (place.page !== wanted.page || place.section !== wanted.section) setPlace(place)
+
+  const go = (page: ConsolePage) => setPlace(current => ({ ...current, page }))
+  const pages = pagesFor(menus)
+  const sections = sectionsFor(menus)
+  const canOpen = (target: HelpTarget) =>
+    canOpenHelpTarget(
+      target,
+      pages.map(({ id }) => id),
+      sections.map(({ id }) => id),
+    )
+  function openTarget(target: HelpTarget) {
+    if (!canOpen(target)) return
+    navigate(() => {
+      setInitialTask(null)
+      setInitialPlatform('')
+      setEditorOpen(false)
+      setPlace(({ section }) => ({
+        page: target.page as ConsolePage,
+        section: (target.setting as SettingsSection | undefined) ?? section,
+      }))
+    })
+  }
+  const openUsage = () => navigate(() => go('usage'))
+  const { comments: Comments, knowledge: Knowledge, staff: Staff } = others
+
+  const contents: Record<ConsolePage, () => ReactNode> = {
+    home: () => (
+      <ConsoleHome
+        channels={bootstrap.channels ?? []}
+        canConnect={menus.includes('channels')}
+        onChannels={(platform = '') => {
+          setInitialPlatform(platform)
+          setPlace({ page: 'settings', section: 'channels' })
+        }}
+        onUsage={() => go('usage')}
+        onHelp={() => navigate(() => go('help'))}
+      />
+    ),
+    chat: () => <ConversationInbox />,
+    customers: () => <CustomerCenter />,
+    comments: () => (Comments ? <Comments menus={menus} /> : <ComingScreen title="评论" text="集中回复各平台的评论" />),
+    knowledge: () =>
+      Knowledge ? (
+        <Knowledge initialTask={initialTask} />
+      ) : (
+        <ComingScreen title="知识与素材" text="让 AI 员工学会你的业务" />
+      ),
+    staff: () =>
+      Staff ? (
+        <Staff
+          onEditPublic={task => {
+            setInitialTask(task)
+            go('knowledge')
+          }}
+        />
+      ) : (
+        <ComingScreen title="AI员工" text="招一位替你接待顾客的 AI 员工" />
+      ),
+    reports: () => <ReportsPage />,
+    settings: () => (
+      <div className="console-settings">
+        {!editorOpen && (
+          <nav className="sections scrolls" aria-label="设置">
+            <h2>设置</h2>
+            {sections.map(({ id, label }) => (
+              <button
+                key={id}
+                type="button"
+                className="row"
+                aria-current={id === place.section || undefined}
+                onClick={() =>
+                  navigate(() => {
+                    setInitialPlatform('')
+                    setPlace({ page: 'settings', section: id })
+                  })
+                }
+              >
+                {label}
+              </button>
+            ))}
+          </nav>
+        )}
+        <ConsoleSettingsRouter
+          section={place.section}
+          initialPlatform={initialPlatform}
+          onEditorChange={setEditorOpen}
+          others={others}
+        />
+      </div>
+    ),
+    intro: () => <CustomerIntroPage />,
+    help: () => <HelpCenter onBack={() => navigate(() => go('home'))} onOpen={openTarget} canOpen={canOpen} />,
+    usage: () => <CustomerUsagePage back={() => go('home')} />,
+  }
+
+  return (
+    <section className="console" aria-label="AI客服工作台">
+      <aside className="console-pages">
+        <h1>AI客服</h1>
+        <nav className="scrolls" aria-label="客服主导航" data-onboarding="customer-workbench">
+          {pages.map(({ id, label }) => (
+            <button
+              key={id}
+              type="button"
+              className="row"
+              aria-current={id === place.page ? 'page' : undefined}
+              onClick={() =>
+                navigate(() => {
+                  setInitialTask(null)
+                  go(id)
+                })
+              }
+            >
+              {label}
+            </button>
+          ))}
+        </nav>
+        <WorkspaceSwitch userId={userId} current={bootstrap.workspace} onChoose={id => navigate(() => onChoose(id))} />
+      </aside>
+      <UsageLinkContext value={menus.includes('reports') ? openUsage : null}>
+        <div className="sheet console-page">
+          <Suspense
+            fallback={<LoadingFace label={place.page === 'help' ? '正在打开帮助中心…' : undefined} />}
+            key={place.page}
+          >
+            {contents[place.page]()}
+          </Suspense>
+        </div>
+      </UsageLinkContext>
+    </section>
+  )
+}

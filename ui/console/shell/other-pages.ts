@@ -1,0 +1,16 @@
+import type { ComponentType } from 'react'
+
+/** Pages that other subjects bring. The frame hands them over, so that the console imports none of them. */
+export type OtherPages = Partial<{
+  comments: ComponentType<{ menus: readonly string[] }>
+  knowledge: ComponentType<{ initialTask: unknown }>
+  staff: ComponentType<{ onEditPublic(task: unknown): void }>
+  channels: ComponentType<{ initialPlatform: string }>
+  automation: ComponentType<{ onEditorChange(open: boolean): void }>
+  outreach: ComponentType<{ kind: 'auto_reach' | 'mass_send'; onEditorChange(open: boolean): void }>
+  team: ComponentType<{ section: 'team' | 'assign_agent' }>
+  api: ComponentType
+  webhook: ComponentType
+  role: ComponentType
+  members: ComponentType
+}>

@@ -1,0 +1,65 @@
+import { lazy } from 'react'
+import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import type { OtherPages } from './other-pages.ts'
+import { SETTINGS_SECTIONS, type SettingsSection } from './places.ts'
+
+const ConversationSettingsPage = lazy(async () => {
+  const { ConversationSettingsPage } = await import('../conversation-settings/conversation-settings-page.tsx')
+  return { default: ConversationSettingsPage }
+})
+const MaterialsPage = lazy(async () => {
+  const { MaterialsPage } = await import('../materials/materials-page.tsx')
+  return { default: MaterialsPage }
+})
+const SmartCardsPage = lazy(async () => {
+  const { SmartCardsPage } = await import('../smart-cards/smart-cards-page.tsx')
+  return { default: SmartCardsPage }
+})
+
+const kinds = { tags: 'tag', quick_reply: 'quick_reply', field: 'field' } as const
+
+export type ConsoleSettingsRouterProps = {
+  section: SettingsSection
+  initialPlatform: string
+  /** One of its pages shows an editor that needs the whole width. */
+  onEditorChange(open: boolean): void
+  others: OtherPages
+}
+
+/** The page of a settings section; another section begins anew. */
+export function ConsoleSettingsRouter({
+  section,
+  initialPlatform,
+  onEditorChange,
+  others,
+}: ConsoleSettingsRouterProps) {
+  const { channels: Channels, automation: Automation, outreach: Outreach, team: Team } = others
+  const coming = (
+    <ComingScreen title={SETTINGS_SECTIONS.find(({ id }) => id === section)?.label ?? '设置'} text="设置" />
+  )
+  switch (section) {
+    case 'tags':
+    case 'quick_reply':
+    case 'field':
+      return <MaterialsPage key={section} kind={kinds[section]} />
+    case 'smart_card':
+      return <SmartCardsPage />
+    case 'conversation_rules':
+    case 'clue_identify':
+      return <ConversationSettingsPage key={section} section={section} />
+    case 'channels':
+      return Channels ? <Channels key={initialPlatform || 'all'} initialPlatform={initialPlatform} /> : coming
+    case 'automation':
+      return Automation ? <Automation onEditorChange={onEditorChange} /> : coming
+    case 'auto_reach':
+    case 'mass_send':
+      return Outreach ? <Outreach key={section} kind={section} onEditorChange={onEditorChange} /> : coming
+    case 'team':
+    case 'assign_agent':
+      return Team ? <Team key={section} section={section} /> : coming
+    default: {
+      const Page = others[section]
+      return Page ? <Page /> : coming
+    }
+  }
+}

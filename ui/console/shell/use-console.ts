@@ -1,0 +1,164 @@
+import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef, useState } from 'react'
+import { consoleKey } from '../shared/catalog.ts'
+import { bindUser, bindWorkspace, CustomerRequestError, customerRequest } from '../shared/request.ts'
+import type { ConsoleBootstrap, Workspace } from './places.ts'
+
+/** What an event of the cloud makes out of date. */
+export const CONSOLE_REFRESH_GROUPS = [
+  'channels',
+  'settings',
+  'team-settings',
+  'records',
+  'messages',
+  'conversation',
+  'dashboard',
+  'reports',
+  'report-resources',
+  'roles',
+  'members',
+  'bootstrap',
+  'automation-resources',
+  'outreach',
+  'customer-exports',
+  'comments',
+  'usage',
+  'usage-exports',
+] as const
+
+const EVERY = { access: 30_000, presence: 30_000, events: 3000 }
+const kept: readonly unknown[] = ['capability', 'bootstrap']
+
+/** Everything that was read for another enterprise or account. */
+function forget(queries: QueryClient) {
+  queries.removeQueries({
+    queryKey: consoleKey(),
+    predicate: ({ queryKey }) => !kept.includes(queryKey[1]),
+  })
+}
+
+/** Who may use the console, and for which enterprise. */
+export function useConsole(userId: string) {
+  const queries = useQueryClient()
+  const [chosen, setChosen] = useState('')
+  const [seen, setSeen] = useState(userId)
+  // Before anything below asks the cloud.
+  bindUser(userId)
+  if (seen !== userId) {
+    setSeen(userId)
+    setChosen('')
+  }
+  // A machine that is offline is told so at once instead of waiting in silence.
+  useState(() => queries.setQueryDefaults(consoleKey(), { refetchOnWindowFocus: false, networkMode: 'always' }))
+  const last = useRef(userId)
+  useEffect(() => {
+    if (last.current !== userId) forget(queries)
+    last.current = userId
+  }, [userId, queries])
+
+  const shared = { retry: false, refetchInterval: EVERY.access } as const
+  const capability = useQuery({
+    ...shared,
+    queryKey: consoleKey('capability', userId),
+    queryFn: () => customerRequest<{ access?: string }>('GET', '/capabilities'),
+    enabled: userId !== '',
+  })
+  const isOpen = userId !== '' && capability.data?.access === 'internal_test' && !capability.isError
+  const bootstrap = useQuery({
+    ...shared,
+    queryKey: consoleKey('bootstrap', userId, chosen),
+    queryFn: () => {
+      if (chosen) bindWorkspace(userId, chosen)
+      return customerRequest<ConsoleBootstrap>('POST', '/bootstrap')
+    },
+    enabled: isOpen,
+  })
+  const workspaceId = bootstrap.data?.workspace.id ?? ''
+  if (workspaceId) bindWorkspace(userId, workspaceId)
+
+  useEffect(() => {
+    if (isOpen && workspaceId) return keepFresh(queries)
+  }, [isOpen, workspaceId, queries])
+
+  const failure = capability.error ?? (bootstrap.data ? null : bootstrap.error)
+  return {
+    access: capability.isError ? undefined : capability.data?.access,
+    isOpen,
+    bootstrap: bootstrap.data,
+    failure: failure && (failure.message || '请检查网络后重试'),
+    retry() {
+      if (!isOpen) return void capability.refetch()
+      const { error } = bootstrap
+      // An enterprise that refuses the user would lock them out of all others: the cloud picks one.
+      if (error instanceof CustomerRequestError && (error.status === 403 || error.status === 404)) {
+        bindWorkspace(userId, '')
+        if (chosen) return setChosen('')
+      }
+      void bootstrap.refetch()
+    },
+    /** In one turn: a draw in between would bind the old enterprise again. */
+    choose(id: string) {
+      bindWorkspace(userId, id)
+      void queries.cancelQueries({ queryKey: consoleKey() })
+      forget(queries)
+      setChosen(id)
+    },
+  }
+}
+
+export const useWorkspaces = (userId: string, enabled: boolean) =>
+  useQuery({
+    queryKey: consoleKey('workspaces', userId),
+    queryFn: () => customerRequest<{ items: Workspace[] }>('GET', '/workspaces'),
+    enabled,
+    retry: false,
+  })
+
+/** Says that somebody is here, and reads again what has changed. */
+function keepFresh(queries: QueryClient): () => void {
+  let stopped = false
+  let asking = false
+  let cursor = 0
+  const tell = () => void customerRequest('POST', '/presence').catch(() => {})
+
+  async function look() {
+    if (asking) return
+    asking = true
+    try {
+      const page = await customerRequest<{ cursor: number; items: unknown[] }>('GET', `/events?after=${cursor}`)
+      if (stopped) return
+      cursor = page.cursor
+      if (page.items.length > 0) refresh(queries)
+    } catch {
+      // The next look asks for the same again.
+    } finally {
+      asking = false
+    }
+  }
+  tell()
+  const timers = [setInterval(tell, EVERY.presence), setInterval(look, EVERY.events)]
+  return () => {
+    stopped = true
+    for (const timer of timers) clearInterval(timer)
+  }
+}
+
+/** A read that is under way ends first and is then repeated: on a slow line a long list would otherwise never arrive. */
+function refresh(queries: QueryClient) {
+  const cache = queries.getQueryCache()
+  for (const group of CONSOLE_REFRESH_GROUPS) {
+    const running = cache.findAll({ queryKey: consoleKey(group), fetchStatus: 'fetching' })
+    void queries.invalidateQueries({ queryKey: consoleKey(group) }, { cancelRefetch: false })
+    for (const { queryKey, state } of running) {
+      const { dataUpdateCount, errorUpdateCount } = state
+      const stop = cache.subscribe(({ query, type }) => {
+        if (query.queryKey !== queryKey) return
+        const now = query.state
+        const isOver = now.dataUpdateCount !== dataUpdateCount || now.errorUpdateCount !== errorUpdateCount
+        if (type !== 'removed' && !isOver) return
+        stop()
+        if (type !== 'removed') void queries.invalidateQueries({ queryKey, exact: true })
+      })
+    }
+  }
+}
