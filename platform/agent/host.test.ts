@@ -225,6 +225,8 @@ test('the page gets one list at a time, and the open answer when it begins to wa
   const items = page.lists[0]?.items ?? []
   expect(items.filter(({ kind }) => kind === 'event')).toHaveLength(4)
   expect(items.at(-1)).toMatchObject({ frame: { type: 'chunk', index: 0, chunk: { text: '这是一个很长的回答' } } })
+  const revisions = items.flatMap(item => (item.kind === 'frame' ? item.frame.revision : []))
+  expect(new Set(revisions).size).toBe(revisions.length)
   page.send({ ack: page.lists[0]?.id ?? 0 })
   await until(() => page.lists.length === 2)
   expect(page.lists[1]?.items.map(item => (item.kind === 'event' ? item.event.type : item.kind))).toEqual(

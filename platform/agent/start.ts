@@ -26,6 +26,14 @@ import { createWorkspaces } from './sessions/workspaces.ts'
 
 const report = (message: string, error?: unknown) => console.error(message, ...(error === undefined ? [] : [error]))
 
+const decoded = (path: string) => {
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return null
+  }
+}
+
 /** Builds the host's services, hands each its dependencies, mounts the profile and opens the server. */
 export async function startHost({
   root,
@@ -114,8 +122,9 @@ export async function startHost({
       const [, folder, id, ...rest] = path.split('/')
       if (folder !== 'files') return servePage(join(runtime, 'page'), path, response)
       const session = id && store.has(id) ? await store.load(id) : null
-      if (!session) return plain(response, 404)
-      return serveFile(session, decodeURIComponent(rest.join('/')), request, response)
+      const file = decoded(rest.join('/'))
+      if (!session || !file) return plain(response, 404)
+      return serveFile(session, file, request, response)
     },
   })
   const socket = createSocket({ root, server, store, agents, rowOf: control.row })

@@ -37,15 +37,16 @@ export function createFrames(send: (frame: StreamFrame) => void) {
         },
       }
     },
-    /** The open attempt in as few frames as hold it. */
+    /** The open attempt in as few frames as hold it; the next live one goes on from there. */
     soFar(): StreamFrame[] {
       if (!open) return []
       const { attemptId, revision, chunks } = open
+      const first = revision - chunks.length
       return [
-        { attemptId, revision: 1, type: 'start' },
-        ...chunks.map(
-          (chunk, index): StreamFrame => ({ attemptId, revision, type: 'chunk', index, chunk: { ...chunk } }),
-        ),
+        { attemptId, revision: first, type: 'start' },
+        ...chunks.map((chunk, index): StreamFrame => {
+          return { attemptId, revision: first + 1 + index, type: 'chunk', index, chunk: { ...chunk } }
+        }),
       ]
     },
   }

@@ -97,6 +97,7 @@ export async function createWebServer({ port, handle }: { port: number; handle: 
     /** Hands over connections that become sockets. */
     onUpgrade(path: string, accept: (request: IncomingMessage, socket: Duplex, head: Buffer) => void) {
       server.on('upgrade', (request, socket, head) => {
+        socket.on('error', () => socket.destroy())
         if (request.url === path && isOwn(request, true)) accept(request, socket, head)
         else socket.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n')
       })

@@ -32,7 +32,11 @@ export function ContextSettings({ close }: SlotProps['settings.section']) {
           {text('openContext')}
         </Button>
       </div>
-      {failed && <p role="alert">{text('contextFailed')}</p>}
+      {failed && (
+        <p className="trouble" role="alert">
+          {text('contextFailed')}
+        </p>
+      )}
     </div>
   )
 }

@@ -92,7 +92,9 @@ export function AppearancePicker({ appearance, form }: PickerProps) {
         </DialogBody>
         {state.error && (
           <div className="beside">
-            <p role="alert">{text(state.error)}</p>
+            <p className="trouble" role="alert">
+              {text(state.error)}
+            </p>
             {!state.ready && (
               <Button variant="outline" className="push" onClick={() => appearance.load()}>
                 {text('retry')}

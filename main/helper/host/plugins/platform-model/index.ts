@@ -7,6 +7,7 @@ import { billingModes } from '../../model-settings.ts'
 
 const USUAL_TOKENS = 16_384
 const MOST_TOKENS = 65_536
+const OFFERED = 'deepseek-flash'
 const KEY_REFERENCE = 'DEEPSEEK_API_KEY'
 
 export const name = 'llm-deepseek-api-key'
@@ -15,6 +16,7 @@ export const Config: ConfigShape = {
   billingMode: { type: 'text', enum: Object.values(billingModes), default: billingModes.platform, hidden: true },
   baseURL: { type: 'text', default: '', label: '接口地址' },
   apiKeyEnv: { type: 'credential', default: KEY_REFERENCE, label: 'API key' },
+  model: { type: 'text', default: OFFERED, label: '模型' },
   maxTokens: { type: 'number', default: 0, label: '单次回答的最大长度' },
 }
 
@@ -26,7 +28,10 @@ const model = (id: string): ModelDescription => ({
   input: ['text', 'image'],
 })
 /** The second serves searches by its id and is never offered. */
-const models = [model('deepseek-flash'), { ...model(SEARCH_MODEL), hidden: true }]
+const platformModels = [model(OFFERED), { ...model(SEARCH_MODEL), hidden: true }]
+
+/** The user's own service may know other names, and take less at a time. */
+const ownModel = (id: string): ModelDescription => ({ ...model(id), name: id, contextWindow: 200_000 })
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
@@ -63,5 +68,7 @@ export function apply(ctx: HostContext, settings: PlainRecord): void {
   }
   // A program whose gateway doesn't listen must not start as if it could answer.
   if (settings.billingMode !== billingModes.ownKey) platformConnection(USUAL_TOKENS)
-  ctx.use('llm').registerProvider({ id: 'deepseek-official', name: 'DeepSeek', connection, models: () => models })
+  const models = () =>
+    settings.billingMode === billingModes.ownKey ? [ownModel(textOf(settings.model) || OFFERED)] : platformModels
+  ctx.use('llm').registerProvider({ id: 'deepseek-official', name: 'DeepSeek', connection, models })
 }

@@ -18,15 +18,14 @@ export const lookUp: Flow = talk => {
   const cited = points.map(line =>
     line.replace(/\[(\d+)\]/g, (whole, number) => {
       const source = sources.find(([, at]) => at === number)
-      return source ? `（[出处 ${number}](${source[3]})）` : whole
+      return source ? `（见[${source[2]}](${source[3]})）` : whole
     }),
   )
   return {
     text: [
       '查到这些：',
       cited.map(line => `- ${line}`).join('\n'),
-      '对你的店来说，可以先少量试三天，卖得动再加量。',
-      `**出处**\n\n${sources.map(([, number, title, url]) => `${number}. [${title}](${url})`).join('\n')}`,
+      '放到你的店里：先少量试三天，卖得动再加量，价格跟着进货价走。',
     ].join('\n\n'),
   }
 }

@@ -1,0 +1,156 @@
+import {
+  ArcElement,
+  BarController,
+  BarElement,
+  CategoryScale,
+  type ChartConfiguration,
+  Chart as ChartJs,
+  DoughnutController,
+  LinearScale,
+  LineController,
+  LineElement,
+  PointElement,
+  Tooltip,
+} from 'chart.js'
+import { useEffect, useRef } from 'react'
+import './charts.css'
+
+ChartJs.register(
+  ArcElement,
+  BarController,
+  BarElement,
+  CategoryScale,
+  DoughnutController,
+  LinearScale,
+  LineController,
+  LineElement,
+  PointElement,
+  Tooltip,
+)
+
+export type Series = {
+  label: string
+  values: readonly number[]
+  /** The name of a token. */
+  color: string
+}
+
+export type ChartProps = {
+  kind: 'line' | 'bar' | 'ring'
+  /** What it shows, for those who can't see it. */
+  label: string
+  /** The names along the axis, or of the ring's parts. */
+  names: readonly string[]
+  /** A ring has one series, with a colour a part. */
+  series: readonly Series[]
+  colors?: readonly string[]
+  unit?: string
+  height?: number
+}
+
+/** A chart in the look of the program, and the same figures as a table for screen readers. */
+export function Chart({ kind, label, names, series, colors = [], unit = '', height = 230 }: ChartProps) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const content = JSON.stringify([kind, names, series, colors, unit])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `content` stands for all that is drawn.
+  useEffect(() => {
+    if (!canvas.current) return
+    const style = getComputedStyle(canvas.current)
+    const color = (token: string) => style.getPropertyValue(token).trim()
+    const make = kind === 'ring' ? ring : axes
+    const chart = new ChartJs(canvas.current, make({ kind, label, names, series, colors, unit }, color))
+    return () => chart.destroy()
+  }, [content])
+
+  return (
+    <figure className="chart" style={{ height }}>
+      <canvas ref={canvas} aria-hidden="true" />
+      <table className="only-spoken">
+        <caption>{label}</caption>
+        <thead>
+          <tr>
+            <td />
+            {series.map(each => (
+              <th key={each.label} scope="col">
+                {each.label}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {names.map((name, place) => (
+            <tr key={name}>
+              <th scope="row">{name}</th>
+              {series.map(each => (
+                <td key={each.label}>
+                  {each.values[place] ?? 0}
+                  {unit}
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </figure>
+  )
+}
+
+type Color = (token: string) => string
+
+const shared = { animation: false, responsive: true, maintainAspectRatio: false } as const
+
+function axes({ kind, names, series, unit = '' }: ChartProps, color: Color): ChartConfiguration {
+  const type = kind === 'bar' ? 'bar' : 'line'
+  const highest = Math.max(4, ...series.flatMap(({ values }) => values))
+  const ticks = { color: color('--quiet'), font: { size: 12 } }
+  return {
+    type,
+    data: {
+      labels: [...names],
+      datasets: series.map(({ label, values, color: token }) => ({
+        label,
+        data: [...values],
+        borderColor: color(token),
+        backgroundColor: color(token),
+        ...(type === 'line'
+          ? { borderWidth: 2, pointRadius: 0, tension: 0.4 }
+          : { maxBarThickness: 24, borderRadius: 4 }),
+      })),
+    },
+    options: {
+      ...shared,
+      interaction: { mode: 'index', intersect: false },
+      plugins: { tooltip: { callbacks: { label: item => `${item.dataset.label}：${item.formattedValue}${unit}` } } },
+      scales: {
+        x: { grid: { display: false }, ticks: { ...ticks, maxRotation: 0, autoSkipPadding: 12 } },
+        y: {
+          min: 0,
+          max: highest,
+          border: { display: false, dash: [4, 4] },
+          grid: { color: color('--line') },
+          ticks: { ...ticks, precision: 0, callback: value => `${value}${unit}` },
+        },
+      },
+    },
+  }
+}
+
+function ring({ names, series, colors = [] }: ChartProps, color: Color): ChartConfiguration {
+  const [parts] = series
+  return {
+    type: 'doughnut',
+    data: {
+      labels: [...names],
+      datasets: [
+        {
+          label: parts?.label,
+          data: [...(parts?.values ?? [])],
+          backgroundColor: names.map((_, place) => color(colors[place % colors.length] ?? '--accent')),
+          borderWidth: 0,
+        },
+      ],
+    },
+    options: { ...shared, cutout: '64%' } as ChartConfiguration['options'],
+  }
+}
