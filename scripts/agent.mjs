@@ -3,16 +3,7 @@
 //   dist/harness-runtime/<platform>-<arch>/   manifest.json; vav/runtime.mjs; vav/page/ (the chat page); vav/modules/
 //                                             (page modules of built-in packages); the engine, a link to this Node
 //   dist/harness-host/                        host-entry.mjs, patches, defaults, page modules, one folder a plugin
-import {
-  copyFileSync,
-  cpSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs'
+import { copyFileSync, cpSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { rolldown } from 'rolldown'
 import { build } from 'vite'
@@ -63,7 +54,7 @@ const fromThePage = primitives => ({
 /** A module of the chat page. Its styles are texts; the id is what the page's loader knows it by. */
 async function pageModule(builtIn, id, source, target) {
   const [{ code }] = await bundle(
-    existsSync(source) ? source : join(root, 'ui/helper/modules/mentor-entry-client.tsx'),
+    source,
     { format: 'cjs', exports: 'named' },
     {
       platform: 'browser',
@@ -79,8 +70,7 @@ async function pageModule(builtIn, id, source, target) {
 }
 
 /** The chat page, which the runtime's server hands out: one script and one sheet, since a phone opens it through a relay. */
-const chatPage = async () =>
-  existsSync(join(root, 'ui/helper/chat/index.html')) &&
+const chatPage = () =>
   build({
     configFile: false,
     logLevel: 'warn',
@@ -99,6 +89,7 @@ const chatPage = async () =>
       rolldownOptions: {
         input: join(root, 'ui/helper/chat/index.html'),
         output: { codeSplitting: false, entryFileNames: 'page.js', assetFileNames: 'page[extname]' },
+        checks: { pluginTimings: false },
         onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning),
       },
     },
@@ -142,9 +133,7 @@ async function runtime(lock, builtIn) {
   engine()
   await Promise.all([
     runtimeModule(),
-    chatPage().catch(error =>
-      console.error(`The chat page can't be built yet: ${String(error.message).slice(0, 300)}`),
-    ),
+    chatPage(),
     ...builtInModules.map(name =>
       pageModule(
         builtIn,

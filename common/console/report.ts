@@ -36,7 +36,7 @@ export type ReportData = {
   current: ReportPeriod
   previous?: Partial<ReportPeriod>
   trend: { date: string; conv_data: ConversationFigures }[]
-  channels?: { id: string; name: string; count: number }[]
+  channels?: { platform: string; new_lead_count: number; opened_count: number }[]
   online_count?: number
 }
 

@@ -1,4 +1,4 @@
-import { appendFile, cp, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { appendFile, cp, mkdtemp, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -193,6 +193,23 @@ test('a summary stands for the older turns when the window is nearly full, or on
   const events = await host.settled('talk')
   expect(asked(-1)).not.toContain('第二个问题')
   expect(told(events).filter(line => line.startsWith('completed'))).toHaveLength(4)
+})
+
+test('what the disk refused is written once it can be, and no model is asked before', async () => {
+  const { host, model } = await hostWith(() => '好')
+  const log = join(host.home, 'conversations/log/talk.jsonl')
+  await rename(log, `${log}.away`)
+  await expect(host.say('talk', '一', 'one')).rejects.toMatchObject({ code: 'session/not-saved' })
+  await host.settled('talk')
+  expect(model.requests).toHaveLength(0)
+  await rename(`${log}.away`, log)
+  await host.say('talk', '二', 'two')
+  const events = await host.settled('talk')
+  expect(told(events).slice(2)).toEqual(['error 1', 'turn 2', 'asks two', 'says 好', 'completed 2'])
+  await host.ctx.use('sessionController').rename({ sessionId: 'talk', title: '蛋糕' })
+  const lines = (await readFile(log, 'utf8')).trim().split('\n')
+  expect(lines.map(line => JSON.parse(line).seq)).toEqual(lines.map((_, at) => at + 1))
+  expect(lines).toHaveLength(events.length)
 })
 
 test('a damaged log is left as it is, and the other conversations go on', async () => {

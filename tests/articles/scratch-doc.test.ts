@@ -8,6 +8,9 @@ import { savePicture, takePictures } from '../tools/pictures.ts'
 
 hurriedJourney('walk', patient, async ({ program }) => {
   const { page } = program
+  page.setDefaultTimeout(8000)
+  page.on('console', m => console.log('C', m.text().slice(0, 300)))
+  page.on('pageerror', m => console.log('E', m.message))
   const shot = async (name: string) =>
     takePictures(program, undefined, (picture, width, faults) => {
       savePicture(`/tmp/doc/${name}-${width}.png`, picture)
@@ -31,6 +34,7 @@ hurriedJourney('walk', patient, async ({ program }) => {
   await ask('save', { articleId, revisionId, patch: { title: '新手怎样挑选适合自己的面包，一篇写给每天早上都在赶时间的人的长长的标题', blocks } })
   await page.evaluate(id => location.assign(`#/wechat-growth/write?article=${id}`), articleId)
   const body = page.frameLocator('iframe[title="文章正文编辑器"]').getByRole('textbox')
+  console.log('opened')
   await body.getByText('趁热吃').click()
   await page.waitForTimeout(500)
   await shot('write')

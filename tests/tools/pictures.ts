@@ -26,7 +26,8 @@ export async function takePictures(
     await page.setViewportSize(size)
     await settled(page)
     const faults: string[] = []
-    for (const frame of await runningFrames(page)) faults.push(...(await frame.evaluate(audit)), ...(await barriers(frame)))
+    for (const frame of await runningFrames(page))
+      faults.push(...(await frame.evaluate(audit)), ...(await barriers(frame)))
     save(await page.screenshot(), size.width, faults)
   }
 }

@@ -5,6 +5,11 @@ const EVEN: Record<number, string> = { 7: '#9068f0', 9: '#8b6cc0' }
 
 const CAPITALS = '壹贰叁肆伍陆柒捌玖拾'
 
+/** The ring of rays once more, for the platform that drops vector graphics: it lies exactly below them. */
+const RAYS =
+  'background:radial-gradient(circle,#fff 22px,transparent 22.5px 29.5px,#fff 30px),' +
+  'repeating-conic-gradient(from -1.6deg,#2adb5c 0 3.2deg,transparent 3.2deg 15deg);border-radius:50%'
+
 const twoDigits = (index: number) => String(index).padStart(2, '0')
 
 /** How the `index`-th section heading looks, counted from 1, or null where the render record's template draws it. */
@@ -47,7 +52,7 @@ export function headingPresentation(components: ThemeComponents, index: number):
           'font-size:14px;font-weight:900;line-height:30px;text-align:center',
       )
     case 'qingfeng': {
-      const shadow = 'text-shadow:0 6px 0 #cef5d9'
+      const shadow = 'box-shadow:0 6px 0 #cef5d9'
       return numbered(
         `${margin};display:flex;align-items:baseline;gap:6px`,
         twoDigits(index),
@@ -60,7 +65,7 @@ export function headingPresentation(components: ThemeComponents, index: number):
       return numbered(
         common('#111827', 22) + row(16),
         twoDigits(index),
-        'flex-shrink:0;width:64px;height:64px;color:#2adb5c;' +
+        `flex-shrink:0;width:64px;height:64px;${RAYS};color:#2adb5c;` +
           'font-size:20px;font-weight:900;line-height:64px;text-align:center',
         '',
         true,
@@ -74,7 +79,7 @@ export function headingPresentation(components: ThemeComponents, index: number):
       )
     case 'gentle':
       return plain(
-        `${margin}${row(12)};text-align:center;font-size:13px;font-weight:600;color:#c8a890`,
+        `${margin}${row(12)};justify-content:center;text-align:center;font-size:13px;font-weight:600;color:#c8a890`,
         'flex:1;padding-top:10px;border-top:1px solid #f0d8c0',
       )
     case 'plain':

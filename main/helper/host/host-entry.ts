@@ -92,9 +92,9 @@ async function receive(message: MainMessage): Promise<void> {
 channel.onMessage(message => void receive(message))
 channel.onLoss(() => void stop())
 process.once('SIGTERM', () => void stop())
+await gateway
 // One plugin's slip must not end the conversations of all.
 process.on('unhandledRejection', error => console.error('Unhandled', error))
-await gateway
 
 try {
   const running = await boot({

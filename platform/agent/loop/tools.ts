@@ -1,5 +1,4 @@
 import { messageOf } from '#common/failure.ts'
-import { pause } from '#common/waiting.ts'
 import type { Agent, ContentPart, Execution, HostContext, HostServices, Tool } from '../contract.ts'
 import { argumentReader, inputSchema } from './parameters.ts'
 
@@ -83,11 +82,15 @@ export function createTools() {
       }
       const running = work().catch(error => failed(messageOf(error) || '这一步没有完成。'))
       return new Promise(resolve => {
-        const stop = () => void pause(WIND_DOWN_MS).then(() => resolve(null))
+        let timer: ReturnType<typeof setTimeout> | undefined
+        const stop = () => {
+          timer = setTimeout(() => resolve(null), WIND_DOWN_MS)
+        }
         if (exec.signal.aborted) stop()
         else exec.signal.addEventListener('abort', stop, { once: true })
         void running.then(result => {
           exec.signal.removeEventListener('abort', stop)
+          clearTimeout(timer)
           resolve(result)
         })
       })

@@ -9,6 +9,7 @@ import type { WebServer } from './web-server.ts'
 /** A phone's carrier holds little: a list ends near this many characters, unless one item is longer. */
 const LIST_LENGTH = 100_000
 const LONGEST_MESSAGE = 1_000_000
+const FAREWELL_MS = 500
 
 type Queued = { text: string; row?: string }
 
@@ -134,7 +135,11 @@ export function createSocket({
   return {
     close() {
       quiet()
-      for (const socket of sockets.clients) socket.close(1001)
+      for (const socket of sockets.clients) {
+        socket.close(1001)
+        // A page that sleeps doesn't answer, and must not keep the process.
+        setTimeout(() => socket.terminate(), FAREWELL_MS).unref()
+      }
       sockets.close()
     },
   }

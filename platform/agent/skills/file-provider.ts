@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { codeOf } from '#common/failure.ts'
 import { ifExists } from '#platform/node/index.ts'
 import type { HostContext, SkillCandidate, SkillControl, SkillProvider } from '../contract.ts'
 import { readSkill } from './skill-file.ts'
@@ -34,11 +35,15 @@ export class FileSystemSkillProvider implements SkillProvider {
         .filter(entry => entry.isDirectory())
         .map(async ({ name: id }) => {
           const folder = join(root, id)
-          const { name, description } = await readSkill(folder)
-          return { id, name, description, folder }
+          try {
+            const { name, description } = await readSkill(folder)
+            return [{ id, name, description, folder }]
+          } catch (error) {
+            // A folder without instructions is none; a damaged skill says so where it would be picked.
+            return codeOf(error) ? [] : [{ id, name: id, description: '说明文件已损坏，暂时不能使用', folder }]
+          }
         })
-      // One damaged skill hides no other.
-      for (const result of await Promise.allSettled(read)) if (result.status === 'fulfilled') found.push(result.value)
+      found.push(...(await Promise.all(read)).flat())
     }
     return found
   }

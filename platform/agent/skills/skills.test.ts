@@ -41,9 +41,13 @@ test('a preset sees its own skills and those for all; a damaged one hides no oth
   const adviser = ctx.child({ preset: 'adviser' })
   offer(adviser)
   const skills = ctx.use('skills')
-  expect([await skills.list('standard'), (await skills.list('adviser')).map(({ id }) => id)]).toEqual([[], ['plan']])
+  expect([await skills.list('standard'), (await skills.list('adviser')).map(({ id }) => id).sort()]).toEqual([
+    [],
+    ['broken', 'plan'],
+  ])
   expect(await skills.load('adviser', 'plan')).toEqual({ content: '先问预算', folder: join(folder, 'plan') })
   expect(await skills.load('standard', 'plan')).toBeUndefined()
+  await expect(skills.load('adviser', 'broken')).rejects.toThrow('已损坏')
   await adviser.dispose()
   expect(await skills.list('adviser')).toEqual([])
 })

@@ -42,12 +42,20 @@ export async function startTestHost({
   await runtime.prepareProfile('test')
   if (before === undefined) delete process.env.VAV_HOME
   else process.env.VAV_HOME = before
-  const running = await runtime.runProfile({
-    environment: { ...process.env, VAV_HOME: folder, MORVIA_HARNESS_RUNTIME: runtimeRoot },
-    profile: 'test',
-    patchFiles: [patchFile],
-    args: ['--no-open', '--port', '0'],
-  })
+  const clean = async () => {
+    if (!home) await rm(folder, { recursive: true, force: true })
+  }
+  const running = await runtime
+    .runProfile({
+      environment: { ...process.env, VAV_HOME: folder, MORVIA_HARNESS_RUNTIME: runtimeRoot },
+      profile: 'test',
+      patchFiles: [patchFile],
+      args: ['--no-open', '--port', '0'],
+    })
+    .catch(async error => {
+      await clean()
+      throw error
+    })
   for (const plugin of plugins) await running.ctx.plugin(plugin, undefined).ready
 
   const address = running.ctx
@@ -84,7 +92,7 @@ export async function startTestHost({
     },
     async stop() {
       await running.shutdown(0)
-      if (!home) await rm(folder, { recursive: true, force: true })
+      await clean()
     },
   }
 }

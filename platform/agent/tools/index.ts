@@ -11,6 +11,9 @@ import { toolAskUser, toolPresent, toolTodo } from './talk/plugins.ts'
 import { toolWeb } from './web/plugin.ts'
 import { webSearchProvider } from './web/provider.ts'
 
+/** The runtime itself keeps every talk within its model's window; presets name these three all the same. */
+const always = (name: string): HostPlugin => ({ name, apply() {} })
+
 /**
  * The runtime's built-in plugins by the short name of their package (`vav-persona`). What is heavy in one is imported
  * at its first use.
@@ -35,6 +38,9 @@ export const builtInPlugins: Record<string, HostPlugin<any>> = {
   'vav-tool-todo': toolTodo,
   'vav-tool-present': toolPresent,
   'vav-tool-workspace-dependencies': toolWorkspaceDependencies,
+  'vav-compaction-basic': always('compaction-basic'),
+  'vav-command-compact': always('command-compact'),
+  'vav-compaction-tool-result-pruner': always('compaction-tool-result-pruner'),
 }
 
 /** Mounted in every profile, before its bundles: services for all, such as `attachments` and `skills`. */

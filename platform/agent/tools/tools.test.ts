@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { InteractionAnswer, LogEvent } from '#common/agent/events.ts'
 import { sampleBytes } from '#platform/cloud/fixture.ts'
+import { FileSystemSkillProvider, type HostPlugin } from '../index.ts'
 import { startTestHost, type TestHost } from '../testing/host.ts'
 import { scriptedModel } from '../testing/scripted-model.ts'
 import { readWorkbook } from './files/tables.ts'
@@ -13,9 +14,27 @@ let model: Awaited<ReturnType<typeof scriptedModel>>
 let host: TestHost
 let workspace: string
 
+const stockSkill = {
+  'pack/stock/SKILL.md':
+    '---\nname: stock\ndescription: 计算备货\n---\n运行：\n\n```\nnode scripts/count.mjs --daily 12 --days 5\n```',
+  'pack/stock/scripts/count.mjs':
+    'const [, , , daily, , days] = process.argv; console.log("该备：" + daily * days + " 份")',
+}
+const pack: HostPlugin = {
+  inject: ['skills', 'environment'],
+  apply(ctx) {
+    const options = {
+      providerName: 'pack',
+      includeDefaultRoots: false,
+      bundledSkillDir: join(ctx.use('environment').home, 'pack'),
+    }
+    ctx.use('skills').registerProvider(control => new FileSystemSkillProvider(ctx, control, options))
+  },
+}
+
 beforeAll(async () => {
   model = await scriptedModel()
-  host = await startTestHost({ modelUrl: model.url })
+  host = await startTestHost({ modelUrl: model.url, files: stockSkill, plugins: [pack] })
   workspace = join(host.home, 'workspace')
 })
 afterAll(async () => {
@@ -100,6 +119,20 @@ test('a campaign asks one question, and the plan holds the answer', async () => 
   expect(readFileSync(join(workspace, '活动方案.md'), 'utf8')).toContain('卖掉库存')
 })
 
+test('a skill’s own script runs unasked under “auto”, and its figures are told', async () => {
+  const id = await begin()
+  await host.call('session/permission', { sessionId: id, preset: 'auto' })
+  await host.say(id, '备货怎么算')
+  expect(lastWords(await host.settled(id))).toContain('该备：60 份')
+  // With the adviser's usual permission the same script asks.
+  const other = await begin()
+  await host.say(other, '备货怎么算')
+  expect(await reply(other, { kind: 'approval', allow: false })).toMatchObject({
+    purpose: expect.stringContaining('备'),
+  })
+  expect(lastWords(await host.settled(other))).toContain('你没有允许')
+})
+
 test('a refused command runs nothing; an allowed one runs; each is asked for anew', async () => {
   const id = await begin()
   const command = { command: 'printf 一; touch ran.txt', purpose: '写一个小文件' }
@@ -131,6 +164,27 @@ test('a cancel and a time limit end a command with all that it has started', asy
   await host.call('session/cancel', { sessionId: id })
   await host.settled(id)
   await vi.waitFor(async () => expect(await stands()).toBe(true), { timeout: 5000 })
+})
+
+test('a command goes on in the background until it is stopped', async () => {
+  const id = await begin()
+  await host.call('session/permission', { sessionId: id, preset: 'full-access' })
+  const told = await use(id, [
+    ['bash', { command: 'echo 开始; sleep 60', purpose: '等一分钟', background: true }],
+    ['jobs', { action: 'list' }],
+    ['jobs', { action: 'stop', id: 'job-1' }],
+  ])
+  expect(told).toEqual([
+    expect.stringContaining('job-1'),
+    'job-1：等一分钟（运行中）',
+    expect.stringContaining('（已停止）'),
+  ])
+})
+
+test('without a search the helper says so and answers all the same', async () => {
+  const id = await begin()
+  await host.say(id, '搜索最新行情')
+  expect(lastWords(await host.settled(id))).toMatch(/没有查到最新信息。还没有设置搜索服务[\s\S]+今天就能做/)
 })
 
 test('output without end is cut short, and no secret stands in a command’s surroundings', async () => {

@@ -4,7 +4,7 @@ import { refusal } from '../core/route.ts'
 import { blocksOf } from './talk.ts'
 
 const ajv = new Ajv({ strict: false })
-const MAX_PICTURE_BYTES = 5 * 1024 * 1024
+const MAX_PICTURE_TEXT = 5 * 1024 * 1024
 const pictures = ['image/png', 'image/jpeg', 'image/webp', 'image/gif']
 
 const wrong = (where: string, what: string) =>
@@ -31,7 +31,7 @@ function checkPicture({ source }: PlainRecord, where: string) {
   if (!isRecord(source) || source.type !== 'base64' || typeof source.data !== 'string')
     throw wrong(where, 'a picture needs its data')
   if (!pictures.includes(String(source.media_type))) throw wrong(where, `${source.media_type} is no picture type`)
-  if (source.data.length * 0.75 > MAX_PICTURE_BYTES) throw wrong(where, 'the picture exceeds 5 MB')
+  if (source.data.length > MAX_PICTURE_TEXT) throw wrong(where, 'the picture exceeds 5 MB')
 }
 
 /** A message's blocks; those inside a result are checked alike. */

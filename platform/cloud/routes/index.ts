@@ -1,3 +1,4 @@
+import { consoleRoutes } from '../console/index.ts'
 import type { Family } from '../core/route.ts'
 import { accountRoutes } from './accounts.ts'
 import { assetRoutes } from './assets.ts'
@@ -71,5 +72,6 @@ export const families: readonly Family[] = [
   referralRoutes,
   usageRoutes,
   wechatPlatformRoutes,
+  consoleRoutes,
   orderRoutes,
 ]

@@ -1,5 +1,5 @@
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, EmptyFace, PageHead } from '#ui/kit/parts/index.ts'
+import { Button, PageHead } from '#ui/kit/parts/index.ts'
 import { act, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
 import { Figures } from './figures.tsx'
 import { manualLine } from './rules.ts'
@@ -56,7 +56,7 @@ export function AccountView() {
       <div className="reports">
         <section className="sheet">
           <h2>粉丝增长趋势</h2>
-          <EmptyFace title="暂无数据" />
+          <p className="quiet">暂无数据</p>
         </section>
         <section className="sheet">
           <h2>诊断报告</h2>

@@ -1,4 +1,4 @@
-import { BadgeCheck, ChartLine, ChevronRight, Eraser, FileText, type LucideIcon, PenLine, Plus } from 'lucide-react'
+import { BadgeCheck, ChartLine, Eraser, FileText, type LucideIcon, PenLine, Plus } from 'lucide-react'
 import { Drawing } from '#ui/kit/drawings/index.ts'
 import { Button, Field, NativeSelect, PageHead } from '#ui/kit/parts/index.ts'
 import { newestTask, taskStatusText } from '../list/task-status.ts'
@@ -111,14 +111,13 @@ function RecentArticles() {
                   <b className="cut" title={title}>
                     {title}
                   </b>
-                  <span className="small quiet cut">
-                    {nameOf(accountId)} · {words} 字
+                  <span className="small quiet beside">
+                    <span className="cut">
+                      {nameOf(accountId)} · {words} 字
+                    </span>
+                    <span className="push">继续编辑</span>
                   </span>
                   {task && <span className="small state">{taskStatusText(task)}</span>}
-                </span>
-                <span className="go">
-                  继续编辑
-                  <ChevronRight className="icon" />
                 </span>
               </button>
             </li>

@@ -1,3 +1,115 @@
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { useQuery } from '@tanstack/react-query'
+import { ArrowLeft } from 'lucide-react'
+import { useState } from 'react'
+import { buildReportRange, type ReportData } from '#common/console/report.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button, Checkbox, Failure, PageHead, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
+import { consoleKey } from '../shared/catalog.ts'
+import { saveReportAs } from '../shared/desktop.ts'
+import { toggled } from '../shared/figures.tsx'
+import { customerRequest } from '../shared/request.ts'
+import { RangePicker } from './range-picker.tsx'
+import { DetailedReport, Overview } from './report-parts.tsx'
+import { lastDaysRange } from './rules.ts'
 
-export const ReportsPage = () => <ComingScreen title="数据报表" text="接待与留资的数据" />
+type Resources = { items: { id: string; name: string }[] }
+type Choice = { range: ReturnType<typeof lastDaysRange>; sources: string[] }
+
+const usual = (): Choice => ({ range: lastDaysRange(), sources: [] })
+
+export function ReportsPage() {
+  const [edited, setEdited] = useState(usual)
+  const [applied, setApplied] = useState(edited)
+  const [detail, setDetail] = useState(false)
+  const [exporting, setExporting] = useState(false)
+  const resources = useQuery({
+    queryKey: consoleKey('report-resources'),
+    queryFn: () => customerRequest<Resources>('GET', '/reports/resources'),
+  })
+  const request = buildReportRange(applied.range.from, applied.range.to, applied.sources)
+  const report = useQuery({
+    queryKey: consoleKey('reports', request),
+    queryFn: () => customerRequest<ReportData>('POST', '/reports', request),
+    placeholderData: previous => previous,
+  })
+  const loading = !report.data || report.isPlaceholderData
+
+  function search() {
+    if (edited.range.from > edited.range.to) return void toast.error('日期范围无效')
+    setApplied({ ...edited, sources: [...edited.sources] })
+  }
+  function reset() {
+    const next = usual()
+    setEdited(next)
+    setApplied(next)
+  }
+  async function save() {
+    setExporting(true)
+    try {
+      const { canceled } = await saveReportAs(request, detail)
+      if (!canceled) toast.success('导出成功')
+    } catch (error) {
+      toast.error(cleanBridgeError(error, '导出失败'))
+    }
+    setExporting(false)
+  }
+
+  return (
+    <div className="console-figures">
+      <PageHead
+        lead={
+          detail && (
+            <Button variant="ghost" size="icon" aria-label="返回报表概览" onClick={() => setDetail(false)}>
+              <ArrowLeft className="icon" />
+            </Button>
+          )
+        }
+        title={detail ? '数据报表 / 详细报告' : '数据报表'}
+        actions={
+          <Button variant="outline" disabled={!report.data || report.isFetching || exporting} onClick={save}>
+            {exporting ? '导出中…' : '数据导出'}
+          </Button>
+        }
+      />
+      <div className="beside wraps">
+        <RangePicker value={edited.range} onChange={range => setEdited({ ...edited, range })} />
+        <Sources
+          items={resources.data?.items ?? []}
+          value={edited.sources}
+          onChange={sources => setEdited({ ...edited, sources })}
+        />
+        <Button onClick={search}>搜索</Button>
+        <Button variant="ghost" onClick={reset}>
+          重置
+        </Button>
+      </div>
+      {report.error && <Failure title={report.error.message} />}
+      {detail ? (
+        <DetailedReport data={report.data} loading={loading} />
+      ) : (
+        <Overview data={report.data} loading={loading} onDetail={() => setDetail(true)} />
+      )}
+    </div>
+  )
+}
+
+type SourcesProps = { items: Resources['items']; value: string[]; onChange(ids: string[]): void }
+
+const Sources = ({ items, value, onChange }: SourcesProps) => (
+  <Popover>
+    <PopoverTrigger asChild>
+      <Button variant="outline">
+        <span className="quiet">来源账号</span>
+        {value.length > 0 ? `${value.length} 个账号` : '请选择来源账号'}
+      </Button>
+    </PopoverTrigger>
+    <PopoverContent align="start" aria-label="来源账号" className="scrolls">
+      <Checkbox label="全部账号" checked={value.length === 0} onChange={() => onChange([])} />
+      {items.map(({ id, name }) => (
+        <Checkbox key={id} label={name} checked={value.includes(id)} onChange={() => onChange(toggled(value, id))} />
+      ))}
+      {items.length === 0 && <p className="quiet">暂无已授权来源账号</p>}
+    </PopoverContent>
+  </Popover>
+)

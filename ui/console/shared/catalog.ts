@@ -48,3 +48,9 @@ export function useConsoleRefresh(): () => Promise<void> {
   const queries = useQueryClient()
   return () => queries.invalidateQueries({ queryKey: consoleKey() })
 }
+
+/** The same for one group of queries. */
+export function useConsoleRefreshOf(): (...group: readonly unknown[]) => Promise<void> {
+  const queries = useQueryClient()
+  return (...group) => queries.invalidateQueries({ queryKey: consoleKey(...group) })
+}

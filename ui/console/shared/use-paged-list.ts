@@ -17,6 +17,19 @@ export type ListState<Row> = {
 
 const failureOf = (error: unknown) => (error instanceof Error ? error.message : error ? String(error) : '')
 
+/** A query that gives all its rows at once, as a list with its faces. */
+export const listStateOf = <Row>(
+  query: { data: unknown; error: Error | null; isFetching: boolean; refetch(): unknown },
+  rows: readonly Row[],
+): ListState<Row> => ({
+  rows,
+  total: rows.length,
+  loading: !query.data && !query.error,
+  failure: query.data ? '' : failureOf(query.error),
+  refreshing: query.isFetching && query.data !== undefined,
+  retry: () => void query.refetch(),
+})
+
 /** Typed, and applied by a press or Enter; a new filter begins at the first page. */
 export function useFilter<Filter extends object>(initial: Filter) {
   const [typed, setTyped] = useState(initial)

@@ -65,7 +65,7 @@ export function Chart({ kind, label, names, series, colors = [], unit = '', heig
 
   return (
     <figure className="chart" style={{ height }}>
-      <canvas ref={canvas} aria-hidden="true" />
+      <canvas ref={canvas} />
       <table className="only-spoken">
         <caption>{label}</caption>
         <thead>

@@ -5,7 +5,7 @@ import { Failure } from '#common/failure.ts'
 import { sheetsText } from '#common/table-text.ts'
 import { readCapped } from '#platform/node/index.ts'
 import { wordText } from './documents.ts'
-import { extensionOf, MAX_FILE_BYTES, pictureOf } from './kinds.ts'
+import { extensionOf, MAX_FILE_BYTES, MAX_PICTURE_BYTES, pictureOf } from './kinds.ts'
 import { readWorkbook } from './tables.ts'
 import { decodeText, excerpt } from './text.ts'
 
@@ -15,6 +15,7 @@ const MAX_NAMES = 500
 const CLOSED: [RegExp, string][] = [
   [/^\.(xls|et)$/, '这是旧版表格格式，不能读取。请用办公软件另存为 .xlsx 再发来'],
   [/^\.(doc|wps)$/, '这是旧版文档格式，不能读取。请用办公软件另存为 .docx 再发来'],
+  [/^\.hei[cf]$/, '这是手机的 HEIC 照片，不能读取。请截图发来，或者另存为 JPG'],
   [/^\.pdf$/, '不能读取 PDF。请把需要的页面截图发来，或者复制其中的文字'],
   [/^\.pptx?$/, '不能读取演示文稿。请把需要的页面截图发来，或者复制其中的文字'],
 ]
@@ -39,6 +40,8 @@ export async function readForModel(path: string, part: { offset?: number; limit?
   if (!bytes) throw new Failure('这个文件超过 20 MB，不能读取。请只保留需要的部分再试')
 
   const mediaType = pictureOf(bytes)
+  if (mediaType && bytes.length > MAX_PICTURE_BYTES)
+    throw new Failure('这张图片太大，看不了。请缩小到 3 MB 以内，或者截图发来')
   if (mediaType) return [{ type: 'image', path, mediaType, name: basename(path) }]
   const extension = extensionOf(path)
   if (extension === '.xlsx' || extension === '.xlsm') return text(excerpt(sheetsText(await readWorkbook(bytes)), part))

@@ -1,7 +1,6 @@
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { codeOf } from '#common/failure.ts'
-import { readCapped } from '#platform/node/index.ts'
+import { readCapped, usableFile } from '#platform/node/index.ts'
 import type { AssemblyInput, HostContext, HostPlugin, PromptContext } from '../../contract.ts'
 import { defineTool } from '../../tool.ts'
 import { decodePart } from '../files/text.ts'
@@ -35,15 +34,14 @@ export const persona: HostPlugin<PersonaSettings> = {
   },
 }
 
-/** The day is part of most answers here: weekdays, holidays, seasons. */
+/**
+ * The day is part of most answers here: weekdays, holidays, seasons. Not the hour: a model that finds the same text
+ * again needn't be paid for reading it.
+ */
 export const timeContext: HostPlugin = {
   name: 'time-context',
   apply(ctx) {
-    eachTurn(ctx, 'time', () => {
-      const now = new Date()
-      const day = now.toLocaleDateString('zh-CN', { dateStyle: 'full' })
-      return `现在是${day} ${now.toLocaleTimeString('zh-CN', { timeStyle: 'short', hour12: false })}（用户电脑的时间）。`
-    })
+    eachTurn(ctx, 'time', () => `今天是${new Date().toLocaleDateString('zh-CN', { dateStyle: 'full' })}。`)
   },
 }
 
@@ -54,15 +52,13 @@ export const agentInstructions: HostPlugin<{ maxBytes?: number } | undefined> = 
   name: 'agent-instructions',
   apply(ctx, config) {
     eachTurn(ctx, 'instructions', async ({ agent: { session } }) => {
-      try {
-        const bytes = await readCapped(join(session.workspace, instructionsFile), config?.maxBytes ?? 65_536)
-        if (!bytes) return `工作文件夹中的 ${instructionsFile} 过长，没有读入。请提醒用户缩短它。`
-        const text = decodePart(bytes).trim()
-        return text && `用户写在 ${instructionsFile} 中的长期要求：\n${text}`
-      } catch (error) {
-        if (codeOf(error) === 'ENOENT') return ''
-        return `工作文件夹中的 ${instructionsFile} 打不开，没有读入。`
-      }
+      const path = join(session.workspace, instructionsFile)
+      // A link could lead to what the file tools keep closed.
+      if (!(await usableFile(path))) return ''
+      const bytes = await readCapped(path, config?.maxBytes ?? 65_536).catch(() => null)
+      if (!bytes) return `工作文件夹中的 ${instructionsFile} 过长或打不开，没有读入。请提醒用户。`
+      const text = decodePart(bytes).trim()
+      return text && `用户写在 ${instructionsFile} 中的长期要求：\n${text}`
     })
   },
 }

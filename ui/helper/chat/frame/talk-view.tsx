@@ -13,6 +13,7 @@ import type { Talk } from '../talk/talk.ts'
 import { Hero } from './hero.tsx'
 import { TalkHead } from './talk-head.tsx'
 import { useOlder } from './use-older.ts'
+import { useResting } from './use-resting.ts'
 
 const motion = () =>
   matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : { damping: 0.7, stiffness: 0.08, mass: 1 }
@@ -45,6 +46,7 @@ export function TalkView({ talk }: { talk: Talk }) {
     resize: motion(),
   })
   const older = useOlder({ items, hasOlder }, scrollRef, talk.loadOlder)
+  useResting(older.list, items)
   const [dropping, setDropping] = useState(false)
   const asked = items.find(item => item.kind === 'asked' && !item.answer)
   const blank = phase === 'ready' && items.length === 0

@@ -1,6 +1,6 @@
 import { createStore } from '../../../kit/store.ts'
 import type { PageContext } from '../../chat/contract.ts'
-import { appearances } from './filled-in.ts'
+import type { Appearances } from './filled-in.ts'
 
 const NAMESPACE = 'morvia-brand'
 
@@ -12,10 +12,9 @@ export type AppearanceState = {
   error: 'loadFailed' | 'failed' | null
 }
 
-const isKnown = (id: unknown): id is string => appearances.items.some(item => item.id === id)
-
 /** Which face the helper has: kept with the account's settings, since the page's address changes at every start. */
-export function createAppearance(ctx: PageContext) {
+export function createAppearance(ctx: PageContext, appearances: Appearances) {
+  const isKnown = (id: unknown): id is string => appearances.items.some(item => item.id === id)
   const store = createStore<AppearanceState>({ id: appearances.default, ready: false, saving: false, error: null })
   const publish = (change: Partial<AppearanceState>) => {
     if (ctx.active) store.set(change)

@@ -3,9 +3,10 @@ import { ownModuleIds, type PageModule } from '../../chat/contract.ts'
 /** What the host fills into this module's text when it stages it, and what the page's loader gives. */
 
 type Appearance = { id: string; name: string; gender: 'female' | 'male' }
+export type Appearances = { default: string; items: readonly Appearance[] }
 
 declare const __MORVIA_SKILL_LABELS_JSON__: Record<string, string>
-declare const __MORVIA_APPEARANCES_JSON__: { default: string; items: readonly Appearance[] }
+declare const __MORVIA_APPEARANCES_JSON__: Appearances
 declare const require: (id: string) => PageModule
 
 export const skillLabels = __MORVIA_SKILL_LABELS_JSON__

@@ -4,7 +4,7 @@ import { createAppearance } from './appearance.ts'
 import styles from './brand.css?inline'
 import { ContextSettings } from './context-settings.tsx'
 import { HeaderAvatar, HeroBrand, Mark, MENTOR_PRESET, Name } from './faces.tsx'
-import { companions } from './filled-in.ts'
+import { appearances, companions } from './filled-in.ts'
 import { installInventoryDisplay, installModelsDisplay } from './settings-display.ts'
 import { installSkillDisplay } from './skill-display.tsx'
 import { registerTexts } from './texts.ts'
@@ -36,7 +36,7 @@ export function apply(ctx: PageContext): void {
   installSkillDisplay(ctx)
   installModelsDisplay(ctx)
   installInventoryDisplay(ctx)
-  const appearance = createAppearance(ctx)
+  const appearance = createAppearance(ctx, appearances)
   void appearance.load()
 
   ctx.effect(() => {

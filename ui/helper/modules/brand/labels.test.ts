@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { builtIn } from '#common/agent/names.ts'
-import type { Candidate, PluginRow, ToolViewProps } from '../../chat/contract.ts'
+import type { Candidate, CandidateSource, PluginRow, ToolViewProps } from '../../chat/contract.ts'
 import { labelledPlugins } from './plugin-labels.ts'
 import { labelledCall, labelledSource } from './skill-labels.ts'
 
@@ -9,7 +9,11 @@ const labels = { 'corvane-campaign-plan': 'Corvane·活动策划' }
 test('skills are found by their Chinese names; those without one keep their id', async () => {
   const all: Candidate[] = [{ name: 'other' }, { name: 'corvane-campaign-plan' }]
   const queries: string[] = []
-  const source = labelledSource({ candidates: (_, { query }) => (queries.push(query), all) }, labels)
+  const candidates: CandidateSource['candidates'] = (_, { query }) => {
+    queries.push(query)
+    return all
+  }
+  const source = labelledSource({ candidates }, labels)
   const ask = (query: string, signal = new AbortController().signal) =>
     source.candidates({ sessionId: 's' }, { query, signal })
   expect(await ask('活动')).toEqual([{ name: 'corvane-campaign-plan', label: 'Corvane·活动策划' }])

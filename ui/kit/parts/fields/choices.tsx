@@ -5,8 +5,8 @@ export type ChoiceProps<Value extends string> = {
   /** What is chosen here. */
   label: string
   value: Value | undefined
-  /** `title` can say why one is disabled. */
-  options: readonly { value: Value; label: ReactNode; disabled?: boolean; title?: string }[]
+  /** `title` can say why one is disabled, `name` what a short label means. */
+  options: readonly { value: Value; label: ReactNode; name?: string; disabled?: boolean; title?: string }[]
   onChange(value: Value): void
 }
 
@@ -22,6 +22,7 @@ const buttons =
           className={option}
           aria-pressed={each.value === value}
           disabled={each.disabled}
+          aria-label={each.name}
           title={each.title}
           onClick={() => onChange(each.value)}
         >

@@ -18,5 +18,8 @@ export const skillFor = ({ system, tools }: Talk, subject: RegExp): string | und
     ? [...system.matchAll(/^- ([\w-]+)：(.+)$/gm)].find(([line]) => subject.test(line))?.[1]
     : undefined
 
-/** What a failed call said, as a sentence within an answer. */
-export const reasonOf = ({ result }: Done) => result.trim().replace(/[。.]?$/, '。')
+/** Why a call failed, in words for the user: the rest of a result is meant for the model. */
+export function reasonOf({ result }: Done): string {
+  if (result.includes('用户没有同意')) return '你没有允许，这一步就没有做。'
+  return `${result.trim().split(/[。\n]/)[0]}。`
+}

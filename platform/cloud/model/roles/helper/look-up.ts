@@ -3,7 +3,7 @@ import { call, type Flow, lastCall, mayCall, reasonOf } from './flow.ts'
 /** Searches and cites what was found; where that is refused, it says so and answers from what is known. */
 export const lookUp: Flow = talk => {
   if (mayCall(talk, 'web_search'))
-    return call('web_search', { query: talk.words.slice(0, 120) }, '我去查一下最新的情况。')
+    return call('web_search', { query: talk.words.replace(/\[(图片|文件)：[^\]\n]*\]/g, '').trim().slice(0, 120) }, '我去查一下最新的情况。')
   const found = lastCall(talk, 'web_search')
   const [words = '', list = ''] = (found?.result ?? '').split('\n来源：\n')
   const sources = [...list.matchAll(/^\[(\d+)\] (.+?) (https:\/\/\S+)$/gm)]
@@ -18,7 +18,7 @@ export const lookUp: Flow = talk => {
   const cited = points.map(line =>
     line.replace(/\[(\d+)\]/g, (whole, number) => {
       const source = sources.find(([, at]) => at === number)
-      return source ? `（见[${source[2]}](${source[3]})）` : whole
+      return source ? `（见[${source[2]?.replace(/（[\d-]+）$/, '')}](${source[3]})）` : whole
     }),
   )
   return {

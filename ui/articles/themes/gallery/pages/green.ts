@@ -40,8 +40,8 @@ export const blade = `
   <div style="position:relative;margin-top:8px;font-size:25px;font-weight:900;line-height:1.4;color:#111827">替开店的人<br>把话说清楚</div>
   <p style="position:relative;width:66%;margin-top:12px;font-size:13px;line-height:1.8">店里的真经验，写成顾客愿意读的文章。</p>
   <div style="position:relative;margin-top:34px;display:flex;align-items:baseline;gap:8px;font-style:italic">
-    <span style="font-size:58px;font-weight:900;letter-spacing:-2px;line-height:1;color:#111827;text-shadow:0 6px 0 #cef5d9">01</span>
-    <span style="padding:0 6px;background:linear-gradient(transparent 58%,#cef5d9 58%);font-size:17px;font-weight:800;color:#2adb5c">从第一位顾客开始</span>
+    <span style="font-size:58px;font-weight:900;letter-spacing:-2px;line-height:0.92;color:#111827;box-shadow:0 6px 0 #cef5d9">01</span>
+    <span style="font-size:17px;box-shadow:0 6px 0 #cef5d9;font-weight:800;color:#2adb5c">从第一位顾客开始</span>
   </div>
   <div style="margin-top:16px;height:1px;background:#f59e4b"></div>
   <div style="margin-top:auto;padding:14px 16px;background:#f0fdf4;border-left:3px solid #2adb5c;font-size:13px;line-height:1.85">一刀下去，只留要紧的话。</div>

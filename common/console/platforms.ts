@@ -1,0 +1,16 @@
+/** The platforms whose messages reach the console, in the order in which they are shown. */
+export const channelPlatforms = [
+  ['douyin', '抖音'],
+  ['xiaohongshu', '小红书'],
+  ['wechat_public', '微信公众号'],
+  ['wechat_kf', '微信客服'],
+  ['wechat_mini', '微信小程序'],
+  ['wechat_shop', '微信小店'],
+  ['kuaishou', '快手'],
+  ['bilibili', '哔哩哔哩'],
+  ['wecom', '企业微信'],
+  ['wx_video', '视频号'],
+  ['wechat_personal', '个人微信'],
+  ['douyin_local', '抖音来客广告'],
+] as const
+export type ChannelPlatform = (typeof channelPlatforms)[number][0]

@@ -1,0 +1,31 @@
+import type { Family } from '../core/route.ts'
+import { createAccess } from './access.ts'
+import { createDesks } from './desk.ts'
+import { createFiles } from './files.ts'
+import { consoleRows } from './on.ts'
+import { accessRoutes } from './routes/access.ts'
+import { customerRoutes } from './routes/customers.ts'
+import { figureRoutes } from './routes/figures.ts'
+import { inboxRoutes } from './routes/inbox.ts'
+import { materialRoutes } from './routes/materials.ts'
+import { recordRoutes } from './routes/records.ts'
+import { sendingRoutes } from './routes/sending.ts'
+import { settingRoutes } from './routes/settings.ts'
+
+/** The customer-service console: one store of records, and views of it. */
+export const consoleRoutes: Family = core => {
+  const desks = createDesks(core)
+  const access = createAccess()
+  const files = createFiles(core)
+  const on = consoleRows(desks)
+  return [
+    ...accessRoutes(on, desks, access),
+    ...inboxRoutes(on),
+    ...sendingRoutes(on, core, files),
+    ...customerRoutes(on, core, desks),
+    ...materialRoutes(on, core, files),
+    ...settingRoutes(on),
+    ...figureRoutes(on, core, { desks, access }),
+    ...recordRoutes(on),
+  ]
+}

@@ -1,0 +1,44 @@
+import type { PlainRecord } from '#common/checks.ts'
+import type { Core } from '../core/core.ts'
+import type { NamesIn } from '../core/pattern.ts'
+import { type Call, type Route, refusal, route } from '../core/route.ts'
+import type { Desks } from './desk.ts'
+import type { Desk } from './records.ts'
+
+export const consoleRoot = '/v1/private-customer'
+
+type Options = Pick<Route, 'create'>
+/** One row of the console: a path below its root, and what it does at the caller's desk. */
+export type On = <Path extends string>(
+  method: Route['method'],
+  path: Path,
+  handle: (desk: Desk, call: Omit<Call, 'params'> & { params: { [Name in NamesIn<Path>]: string } }) => unknown,
+  options?: Options,
+) => Route
+
+export const consoleRows =
+  (desks: Desks): On =>
+  (method, path, handle, options) =>
+    route({
+      method,
+      path: `${consoleRoot}${path}`,
+      ...options,
+      handle: call => handle(desks.enter(call), call as never),
+    })
+
+/** One page of a list that is already in its order. */
+export function pageOf<Item>(items: readonly Item[], query: URLSearchParams | PlainRecord, most = 100) {
+  const read = (name: string) => (query instanceof URLSearchParams ? query.get(name) : query[name])
+  const offset = Number(read('offset') ?? 0)
+  const end = offset + Number(read('limit') ?? most)
+  return { items: items.slice(offset, end), total: items.length, has_more: end < items.length }
+}
+
+/** What was made at a path, by the key under which it was sent. */
+export const storedUnder = (on: On, { find }: Core['ledger'], path: `/${string}`, look = `${path}/<key>`): Route =>
+  on('GET', look as '/<key>', ({ userId }, { params }) => {
+    const found = find(userId, params.key, `POST ${consoleRoot}${path}`)
+    if (found.state === 'found') return found.value
+    // Whoever hears that nothing was stored sends it again.
+    throw found.state === 'none' ? refusal(404, '原请求尚未保存') : refusal(503, '原请求仍在处理，请稍后查询')
+  })

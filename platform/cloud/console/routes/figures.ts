@@ -1,0 +1,139 @@
+import type { PlainRecord } from '#common/checks.ts'
+import type { DashboardData } from '#common/console/dashboard.ts'
+import type { ReportData, ReportRange } from '#common/console/report.ts'
+import { type UsageData, usageSeries } from '#common/console/usage.ts'
+import type { Core } from '../../core/core.ts'
+import { checkVersion, type Route, refusal } from '../../core/route.ts'
+import type { Access } from '../access.ts'
+import { DAY, dateOf, dayOf, startOf } from '../days.ts'
+import type { Desks } from '../desk.ts'
+import { exportRoutes } from '../exports.ts'
+import { byDay, conversationFigures, factsIn, leadsIn, periodOf, type Span, usageOf } from '../figures.ts'
+import type { On } from '../on.ts'
+import type { Desk, Records } from '../records.ts'
+
+const spanOfDay = (day: number): Span => ({ start: startOf(day), end: startOf(day + 1) - 1 })
+
+/** What staff and automations did on a day. */
+function metricsOf(records: Records, day: number) {
+  const facts = factsIn(records, spanOfDay(day)).filter(({ byStaff }) => byStaff)
+  const met = new Set(facts.map(({ customer }) => customer))
+  return {
+    ai_conv_cnt: facts.length,
+    ai_msg_cnt: usageOf(facts).ai_reply,
+    new_resource_client_cnt: leadsIn(records, spanOfDay(day)).filter(({ id }) => met.has(id)).length,
+    has_resource_conv_cnt: facts.filter(({ lead }) => lead).length,
+  }
+}
+
+/** One row an account. */
+const channelsOf = (records: Records, span: Span) =>
+  records.list('channel').map(({ id, name, data }) => {
+    const figures = periodOf(records, { ...span, accounts: [id] })
+    const { total_count, opened_count, resource_count } = figures.conv_data
+    return {
+      ...{ id, name, platform: data.platform, count: total_count?.total },
+      ...{ opened_count: opened_count?.total, resource_count: resource_count?.total },
+      new_lead_count: figures.customer_data.new_lead_count,
+    }
+  })
+
+const trendOf = (records: Records, span: Span) =>
+  byDay(records, span, facts => ({ conv_data: conversationFigures(facts) }))
+
+function dashboardOf({ records, me, now }: Desk, canReport: boolean): DashboardData {
+  const yesterday = dayOf(now / 1000) - 1
+  const span = spanOfDay(yesterday)
+  const all = factsIn(records, { start: 0, end: span.end })
+  return {
+    ...{ display_name: me.name, date: dateOf(span.start), can_report: canReport },
+    ...{ metrics: metricsOf(records, yesterday), previous_metrics: metricsOf(records, yesterday - 1) },
+    daily: { conv_data: conversationFigures(factsIn(records, span)) },
+    trend: trendOf(records, { start: startOf(yesterday - 6), end: span.end }),
+    channels: channelsOf(records, span),
+    channel_count: records.list('channel').length,
+    cumulative: {
+      conversation_count: all.length,
+      resource_client_cnt: leadsIn(records, { start: 0, end: span.end }).length,
+      pure_ai_conv_cnt: all.filter(({ mode }) => mode === 'smart_reply').length,
+      ai_task_cnt: 0,
+      automation_run_cnt: 0,
+    },
+  }
+}
+
+function reportOf({ records }: Desk, range: ReportRange, online: number): ReportData {
+  const accounts = range.sub_sources
+  const span = { start: range.current_start_time, end: range.current_end_time, accounts }
+  if (span.end < span.start || span.end - span.start > 366 * DAY) throw refusal(422, '日期范围最多为一年')
+  return {
+    current: periodOf(records, span),
+    previous: periodOf(records, { start: range.previous_start_time, end: range.previous_end_time, accounts }),
+    trend: trendOf(records, span),
+    channels: channelsOf(records, span).filter(({ id }) => !accounts.length || accounts.includes(id)),
+    online_count: online,
+  }
+}
+
+const detailsOf = (records: Records, span: Span): UsageData['details'] =>
+  byDay(records, span, usageOf)
+    .reverse()
+    .flatMap(({ date, ...used }) =>
+      usageSeries.map(([resource, name]) => ({ resource, name, quantity: used[resource], date })),
+    )
+    .filter(({ quantity }) => quantity > 0)
+
+const usageFeatures = (records: Records) => {
+  const row = records.list('features')[0]
+  const view = {
+    version: row?.version ?? 0,
+    image_understanding: row?.data.image_understanding !== false,
+    can_edit: true,
+  }
+  return { row, view }
+}
+
+const spanOf = (read: (name: string) => unknown): Span => ({ start: Number(read('start')), end: Number(read('end')) })
+
+/** Dashboard, report and usage, counted from what is stored. */
+export const figureRoutes = (
+  on: On,
+  core: Pick<Core, 'jobs' | 'clock'>,
+  { desks, access }: { desks: Desks; access: Access },
+): Route[] => [
+  on('GET', '/dashboard', desk => dashboardOf(desk, access.menus.includes('reports'))),
+  on('GET', '/reports/resources', ({ records }) => ({
+    items: records.list('channel').map(({ id, name }) => ({ id, name })),
+  })),
+  on('POST', '/reports', (desk, { body }) =>
+    reportOf(desk, body as ReportRange, desk.records.list('member').filter(desks.isOnline).length),
+  ),
+  on('GET', '/usage', ({ records }, { query }): UsageData => {
+    const span = spanOf(name => query.get(name))
+    return {
+      features: usageFeatures(records).view,
+      trend: byDay(records, span, usageOf),
+      details: detailsOf(records, span),
+      totals: usageOf(factsIn(records, span)),
+    }
+  }),
+  on('GET', '/usage/features', ({ records }) => usageFeatures(records).view),
+  on('PUT', '/usage/features', ({ records }, { body }) => {
+    const { row, view } = usageFeatures(records)
+    checkVersion(body.expected_version, view.version)
+    const data = { image_understanding: body.image_understanding }
+    if (row) records.save(row, row.version, { data })
+    else records.add('features', '', data)
+    return usageFeatures(records).view
+  }),
+  ...exportRoutes(on, core, desks.recordsOf, {
+    ...{ kind: 'usage', path: '/usage/exports' },
+    rows: (records: Records, body: PlainRecord) => [
+      ['日期', '资源', '用量'],
+      ...detailsOf(
+        records,
+        spanOf(name => body[name]),
+      ).map(({ date, name, quantity }) => [date, name, quantity]),
+    ],
+  }),
+]

@@ -1,0 +1,25 @@
+import type { PlainRecord } from '#common/checks.ts'
+import { checkVersion, type Route } from '../../core/route.ts'
+import type { On } from '../on.ts'
+import type { Records } from '../records.ts'
+import { settingDefaults, settingOf } from '../talks.ts'
+
+/** How conversations are run. Patterns that users write are kept and never run here. */
+export const settingRoutes = (on: On): Route[] => {
+  const read = (records: Records, section: string) => {
+    const name = section as keyof typeof settingDefaults
+    const row = settingOf(records, name)
+    return { name, row, view: { version: row?.version ?? 0, data: row?.data ?? settingDefaults[name] } }
+  }
+  return [
+    on('GET', '/settings/<section>', ({ records }, { params }) => read(records, params.section).view),
+    on('PUT', '/settings/<section>', ({ records }, { params, body }) => {
+      const { name, row, view } = read(records, params.section)
+      const data = body.data as PlainRecord
+      checkVersion(body.expected_version, view.version)
+      if (row) records.save(row, row.version, { data })
+      else records.add('setting', name, data)
+      return read(records, name).view
+    }),
+  ]
+}

@@ -1,0 +1,48 @@
+/** Names as people give themselves on the platforms. */
+
+const nicknames =
+  '小鹿不迷路 爱吃可颂的兔子 今天也要早睡 阿泽的相机 慢慢来 南风知我意 一只胖橘 盐系少女 周末去爬山 山月不知 柠檬不酸 半糖去冰 困困羊 汤圆圆滚滚 晴天娃娃 西湖边的猫 豆沙包不加糖 可乐加冰 不吃香菜 麦田守望者 云朵棉花糖 早八人 拾光 小满胜万全 追风的人 海边的卡夫 七月的风 晚风轻踩云朵 芝士就是力量 加班狗不哭 向日葵 荔枝味的夏天 桂花酿 小熊饼干 打工人老王 等一场雪 木木三 喵星人驻杭州办 面包脑袋 Momo Vivian Coco酱 Kevin_Z Sunny Lily小姐姐 J先生 momo 阿May'.split(
+    ' ',
+  )
+const children = [...'糖果豆朵安乐米圆团晨']
+const surnames = [...'王李张刘陈杨黄赵周吴徐孙朱马胡郭何高林罗郑梁谢宋唐许韩冯邓曹']
+const given =
+  '思远 雨桐 佳怡 子涵 梦琪 浩然 欣然 宇轩 静雯 晓峰 若曦 嘉豪 诗涵 俊杰 婉清 明月 天佑 可欣 志强 美玲 书瑶 景行 安然 知夏 一诺 沐阳'.split(
+    ' ',
+  )
+
+/** The name at this place: as many different ones as a shop of this size meets. */
+export function nameAt(index: number): string {
+  const round = Math.floor(index / 5)
+  const surname = surnames[(round * 7) % surnames.length]
+  switch (index % 5) {
+    case 0:
+      return nicknames[round] ?? `${surname}${given[(round * 5) % given.length]}`
+    case 1:
+      return `${surname}${given[(round * 11 + 3) % given.length]}`
+    case 2: {
+      const child = children[round % children.length]
+      return `${child}${child}${['妈妈', '爸爸', '外婆'][Math.floor(round / children.length) % 3]}${round >= 30 ? round : ''}`
+    }
+    case 3:
+      return `${surname}${['女士', '先生', '老师', '姐'][Math.floor(round / surnames.length) % 4]}`
+    default:
+      return `${surnames[(round * 11 + 5) % surnames.length]}${given[(round * 3 + 7) % given.length]}`
+  }
+}
+
+export const places = [
+  ...[
+    ['浙江', '杭州'],
+    ['浙江', '杭州'],
+    ['浙江', '杭州'],
+    ['浙江', '绍兴'],
+    ['浙江', '宁波'],
+  ],
+  ...[
+    ['上海', '上海'],
+    ['江苏', '苏州'],
+    ['安徽', '黄山'],
+    ['广东', '深圳'],
+  ],
+] as const

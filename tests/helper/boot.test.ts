@@ -1,0 +1,74 @@
+import { fork } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { type ChildMessage, type MainMessage, startupPhases } from '#common/agent/channel.ts'
+import { launchEnvironment, runtimeExecutable } from '#main/helper/runtime.ts'
+import { signIn } from '#platform/agent/testing/caller.ts'
+import { dist } from '../support/program.ts'
+
+const host = resolve(dist, 'harness-host')
+const runtime = resolve(dist, `harness-runtime/${process.platform}-${process.arch}`)
+const home = mkdtempSync(join(tmpdir(), 'morvia-boot-'))
+mkdirSync(join(home, 'workspace'))
+afterAll(() => rmSync(home, { recursive: true, force: true }))
+
+/** Runs the host until it ends by itself; `hear` plays the main process. */
+async function run(hear: (message: ChildMessage, send: (message: MainMessage) => void) => unknown) {
+  const child = fork(join(host, 'host-entry.mjs'), [runtime, join(host, 'privacy.patch.yml')], {
+    cwd: join(home, 'workspace'),
+    env: launchEnvironment(home, { root: runtime, desktop: process.execPath, entry: null }),
+    execPath: runtimeExecutable(runtime),
+    execArgv: ['--expose-internals'],
+    silent: true,
+  })
+  const heard: string[] = []
+  child.on('message', (message: ChildMessage) => {
+    heard.push(message.kind === 'progress' ? message.phase : message.kind)
+    void hear(message, answer => void child.send(answer))
+  })
+  const code = await new Promise(ended => child.once('exit', ended))
+  return { heard, code }
+}
+
+test('a host reports every step, knows whether it has a key, and brings automatic review back', async () => {
+  const sessionId = `session-${crypto.randomUUID()}`
+  const configured: unknown[] = []
+  const first = await run(async (message, send) => {
+    if (message.kind === 'credential-response') configured.push(message.configured)
+    if (message.kind === 'credential-response' && configured.length === 2) send({ kind: 'shutdown' })
+    if (message.kind !== 'ready') return
+    const { call } = await signIn(message.url)
+    await call('session/create', { sessionId, workspaceId: 'default' })
+    await call('session/permission', { sessionId, preset: 'auto' })
+    send({ kind: 'credential', requestId: 1 })
+    await call('settings/update', { ns: 'llm-deepseek', value: { billingMode: '自配 API key' } })
+    send({ kind: 'credential', requestId: 2 })
+  })
+  expect(first).toEqual({
+    heard: [...startupPhases, 'platform-session', 'ready', 'credential-response', 'credential-response'],
+    code: 0,
+  })
+  expect(configured).toEqual([true, false])
+
+  let permission: unknown
+  await run(async (message, send) => {
+    if (message.kind !== 'ready') return
+    permission = await (await signIn(message.url)).call('session/permission', { sessionId })
+    send({ kind: 'shutdown' })
+  })
+  expect(permission).toEqual({ preset: 'auto', policy: 'ask' })
+})
+
+test('a host that is stopped in mid-start leaves nothing running; one that fails says so and no more', async () => {
+  const stopped = await run((message, send) => {
+    if (message.kind === 'progress' && message.phase === 'brand') send({ kind: 'shutdown' })
+  })
+  expect(stopped.code).toBe(0)
+  expect(stopped.heard).not.toContain('ready')
+
+  writeFileSync(join(home, 'morvia-auto-review-resume.json'), '{')
+  const failed = await run(() => {})
+  expect([failed.heard.at(-1), failed.code]).toEqual(['fatal', 1])
+})

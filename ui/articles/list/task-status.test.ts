@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest'
+import { newestTask, taskStatusText } from './task-status.ts'
+
+const task = (more: object) => ({
+  ...{ key: '', articleId: 'a', workflow: 'write', status: 'succeeded', createdAt: 1 },
+  ...more,
+})
+
+it.each([
+  [{ status: 'unknown', mediaFailures: 2 }, '正在确认生成结果，可稍后查看'],
+  [{ status: 'prepared', workflow: 'topic' }, '正在选题'],
+  [{ status: 'pending', mediaFailures: 1 }, '正在生成，可离开页面'],
+  [{ mediaFailures: 2 }, '正文已保存，部分配图待补'],
+  [{ status: 'review' }, '生成结果待确认'],
+  [{ status: 'failed', workflow: 'topic' }, '生成未完成，原稿已保留'],
+  [{ status: 'cancelled' }, '已停止生成'],
+  [{ workflow: 'topic' }, '选题已就绪'],
+  [{}, '已生成'],
+])('%o: %s', (more, text) => expect(taskStatusText(task(more))).toBe(text))
+
+it('takes the last task of the article itself', () => {
+  const tasks = [task({ createdAt: 2, key: 'late' }), task({}), task({ createdAt: 9, articleId: 'b' })]
+  expect(newestTask(tasks, 'a')?.key).toBe('late')
+  expect(newestTask(tasks, 'c')).toBeNull()
+})

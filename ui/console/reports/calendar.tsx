@@ -1,0 +1,21 @@
+import { DayPicker } from 'react-day-picker'
+import { zhCN } from 'react-day-picker/locale'
+import 'react-day-picker/style.css'
+import type { DateRange } from './rules.ts'
+import './calendar.css'
+
+type RangeCalendarProps = { value: DateRange; start: Date; onPress(day: Date): void }
+
+/** Two months; each press is one day, and what makes a range of them is the caller's rule. */
+export const RangeCalendar = ({ value, start, onPress }: RangeCalendarProps) => (
+  <DayPicker
+    className="calendar"
+    mode="range"
+    locale={zhCN}
+    numberOfMonths={2}
+    defaultMonth={start}
+    selected={value}
+    disabled={{ after: new Date() }}
+    onSelect={(_, day) => onPress(day)}
+  />
+)

@@ -1,0 +1,73 @@
+import './shared.css'
+import type { ReactNode } from 'react'
+import { classes } from '#ui/kit/parts/index.ts'
+
+/** How the console writes numbers; a missing one is a dash. */
+export const numberText = (value: number | undefined): string =>
+  value === undefined || value === null ? '—' : value.toLocaleString('zh-CN')
+
+/** By how many per cent something has changed; nothing can be said after a zero. */
+export function changeOf(current: number | undefined, previous: number | undefined, decimals: number): number | null {
+  if (!previous) return null
+  const factor = 10 ** decimals
+  return Math.round((((current || 0) - previous) / previous) * 100 * factor) / factor
+}
+
+export type FigureProps = {
+  label: string
+  value: ReactNode
+  title?: string
+  change?: string
+  /** What it is made of. */
+  parts?: readonly (readonly [string, ReactNode])[]
+}
+
+export const Figure = ({ label, value, title, change, parts }: FigureProps) => (
+  <div className="figure" title={title}>
+    <span className="quiet">{label}</span>
+    <b>{value}</b>
+    {change !== undefined && <small className={classes('quiet', change.startsWith('-') && 'falling')}>{change}</small>}
+    {parts && (
+      <dl>
+        {parts.map(([name, part]) => (
+          <div key={name}>
+            <dt>{name}</dt>
+            <dd>{part}</dd>
+          </div>
+        ))}
+      </dl>
+    )}
+  </div>
+)
+
+export type LegendProps = {
+  series: readonly { key: string; label: string; color: string }[]
+  hidden: readonly string[]
+  onToggle(key: string): void
+  /** The button's name while its series is shown, or not. */
+  nameOf?(label: string, shown: boolean): string
+}
+
+/** Buttons that show and hide the series of a chart. */
+export const Legend = ({ series, hidden, onToggle, nameOf }: LegendProps) => (
+  <div className="legend">
+    {series.map(({ key, label, color }) => {
+      const shown = !hidden.includes(key)
+      return (
+        <button
+          key={key}
+          type="button"
+          aria-pressed={shown}
+          aria-label={nameOf?.(label, shown)}
+          onClick={() => onToggle(key)}
+        >
+          <i style={{ background: shown ? `var(${color})` : 'var(--edge)' }} />
+          {label}
+        </button>
+      )
+    })}
+  </div>
+)
+
+export const toggled = (list: readonly string[], key: string): string[] =>
+  list.includes(key) ? list.filter(each => each !== key) : [...list, key]

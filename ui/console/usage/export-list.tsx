@@ -1,0 +1,72 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { ExportTask } from '#common/console/customers.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button } from '#ui/kit/parts/index.ts'
+import { consoleKey } from '../shared/catalog.ts'
+import { saveExportAs } from '../shared/desktop.ts'
+import { type Column, RecordTable } from '../shared/record-table.tsx'
+import { customerRequest } from '../shared/request.ts'
+import { timeText } from '../shared/times.ts'
+import { listStateOf } from '../shared/use-paged-list.ts'
+
+export const exportStatus = (status: string): string =>
+  status === 'succeeded' ? '成功' : status === 'failed' ? '失败' : '进行中'
+
+/** The columns of every list of export tasks; `onSave` is given only while nothing else is saved. */
+export const exportColumns = (busy: boolean, onSave: (task: ExportTask) => void): Column<ExportTask>[] => [
+  { title: '任务ID', cell: ({ id }) => <span className="cut">{id}</span> },
+  { title: '状态', cell: ({ status, reason }) => <span title={reason}>{exportStatus(status)}</span> },
+  { title: '创建时间', cell: task => timeText(task.created_at) },
+  { title: '开始时间', cell: task => timeText(task.started_at) },
+  { title: '完成时间', cell: task => timeText(task.completed_at) },
+  {
+    title: '操作',
+    cell: task =>
+      task.status === 'succeeded' && (
+        <Button variant="ghost" size="sm" disabled={busy} onClick={() => onSave(task)}>
+          下载
+        </Button>
+      ),
+  },
+]
+
+/** Saves exports one at a time and says how it went. */
+export function useExportSaving(kind: 'customers' | 'usage') {
+  const [busy, setBusy] = useState(false)
+  return {
+    busy,
+    async save({ id }: ExportTask) {
+      setBusy(true)
+      try {
+        const { canceled } = await saveExportAs(id, kind)
+        if (!canceled) toast.success('已保存导出文件')
+      } catch (error) {
+        toast.error(cleanBridgeError(error, '导出文件暂时无法保存'))
+      }
+      setBusy(false)
+    },
+  }
+}
+
+export function UsageExports({ busy }: { busy: boolean }) {
+  const saving = useExportSaving('usage')
+  const query = useQuery({
+    queryKey: consoleKey('usage-exports'),
+    queryFn: () => customerRequest<{ items: ExportTask[] }>('GET', '/usage/exports'),
+    retry: false,
+  })
+  const rows = query.data?.items ?? []
+  return (
+    <>
+      <RecordTable
+        label="导出任务"
+        list={listStateOf(query, rows)}
+        columns={exportColumns(busy || saving.busy, saving.save)}
+        empty="暂无导出任务"
+      />
+      <p className="small quiet">共{rows.length}条记录</p>
+    </>
+  )
+}
