@@ -46,7 +46,10 @@ const chromiumPlaces = [
 const findChromium = () => chromiumPlaces.find(place => place && existsSync(place))
 
 const hasCommand = name => (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, name)))
-const hasChineseFont = () => Boolean(spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' }).stdout?.trim())
+const hasFont = (...pattern) => Boolean(spawnSync('fc-list', pattern, { encoding: 'utf8' }).stdout?.trim())
+const hasChineseFont = () => hasFont(':lang=zh', 'family')
+/** Without one, customers' emoji are empty boxes. */
+const hasEmojiFont = () => hasFont(':lang=und-zsye', 'family')
 /** Debian's own Chromium comes in several packages; any other brings its parts along. */
 const hasChromiumPart = part => {
   const chromium = findChromium()
@@ -61,6 +64,7 @@ const PACKAGES = {
   chromium: { has: findChromium, needed: ['start', 'tests', 'tools'] },
   fontconfig: { has: () => hasCommand('fc-list'), wanted: ['start', 'tests', 'tools'] },
   'fonts-noto-cjk': { has: hasChineseFont, wanted: ['start', 'tests', 'tools'] },
+  'fonts-noto-color-emoji': { has: hasEmojiFont, wanted: ['start', 'tests', 'tools'] },
   'chromium-l10n': { has: () => hasChromiumPart('locales/zh-CN.pak'), wanted: ['start', 'tests'] },
   // For ordinary users, where the kernel gives them no sandbox of their own.
   'chromium-sandbox': { has: () => hasChromiumPart('chrome-sandbox'), wanted: ['start', 'tests'] },

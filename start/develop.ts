@@ -9,6 +9,7 @@ const here = dirname(fileURLToPath(import.meta.url))
 const cloud = await createLocalCloud({
   folder: cloudFolder(process.env),
   samples: join(here, '../platform/cloud/samples'),
+  visitors: true,
   onSms: (phone, code) => console.log(`短信验证码 ${code}（${phone}）`),
 })
 console.log(`本地云服务 ${cloud.origin}`)

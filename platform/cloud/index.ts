@@ -23,6 +23,8 @@ export type LocalCloudOptions = {
   testLoginKey?: string
   /** The folder of the sample results, for a program that was bundled away from it. */
   samples?: string
+  /** About once a minute a customer writes by itself, as long as somebody looks at the console's inbox. */
+  visitors?: boolean
 }
 
 /** A cloud service on this machine, in place of the real one: the whole program runs against it, and trouble can be ordered. */
@@ -41,9 +43,9 @@ export type LocalCloud = {
 }
 
 export async function createLocalCloud(options: LocalCloudOptions): Promise<LocalCloud> {
-  const { folder, port = 0, clock = Date.now, onSms = () => {}, tokenSeconds = 3600, testLoginKey = null } = options
+  const { folder, port = 0, clock = Date.now, onSms = () => {}, tokenSeconds = 3600, testLoginKey = null, visitors = false } = options
   const samples = options.samples ?? fileURLToPath(new URL('./samples', import.meta.url))
-  const core = await createCore({ folder, samples, clock, tokenSeconds, testLoginKey, onSms })
+  const core = await createCore({ folder, samples, clock, tokenSeconds, testLoginKey, onSms, visitors })
   const routes = families.flatMap(family => family(core))
   const { origin, close } = await listen({ core, routes, incoming: join(folder, 'incoming'), port })
   return {

@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { validHostInput } from '#common/agent/article-request.ts'
-import type { ChildMessage, MainMessage } from '#common/agent/channel.ts'
+import type { MainMessage } from '#common/agent/channel.ts'
 import { valid as validMentorInput } from '#common/agent/mentor-policy.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
 import { messageOf } from '#common/failure.ts'
@@ -52,26 +52,23 @@ function stop(): Promise<void> {
   return stopping
 }
 
-async function answer<Response extends { kind: ChildMessage['kind']; requestId: number }>(
-  response: Response,
-  work: () => Promise<unknown>,
-) {
+async function answer(kind: 'article-response' | 'mentor-response', requestId: number, work: () => Promise<unknown>) {
   const outcome = await work().then(
     value => ({ value }),
     error => ({ error: messageOf(error) }),
   )
-  channel.send({ ...response, ...outcome } as unknown as ChildMessage)
+  channel.send({ kind, requestId, ...outcome })
 }
 
 async function receive(message: MainMessage): Promise<void> {
   if (message.kind === 'shutdown') await stop()
   else if (message.kind === 'article' && isWhole(message.requestId, 1)) {
-    await answer({ kind: 'article-response', requestId: message.requestId }, async () => {
+    await answer('article-response', message.requestId, async () => {
       if (!articles || !validHostInput(message.input)) throw new Error('文章服务尚未连接，请重试')
       return articles.execute(message.input)
     })
   } else if (message.kind === 'mentor' && isWhole(message.requestId, 1)) {
-    await answer({ kind: 'mentor-response', requestId: message.requestId }, async () => {
+    await answer('mentor-response', message.requestId, async () => {
       if (!mentor || !validMentorInput(message.input) || !isRecord(message.input))
         throw new Error('导师请求无效或尚未就绪')
       const { operation, ...fields } = message.input

@@ -3,6 +3,7 @@ import { createAccess } from './access.ts'
 import { createDesks } from './desk.ts'
 import { createFiles } from './files.ts'
 import { consoleRows } from './on.ts'
+import { takeOrders } from './orders.ts'
 import { accessRoutes } from './routes/access.ts'
 import { customerRoutes } from './routes/customers.ts'
 import { figureRoutes } from './routes/figures.ts'
@@ -11,21 +12,26 @@ import { materialRoutes } from './routes/materials.ts'
 import { recordRoutes } from './routes/records.ts'
 import { sendingRoutes } from './routes/sending.ts'
 import { settingRoutes } from './routes/settings.ts'
+import { shareRoutes } from './routes/shares.ts'
+import { createVisitors } from './visitors.ts'
 
 /** The customer-service console: one store of records, and views of it. */
 export const consoleRoutes: Family = core => {
-  const desks = createDesks(core)
-  const access = createAccess()
   const files = createFiles(core)
+  const desks = createDesks(core, files)
+  const access = createAccess()
+  const visitors = core.visitors ? createVisitors() : undefined
   const on = consoleRows(desks)
+  takeOrders(core, { desks, access, files })
   return [
-    ...accessRoutes(on, desks, access),
+    ...accessRoutes(on, { desks, access, visitors }),
     ...inboxRoutes(on),
     ...sendingRoutes(on, core, files),
     ...customerRoutes(on, core, desks),
     ...materialRoutes(on, core, files),
     ...settingRoutes(on),
     ...figureRoutes(on, core, { desks, access }),
+    ...shareRoutes(on, core, { desks, files }),
     ...recordRoutes(on),
   ]
 }

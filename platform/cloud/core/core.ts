@@ -5,7 +5,7 @@ import { createAccounts } from './accounts.ts'
 import { createAssets } from './assets.ts'
 import { createJobs } from './jobs.ts'
 import { createLedger } from './ledger.ts'
-import { createOrders } from './orders.ts'
+import { type ConsoleOrder, createOrders } from './orders.ts'
 import { createProjects } from './projects.ts'
 import { refusal } from './route.ts'
 import { createSignIns } from './sign-ins.ts'
@@ -43,6 +43,7 @@ export type CoreOptions = {
   tokenSeconds: number
   testLoginKey: string | null
   onSms: (phone: string, code: string) => void
+  visitors: boolean
 }
 
 /** What all path families share. Each keeps its own records in a table of `store`. */
@@ -64,7 +65,10 @@ export async function createCore(options: CoreOptions) {
   const expiry = [accounts.expire, signIns.expire, assets.expire]
   /** What the model was told to say. */
   const says = createSays()
+  /** The console's own orders; its family carries them out. */
+  const console: { order(order: ConsoleOrder): void } = { order() {} }
   const orders = createOrders({
+    atConsole: order => console.order(order),
     jobs,
     says,
     expire(id) {
@@ -90,10 +94,12 @@ export async function createCore(options: CoreOptions) {
     projects,
     ledger,
     copySources,
+    console,
     expiry,
     orders,
     says,
     testLoginKey,
+    visitors: options.visitors,
   }
 }
 

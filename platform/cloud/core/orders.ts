@@ -1,3 +1,4 @@
+import type { PlainRecord } from '#common/checks.ts'
 import { pause } from '#common/waiting.ts'
 import type { Reply as Said, Says } from '../model/says.ts'
 import type { Doom, Hold, Jobs } from './jobs.ts'
@@ -18,6 +19,14 @@ export type RequestOrder = { method?: string; path: string; times?: number | 'al
   | { do: 'delay'; ms?: number }
 )
 
+export type ConsoleOrder =
+  | { do: 'customer'; text?: string; name?: string; account?: string; picture?: boolean; file?: string }
+  | ({ do: 'colleague'; name?: string } & (
+      | { conversation: string; action: 'takeover' | 'end' | 'pause' }
+      | { record: string; kind: string; rename?: string; data?: PlainRecord }
+    ))
+  | { do: 'console-access'; access?: string; menus?: readonly string[] }
+
 /**
  * What somebody who tries trouble can ask of the cloud: in code through `order`, by hand through `/~orders`.
  *
@@ -34,6 +43,11 @@ export type RequestOrder = { method?: string; path: string; times?: number | 'al
  * expire        ends an asset, a sign-in, a text-message code, or all access tokens of a user
  * sign-in       what the phone does in a sign-in by code picture: the one with this id, or the newest
  * token-life    how long access tokens live from now on
+ *
+ * In the workspace of the customer-service console that somebody was in last:
+ * customer        a customer, known by the name or new, writes on an account, with a picture or a file if wished
+ * colleague       ends or takes a conversation, or changes a record, as the other people of the shop do
+ * console-access  who sees the console ("internal_test", "intro_only"), and with which menus
  */
 export type Order =
   | RequestOrder
@@ -43,6 +57,7 @@ export type Order =
   | { do: 'expire'; id: string }
   | { do: 'sign-in'; status: string; id?: string; phone?: string }
   | { do: 'token-life'; seconds: number }
+  | ConsoleOrder
 
 export type Standing = {
   id: number
@@ -83,8 +98,9 @@ export function createOrders(needs: {
   expire(id: string): void
   moveSignIn(move: { id?: string; status: string; phone?: string }): void
   setTokenLife(seconds: number): void
+  atConsole(order: ConsoleOrder): void
 }) {
-  const { jobs, says, expire, moveSignIn, setTokenLife } = needs
+  const { jobs, says, expire, moveSignIn, setTokenLife, atConsole } = needs
   const standing = new Map<number, Entry>()
   let last = 0
 
@@ -107,6 +123,11 @@ export function createOrders(needs: {
         return null
       case 'token-life':
         setTokenLife(order.seconds)
+        return null
+      case 'customer':
+      case 'colleague':
+      case 'console-access':
+        atConsole(order)
         return null
       case 'lose':
       case 'answer':

@@ -58,7 +58,7 @@ export async function listen({
       const sent = route.form ? undefined : await readJson(request)
       if (!route.open && !route.form && !route.unlisted) checkListed(route, request, sent, key)
       // What open routes are sent holds codes and tokens.
-      if (!route.open) seen.body = sent
+      if (!route.open) seen.body = sent && withoutFile(sent)
       const body = sent ?? {}
       const call: Call = {
         get user() {
@@ -136,6 +136,12 @@ export async function listen({
         server.closeAllConnections()
       }),
   }
+}
+
+/** A file in a body would fill the memory; how long it was is enough. */
+function withoutFile(body: PlainRecord): PlainRecord {
+  const { content_base64: file } = body
+  return typeof file === 'string' ? { ...body, content_base64: `(${file.length})` } : body
 }
 
 const digests = ({ files }: Form) =>

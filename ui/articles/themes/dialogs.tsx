@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { themeSample } from '#common/articles/themes/index.ts'
 import { Button, MediaGrid } from '#ui/kit/parts/index.ts'
-import { useGrowth, useGrowthPage, useOpenArticle } from '../page/context.ts'
+import { useArticle, useGrowth, useGrowthPage } from '../page/context.ts'
 import { ArticleFrame } from '../pieces/article-frame.tsx'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 import { themeCatalogue, themeEntry } from './gallery/index.ts'
@@ -12,11 +12,12 @@ import './themes.css'
 /** The gallery: a card is asked about before it is applied; its button shows the whole article in it. */
 export function ThemesDialog() {
   const page = useGrowthPage()
-  const article = useOpenArticle()
+  const present = useArticle(article => themeEntry(article?.theme).id)
   const previewed = useGrowth(state => state.previewed)
-  const show = (dialog: 'theme-confirm' | 'theme-preview', theme: number) =>
-    article && page.set({ dialog, previewed: { ...article, theme } })
-  const present = themeEntry(article?.theme).id
+  function show(dialog: 'theme-confirm' | 'theme-preview', theme: number) {
+    const { article } = page.saving.store.read()
+    if (article) page.set({ dialog, previewed: { ...article, theme } })
+  }
   return (
     <GrowthModal
       wide

@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { createSendOnce, type Found, memoryPendingStore, type SendOutcome } from '#common/send-once.ts'
+import { createStore, useStore } from '#ui/kit/store.ts'
 import { type OutcomeRule, settlesBy } from './outcome-rules.ts'
 import { CustomerRequestError, newRequestKey, workspaceScopeKey } from './request.ts'
 
@@ -11,39 +12,41 @@ export type Settled<Answer> =
   /** Another enterprise or account: what came is of no use. */
   | { state: 'changed' }
 
+type Standing = { phase: 'idle' | 'sending' | 'unclear'; message: string; body?: unknown }
+const idle: Standing = { phase: 'idle', message: '' }
+
+/** What was sent and has no known outcome yet. Whoever holds it outside a component finds it there again. */
+export function createPendingMemory() {
+  return { store: memoryPendingStore(), standing: createStore<Record<string, Standing>>({}), running: false }
+}
+
 export type PendingRequestOptions<Body, Answer> = {
   rule: OutcomeRule
   /** Sends exactly this body; the key stays the same until the outcome is known. */
   send(body: Body, key: string): Promise<Answer>
   /** Reads what became of a key; null when the cloud doesn't know it. Without it the same request is sent again. */
   find?(key: string): Promise<Answer | null>
+  /** For several things that each have an open request of their own, such as conversations: the one that is shown. */
+  slot?: string
+  /** By default everything ends with its screen. */
+  memory?: ReturnType<typeof createPendingMemory>
 }
 
 /**
  * One write at a time. While its outcome is unknown, nothing else is sent in its place and only the user's press asks
- * for it. Nothing is stored: it ends with its screen.
+ * for it. Nothing is stored on the disk.
  */
 export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<Body, Answer>) {
   const latest = useRef(options)
   latest.current = options
-  const mounted = useRef(true)
-  useEffect(() => {
-    mounted.current = true
-    return () => {
-      mounted.current = false
-    }
-  }, [])
-  const [state, setState] = useState<{ phase: 'idle' | 'sending' | 'unclear'; message: string }>({
-    phase: 'idle',
-    message: '',
-  })
-  const running = useRef(false)
-  const pending = useRef<Body | null>(null)
+  const [memory] = useState(() => options.memory ?? createPendingMemory())
+  const { slot = 'write' } = options
+  const state = useStore(memory.standing)[slot] ?? idle
 
   const [sender] = useState(() => {
     const { rule, find } = options
     return createSendOnce<{ answer: Answer }>({
-      store: memoryPendingStore(),
+      store: memory.store,
       // The enterprise is part of whom the work belongs to.
       snapshot: () => ({ generation: 0, user: { id: workspaceScopeKey() } }),
       send: async (body, key) => ({ answer: await latest.current.send(body as Body, key) }),
@@ -54,37 +57,36 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
     })
   })
 
-  async function run(work: () => Promise<SendOutcome<{ answer: Answer }> | null>): Promise<Settled<Answer>> {
-    if (running.current) return { state: 'changed' }
-    running.current = true
-    setState({ phase: 'sending', message: '' })
+  async function run(
+    body: Body | undefined,
+    work: () => Promise<SendOutcome<{ answer: Answer }> | null>,
+  ): Promise<Settled<Answer>> {
+    if (memory.running) return { state: 'changed' }
+    memory.running = true
+    memory.standing.set({ [slot]: { phase: 'sending', message: '', body } })
     const outcome = read(await work())
-    running.current = false
-    if (outcome.state !== 'unclear') pending.current = null
-    if (mounted.current) {
-      const message = 'message' in outcome ? outcome.message : ''
-      setState({ phase: outcome.state === 'unclear' ? 'unclear' : 'idle', message })
-    }
+    memory.running = false
+    const message = 'message' in outcome ? outcome.message : ''
+    memory.standing.set({
+      [slot]: outcome.state === 'unclear' ? { phase: 'unclear', message, body } : { phase: 'idle', message },
+    })
     return outcome
   }
+  const current = () => memory.standing.read()[slot] ?? idle
 
   return {
-    ...state,
+    phase: state.phase,
+    message: state.message,
     busy: state.phase === 'sending',
     unclear: state.phase === 'unclear',
     /** What was sent and has no known outcome yet. */
     get body() {
-      return pending.current
+      return (current().body as Body | undefined) ?? null
     },
-    send(body: Body) {
-      return run(() => {
-        pending.current = body
-        return sender.send('write', body)
-      })
-    },
+    send: (body: Body) => run(body, () => sender.send(slot, body)),
     /** The press on "查询原…". */
-    query: () => run(() => sender.resume('write')),
-    clearMessage: () => setState(({ phase }) => ({ phase, message: '' })),
+    query: () => run(current().body as Body | undefined, () => sender.resume(slot)),
+    clearMessage: () => memory.standing.set({ [slot]: { ...current(), message: '' } }),
   }
 }
 

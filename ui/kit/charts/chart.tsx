@@ -114,7 +114,7 @@ function axes({ kind, names, series, unit = '' }: ChartProps, color: Color): Cha
         borderColor: color(token),
         backgroundColor: color(token),
         ...(type === 'line'
-          ? { borderWidth: 2, pointRadius: 0, tension: 0.4 }
+          ? { borderWidth: 2, pointRadius: 0, tension: 0.4, clip: 2 }
           : { maxBarThickness: 24, borderRadius: 4 }),
       })),
     },

@@ -3,9 +3,13 @@ import { type Route, route } from '../../core/route.ts'
 import type { Access } from '../access.ts'
 import type { Desks } from '../desk.ts'
 import { consoleRoot, type On } from '../on.ts'
+import type { createVisitors } from '../visitors.ts'
 
 /** Who may use the console, where, and what has changed meanwhile. */
-export const accessRoutes = (on: On, desks: Desks, access: Access): Route[] => [
+export const accessRoutes = (
+  on: On,
+  { desks, access, visitors }: { desks: Desks; access: Access; visitors?: ReturnType<typeof createVisitors> },
+): Route[] => [
   route({ method: 'GET', path: `${consoleRoot}/capabilities`, handle: () => ({ access: access.level }) }),
   route({
     method: 'GET',
@@ -18,9 +22,14 @@ export const accessRoutes = (on: On, desks: Desks, access: Access): Route[] => [
     channels: channelPlatforms.map(([id, name]) => ({ id, name })),
   })),
   on('POST', '/presence', ({ me }) => desks.here(me)),
-  on('GET', '/events', ({ records }, { query }) => records.since(Number(query.get('after') ?? 0))),
-  on('GET', '/members', ({ records }) => ({
-    items: records.list('member').map(member => {
+  on('GET', '/events', (desk, { query }) => {
+    visitors?.come(desk)
+    return desk.records.since(Number(query.get('after') ?? 0))
+  }),
+  on('GET', '/members', desk => {
+    // The inbox asks this twice a minute.
+    visitors?.look(desk)
+    return { items: desk.records.list('member').map(member => {
       const { id, name, data } = member
       return { id, name, user_id: data.user_id, online: desks.isOnline(member) }
     }),

@@ -28,13 +28,12 @@ function metricsOf(records: Records, day: number) {
 
 /** One row an account. */
 const channelsOf = (records: Records, span: Span) =>
-  records.list('channel').map(({ id, name, data }) => {
-    const figures = periodOf(records, { ...span, accounts: [id] })
-    const { total_count, opened_count, resource_count } = figures.conv_data
+  records.list('channel').map(({ id, data }) => {
+    const { conv_data, customer_data } = periodOf(records, { ...span, accounts: [id] })
     return {
-      ...{ id, name, platform: data.platform, count: total_count?.total },
-      ...{ opened_count: opened_count?.total, resource_count: resource_count?.total },
-      new_lead_count: figures.customer_data.new_lead_count,
+      ...{ id, platform: String(data.platform), new_lead_count: customer_data.new_lead_count ?? 0 },
+      opened_count: conv_data.opened_count?.total ?? 0,
+      resource_count: conv_data.resource_count?.total ?? 0,
     }
   })
 

@@ -11,13 +11,15 @@ import { type Exchange, exchanges } from './scripts.ts'
 /** 1970-01-01 was a Thursday. */
 const isWeekend = (day: number) => [2, 3].includes(day % 7)
 
-const tagOf = (topic: string) =>
-  ['生日蛋糕', '企业茶歇', '烘焙课'].find(tag => topic.includes(tag)) ??
-  (topic.includes('蛋糕') ? '生日蛋糕' : '日常面包')
+const tagOf = (topic: string) => {
+  if (topic.includes('蛋糕')) return '生日蛋糕'
+  if (topic.includes('烘焙课')) return '烘焙课'
+  return /茶歇|伴手礼|团购|供货|教师节|满月|婚礼/.test(topic) ? '企业茶歇' : '日常面包'
+}
 
 /** An exchange as it was had: who of the shop answered, and when. */
 export function talkFrom(
-  { lines }: Exchange,
+  { lines }: Pick<Exchange, 'lines'>,
   {
     start,
     phone = '',
@@ -26,8 +28,9 @@ export function talkFrom(
   }: { start: number; phone?: string; answers: (index: number) => string; chance: Chance },
 ): ConversationMessage[] {
   let at = start
-  return lines.map(({ fromCustomer, text }, index) => {
-    const person = fromCustomer ? '' : answers(index)
+  return lines.map(({ by, text }, index) => {
+    const fromCustomer = by === '客'
+    const person = by === '我' ? '小满' : fromCustomer ? '' : answers(index)
     at += fromCustomer ? chance.whole(15, 90) : person ? chance.whole(8, 70) : chance.whole(1, 3)
     return {
       id: newId(),
@@ -69,11 +72,11 @@ export function customerFrom(
   }
 }
 
-/** Customers and their conversations from one day up to now, quite as many every time. All of them have ended. */
+/** Customers and their conversations between two times, in Unix seconds. All of them have ended. */
 export function fillDays(records: Records, shop: Shop, { from, now }: { from: number; now: number }) {
   const colleagues = records.list('member').map(({ name, data }) => ({ name, id: String(data.user_id) }))
   const known = records.list('customer')
-  for (let day = from; day <= dayOf(now); day++) {
+  for (let day = dayOf(from); day <= dayOf(now); day++) {
     const chance = createChance(day)
     const visits = chance.whole(7, 9) + (isWeekend(day) ? 5 : 0)
     const starts = Array.from({ length: visits }, () => startOf(day) + chance.whole(8 * 3600, 21 * 3600)).sort()
@@ -89,7 +92,7 @@ export function fillDays(records: Records, shop: Shop, { from, now }: { from: nu
       const answers = (index: number) => (index >= personFrom ? helper.name : '')
       const messages = talkFrom(exchange, { start, phone: isNew ? phone : (old.data.phone ?? phone), answers, chance })
       const end = messages.at(-1)?.created_at ?? start
-      if (end > now) continue
+      if (start < from || end > now) continue
       const at = { created_at: start, updated_at: end }
       const customer = isNew
         ? records.add(
@@ -104,7 +107,7 @@ export function fillDays(records: Records, shop: Shop, { from, now }: { from: nu
         'conversation',
         customer.name,
         {
-          ...{ mode: personFrom < 9 ? 'manual' : 'ai', staff_id: personFrom === 0 ? '' : shop.staff.id },
+          ...{ mode: personFrom < 9 ? 'manual' : 'ai', staff_id: personFrom === 0 ? '' : (shop.staff?.id ?? '') },
           ...{ assigned_to: helper.id, customer_id: customer.id, channel_id: customer.data.channel_id },
           ...{ unread_count: 0, last_message: messages.at(-1)?.content, pause_reason: personFrom < 9 ? 'typing' : '' },
         },

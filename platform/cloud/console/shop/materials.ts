@@ -68,7 +68,8 @@ const product = `六寸生日蛋糕188元，八寸258元，十寸358元，提前
 会员充值300元送30元，生日当月买蛋糕打九折。
 可以开电子普票，取货后把抬头和税号发来就行。`
 
-export type Shop = { accounts: Row[]; staff: Row; tags: Map<string, string> }
+/** What customers come to. */
+export type Shop = { accounts: Row[]; staff?: Row; tags: Map<string, string> }
 
 /** Everything in the bakery that isn't a customer. */
 export function furnish(records: Records, owner: string, at: number): Shop {
@@ -140,3 +141,10 @@ export function furnish(records: Records, owner: string, at: number): Shop {
   })
   return { accounts: channels, staff, tags }
 }
+
+/** The bakery as it is by now. */
+export const shopOf = (records: Records): Shop => ({
+  accounts: records.list('channel').filter(({ status }) => status === 'authorized'),
+  staff: records.list('staff')[0],
+  tags: new Map(records.list('tag').map(({ name, id }) => [name, id])),
+})

@@ -1,15 +1,16 @@
-import { cakes, everyday, orders } from './exchanges.ts'
+import { afterwards, cakes, dealings, everyday, gifts, orders, questions } from './exchanges.ts'
 
-export type Line = { fromCustomer: boolean; text: string }
+/** 客 is the customer, 店 whoever answers for the shop, and 我 the person who uses the program. */
+export type Line = { by: '客' | '店' | '我'; text: string }
 export type Exchange = { topic: string; impressions: string[]; summary: string; lines: Line[] }
 
 export function readExchange(text: string): Exchange {
   const [head = '', ...rows] = text.trim().split('\n')
   const [topic = '', impressions = '', summary = ''] = head.replace(/^# /, '').split('｜')
-  const lines = rows.map(row => ({ fromCustomer: row.startsWith('客：'), text: row.slice(2) }))
-  return { topic, impressions: impressions.split('、'), summary, lines }
+  const lines = rows.map(row => ({ by: row[0] as Line['by'], text: row.slice(2) }))
+  return { topic, impressions: impressions.split('、').filter(Boolean), summary, lines }
 }
 
-export const exchanges: readonly Exchange[] = [cakes, everyday, orders].flatMap(text =>
-  text.trim().split('\n\n').map(readExchange),
+export const exchanges: readonly Exchange[] = [cakes, everyday, orders, gifts, afterwards, questions, dealings].flatMap(
+  text => text.trim().split('\n\n').map(readExchange),
 )

@@ -88,9 +88,7 @@ export function TalkView({ talk }: { talk: Talk }) {
               </div>
               <div ref={older.list} className="talk-items" role="log" aria-label="对话内容" aria-live="off">
                 {items.map((item, at) => (
-                  <div key={item.key} data-kind={item.kind}>
-                    <TalkItem item={item} isLast={at === items.length - 1} />
-                  </div>
+                  <TalkItem key={item.key} item={item} isLast={at === items.length - 1} />
                 ))}
               </div>
             </>

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
-import type { Item } from '../talk/items.ts'
+import type { Item } from '../talk/item.ts'
 
 /** Loads older turns before the reader comes to them, and keeps what is read where it stands. */
 export function useOlder(

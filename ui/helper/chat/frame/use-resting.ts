@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react'
-import type { Item } from '../talk/items.ts'
+import type { Item } from '../talk/item.ts'
 
 const mark = 'data-rests'
 

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { MarkdownText } from '../markdown/markdown.tsx'
 import { useRevealed } from '../markdown/use-revealed.ts'
-import type { ItemOf } from '../talk/items.ts'
+import type { ItemOf } from '../talk/item.ts'
 
 /** The same component from the first piece to the finished text, so that nothing is drawn twice. */
 export const Answer = memo(({ item: { text, live } }: { item: ItemOf<'answer'> }) => {

@@ -5,7 +5,7 @@ import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/buttons.tsx'
 import { Checkbox } from '#ui/kit/parts/fields/fields.tsx'
 import { usePage, useSessionId } from '../services/use-page.ts'
-import type { ItemOf } from '../talk/items.ts'
+import type { ItemOf } from '../talk/item.ts'
 
 type Asked<Kind extends Interaction['kind']> = { asked: Extract<Interaction, { kind: Kind }> }
 

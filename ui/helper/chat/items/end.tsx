@@ -6,7 +6,7 @@ import { Button } from '#ui/kit/parts/buttons.tsx'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
 import { Failure } from '#ui/kit/parts/shapes/failure.tsx'
 import { usePage, useSessionId } from '../services/use-page.ts'
-import type { ItemOf } from '../talk/items.ts'
+import type { ItemOf } from '../talk/item.ts'
 
 const copy = (text: string) => copyText(text).then(() => void toast.success('已复制'), toastFailure)
 

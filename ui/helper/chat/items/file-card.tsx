@@ -3,7 +3,7 @@ import { memo } from 'react'
 import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
 import { extensionOf, type FileKind, fileAddress, fileKind } from '../files/addresses.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
-import type { ItemOf } from '../talk/items.ts'
+import type { ItemOf } from '../talk/item.ts'
 
 const icons: Record<FileKind, typeof FileText> = {
   picture: FileImage,

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { Item } from '../talk/items.ts'
+import type { Item } from '../talk/item.ts'
 import { Answer } from './answer.tsx'
 import { AskedCard } from './asked.tsx'
 import { End } from './end.tsx'
@@ -8,8 +8,7 @@ import { Step } from './step.tsx'
 import { Todos } from './todos.tsx'
 import { UserMessage } from './user-message.tsx'
 
-/** One thing in the talk; drawn anew only when it changed. */
-export const TalkItem = memo(({ item, isLast }: { item: Item; isLast: boolean }) => {
+function Inner({ item, isLast }: { item: Item; isLast: boolean }) {
   switch (item.kind) {
     case 'user':
       return <UserMessage item={item} />
@@ -28,4 +27,11 @@ export const TalkItem = memo(({ item, isLast }: { item: Item; isLast: boolean })
     case 'end':
       return <End item={item} isLast={isLast} />
   }
-})
+}
+
+/** One thing in the talk; drawn anew only when it changed. */
+export const TalkItem = memo((props: { item: Item; isLast: boolean }) => (
+  <div data-kind={props.item.kind}>
+    <Inner {...props} />
+  </div>
+))

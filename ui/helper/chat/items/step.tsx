@@ -3,7 +3,7 @@ import { memo, useMemo, useRef } from 'react'
 import { Spinner } from '#ui/kit/parts/buttons.tsx'
 import type { ToolViewProps } from '../contract.ts'
 import { Slot } from '../services/slots.tsx'
-import type { ItemOf } from '../talk/items.ts'
+import type { ItemOf } from '../talk/item.ts'
 
 const longest = 4000
 const cut = (text: string) => (text.length > longest ? `${text.slice(0, longest)}…` : text)

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import { memo } from 'react'
-import type { ItemOf } from '../talk/items.ts'
+import type { ItemOf } from '../talk/item.ts'
 
 const words = { open: '待办', doing: '进行中', done: '已完成' }
 

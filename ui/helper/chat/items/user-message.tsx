@@ -4,7 +4,7 @@ import { Button } from '#ui/kit/parts/buttons.tsx'
 import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
 import { fileAddress, nameOf } from '../files/addresses.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
-import type { ItemOf } from '../talk/items.ts'
+import type { ItemOf } from '../talk/item.ts'
 
 /** The skill that a message begins with, by the name that the user knows. */
 function SkillMark({ name }: { name: string }) {

@@ -2,8 +2,14 @@ import { useEffect, useState } from 'react'
 
 /** Text comes in bursts; it is written out evenly, and the faster the more of it waits. */
 const catchUpFrames = 12
+const leastStep = 2
 
-const isStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches || document.hidden
+let still: MediaQueryList | undefined
+function isStill(): boolean {
+  // Asking anew costs the browser a look at all styles.
+  still ??= matchMedia('(prefers-reduced-motion: reduce)')
+  return still.matches || document.hidden
+}
 
 /** The part of a growing text that is shown by now. What was there at first is there at once. */
 export function useRevealed(text: string): string {
@@ -14,7 +20,7 @@ export function useRevealed(text: string): string {
     if (behind === 0) return
     if (behind < 0 || isStill()) return setLength(text.length)
     const frame = requestAnimationFrame(() => {
-      const next = length + Math.ceil(behind / catchUpFrames)
+      const next = length + Math.max(leastStep, Math.ceil(behind / catchUpFrames))
       const isHalfCharacter = /[\ud800-\udbff]/.test(text.charAt(next - 1))
       setLength(Math.min(text.length, isHalfCharacter ? next + 1 : next))
     })

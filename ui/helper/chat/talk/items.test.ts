@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { AnswerBlock, LogEvent, LogType, StreamFrame, UserMessage } from '#common/agent/events.ts'
 import { type Attempt, withFrame } from './attempt.ts'
+import type { Sending } from './item.ts'
 import { itemsOf, keepSame } from './items.ts'
+import { foldLog } from './logged.ts'
 
 const log = (...entries: [LogType, unknown][]) =>
   entries.map(([type, data], at) => ({ type, data, seq: at + 1, time: 0 }) as LogEvent)
@@ -16,7 +18,14 @@ const begun: [LogType, unknown][] = [
   ['turn/start', { turn: 1 }],
   ['user/message', prompt('first')],
 ]
-const record = { attempt: null, sending: [], shownAs: new Map<string, string>() }
+const shown = (
+  events: LogEvent[],
+  {
+    attempt = null,
+    sending = [],
+    shownAs = new Map(),
+  }: { attempt?: Attempt | null; sending?: Sending[]; shownAs?: Map<string, string> } = {},
+) => itemsOf(foldLog(events, shownAs), attempt, sending)
 const keys = (items: readonly { key: string }[]) => items.map(({ key }) => key)
 
 const frames = (id: string, ...chunks: object[]): StreamFrame[] => [
@@ -34,12 +43,12 @@ test('an answer keeps its place from its first piece into the log, also after a 
   )
   // The connection broke, and the attempt came again from its start.
   const attempt = [...pieces, ...pieces, ...pieces.slice(3)].reduce<Attempt | null>(withFrame, null)
-  const live = itemsOf({ ...record, events: log(...begun), attempt })
+  const live = shown(log(...begun), { attempt })
   expect(live).toMatchObject([{ kind: 'user' }, { text: '我先看看' }, { argsRaw: '{}', phase: 'preparing' }, {}])
 
   const message = { id: 'a1', content: [{ type: 'text', text: '我先看看' }, call] }
   const events = log(...begun, ['assistant/message', { interrupted: false, message }])
-  const logged = itemsOf({ ...record, events, shownAs: new Map([['a1', 'try']]) })
+  const logged = shown(events, { shownAs: new Map([['a1', 'try']]) })
   expect(keys(logged)).toEqual(keys(live))
   expect(keepSame(live, logged)[0]).toBe(live[0])
 })
@@ -47,7 +56,7 @@ test('an answer keeps its place from its first piece into the log, also after a 
 test('prompts stand in their order, whether they are on their way, wait or were answered', () => {
   const waiting = log(...begun, ['agent/inbox/spliced', { inserted: [prompt('second')] }])
   const sending = ['second', 'third'].map(requestId => ({ requestId, content: prompt(requestId).content }))
-  const items = itemsOf({ ...record, events: waiting, sending })
+  const items = shown(waiting, { sending })
   expect(items.map(item => [item.key, item.kind === 'user' && item.state])).toEqual([
     ['first', 'sent'],
     ['turn-1', false],
@@ -71,12 +80,12 @@ test.each([
   ['was refused', [answered({ kind: 'approval', allow: false })], ['first', 'i1', 'turn-1']],
   ['was never decided', [answered({ kind: 'dropped' })], ['first', 'i1', 'turn-1']],
 ] as [string, [LogType, unknown][], string[]][])('a command that %s is one line', (_, more, expected) => {
-  expect(keys(itemsOf({ ...record, events: log(...risky, ...more) }))).toEqual(expected)
+  expect(keys(shown(log(...risky, ...more)))).toEqual(expected)
 })
 
 test('a call of an answer that broke off is not shown as work', () => {
   const message = { id: 'a1', content: [{ type: 'text', text: '好，' }, call] }
   const reason = { kind: 'error', error: { message: '额度不足' } }
   const events = log(...begun, ['assistant/message', { interrupted: true, message }], ['turn/end', { turn: 1, reason }])
-  expect(itemsOf({ ...record, events }).slice(1)).toMatchObject([{ text: '好，' }, { reason, text: '好，' }])
+  expect(shown(events).slice(1)).toMatchObject([{ text: '好，' }, { reason, text: '好，' }])
 })

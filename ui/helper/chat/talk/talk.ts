@@ -5,7 +5,9 @@ import { backOff, pause } from '#common/waiting.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { type Remote, randomId, unreachable } from '../wire/remote.ts'
 import { type Attempt, withFrame } from './attempt.ts'
-import { type Item, isRunning, itemsOf, keepSame, type Sending } from './items.ts'
+import type { Item, Sending } from './item.ts'
+import { isRunning, itemsOf, keepSame } from './items.ts'
+import { foldLog } from './logged.ts'
 
 export type Talk = ReturnType<typeof createTalk>
 export type TalkState = {
@@ -36,9 +38,12 @@ export function createTalk(sessionId: string, remote: Remote) {
   let attempt: Attempt | null = null
   let sending: readonly Sending[] = []
   const shownAs = new Map<string, string>()
+  /** Pieces of an answer come far more often than entries of the log. */
+  let folded = { events, logged: foldLog(events, shownAs) }
 
   const show = (more: Partial<TalkState> = {}) => {
-    const items = keepSame(store.read().items, itemsOf({ events, attempt, sending, shownAs }))
+    if (folded.events !== events) folded = { events, logged: foldLog(events, shownAs) }
+    const items = keepSame(store.read().items, itemsOf(folded.logged, attempt, sending))
     store.set({ ...more, items, running: isRunning(events) })
   }
   const lastSeq = () => events.at(-1)?.seq ?? 0

@@ -3,7 +3,16 @@ import { call, type Flow, lastCall, mayCall, reasonOf } from './flow.ts'
 /** Searches and cites what was found; where that is refused, it says so and answers from what is known. */
 export const lookUp: Flow = talk => {
   if (mayCall(talk, 'web_search'))
-    return call('web_search', { query: talk.words.replace(/\[(图片|文件)：[^\]\n]*\]/g, '').trim().slice(0, 120) }, '我去查一下最新的情况。')
+    return call(
+      'web_search',
+      {
+        query: talk.words
+          .replace(/\[(图片|文件)：[^\]\n]*\]/g, '')
+          .trim()
+          .slice(0, 120),
+      },
+      '我去查一下最新的情况。',
+    )
   const found = lastCall(talk, 'web_search')
   const [words = '', list = ''] = (found?.result ?? '').split('\n来源：\n')
   const sources = [...list.matchAll(/^\[(\d+)\] (.+?) (https:\/\/\S+)$/gm)]

@@ -1,0 +1,62 @@
+import { readFileSync } from 'node:fs'
+import type { Core } from '../core/core.ts'
+import type { ConsoleOrder } from '../core/orders.ts'
+import { refusal } from '../core/route.ts'
+import type { Access } from './access.ts'
+import type { Desks } from './desk.ts'
+import type { Files } from './files.ts'
+import type { Desk } from './records.ts'
+import { control, hear, isOpen } from './talks.ts'
+
+type Of<Do extends ConsoleOrder['do']> = Extract<ConsoleOrder, { do: Do }>
+
+/** A customer writes, known by the name or new. */
+export function customerWrites(desk: Desk, files: Files, order: Omit<Of<'customer'>, 'do'>) {
+  const { records, workspace } = desk
+  const { text, name = '新来的顾客', account = '', picture, file } = order
+  const accounts = records.list('channel')
+  const channel = accounts.find(({ name, data }) => name.includes(account) || data.platform === account)
+  if (!channel) throw refusal(422, `Its accounts are ${accounts.map(row => row.name).join(', ') || 'none'}`)
+  const known = records.list('customer').findLast(customer => customer.name === name)
+  const customer =
+    known ??
+    records.add('customer', name, { channel: String(channel.data.platform), channel_id: channel.id, fields: {}, tag_ids: [] })
+  const place = { customer, channelId: channel.id }
+  if (text !== undefined) hear(desk, { ...place, content: text })
+  if (picture) {
+    const { id, name: filename, size: bytes } = files.sample(workspace, 'photo.jpg', '照片.jpg')
+    hear(desk, { ...place, data: { message_type: 'image', asset_id: id, filename, bytes } })
+  }
+  if (file) {
+    const sent = { filename: '需求.txt', media_type: 'file', content_base64: Buffer.from(file).toString('base64') }
+    const { id, name: filename, size: bytes } = files.file(workspace, sent)
+    hear(desk, { ...place, data: { message_type: 'file', asset_id: id, filename, bytes } })
+  }
+}
+
+function colleagueActs(desks: Desks, order: Of<'colleague'>) {
+  const desk = desks.latest(order.name ?? '阿南')
+  const { records } = desk
+  if ('conversation' in order) {
+    const talk = records.list('conversation').findLast(row => row.name === order.conversation && isOpen(row))
+    if (!talk) throw refusal(404, 'No open conversation has this name')
+    control(desk, talk, { action: order.action, expected_version: talk.version })
+    return
+  }
+  const row = records.list(order.kind).find(({ name }) => name === order.record)
+  if (!row) throw refusal(404, 'No record of this kind has this name')
+  records.save(row, row.version, { name: order.rename ?? row.name, data: { ...row.data, ...order.data } })
+}
+
+/** Carries out what is ordered of the console's customers and colleagues. */
+export function takeOrders({ console }: Pick<Core, 'console'>, needs: { desks: Desks; access: Access; files: Files }) {
+  const { desks, access, files } = needs
+  console.order = order => {
+    if (order.do === 'customer') customerWrites(desks.latest(), files, order)
+    if (order.do === 'colleague') colleagueActs(desks, order)
+    if (order.do === 'console-access') {
+      access.level = order.access ?? access.level
+      access.menus = order.menus ?? access.menus
+    }
+  }
+}

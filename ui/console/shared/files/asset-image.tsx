@@ -1,0 +1,68 @@
+import './files.css'
+import { useQuery } from '@tanstack/react-query'
+import type { ReactNode } from 'react'
+import { bytesOfBase64 } from '#common/base64.ts'
+import { useNear } from '#ui/creation/media/use-near.ts'
+import { Button } from '#ui/kit/parts/index.ts'
+import { customerRequest } from '../request.ts'
+import { useObjectUrl } from './use-object-url.ts'
+
+type StoredPicture = { name?: string; content_base64: string; data?: { mime?: string } }
+
+export type AssetImageProps = {
+  queryKey: readonly unknown[]
+  /** Where the cloud answers with the picture's bytes. */
+  path: string
+  /** In place of the reason why it can't be shown. */
+  failure?: ReactNode
+  alt?: string
+  width?: number
+  height?: number
+  /** Shows the picture's name below it. */
+  captioned?: boolean
+}
+
+/**
+ * A picture that the cloud hands over as text, with its faces. It is read when it comes near, and forgotten a minute
+ * after nobody shows it.
+ */
+export function AssetImage({ queryKey, path, failure, captioned, alt, width, height }: AssetImageProps) {
+  const { near, watch } = useNear()
+  const { data, error, isFetching, refetch } = useQuery({
+    queryKey,
+    enabled: near,
+    queryFn: async () => {
+      const { name = '', content_base64, data } = await customerRequest<StoredPicture>('GET', path)
+      return { name, content: new Blob([bytesOfBase64(content_base64)], { type: data?.mime }) }
+    },
+    retry: false,
+    gcTime: 60_000,
+    staleTime: Number.POSITIVE_INFINITY,
+    // Bytes can't be compared, and needn't be.
+    structuralSharing: false,
+  })
+  const url = useObjectUrl(data?.content)
+  if (!data && error && !isFetching)
+    return (
+      <span className="asset-image small quiet" role="alert">
+        {failure ?? error.message}
+        <Button variant="link" className="small" onClick={() => void refetch()}>
+          重试
+        </Button>
+      </span>
+    )
+  if (!data || !url)
+    return (
+      <span ref={watch} className="asset-image small quiet">
+        正在加载图片…
+      </span>
+    )
+  const picture = <img className="asset-image" src={url} alt={alt ?? data.name} width={width} height={height} />
+  if (!captioned) return picture
+  return (
+    <figure className="asset-figure">
+      {picture}
+      <figcaption className="small quiet">{data.name}</figcaption>
+    </figure>
+  )
+}
