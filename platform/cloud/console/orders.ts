@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import type { Core } from '../core/core.ts'
 import type { ConsoleOrder } from '../core/orders.ts'
 import { refusal } from '../core/route.ts'
@@ -11,7 +10,7 @@ import { control, hear, isOpen } from './talks.ts'
 type Of<Do extends ConsoleOrder['do']> = Extract<ConsoleOrder, { do: Do }>
 
 /** A customer writes, known by the name or new. */
-export function customerWrites(desk: Desk, files: Files, order: Omit<Of<'customer'>, 'do'>) {
+function customerWrites(desk: Desk, files: Files, order: Omit<Of<'customer'>, 'do'>) {
   const { records, workspace } = desk
   const { text, name = '新来的顾客', account = '', picture, file } = order
   const accounts = records.list('channel')
@@ -49,9 +48,9 @@ function colleagueActs(desks: Desks, order: Of<'colleague'>) {
 }
 
 /** Carries out what is ordered of the console's customers and colleagues. */
-export function takeOrders({ console }: Pick<Core, 'console'>, needs: { desks: Desks; access: Access; files: Files }) {
+export function takeOrders({ consoleOrders }: Pick<Core, 'consoleOrders'>, needs: { desks: Desks; access: Access; files: Files }) {
   const { desks, access, files } = needs
-  console.order = order => {
+  consoleOrders.carryOut = order => {
     if (order.do === 'customer') customerWrites(desks.latest(), files, order)
     if (order.do === 'colleague') colleagueActs(desks, order)
     if (order.do === 'console-access') {

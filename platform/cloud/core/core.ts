@@ -66,9 +66,9 @@ export async function createCore(options: CoreOptions) {
   /** What the model was told to say. */
   const says = createSays()
   /** The console's own orders; its family carries them out. */
-  const console: { order(order: ConsoleOrder): void } = { order() {} }
+  const consoleOrders: { carryOut(order: ConsoleOrder): void } = { carryOut() {} }
   const orders = createOrders({
-    atConsole: order => console.order(order),
+    atConsole: order => consoleOrders.carryOut(order),
     jobs,
     says,
     expire(id) {
@@ -94,7 +94,7 @@ export async function createCore(options: CoreOptions) {
     projects,
     ledger,
     copySources,
-    console,
+    consoleOrders,
     expiry,
     orders,
     says,

@@ -1,5 +1,5 @@
 import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import type { RecordPage } from '#common/console/records.ts'
 import { consoleKey } from './catalog.ts'
 
@@ -50,10 +50,10 @@ export function useFilter<Filter extends object>(initial: Filter) {
   }
 }
 
-type Source<Row> = {
+type Source<Row, Page extends RecordPage<Row> = RecordPage<Row>> = {
   /** The query's group and everything that changes what it reads. */
   key: readonly unknown[]
-  read(offset: number, signal: AbortSignal): Promise<RecordPage<Row>>
+  read(offset: number, signal: AbortSignal): Promise<Page>
   size?: number
   enabled?: boolean
 }
@@ -93,19 +93,27 @@ export function usePagedList<Row>({ key, read, size = 100, enabled }: Source<Row
 }
 
 /** Grows page by page, by a button or by scrolling. A row that moved up between two pages stands there once. */
-export function useGrowingList<Row extends { id: string }>({ key, read, size = 100, enabled }: Source<Row>) {
+export function useGrowingList<Row extends { id: string }, Page extends RecordPage<Row> & { has_more?: boolean }>({
+  key,
+  read,
+  size = 100,
+  enabled,
+}: Source<Row, Page>) {
   const query = useInfiniteQuery({
     queryKey: consoleKey(...key),
     queryFn: ({ pageParam, signal }) => read(pageParam, signal),
     initialPageParam: 0,
-    getNextPageParam: (last: RecordPage<Row>, pages) => {
+    getNextPageParam: (last: Page, pages) => {
       const count = pages.reduce((sum, page) => sum + page.items.length, 0)
-      return last.items.length > 0 && count < last.total ? count : undefined
+      return last.items.length > 0 && (last.has_more ?? count < last.total) ? count : undefined
     },
     enabled,
   })
   const { data, error, isFetching, refetch } = query
-  const rows = [...new Map(data?.pages.flatMap(({ items }) => items).map(row => [row.id, row])).values()]
+  const rows = useMemo(
+    () => [...new Map(data?.pages.flatMap(({ items }) => items).map(row => [row.id, row])).values()],
+    [data],
+  )
   const list: ListState<Row> = {
     rows,
     total: data?.pages.at(-1)?.total ?? 0,
@@ -117,6 +125,7 @@ export function useGrowingList<Row extends { id: string }>({ key, read, size = 1
   return {
     ...list,
     size,
+    pages: data?.pages ?? [],
     hasMore: query.hasNextPage,
     loadingMore: query.isFetchingNextPage,
     moreFailed: query.isFetchNextPageError ? failureOf(error) : '',

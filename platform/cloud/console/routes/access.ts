@@ -29,9 +29,10 @@ export const accessRoutes = (
   on('GET', '/members', desk => {
     // The inbox asks this twice a minute.
     visitors?.look(desk)
-    return { items: desk.records.list('member').map(member => {
+    const items = desk.records.list('member').map(member => {
       const { id, name, data } = member
       return { id, name, user_id: data.user_id, online: desks.isOnline(member) }
-    }),
-  })),
+    })
+    return { items }
+  }),
 ]
