@@ -215,7 +215,7 @@ export async function buildAgent() {
   const lock = JSON.parse(read(join(root, 'main/helper/harness-lock.json')))
   const [{ builtIn }, table] = await Promise.all([
     load(join(root, 'common/agent/names.ts')),
-    load(join(hostSource, 'packages.ts')),
+    load(join(hostSource, 'profile/packages.ts')),
   ])
   await Promise.all([runtime(lock, builtIn), host(lock, builtIn, table), viewParts()])
 }

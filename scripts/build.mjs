@@ -27,6 +27,7 @@ const page = () =>
       outDir: join(dist, 'ui'),
       emptyOutDir: false,
       rollupOptions: {
+        checks: { pluginTimings: false },
         // The kit's parts come through one index, and a screen loads only those that it uses.
         treeshake: { moduleSideEffects: [{ test: /ui[\\/]kit[\\/]parts[\\/].*\.tsx?$/, sideEffects: false }] },
         // Libraries mark their files for servers that render pages; there is none here.

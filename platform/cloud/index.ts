@@ -43,7 +43,15 @@ export type LocalCloud = {
 }
 
 export async function createLocalCloud(options: LocalCloudOptions): Promise<LocalCloud> {
-  const { folder, port = 0, clock = Date.now, onSms = () => {}, tokenSeconds = 3600, testLoginKey = null, visitors = false } = options
+  const {
+    folder,
+    port = 0,
+    clock = Date.now,
+    onSms = () => {},
+    tokenSeconds = 3600,
+    testLoginKey = null,
+    visitors = false,
+  } = options
   const samples = options.samples ?? fileURLToPath(new URL('./samples', import.meta.url))
   const core = await createCore({ folder, samples, clock, tokenSeconds, testLoginKey, onSms, visitors })
   const routes = families.flatMap(family => family(core))

@@ -1,3 +1,4 @@
+import type { ConversationMessage } from '#common/console/conversations.ts'
 import type {
   ConversationFigures,
   EfficiencyFigures,
@@ -12,6 +13,9 @@ import { isOpen } from './talks.ts'
 
 export type Span = { start: number; end: number; accounts?: readonly string[] }
 
+/** How a message is marked that the platform sent by itself. */
+export const PLATFORM_ANSWER = '平台自动回复'
+
 const modes = ['manual', 'smart_reply', 'collaboration', 'platform'] as const
 const within = (at: number | undefined, { start, end }: Span) => at !== undefined && at >= start && at <= end
 const rate = (part: number, whole: number) => (whole ? Math.min(100, Math.round((part / whole) * 10_000) / 100) : 0)
@@ -22,10 +26,12 @@ const mean = (values: readonly number[]) =>
 function factsOf(records: Records, talk: Row<'conversation'>) {
   const { messages = [], created_at, updated_at, data } = talk
   const customer = records.find('customer', data.customer_id)
-  const has = (role: (role: string) => boolean) => messages.some(message => role(message.role))
-  const byStaff = has(role => role === 'assistant')
-  const byPerson = has(role => role !== 'assistant' && role !== 'user')
-  const mode: ReportMode = byPerson ? (byStaff ? 'collaboration' : 'manual') : byStaff ? 'smart_reply' : 'platform'
+  const answersOf = (test: (message: ConversationMessage) => boolean) => messages.filter(test).length
+  const answers = answersOf(({ role, data }) => role === 'assistant' && data.label !== PLATFORM_ANSWER)
+  const byStaff = answers > 0
+  const byPerson = answersOf(({ role }) => role !== 'assistant' && role !== 'user') > 0
+  const byPlatform = !byPerson && answersOf(({ role }) => role === 'assistant') > 0
+  const mode: ReportMode = byStaff ? (byPerson ? 'collaboration' : 'smart_reply') : byPlatform ? 'platform' : 'manual'
   const waits: number[] = []
   let since: number | null = null
   for (const { role, created_at: at } of messages) {
@@ -42,7 +48,7 @@ function factsOf(records: Records, talk: Row<'conversation'>) {
     ...{ opened: spoken > 0, active: spoken >= 3 },
     // A conversation has the lead that was left while it lasted.
     lead: within(leadAt, { start: created_at, end: isOpen(talk) ? Number.POSITIVE_INFINITY : updated_at }),
-    answers: messages.filter(({ role }) => role === 'assistant').length,
+    answers,
     pictures: messages.filter(({ role, data }) => role === 'user' && data.message_type === 'image').length,
   }
 }

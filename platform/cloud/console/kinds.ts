@@ -16,6 +16,7 @@ type Kind = {
 
 /** What sets a kind of record apart from all others. */
 export const kinds: Readonly<Record<string, Kind>> = {
+  channel: { byHand: true },
   customer: { adds: (_, { created_at }) => ({ created_at: dateTime(created_at) }) },
   tag: {
     byHand: true,

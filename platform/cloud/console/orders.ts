@@ -19,7 +19,12 @@ function customerWrites(desk: Desk, files: Files, order: Omit<Of<'customer'>, 'd
   const known = records.list('customer').findLast(customer => customer.name === name)
   const customer =
     known ??
-    records.add('customer', name, { channel: String(channel.data.platform), channel_id: channel.id, fields: {}, tag_ids: [] })
+    records.add('customer', name, {
+      channel: String(channel.data.platform),
+      channel_id: channel.id,
+      fields: {},
+      tag_ids: [],
+    })
   const place = { customer, channelId: channel.id }
   if (text !== undefined) hear(desk, { ...place, content: text })
   if (picture) {
@@ -48,7 +53,10 @@ function colleagueActs(desks: Desks, order: Of<'colleague'>) {
 }
 
 /** Carries out what is ordered of the console's customers and colleagues. */
-export function takeOrders({ consoleOrders }: Pick<Core, 'consoleOrders'>, needs: { desks: Desks; access: Access; files: Files }) {
+export function takeOrders(
+  { consoleOrders }: Pick<Core, 'consoleOrders'>,
+  needs: { desks: Desks; access: Access; files: Files },
+) {
   const { desks, access, files } = needs
   consoleOrders.carryOut = order => {
     if (order.do === 'customer') customerWrites(desks.latest(), files, order)

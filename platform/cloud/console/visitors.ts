@@ -1,6 +1,6 @@
 import type { Desk, Row } from './records.ts'
-import { exchanges } from './shop/scripts.ts'
 import { nameAt } from './shop/people.ts'
+import { exchanges } from './shop/scripts.ts'
 import { hear } from './talks.ts'
 
 const EVERY_MS = 60_000

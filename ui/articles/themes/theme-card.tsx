@@ -38,7 +38,11 @@ export function ThemeCard({ theme, chosen, first, onChoose, onPreview }: ThemeCa
           )}
         </span>
       }
-      title={`${mark}　${name}`}
+      title={
+        <>
+          {mark}　<b>{name}</b>
+        </>
+      }
       text={description}
       tools={
         <Button variant="outline" size="sm" onClick={onPreview}>

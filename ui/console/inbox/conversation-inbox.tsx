@@ -1,3 +1,113 @@
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import './inbox.css'
+import { useCallback, useState } from 'react'
+import type { Conversation } from '#common/console/conversations.ts'
+import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { isUnclear } from '../shared/outcome-rules.ts'
+import { customerRequest } from '../shared/request.ts'
+import { CustomerColumn } from './customer-column.tsx'
+import { ConversationList, InboxEmptyState } from './list/conversation-list.tsx'
+import { type InboxFilter, noFilter } from './list/filters.ts'
+import { GroupsColumn } from './list/groups-column.tsx'
+import { useConversations } from './list/use-conversations.ts'
+import { useConversationDetail, useConversationResource, useMembers } from './queries.ts'
+import { Talk } from './talk/talk.tsx'
+import { useInbox } from './use-inbox.ts'
 
-export const ConversationInbox = () => <ComingScreen title="对话" text="所有平台的顾客对话" />
+/** Below this width the groups make room, unless the user wants them. */
+const NARROW = 1060
+
+function useNarrow() {
+  const [narrow, setNarrow] = useState(false)
+  const watch = useCallback((element: HTMLElement) => {
+    const look = () => setNarrow(element.clientWidth < NARROW)
+    const watcher = new ResizeObserver(look)
+    watcher.observe(element)
+    look()
+    return () => watcher.disconnect()
+  }, [])
+  return { narrow, watch }
+}
+
+/** All conversations of the shop. It begins anew with every account. */
+export function ConversationInbox() {
+  const userId = useSession().user?.id ?? ''
+  return <InboxOf key={userId} userId={userId} />
+}
+
+function InboxOf({ userId }: { userId: string }) {
+  const inbox = useInbox(userId)
+  const [filter, setFilter] = useState<InboxFilter>(noFilter)
+  const [selected, setSelected] = useState('')
+  const [opening, setOpening] = useState('')
+  const [wanted, setWanted] = useState<boolean | null>(null)
+  const { narrow, watch } = useNarrow()
+  const groupsShown = wanted ?? !narrow
+
+  const members = useMembers(userId)
+  const channels = useConversationResource<{ id: string; name: string }>('channel')
+  const list = useConversations(userId, filter)
+  const detail = useConversationDetail(selected, userId)
+  const change = useCallback((part: Partial<InboxFilter>) => setFilter(current => ({ ...current, ...part })), [])
+
+  const { run, refresh } = inbox
+  const open = useCallback(
+    ({ id, version, data }: Conversation) =>
+      void run(async () => {
+        setOpening(id)
+        if (data.unread_count) {
+          const read = { action: 'read', expected_version: version }
+          // Opening doesn't depend on it.
+          await customerRequest('PUT', `/conversations/${id}/control`, read).catch(() => {})
+          refresh()
+        }
+        setSelected(id)
+        setOpening('')
+      }),
+    [run, refresh],
+  )
+
+  // An answer that was lost says nothing about the conversation: its composer stays, with all that is in it.
+  const isLost = detail.error !== null && (!detail.data || !isUnclear('with time-out', detail.error))
+  const shown = selected && !isLost ? detail.data : undefined
+  return (
+    <div ref={watch} className="inbox" data-groups={groupsShown || undefined} data-talk={selected ? '' : undefined}>
+      {groupsShown && (
+        <GroupsColumn
+          filter={filter}
+          counts={list.counts}
+          colleagues={members.filter(({ user_id }) => user_id !== userId)}
+          channels={channels}
+          onChoose={change}
+        />
+      )}
+      <ConversationList
+        list={list}
+        filter={filter}
+        onFilter={change}
+        selected={opening || selected}
+        onOpen={open}
+        groupsShown={groupsShown}
+        onToggleGroups={() => setWanted(!groupsShown)}
+      />
+      {shown ? (
+        <Talk key={shown.conversation.id} inbox={inbox} detail={shown} members={members} />
+      ) : (
+        <section className="talk">
+          {!selected && !opening && <InboxEmptyState title="未选择对话" text="请从左侧列表选择一个对话" />}
+          {isLost && !opening && (
+            <FailedFace
+              title="对话没有打开"
+              text={detail.error?.message}
+              onRetry={() => void detail.refetch()}
+            />
+          )}
+          {(opening || (selected && !isLost)) && <LoadingFace label="正在加载对话…" />}
+        </section>
+      )}
+      {shown && (
+        <CustomerColumn key={`customer:${shown.conversation.id}`} detail={shown} onSaved={() => detail.refetch()} />
+      )}
+    </div>
+  )
+}

@@ -129,8 +129,11 @@ export function useGrowingList<Row extends { id: string }, Page extends RecordPa
     hasMore: query.hasNextPage,
     loadingMore: query.isFetchingNextPage,
     moreFailed: query.isFetchNextPageError ? failureOf(error) : '',
-    more: () => {
-      if (query.hasNextPage && !query.isFetching) void query.fetchNextPage()
+    async more() {
+      if (!query.hasNextPage || query.isFetchingNextPage) return
+      // A refresh that is under way would be thrown away otherwise, or take this press with it.
+      if (query.isFetching) await refetch({ cancelRefetch: false })
+      void query.fetchNextPage()
     },
   }
 }

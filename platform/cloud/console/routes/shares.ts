@@ -6,7 +6,7 @@ import { dateTime } from '../days.ts'
 import type { Desks } from '../desk.ts'
 import type { Files } from '../files.ts'
 import { type On, storedUnder } from '../on.ts'
-import type { Row, Workspace } from '../records.ts'
+import type { Workspace } from '../records.ts'
 
 /** `token` is a digest: whoever reads the folder can't open the page. */
 type Share = { id: string; token: string; workspace: Workspace; customer: string }

@@ -1,12 +1,13 @@
 import type { ConversationData, ConversationMessage } from '#common/console/conversations.ts'
 import type { CustomerData } from '#common/console/customers.ts'
 import { newId } from '../../core/secrets.ts'
+import { DAY } from '../days.ts'
 import type { Files } from '../files.ts'
 import type { Records, Row, Workspace } from '../records.ts'
 import { customerFrom, talkFrom } from './days.ts'
 import type { Shop } from './materials.ts'
 import { createChance } from './random.ts'
-import { exchanges, type Line, readExchange } from './scripts.ts'
+import { readExchange } from './scripts.ts'
 
 type Head = {
   /** Where the customer writes, and how many minutes ago the last message was. */
@@ -148,6 +149,32 @@ function weddingMessages(files: Files, workspace: Workspace, at: number): Conver
 
 const LONG = 250
 
+/** Somebody who orders for the whole neighbourhood, every morning for two months. */
+function regularMessages(helper: string, now: number): ConversationMessage[] {
+  const chance = createChance(7)
+  const endings = [
+    ...['到了，在门口', '今天可颂特别脆，大家都夸', '收到，钱转过去了', '少了一个海盐卷，明天补上吧', '辛苦啦'],
+    ...['下雨了，晚十分钟到', '三号楼的阿姨说想吃红豆吐司', '今天的袋子有点漏油，垫张纸吧'],
+  ]
+  const messages: ConversationMessage[] = []
+  const say = (role: string, content: string, created_at: number) =>
+    messages.push({
+      ...{ id: newId(), role, content, created_at, status: role === 'user' ? 'received' : 'sent' },
+      data: { message_type: 'text', ...(role !== 'user' && { actor_name: helper }) },
+    })
+  const days = Math.ceil(LONG / 4)
+  for (let day = 0; day < days; day++) {
+    const at = now - (days - 1 - day) * DAY
+    const [croissants, rolls] = [chance.whole(12, 30), chance.whole(15, 28)]
+    const price = Math.round((croissants * 14 + rolls * 9) * 0.85)
+    say('user', `明天要可颂${croissants}个，海盐卷${rolls}个`, at - 600)
+    say('agent', `好，一共${croissants + rolls}个，八五折${price}元，七点半来拿。`, at - 540)
+    say('user', chance.pick(endings), at - 60)
+    say('agent', chance.pick(['好嘞', '收到，明天见', '记下了', '谢谢徐哥，慢走']), at)
+  }
+  return messages.slice(-LONG)
+}
+
 /** Puts the customers of this hour into the inbox. */
 export function standAtCounter(
   records: Records,
@@ -187,12 +214,11 @@ export function standAtCounter(
   }
 
   const answers = () => ''
-  const weeks: Line[] = Array.from({ length: 10 }, () => exchanges.flatMap(({ lines }) => lines)).flat()
   const regular = `# 早餐团购｜固定订单、每天联系｜隔壁小区的团长，每天早上来拿面包。`
   open(
     '团长老徐',
     { account: 2, ago: 95, data: { mode: 'manual', assigned_to: String(helper?.data.user_id) }, text: regular },
-    start => talkFrom({ lines: weeks.slice(0, LONG) }, { start, phone: '13858012345', answers, chance }),
+    () => regularMessages(helper?.name ?? '', now),
   )
   open(
     '婚礼策划小雅',

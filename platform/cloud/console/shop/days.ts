@@ -1,12 +1,14 @@
 import type { ConversationMessage } from '#common/console/conversations.ts'
 import type { CustomerData } from '#common/console/customers.ts'
-import { newId } from '../../core/secrets.ts'
-import { dayOf, startOf } from '../days.ts'
+import { profileHosts } from '#common/product.ts'
+import { newId, sha256 } from '../../core/secrets.ts'
+import { DAY, dayOf, startOf } from '../days.ts'
+import { PLATFORM_ANSWER } from '../figures.ts'
 import type { Records, Row } from '../records.ts'
 import type { Shop } from './materials.ts'
 import { nameAt, places } from './people.ts'
 import { type Chance, createChance } from './random.ts'
-import { type Exchange, exchanges } from './scripts.ts'
+import { type Exchange, exchanges, NUMBER } from './scripts.ts'
 
 /** 1970-01-01 was a Thursday. */
 const isWeekend = (day: number) => [2, 3].includes(day % 7)
@@ -35,7 +37,7 @@ export function talkFrom(
     return {
       id: newId(),
       role: fromCustomer ? 'user' : person ? 'agent' : 'assistant',
-      content: text.replace('〔电话〕', phone),
+      content: text.replace(NUMBER, phone),
       status: fromCustomer ? 'received' : 'sent',
       created_at: at,
       data: { message_type: 'text', ...(person && { actor_name: person }) },
@@ -43,76 +45,105 @@ export function talkFrom(
   })
 }
 
-export function customerFrom(
-  { accounts, tags }: Shop,
-  { topic, impressions, summary, lines }: Exchange,
-  { account, phone, at, chance }: { account: Row; phone: string; at: number; chance: Chance },
+export const phoneAt = (chance: Chance) =>
+  `1${chance.pick(['38', '39', '58', '77', '86'])}${String(chance.whole(0, 99_999_999)).padStart(8, '0')}`
+
+/** What a platform tells of somebody who comes from it. */
+function visitFrom(
+  platform: unknown,
+  { chance, phone, at }: { chance: Chance; phone: string; at: number },
 ): CustomerData {
+  if (platform === 'xiaohongshu') {
+    const home_link = `https://${profileHosts[1]}/user/profile/${sha256(phone).slice(0, 24)}`
+    const redbook_info = {
+      ...{ gender: chance.whole(0, 1), red_id: chance.whole(100_000_000, 999_999_999), home_link },
+      ...{ follows: chance.whole(20, 400), fans: chance.whole(0, 900), interaction: chance.whole(0, 3000) },
+    }
+    return { chat_entry: chance.pick(['笔记', '主页']), visit_source_extra: { redbook_info } }
+  }
+  if (platform !== 'douyin' || !chance.oneIn(3)) return {}
+  const lead = { phone_num: `170${phone.slice(3)}`, privacy_phone_num: phone, expire_time: (at + 30 * DAY) * 1000 }
+  return {
+    ad_info: { advertiser_name: '小满面包房', campaign_name: '周末生日蛋糕', ad_name: '三公里内的邻居' },
+    visit_source_extra: { douyin_info: { lead_info: [lead] } },
+  }
+}
+
+type Visit = { account: Row; phone: string; at: number; chance: Chance }
+
+/** Who somebody is by what was said; `at` is when the number was left. */
+export function customerFrom({ accounts, tags }: Shop, exchange: Exchange, visit: Visit): CustomerData {
+  const { account, phone, at, chance } = visit
+  const { topic, impressions, summary, lines } = exchange
+  const { platform } = account.data
   const [province, city] = chance.pick(places)
-  const isLead = lines.some(({ text }) => text.includes('〔电话〕'))
-  const platform = String(account.data.platform)
-  const tag_ids = [tagOf(topic), chance.pick(['新顾客', '老顾客', '会员'])].flatMap(tag => tags.get(tag) ?? [])
+  const isLead = lines.some(({ text }) => text.includes(NUMBER))
+  const wanted = topic ? [tagOf(topic), chance.pick(['新顾客', '老顾客', '会员'])] : []
   return {
     ...{
-      channel: platform,
+      channel: String(platform),
       channel_id: account.id,
-      sub_source: accounts.indexOf(account) > 1 ? '店内二维码' : '主页私信',
+      sub_source: account === accounts[2] ? '店内二维码' : '主页私信',
     },
-    ...{ location: { country: '中国', province, city }, summary, impression_tags: impressions, tag_ids },
-    ...{ is_lead: isLead, fields: isLead ? { tel: [phone] } : {}, ...(isLead && { phone, lead_at: at }) },
-    ...(platform === 'xiaohongshu' && {
-      chat_entry: chance.pick(['笔记', '主页']),
-      visit_source_extra: {
-        redbook_info: {
-          ...{ area: province, gender: chance.whole(0, 1), red_id: chance.whole(100_000_000, 999_999_999) },
-          ...{ follows: chance.whole(20, 400), fans: chance.whole(0, 900), interaction: chance.whole(0, 3000) },
-        },
-      },
-    }),
+    ...{ location: { country: '中国', province, city }, summary, impression_tags: impressions },
+    ...{ tag_ids: wanted.flatMap(tag => tags.get(tag) ?? []), is_lead: isLead },
+    ...(isLead ? { fields: { tel: [phone] }, phone, lead_at: at } : { fields: {} }),
+    ...visitFrom(platform, visit),
   }
+}
+
+/** Some open the chat window and never say a word. */
+const silence: Exchange = {
+  ...{ topic: '', impressions: [], summary: '' },
+  lines: [{ by: '店', text: '您好，欢迎来小满面包房！想买点什么？' }],
 }
 
 /** Customers and their conversations between two times, in Unix seconds. All of them have ended. */
 export function fillDays(records: Records, shop: Shop, { from, now }: { from: number; now: number }) {
   const colleagues = records.list('member').map(({ name, data }) => ({ name, id: String(data.user_id) }))
   const known = records.list('customer')
+
+  function visit(start: number, chance: Chance) {
+    const account = chance.pick(shop.accounts)
+    const phone = phoneAt(chance)
+    const old = known.length > 20 && chance.oneIn(2) ? chance.pick(known) : undefined
+    const exchange = !old && chance.oneIn(7) ? silence : chance.pick(exchanges)
+    const helper = chance.pick(colleagues)
+    // Most is the staff's; some a person's, some both have had a hand in.
+    const personFrom = exchange !== silence && chance.oneIn(4) ? chance.pick([0, 3]) : null
+    const answers = (index: number) => (personFrom !== null && index >= personFrom ? helper.name : '')
+    const messages = talkFrom(exchange, { start, phone: old?.data.phone || phone, answers, chance })
+    const end = messages.at(-1)?.created_at ?? start
+    if (start < from || end > now) return
+
+    const at = { created_at: start, updated_at: end }
+    const seen = customerFrom(shop, exchange, { account, phone, at: end, chance })
+    let customer = old ?? records.add('customer', nameAt(known.length), seen, at)
+    if (!old) known.push(customer)
+    else if (seen.is_lead && !old.data.is_lead) {
+      const { phone, fields, lead_at } = seen
+      customer = records.touch(old, { data: { ...old.data, phone, fields, lead_at, is_lead: true } })
+      known[known.indexOf(old)] = customer
+    }
+    const [first] = messages
+    if (first && exchange === silence && chance.oneIn(2)) first.data.label = PLATFORM_ANSWER
+    records.add(
+      'conversation',
+      customer.name,
+      {
+        ...{ mode: personFrom === null ? 'ai' : 'manual', staff_id: personFrom === 0 ? '' : (shop.staff?.id ?? '') },
+        ...{ assigned_to: helper.id, customer_id: customer.id, channel_id: customer.data.channel_id },
+        ...{ unread_count: 0, last_message: messages.at(-1)?.content },
+        pause_reason: personFrom === null ? '' : 'typing',
+      },
+      { ...at, messages, status: 'closed' },
+    )
+  }
+
   for (let day = dayOf(from); day <= dayOf(now); day++) {
     const chance = createChance(day)
     const visits = chance.whole(7, 9) + (isWeekend(day) ? 5 : 0)
     const starts = Array.from({ length: visits }, () => startOf(day) + chance.whole(8 * 3600, 21 * 3600)).sort()
-    for (const start of starts) {
-      const exchange = chance.pick(exchanges)
-      const account = chance.pick(shop.accounts)
-      const phone = `1${chance.pick(['38', '39', '58', '77', '86'])}${String(chance.whole(0, 99_999_999)).padStart(8, '0')}`
-      const isNew = known.length < 20 || !chance.oneIn(2.6)
-      const old = chance.pick(known)
-      const helper = chance.pick(colleagues)
-      // Most is the staff's; some a person's, some both have had a hand in.
-      const personFrom = chance.oneIn(4) ? chance.pick([0, 3]) : Number.POSITIVE_INFINITY
-      const answers = (index: number) => (index >= personFrom ? helper.name : '')
-      const messages = talkFrom(exchange, { start, phone: isNew ? phone : (old.data.phone ?? phone), answers, chance })
-      const end = messages.at(-1)?.created_at ?? start
-      if (start < from || end > now) continue
-      const at = { created_at: start, updated_at: end }
-      const customer = isNew
-        ? records.add(
-            'customer',
-            nameAt(known.length),
-            customerFrom(shop, exchange, { account, phone, at: end, chance }),
-            at,
-          )
-        : old
-      if (isNew) known.push(customer)
-      records.add(
-        'conversation',
-        customer.name,
-        {
-          ...{ mode: personFrom < 9 ? 'manual' : 'ai', staff_id: personFrom === 0 ? '' : (shop.staff?.id ?? '') },
-          ...{ assigned_to: helper.id, customer_id: customer.id, channel_id: customer.data.channel_id },
-          ...{ unread_count: 0, last_message: messages.at(-1)?.content, pause_reason: personFrom < 9 ? 'typing' : '' },
-        },
-        { ...at, messages, status: 'closed' },
-      )
-    }
+    for (const start of starts) visit(start, chance)
   }
 }

@@ -14,20 +14,20 @@ const given =
 /** The name at this place: as many different ones as a shop of this size meets. */
 export function nameAt(index: number): string {
   const round = Math.floor(index / 5)
-  const surname = surnames[(round * 7) % surnames.length]
+  const at = <Item>(items: readonly Item[], place: number) => items[place % items.length]
+  const child = at(children, round)
+  const generation = Math.floor(round / children.length)
   switch (index % 5) {
     case 0:
-      return nicknames[round] ?? `${surname}${given[(round * 5) % given.length]}`
+      return nicknames[round] ?? `${at(surnames, round * 5 + 2)}${at(given, round * 3 + 1)}`
     case 1:
-      return `${surname}${given[(round * 11 + 3) % given.length]}`
-    case 2: {
-      const child = children[round % children.length]
-      return `${child}${child}${['妈妈', '爸爸', '外婆'][Math.floor(round / children.length) % 3]}${round >= 30 ? round : ''}`
-    }
+      return `${at(surnames, round * 7)}${at(given, round * 11 + 3)}`
+    case 2:
+      return `${['', '小', '大'][Math.floor(generation / 3) % 3]}${child}${child}${at(['妈妈', '爸爸', '外婆'], generation)}`
     case 3:
-      return `${surname}${['女士', '先生', '老师', '姐'][Math.floor(round / surnames.length) % 4]}`
+      return `${at(surnames, round * 9 + 4)}${at(['女士', '先生', '老师', '姐'], Math.floor(round / surnames.length) + round)}`
     default:
-      return `${surnames[(round * 11 + 5) % surnames.length]}${given[(round * 3 + 7) % given.length]}`
+      return `${at(surnames, round * 13 + 9)}${at(given, round * 5 + 7)}`
   }
 }
 

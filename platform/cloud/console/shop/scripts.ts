@@ -2,6 +2,9 @@ import { afterwards, cakes, dealings, everyday, gifts, orders, questions } from 
 
 /** 客 is the customer, 店 whoever answers for the shop, and 我 the person who uses the program. */
 export type Line = { by: '客' | '店' | '我'; text: string }
+/** Stands for the customer's own number. */
+export const NUMBER = '〔电话〕'
+
 export type Exchange = { topic: string; impressions: string[]; summary: string; lines: Line[] }
 
 export function readExchange(text: string): Exchange {

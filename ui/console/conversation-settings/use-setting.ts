@@ -1,0 +1,132 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { consoleKey } from '../shared/catalog.ts'
+import { useGuardedEditor } from '../shared/editor-guard.tsx'
+import { isUnclear } from '../shared/outcome-rules.ts'
+import { customerRequest } from '../shared/request.ts'
+import { type ConversationSetting, isSameData, type Section, type SectionData } from './settings.ts'
+
+/**
+ * A setting with what is being changed of it. An unclear save is read back instead of repeated: the same content confirms
+ * it, another becomes the version that the next save is based on.
+ */
+export function useSetting<Name extends Section, Form>(
+  section: Name,
+  form: {
+    of(data: SectionData[Name]): Form
+    /** What a save sends; fails with the sentence of what is wrong. */
+    dataOf(form: Form): SectionData[Name]
+  },
+) {
+  type Setting = ConversationSetting<Name>
+  const queries = useQueryClient()
+  const queryKey = consoleKey('settings', section)
+  const query = useQuery({
+    queryKey,
+    queryFn: () => customerRequest<Setting>('GET', `/settings/${section}`),
+    retry: false,
+  })
+  const [loaded, setLoaded] = useState<Setting | null>(null)
+  const [value, setValue] = useState<Form | null>(null)
+  const [changed, setChanged] = useState(false)
+  const [saving, setSaving] = useState(false)
+  const [unknown, setUnknown] = useState(false)
+  const running = useRef(false)
+
+  function adopt(setting: Setting) {
+    setLoaded(setting)
+    setValue(form.of(setting.data))
+    setChanged(false)
+    setUnknown(false)
+  }
+  const { data } = query
+  // A refresh never takes away what is being edited.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer is taken over.
+  useEffect(() => {
+    if (data && !changed && !running.current) adopt(data)
+  }, [data])
+
+  async function run(work: () => Promise<boolean>): Promise<boolean> {
+    running.current = true
+    setSaving(true)
+    try {
+      return await work()
+    } finally {
+      running.current = false
+      setSaving(false)
+    }
+  }
+
+  async function saveConversationSetting(): Promise<boolean> {
+    if (running.current || !loaded || value === null || unknown) return false
+    let sent: SectionData[Name]
+    try {
+      sent = form.dataOf(value)
+    } catch (error) {
+      toast.error(error instanceof Error ? error.message : String(error))
+      return false
+    }
+    return run(async () => {
+      try {
+        const body = { expected_version: loaded.version, data: sent }
+        const answer = await customerRequest<Setting>('PUT', `/settings/${section}`, body)
+        adopt(answer)
+        queries.setQueryData(queryKey, answer)
+        toast.success('保存成功')
+        return true
+      } catch (error) {
+        toast.error(cleanBridgeError(error, '设置暂时无法保存'))
+        if (isUnclear('with time-out', error)) setUnknown(true)
+        return false
+      }
+    })
+  }
+
+  async function checkConversationSetting(): Promise<void> {
+    if (running.current || value === null) return
+    await run(async () => {
+      try {
+        const answer = await customerRequest<Setting>('GET', `/settings/${section}`)
+        if (isSameData(answer.data, form.dataOf(value))) {
+          adopt(answer)
+          toast.success('已确认保存')
+        } else {
+          setLoaded(answer)
+          setUnknown(false)
+          setChanged(true)
+          toast.info('已读取当前版本，请核对后重新保存')
+        }
+        queries.setQueryData(queryKey, answer)
+      } catch (error) {
+        toast.error(cleanBridgeError(error, '当前配置暂时无法读取'))
+      }
+      return true
+    })
+  }
+
+  useGuardedEditor({
+    dirty: changed || unknown,
+    locked: saving,
+    save: saveConversationSetting,
+    discard: () => loaded && adopt(loaded),
+  })
+
+  return {
+    value,
+    changed,
+    saving,
+    unknown,
+    disabled: saving || unknown,
+    failure: loaded ? null : query.error,
+    retry: () => void query.refetch(),
+    edit(next: Form) {
+      setValue(next)
+      setChanged(true)
+    },
+    save: saveConversationSetting,
+    check: checkConversationSetting,
+  }
+}
+export type SettingState = Pick<ReturnType<typeof useSetting>, 'saving' | 'unknown' | 'check' | 'failure' | 'retry'>

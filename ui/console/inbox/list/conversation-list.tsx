@@ -1,0 +1,126 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { PanelLeftClose, PanelLeftOpen } from 'lucide-react'
+import { useRef } from 'react'
+import type { Conversation } from '#common/console/conversations.ts'
+import { Button, FailedFace, LoadingFace, NativeSelect, oneStop, SearchInput, Tool } from '#ui/kit/parts/index.ts'
+import { ConversationRow } from './conversation-row.tsx'
+import { choicesFor, type InboxFilter } from './filters.ts'
+import { useLate } from './reminders.ts'
+import type { Conversations } from './use-conversations.ts'
+
+/** As inbox.css draws a row. */
+const ROW = 68
+
+export type ConversationListProps = {
+  list: Conversations
+  filter: InboxFilter
+  onFilter(part: Partial<InboxFilter>): void
+  selected: string
+  onOpen(conversation: Conversation): void
+  groupsShown: boolean
+  onToggleGroups(): void
+}
+
+export function ConversationList(props: ConversationListProps) {
+  const { list, filter, onFilter, selected, onOpen, groupsShown, onToggleGroups } = props
+  const Toggle = groupsShown ? PanelLeftClose : PanelLeftOpen
+  return (
+    <section className="list" aria-label="聊天列表">
+      <header className="stack">
+        <div className="beside">
+          <Tool label={groupsShown ? '收起分组' : '显示分组'} onClick={onToggleGroups}>
+            <Toggle className="icon" />
+          </Tool>
+          <h2>聊天列表</h2>
+          <span className="quiet">{list.total}</span>
+        </div>
+        <SearchInput
+          aria-label="搜索对话"
+          placeholder="搜索顾客"
+          maxLength={100}
+          value={filter.q}
+          onChange={event => onFilter({ q: event.target.value })}
+        />
+        <div className="beside">
+          {choicesFor(filter).map(({ label, field, options }) => (
+            <NativeSelect
+              key={field}
+              aria-label={label}
+              value={filter[field]}
+              onChange={event => onFilter({ [field]: event.target.value })}
+            >
+              <option value="">{label}</option>
+              {options.map(([value, text]) => (
+                <option key={value} value={value}>
+                  {text}
+                </option>
+              ))}
+            </NativeSelect>
+          ))}
+        </div>
+      </header>
+      {list.loading ? (
+        <LoadingFace label="正在加载对话…" />
+      ) : list.failure ? (
+        <FailedFace title="对话没有加载出来" text={list.failure} onRetry={list.retry} />
+      ) : list.rows.length === 0 ? (
+        <InboxEmptyState title="暂无聊天记录" text="开始新的对话，探索更多可能" />
+      ) : (
+        <Rows {...{ list, selected, onOpen }} />
+      )}
+    </section>
+  )
+}
+
+/** Nothing to read here yet. */
+export const InboxEmptyState = ({ title, text }: { title: string; text: string }) => (
+  <section className="face inbox-empty">
+    <h2>{title}</h2>
+    <p>{text}</p>
+  </section>
+)
+
+/** Only what is in sight is drawn: a shop may have a thousand conversations open. */
+function Rows({ list, selected, onOpen }: Pick<ConversationListProps, 'list' | 'selected' | 'onOpen'>) {
+  const { rows, pages, hasMore, loadingMore, moreFailed, more } = list
+  const late = useLate(pages)
+  const scroller = useRef<HTMLDivElement>(null)
+  const drawn = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => ROW,
+    getItemKey: at => rows[at]?.id ?? at,
+    overscan: 6,
+  })
+  return (
+    <div ref={scroller} className="rows scrolls">
+      <ul ref={oneStop} style={{ height: drawn.getTotalSize() }}>
+        {drawn.getVirtualItems().map(({ index, key, start }) => {
+          const conversation = rows[index]
+          return (
+            conversation && (
+              <li key={key} aria-setsize={rows.length} aria-posinset={index + 1} style={{ top: start }}>
+                <ConversationRow
+                  conversation={conversation}
+                  open={conversation.id === selected}
+                  late={late.has(conversation.id)}
+                  onOpen={onOpen}
+                />
+              </li>
+            )
+          )
+        })}
+      </ul>
+      {moreFailed && (
+        <p className="small trouble" role="alert">
+          {moreFailed}
+        </p>
+      )}
+      {hasMore && (
+        <Button variant="ghost" size="sm" busy={loadingMore} onClick={() => void more()}>
+          {loadingMore ? '加载中…' : '加载更多'}
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,38 @@
+import { useRef } from 'react'
+import type { Conversation, ConversationListPage } from '#common/console/conversations.ts'
+import { customerRequest, queryOf } from '../../shared/request.ts'
+import { useGrowingList } from '../../shared/use-paged-list.ts'
+import type { InboxFilter } from './filters.ts'
+
+const PAGE = 100
+
+export function useConversations(userId: string, filter: InboxFilter) {
+  const { group, channel, member, q, spoken, withAi, aiStatus } = filter
+  const list = useGrowingList<Conversation, ConversationListPage & { received_at: number }>({
+    key: ['conversation', 'list', userId, group, channel, member, q, spoken, withAi, aiStatus],
+    size: PAGE,
+    async read(offset) {
+      const page = await customerRequest<ConversationListPage>(
+        'GET',
+        `/conversations${queryOf({
+          filter: group,
+          limit: PAGE,
+          offset,
+          channel_id: channel,
+          member_id: member,
+          q,
+          spoken,
+          with_ai: withAi,
+          ai_status: aiStatus,
+        })}`,
+      )
+      return { ...page, received_at: performance.now() }
+    },
+  })
+  // The groups keep their numbers while another list is on its way.
+  const counts = useRef<ConversationListPage['counts']>({})
+  const [first] = list.pages
+  if (first) counts.current = first.counts ?? {}
+  return { ...list, total: first?.total ?? 0, counts: counts.current }
+}
+export type Conversations = ReturnType<typeof useConversations>

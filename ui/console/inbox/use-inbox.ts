@@ -1,0 +1,56 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useMemo, useRef, useState } from 'react'
+import { useConsoleRefreshOf } from '../shared/catalog.ts'
+import { type InboxMemory, inboxMemory } from './memory.ts'
+
+export type Inbox = {
+  userId: string
+  memory: InboxMemory
+  /** One write at a time: the controls wait meanwhile. */
+  busy: boolean
+  /** Runs `work` as the inbox's one operation; nothing happens while another one runs. */
+  run(work: () => Promise<void>): Promise<void>
+  /** Somebody who keeps the inbox busy for longer, such as a picture whose sending has no known outcome. */
+  hold(who: string, held: boolean): void
+  refresh(): void
+}
+
+export function useInbox(userId: string): Inbox {
+  const [memory] = useState(inboxMemory)
+  const [busy, setBusy] = useState(false)
+  const holders = useRef(new Set<string>())
+  const refreshOf = useConsoleRefreshOf()
+  const refreshing = useRef(refreshOf)
+  refreshing.current = refreshOf
+
+  const actions = useMemo(() => {
+    const hold = (who: string, held: boolean) => {
+      if (held) holders.current.add(who)
+      else holders.current.delete(who)
+      setBusy(holders.current.size > 0)
+    }
+    return {
+      hold,
+      async run(work: () => Promise<void>) {
+        if (holders.current.size > 0) return
+        hold('run', true)
+        try {
+          await work()
+        } finally {
+          hold('run', false)
+        }
+      },
+      refresh() {
+        for (const group of ['conversation', 'messages', 'records']) void refreshing.current(group)
+      },
+    }
+  }, [])
+  return { userId, memory, busy, ...actions }
+}
+
+/** A colleague's or the cloud's newer answer in place of the one that is shown, until everything is read again. */
+export function useSetQuery() {
+  const queries = useQueryClient()
+  return <Data>(key: readonly unknown[], change: (data: Data) => Data) =>
+    void queries.setQueryData<Data>(key, data => data && change(data))
+}

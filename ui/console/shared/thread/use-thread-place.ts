@@ -1,0 +1,45 @@
+import { useEffect, useLayoutEffect, useRef } from 'react'
+
+/** How far from its end a thread still counts as read to the end. */
+const NEAR = 48
+
+/** Keeps what is read where it stands: the end while the end is read, and any other place when older messages come. */
+export function useThreadPlace(messages: readonly { id: string }[], follows: boolean) {
+  const view = useRef<HTMLDivElement>(null)
+  const list = useRef<HTMLOListElement>(null)
+  const atEnd = useRef(true)
+  const first = useRef<{ id: string; element: HTMLElement; at: number } | null>(null)
+
+  const toEnd = () => {
+    if (view.current) view.current.scrollTop = view.current.scrollHeight
+  }
+  const count = messages.length
+  const top = messages[0]?.id ?? ''
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs whenever messages came, whatever they are
+  useLayoutEffect(() => {
+    const known = first.current
+    if (follows || atEnd.current) toEnd()
+    else if (known && known.id !== top && known.element.isConnected && view.current)
+      view.current.scrollTop += known.element.offsetTop - known.at
+    const element = list.current?.firstElementChild
+    first.current = element instanceof HTMLElement ? { id: top, element, at: element.offsetTop } : null
+  }, [count, top])
+
+  useEffect(() => {
+    if (!list.current || !view.current) return
+    // Pictures grow when they arrive, and the composer below takes room.
+    const watcher = new ResizeObserver(() => atEnd.current && toEnd())
+    watcher.observe(list.current)
+    watcher.observe(view.current)
+    return () => watcher.disconnect()
+  }, [])
+
+  return {
+    view,
+    list,
+    look() {
+      const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = view.current ?? {}
+      atEnd.current = scrollHeight - clientHeight - scrollTop < NEAR
+    },
+  }
+}
