@@ -37,6 +37,17 @@ export const outsideHosts = {
   wendor: 'www.wendor.example',
 } as const
 
+/** Where the platforms keep the pictures of their users: the console shows customers' faces from here alone. */
+export const AVATAR_HOSTS = [
+  'qlogo.cn',
+  'qpic.cn',
+  'xhscdn.com',
+  'douyinpic.com',
+  'byteimg.com',
+  'hdslb.com',
+  'ksyuncdn.com',
+] as const
+
 /** Where a customer's own page on the platform may lie. */
 export const profileHosts = ['xiaohongshu.com', 'www.xiaohongshu.com'] as const
 

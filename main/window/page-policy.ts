@@ -1,13 +1,14 @@
-import { webSiteOrigins } from '#common/product.ts'
+import { AVATAR_HOSTS, webSiteOrigins } from '#common/product.ts'
 
 /** What the main window's page may load: itself, pictures and media of the cloud. It connects to nothing by itself. */
 export function contentSecurityPolicy(apiOrigin: string, mediaOrigins: readonly string[]): string {
   const cloud = [apiOrigin, ...mediaOrigins].join(' ')
+  const faces = AVATAR_HOSTS.map(host => `https://${host} https://*.${host}`).join(' ')
   return [
     "default-src 'self'",
     "script-src 'self'",
     "style-src 'self' 'unsafe-inline'",
-    `img-src 'self' data: blob: ${cloud} ${webSiteOrigins.join(' ')}`,
+    `img-src 'self' data: blob: ${cloud} ${webSiteOrigins.join(' ')} ${faces}`,
     `media-src 'self' data: blob: ${cloud}`,
     "connect-src 'self'",
     "font-src 'self' data:",

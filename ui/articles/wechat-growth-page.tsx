@@ -17,15 +17,14 @@ import { WriteView } from './write/write-view.tsx'
 
 export type { GrowthPlace } from './page/state.ts'
 
-const views: Record<string, () => React.ReactNode> = {
-  '': Workbench,
-  console: Workbench,
-  accounts: AccountsView,
-  account: AccountView,
-  articles: ArticleList,
-  write: WriteView,
-  deai: () => <ComingScreen title="降AI味" text="检测与改写，让表达更自然" />,
-}
+/** Any other address shows the workbench. */
+const views = new Map([
+  ['accounts', AccountsView],
+  ['account', AccountView],
+  ['articles', ArticleList],
+  ['write', WriteView],
+  ['deai', () => <ComingScreen title="降AI味" text="检测与改写，让表达更自然" />],
+])
 
 /** "公号获客": articles for official accounts. Its route mounts it anew for every user, view and article. */
 export function WechatGrowthPage(place: GrowthPlace) {
@@ -38,12 +37,12 @@ export function WechatGrowthPage(place: GrowthPlace) {
   useEffect(() => {
     if (['write', 'accounts', 'account'].includes(place.view)) void platform.resume().catch(() => {})
   }, [place.view, platform])
-  const View = views[place.view]
+  const View = views.get(place.view) ?? Workbench
   return (
     <GrowthContext value={held}>
       <Polls />
       <ErrorBanner />
-      {View && <View />}
+      <View />
       <GrowthDialogs />
     </GrowthContext>
   )

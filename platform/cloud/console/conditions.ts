@@ -1,5 +1,5 @@
 import type { CustomerCondition, CustomerConditionField, CustomerFilter } from '#common/console/customers.ts'
-import type { Records, Row } from './records.ts'
+import type { Records, Row } from './store/records.ts'
 
 type Customer = Row<'customer'>
 

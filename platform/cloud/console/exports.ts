@@ -4,7 +4,7 @@ import type { Core } from '../core/core.ts'
 import type { Job } from '../core/jobs.ts'
 import { type Route, refusal } from '../core/route.ts'
 import { type On, pageOf } from './on.ts'
-import type { Records, Workspace } from './records.ts'
+import type { Records, Workspace } from './store/records.ts'
 
 /** A cell that a spreadsheet can't take for a formula. */
 function cell(value: unknown): string {

@@ -8,8 +8,8 @@ import type {
 } from '#common/console/report.ts'
 import type { UsageKey } from '#common/console/usage.ts'
 import { dateOf, dayOf, startOf } from './days.ts'
-import type { Records, Row } from './records.ts'
-import { isOpen } from './talks.ts'
+import { isOpen } from './inbox/talks.ts'
+import type { Records, Row } from './store/records.ts'
 
 export type Span = { start: number; end: number; accounts?: readonly string[] }
 

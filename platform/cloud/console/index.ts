@@ -1,7 +1,5 @@
 import type { Family } from '../core/route.ts'
-import { createAccess } from './access.ts'
-import { createDesks } from './desk.ts'
-import { createFiles } from './files.ts'
+import { createVisitors } from './inbox/visitors.ts'
 import { consoleRows } from './on.ts'
 import { takeOrders } from './orders.ts'
 import { accessRoutes } from './routes/access.ts'
@@ -13,7 +11,9 @@ import { recordRoutes } from './routes/records.ts'
 import { sendingRoutes } from './routes/sending.ts'
 import { settingRoutes } from './routes/settings.ts'
 import { shareRoutes } from './routes/shares.ts'
-import { createVisitors } from './visitors.ts'
+import { createAccess } from './store/access.ts'
+import { createDesks } from './store/desk.ts'
+import { createFiles } from './store/files.ts'
 
 /** The customer-service console: one store of records, and views of it. */
 export const consoleRoutes: Family = core => {

@@ -2,8 +2,8 @@ import type { PlainRecord } from '#common/checks.ts'
 import type { Core } from '../core/core.ts'
 import type { NamesIn } from '../core/pattern.ts'
 import { type Call, type Route, refusal, route } from '../core/route.ts'
-import type { Desks } from './desk.ts'
-import type { Desk } from './records.ts'
+import type { Desks } from './store/desk.ts'
+import type { Desk } from './store/records.ts'
 
 export const consoleRoot = '/v1/private-customer'
 

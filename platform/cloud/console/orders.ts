@@ -1,11 +1,11 @@
 import type { Core } from '../core/core.ts'
 import type { ConsoleOrder } from '../core/orders.ts'
 import { refusal } from '../core/route.ts'
-import type { Access } from './access.ts'
-import type { Desks } from './desk.ts'
-import type { Files } from './files.ts'
-import type { Desk } from './records.ts'
-import { control, hear, isOpen } from './talks.ts'
+import { control, hear, isOpen } from './inbox/talks.ts'
+import type { Access } from './store/access.ts'
+import type { Desks } from './store/desk.ts'
+import type { Files } from './store/files.ts'
+import type { Desk } from './store/records.ts'
 
 type Of<Do extends ConsoleOrder['do']> = Extract<ConsoleOrder, { do: Do }>
 
@@ -13,6 +13,7 @@ type Of<Do extends ConsoleOrder['do']> = Extract<ConsoleOrder, { do: Do }>
 function customerWrites(desk: Desk, files: Files, order: Omit<Of<'customer'>, 'do'>) {
   const { records, workspace } = desk
   const { text, name = '新来的顾客', account = '', picture, file } = order
+  if (text === undefined && !picture && !file) throw refusal(422, 'Writes what? "text" is missing')
   const accounts = records.list('channel')
   const channel = accounts.find(({ name, data }) => name.includes(account) || data.platform === account)
   if (!channel) throw refusal(422, `Its accounts are ${accounts.map(row => row.name).join(', ') || 'none'}`)

@@ -19,6 +19,7 @@ export function AccountSettingsDialog() {
   const page = useGrowthPage()
   const { bindAccount } = usePlatform()
   const accountId = useGrowth(state => state.accountId)
+  const binding = useGrowth(state => state.platformBusy)
   const account = useGrowth(({ growth }) => growth.accounts.find(each => each.accountId === accountId))
   const [form, setForm] = useState(() => Object.fromEntries(fields.map(([field]) => [field, account?.[field] ?? ''])))
   const [busy, setBusy] = useState(false)
@@ -44,7 +45,7 @@ export function AccountSettingsDialog() {
       footer={
         <>
           <div className="note">
-            <Button variant="link" onClick={bindAccount}>
+            <Button variant="link" busy={binding} onClick={bindAccount}>
               重新授权
             </Button>
             <Button variant="link" onClick={() => page.set({ dialog: 'wechat-detach' })}>

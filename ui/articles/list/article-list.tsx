@@ -17,8 +17,8 @@ export function ArticleList() {
   const asking = useGrowth(({ dialog }) => dialog === 'delete')
   const renaming = useGrowth(state => state.renaming)
   const list = useRef<HTMLUListElement>(null)
-  // A deleted article takes the button along that had the focus.
-  useEffect(() => (asking ? () => catchFocus(list.current) : undefined), [asking])
+  // The form, and an article that is deleted, take along what had the focus.
+  useEffect(() => (renaming ? () => catchFocus(list.current) : undefined), [renaming])
 
   return (
     <section className="growth-articles">

@@ -1,11 +1,12 @@
 import { cleanBridgeError } from '#common/failure.ts'
+import { singleFlight } from '#common/queues.ts'
 import { navigate } from '#ui/kit/navigation.ts'
-import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { createArticleSaving } from '../editor/saving.ts'
 import { growthChange, requestWechatGrowth } from '../request.ts'
-import { firstState, type GrowthPageState, type GrowthPlace } from './state.ts'
+import { emptyGrowth, firstState, type GrowthPageState, type GrowthPlace } from './state.ts'
 
 export type GrowthPage = ReturnType<typeof createGrowthPage>
 
@@ -14,18 +15,19 @@ let leaving: Promise<unknown> = Promise.resolve()
 
 /** One view of the articles: what its pieces share, and what they do with it. It lives as long as the page is shown. */
 export function createGrowthPage(place: GrowthPlace) {
-  const store = createStore<GrowthPageState>(firstState)
+  const store = createStore<GrowthPageState>({ ...firstState, accountId: place.account })
   const saving = createArticleSaving({
     save: article => requestWechatGrowth('save', article),
-    failed: toastFailure,
+    failed: error => void toast.error(sentenceOf(error), { id: 'article-save' }),
   })
+  const once = singleFlight()
   /** Null while the page isn't shown: what arrives later changes nothing. */
   let shown: object | null = null
 
   const set = (change: Partial<GrowthPageState>) => {
     if (shown) store.set(change)
   }
-  const failed = (error: unknown) => set({ error: cleanBridgeError(error, '操作未完成，请重试') })
+  const failed = (error: unknown) => set({ error: sentenceOf(error) })
 
   async function reload() {
     const growth = await requestWechatGrowth('state')
@@ -61,6 +63,15 @@ export function createGrowthPage(place: GrowthPlace) {
         from: view === 'write' ? comingFrom(place) : undefined,
       },
     })
+  }
+
+  /** On the workbench it is the one that the user sees chosen there, whatever the address said at first. */
+  function accountOfNew(): string | null {
+    const { growth, accountId } = store.read()
+    const owner = saving.store.read().article?.accountId
+    const wanted = place.view === 'write' ? place.account || owner || accountId : accountId
+    const isKnown = growth === emptyGrowth || growth.accounts.some(account => account.accountId === wanted)
+    return (isKnown && wanted) || null
   }
 
   return {
@@ -106,14 +117,16 @@ export function createGrowthPage(place: GrowthPlace) {
       await navigate({ to: '/wechat-growth/$view', params: { view: place.from ?? 'articles' }, search: { account } })
     },
 
-    /** Begins an article and opens it, for the account that the page is about. */
-    async startNewArticle(account?: string) {
-      await saving.flushArticle()
-      const { accountId } = store.read()
-      const chosen = account || place.account || saving.store.read().article?.accountId || accountId || null
-      const article = await requestWechatGrowth('create', { accountId: chosen })
-      await openView('write', article.articleId, article.accountId ?? undefined)
-    },
+    /** Begins an article and opens it, for this account or the one that the page is about. Two presses begin one. */
+    startNewArticle: (account?: string) =>
+      once('article', async () => {
+        await saving.flushArticle()
+        const article = await tellWhile(
+          '正在新建文章',
+          requestWechatGrowth('create', { accountId: account || accountOfNew() }),
+        )
+        await openView('write', article.articleId, article.accountId ?? undefined)
+      }),
 
     async copyArticle(articleId: string) {
       await saving.flushArticle()
@@ -126,6 +139,8 @@ export function createGrowthPage(place: GrowthPlace) {
     },
   }
 }
+
+const sentenceOf = (error: unknown) => cleanBridgeError(error, '操作未完成，请重试')
 
 /** Where "返回" leads from the write view. */
 const comingFrom = ({ view, from }: GrowthPlace): GrowthPlace['from'] => {

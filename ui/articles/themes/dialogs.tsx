@@ -25,7 +25,7 @@ export function ThemesDialog() {
       title="选择排版主题"
       onClose={() => page.set({ dialog: null, previewed: null })}
     >
-      <MediaGrid label="排版主题" least={240}>
+      <MediaGrid label="排版主题" least={272}>
         {themeCatalogue.map(theme => (
           <ThemeCard
             key={theme.id}

@@ -21,7 +21,7 @@ export function ThemeCard({ theme, chosen, first, onChoose, onPreview }: ThemeCa
   return (
     <MediaCard
       className="theme-card"
-      ratio="3 / 4"
+      ratio="5 / 7"
       aria-label={`选择${name}主题`}
       chosen={chosen}
       autoFocus={first}

@@ -1,7 +1,8 @@
 import { Copy, Download, Eraser, FilePlus2, Heading, History, ImagePlus, type LucideIcon, Send } from 'lucide-react'
+import { Spinner } from '#ui/kit/parts/index.ts'
 import { act, useArticle, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
 
-type Action = { label: string; Icon: LucideIcon; run?(): void; disabled?: boolean }
+type Action = { label: string; Icon: LucideIcon; run?(): void; busy?: boolean; disabled?: boolean }
 
 /** What can be done with an article that has a text. */
 export function ArticleActions() {
@@ -12,7 +13,7 @@ export function ArticleActions() {
   const busy = useGrowth(state => state.platformBusy)
   const synced = useGrowth(({ receipt }) => receipt?.articleId) === articleId
   const actions: Action[] = [
-    { label: '同步到微信', Icon: Send, run: syncArticle, disabled: busy },
+    { label: '同步到微信', Icon: Send, run: syncArticle, busy },
     ...(synced ? [{ label: '同步记录', Icon: History, run: () => page.set({ dialog: 'wechat-sync' }) }] : []),
     { label: '新建写作', Icon: FilePlus2, run: act(() => page.startNewArticle()) },
     { label: '复制全文', Icon: Copy, run: act(() => page.copyArticle(articleId)) },
@@ -40,9 +41,17 @@ export function ArticleActions() {
   )
 }
 
-const ActionButton = ({ label, Icon, run, disabled }: Action) => (
-  <button type="button" className="row" aria-label={label} title={label} disabled={disabled} onClick={run}>
-    <Icon className="icon" />
+const ActionButton = ({ label, Icon, run, busy = false, disabled = false }: Action) => (
+  <button
+    type="button"
+    className="row"
+    aria-label={label}
+    aria-busy={busy}
+    title={label}
+    disabled={disabled || busy}
+    onClick={run}
+  >
+    {busy ? <Spinner /> : <Icon className="icon" />}
     <span>{label}</span>
   </button>
 )

@@ -1,5 +1,5 @@
 import './inbox.css'
-import { useCallback, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import type { Conversation } from '#common/console/conversations.ts'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
@@ -19,7 +19,8 @@ const NARROW = 1060
 
 function useNarrow() {
   const [narrow, setNarrow] = useState(false)
-  const watch = useCallback((element: HTMLElement) => {
+  const watch = useCallback((element: HTMLElement | null) => {
+    if (!element) return
     const look = () => setNarrow(element.clientWidth < NARROW)
     const watcher = new ResizeObserver(look)
     watcher.observe(element)
@@ -45,6 +46,7 @@ function InboxOf({ userId }: { userId: string }) {
   const groupsShown = wanted ?? !narrow
 
   const members = useMembers(userId)
+  const colleagues = useMemo(() => members.filter(({ user_id }) => user_id !== userId), [members, userId])
   const channels = useConversationResource<{ id: string; name: string }>('channel')
   const list = useConversations(userId, filter)
   const detail = useConversationDetail(selected, userId)
@@ -71,12 +73,12 @@ function InboxOf({ userId }: { userId: string }) {
   const isLost = detail.error !== null && (!detail.data || !isUnclear('with time-out', detail.error))
   const shown = selected && !isLost ? detail.data : undefined
   return (
-    <div ref={watch} className="inbox" data-groups={groupsShown || undefined} data-talk={selected ? '' : undefined}>
+    <div ref={watch} className="inbox" data-groups={groupsShown || undefined} data-narrow={narrow || undefined}>
       {groupsShown && (
         <GroupsColumn
           filter={filter}
           counts={list.counts}
-          colleagues={members.filter(({ user_id }) => user_id !== userId)}
+          colleagues={colleagues}
           channels={channels}
           onChoose={change}
         />
@@ -96,11 +98,7 @@ function InboxOf({ userId }: { userId: string }) {
         <section className="talk">
           {!selected && !opening && <InboxEmptyState title="未选择对话" text="请从左侧列表选择一个对话" />}
           {isLost && !opening && (
-            <FailedFace
-              title="对话没有打开"
-              text={detail.error?.message}
-              onRetry={() => void detail.refetch()}
-            />
+            <FailedFace title="对话没有打开" text={detail.error?.message} onRetry={() => void detail.refetch()} />
           )}
           {(opening || (selected && !isLost)) && <LoadingFace label="正在加载对话…" />}
         </section>

@@ -1,9 +1,9 @@
 import { channelPlatforms } from '#common/console/platforms.ts'
 import { type Route, route } from '../../core/route.ts'
-import type { Access } from '../access.ts'
-import type { Desks } from '../desk.ts'
+import type { createVisitors } from '../inbox/visitors.ts'
 import { consoleRoot, type On } from '../on.ts'
-import type { createVisitors } from '../visitors.ts'
+import type { Access } from '../store/access.ts'
+import type { Desks } from '../store/desk.ts'
 
 /** Who may use the console, where, and what has changed meanwhile. */
 export const accessRoutes = (

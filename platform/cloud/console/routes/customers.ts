@@ -2,12 +2,12 @@ import type { CustomerCondition, CustomerData } from '#common/console/customers.
 import type { Core } from '../../core/core.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
 import { conditionFields, customersBy, fieldOf } from '../conditions.ts'
-import { withContacts } from '../contacts.ts'
-import type { Desks } from '../desk.ts'
 import { exportRoutes } from '../exports.ts'
-import { inOrder, recordView } from '../kinds.ts'
+import { withContacts } from '../inbox/contacts.ts'
 import { type On, pageOf } from '../on.ts'
-import type { Desk, Records, Row } from '../records.ts'
+import type { Desks } from '../store/desk.ts'
+import { inOrder, recordView } from '../store/kinds.ts'
+import type { Desk, Records, Row } from '../store/records.ts'
 
 const shownAtFirst = ['name', 'is_resource', 'dialog_source', 'wechat', 'phone', 'customer_tag']
 const FIXED = 3

@@ -4,13 +4,13 @@ import type { ReportData, ReportRange } from '#common/console/report.ts'
 import { type UsageData, usageSeries } from '#common/console/usage.ts'
 import type { Core } from '../../core/core.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
-import type { Access } from '../access.ts'
 import { DAY, dateOf, dayOf, startOf } from '../days.ts'
-import type { Desks } from '../desk.ts'
 import { exportRoutes } from '../exports.ts'
 import { byDay, conversationFigures, factsIn, leadsIn, periodOf, type Span, usageOf } from '../figures.ts'
 import type { On } from '../on.ts'
-import type { Desk, Records } from '../records.ts'
+import type { Access } from '../store/access.ts'
+import type { Desks } from '../store/desk.ts'
+import type { Desk, Records } from '../store/records.ts'
 
 const spanOfDay = (day: number): Span => ({ start: startOf(day), end: startOf(day + 1) - 1 })
 

@@ -1,9 +1,9 @@
 import type { ConversationDetail, ConversationFilter } from '#common/console/conversations.ts'
 import { type Route, refusal } from '../../core/route.ts'
-import { inOrder, recordView } from '../kinds.ts'
+import { control, conversationView, groups, isOpen, lastAt, say } from '../inbox/talks.ts'
 import { type On, pageOf } from '../on.ts'
-import type { Desk, Row } from '../records.ts'
-import { control, conversationView, groups, isOpen, lastAt, say } from '../talks.ts'
+import { inOrder, recordView } from '../store/kinds.ts'
+import type { Desk, Row } from '../store/records.ts'
 
 type Talk = Row<'conversation'>
 

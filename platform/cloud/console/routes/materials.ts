@@ -1,10 +1,10 @@
 import type { PlainRecord } from '#common/checks.ts'
 import type { Core } from '../../core/core.ts'
 import { checkVersion, type Route } from '../../core/route.ts'
-import type { Files } from '../files.ts'
-import { inOrder, recordView } from '../kinds.ts'
 import { type On, pageOf, storedUnder } from '../on.ts'
-import type { Records, Row } from '../records.ts'
+import type { Files } from '../store/files.ts'
+import { inOrder, recordView } from '../store/kinds.ts'
+import type { Records, Row } from '../store/records.ts'
 
 /** Which cards each platform knows. */
 const cardTypes: Record<string, readonly string[]> = {

@@ -1,8 +1,8 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { checkVersion, type Route } from '../../core/route.ts'
-import { inOrder, kinds, recordView } from '../kinds.ts'
 import { type On, pageOf } from '../on.ts'
-import type { Row } from '../records.ts'
+import { inOrder, kinds, recordView } from '../store/kinds.ts'
+import type { Row } from '../store/records.ts'
 
 const matching = (q: string | null) => (row: Row) => !q || row.name.toLowerCase().includes(q.toLowerCase())
 

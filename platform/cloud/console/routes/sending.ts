@@ -2,10 +2,10 @@ import type { PlainRecord } from '#common/checks.ts'
 import type { MessageData } from '#common/console/conversations.ts'
 import type { Core } from '../../core/core.ts'
 import { type Route, refusal } from '../../core/route.ts'
-import type { Files } from '../files.ts'
+import { say } from '../inbox/talks.ts'
 import { type On, storedUnder } from '../on.ts'
-import type { Desk } from '../records.ts'
-import { say } from '../talks.ts'
+import type { Files } from '../store/files.ts'
+import type { Desk } from '../store/records.ts'
 import { sendingIn } from './inbox.ts'
 
 /** The text of a formatted message without its form, for lists. */

@@ -1,8 +1,8 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { checkVersion, type Route } from '../../core/route.ts'
+import { settingDefaults, settingOf } from '../inbox/talks.ts'
 import type { On } from '../on.ts'
-import type { Records } from '../records.ts'
-import { settingDefaults, settingOf } from '../talks.ts'
+import type { Records } from '../store/records.ts'
 
 /** How conversations are run. Patterns that users write are kept and never run here. */
 export const settingRoutes = (on: On): Route[] => {

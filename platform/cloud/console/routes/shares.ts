@@ -3,10 +3,10 @@ import type { Core } from '../../core/core.ts'
 import { originOf, Reply, type Route, refusal, route } from '../../core/route.ts'
 import { newId, newToken, sha256 } from '../../core/secrets.ts'
 import { dateTime } from '../days.ts'
-import type { Desks } from '../desk.ts'
-import type { Files } from '../files.ts'
 import { type On, storedUnder } from '../on.ts'
-import type { Workspace } from '../records.ts'
+import type { Desks } from '../store/desk.ts'
+import type { Files } from '../store/files.ts'
+import type { Workspace } from '../store/records.ts'
 
 /** `token` is a digest: whoever reads the folder can't open the page. */
 type Share = { id: string; token: string; workspace: Workspace; customer: string }

@@ -2,8 +2,8 @@ import type { ConversationData, ConversationMessage } from '#common/console/conv
 import type { CustomerData } from '#common/console/customers.ts'
 import { newId } from '../../core/secrets.ts'
 import { DAY } from '../days.ts'
-import type { Files } from '../files.ts'
-import type { Records, Row, Workspace } from '../records.ts'
+import type { Files } from '../store/files.ts'
+import type { Records, Row, Workspace } from '../store/records.ts'
 import { customerFrom, talkFrom } from './days.ts'
 import type { Shop } from './materials.ts'
 import { createChance } from './random.ts'
@@ -198,7 +198,12 @@ export function standAtCounter(
     const { id } = records.add(
       'customer',
       name,
-      { ...known, ...customer, ...(phone && { phone, is_lead: true, lead_at: start }) },
+      {
+        ...known,
+        location: { country: '中国', province: '浙江', city: '杭州' },
+        ...customer,
+        ...(phone && { phone, is_lead: true, lead_at: start }),
+      },
       at,
     )
     const assigned_to = data.assigned_to === 'me' ? me : (data.assigned_to ?? '')

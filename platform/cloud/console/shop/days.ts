@@ -4,7 +4,7 @@ import { profileHosts } from '#common/product.ts'
 import { newId, sha256 } from '../../core/secrets.ts'
 import { DAY, dayOf, startOf } from '../days.ts'
 import { PLATFORM_ANSWER } from '../figures.ts'
-import type { Records, Row } from '../records.ts'
+import type { Records, Row } from '../store/records.ts'
 import type { Shop } from './materials.ts'
 import { nameAt, places } from './people.ts'
 import { type Chance, createChance } from './random.ts'
@@ -102,6 +102,7 @@ const silence: Exchange = {
 export function fillDays(records: Records, shop: Shop, { from, now }: { from: number; now: number }) {
   const colleagues = records.list('member').map(({ name, data }) => ({ name, id: String(data.user_id) }))
   const known = records.list('customer')
+  const talks: Row<'conversation'>[] = []
 
   function visit(start: number, chance: Chance) {
     const account = chance.pick(shop.accounts)
@@ -127,7 +128,7 @@ export function fillDays(records: Records, shop: Shop, { from, now }: { from: nu
     }
     const [first] = messages
     if (first && exchange === silence && chance.oneIn(2)) first.data.label = PLATFORM_ANSWER
-    records.add(
+    const talk = records.add(
       'conversation',
       customer.name,
       {
@@ -138,6 +139,7 @@ export function fillDays(records: Records, shop: Shop, { from, now }: { from: nu
       },
       { ...at, messages, status: 'closed' },
     )
+    talks.push(talk)
   }
 
   for (let day = dayOf(from); day <= dayOf(now); day++) {
@@ -146,4 +148,5 @@ export function fillDays(records: Records, shop: Shop, { from, now }: { from: nu
     const starts = Array.from({ length: visits }, () => startOf(day) + chance.whole(8 * 3600, 21 * 3600)).sort()
     for (const start of starts) visit(start, chance)
   }
+  return talks
 }

@@ -1,5 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
-import type { Records, Row } from '../records.ts'
+import type { Records, Row } from '../store/records.ts'
 
 const accounts = [
   { name: '抖音 · 小满面包房', platform: 'douyin' },

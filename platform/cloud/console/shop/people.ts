@@ -25,7 +25,7 @@ export function nameAt(index: number): string {
     case 2:
       return `${['', '小', '大'][Math.floor(generation / 3) % 3]}${child}${child}${at(['妈妈', '爸爸', '外婆'], generation)}`
     case 3:
-      return `${at(surnames, round * 9 + 4)}${at(['女士', '先生', '老师', '姐'], Math.floor(round / surnames.length) + round)}`
+      return `${at(surnames, round * 9 + 4)}${at(['女士', '姐', '哥', '阿姨'], Math.floor(round / surnames.length) + round)}`
     default:
       return `${at(surnames, round * 13 + 9)}${at(given, round * 5 + 7)}`
   }

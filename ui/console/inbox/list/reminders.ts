@@ -5,8 +5,7 @@ const EVERY = 1000
 
 /** Whether a customer has waited too long: the cloud said so, or the time since its answer makes it so. */
 export const isLate = (reminder: ResponseReminder, receivedAt: number, now: number): boolean =>
-  reminder.overdue ||
-  reminder.elapsed_seconds + Math.max(0, now - receivedAt) / 1000 >= reminder.threshold_seconds
+  reminder.overdue || reminder.elapsed_seconds + Math.max(0, now - receivedAt) / 1000 >= reminder.threshold_seconds
 
 type Page = { items: readonly Conversation[]; received_at: number }
 

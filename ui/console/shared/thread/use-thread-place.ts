@@ -3,6 +3,10 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 /** How far from its end a thread still counts as read to the end. */
 const NEAR = 48
 
+const toEnd = (view: HTMLElement | null) => {
+  if (view) view.scrollTop = view.scrollHeight
+}
+
 /** Keeps what is read where it stands: the end while the end is read, and any other place when older messages come. */
 export function useThreadPlace(messages: readonly { id: string }[], follows: boolean) {
   const view = useRef<HTMLDivElement>(null)
@@ -10,15 +14,12 @@ export function useThreadPlace(messages: readonly { id: string }[], follows: boo
   const atEnd = useRef(true)
   const first = useRef<{ id: string; element: HTMLElement; at: number } | null>(null)
 
-  const toEnd = () => {
-    if (view.current) view.current.scrollTop = view.current.scrollHeight
-  }
   const count = messages.length
   const top = messages[0]?.id ?? ''
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs whenever messages came, whatever they are
   useLayoutEffect(() => {
     const known = first.current
-    if (follows || atEnd.current) toEnd()
+    if (follows || atEnd.current) toEnd(view.current)
     else if (known && known.id !== top && known.element.isConnected && view.current)
       view.current.scrollTop += known.element.offsetTop - known.at
     const element = list.current?.firstElementChild
@@ -28,7 +29,7 @@ export function useThreadPlace(messages: readonly { id: string }[], follows: boo
   useEffect(() => {
     if (!list.current || !view.current) return
     // Pictures grow when they arrive, and the composer below takes room.
-    const watcher = new ResizeObserver(() => atEnd.current && toEnd())
+    const watcher = new ResizeObserver(() => atEnd.current && toEnd(view.current))
     watcher.observe(list.current)
     watcher.observe(view.current)
     return () => watcher.disconnect()

@@ -1,6 +1,5 @@
 import { ArrowDown } from 'lucide-react'
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useState } from 'react'
-import { useStickToBottom } from 'use-stick-to-bottom'
 import { Spinner } from '#ui/kit/parts/buttons.tsx'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/faces.tsx'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
@@ -12,11 +11,9 @@ import { useConversations, usePage } from '../services/use-page.ts'
 import type { Talk } from '../talk/talk.ts'
 import { Hero } from './hero.tsx'
 import { TalkHead } from './talk-head.tsx'
+import { useFollowing } from './use-following.ts'
 import { useOlder } from './use-older.ts'
 import { useResting } from './use-resting.ts'
-
-const motion = () =>
-  matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : { damping: 0.7, stiffness: 0.08, mass: 1 }
 
 function Lost() {
   const connected = useConversations(state => state.connected)
@@ -41,10 +38,7 @@ function Lost() {
 export function TalkView({ talk }: { talk: Talk }) {
   const { drafts, remote } = usePage()
   const { phase, failure, items, running, hasOlder, loadingOlder } = useStore(talk.store)
-  const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = useStickToBottom({
-    initial: 'instant',
-    resize: motion(),
-  })
+  const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = useFollowing()
   const older = useOlder({ items, hasOlder }, scrollRef, talk.loadOlder)
   useResting(older.list, items)
   const [dropping, setDropping] = useState(false)

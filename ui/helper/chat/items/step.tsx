@@ -19,6 +19,21 @@ export function subjectOf(argsRaw: string): string {
   }
 }
 
+/** Arguments by the words that a shop owner has for them; the others speak for themselves. */
+const words: Record<string, string> = {
+  purpose: '用途',
+  command: '命令',
+  path: '文件',
+  query: '搜索',
+  pattern: '查找',
+  url: '网址',
+  content: '内容',
+  old_text: '原来的文字',
+  new_text: '改成',
+  name: '名称',
+  title: '标题',
+}
+
 const fieldsOf = (argsRaw: string): [string, string][] => {
   try {
     const fields = Object.entries(JSON.parse(argsRaw) as Record<string, unknown>)
@@ -54,7 +69,7 @@ export function StepLine({ phase, block }: ToolViewProps) {
       <dl>
         {fieldsOf(call.argsRaw).map(([name, value]) => (
           <div key={name}>
-            {name && <dt>{name}</dt>}
+            {words[name] && <dt>{words[name]}</dt>}
             <dd>{cut(value)}</dd>
           </div>
         ))}

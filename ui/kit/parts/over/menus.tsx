@@ -1,3 +1,4 @@
+import { Check } from 'lucide-react'
 import { DropdownMenu as Radix } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { classes } from '../classes.ts'
@@ -18,6 +19,15 @@ export const MenuItem = ({
   ...rest
 }: ComponentProps<typeof Radix.Item> & { destructive?: boolean }) => (
   <Radix.Item {...rest} className={classes('row', destructive && 'danger', className)} />
+)
+/** One of several that can be on; the menu stays open. */
+export const MenuCheckItem = ({ className, children, ...rest }: ComponentProps<typeof Radix.CheckboxItem>) => (
+  <Radix.CheckboxItem onSelect={event => event.preventDefault()} {...rest} className={classes('row', className)}>
+    {children}
+    <Radix.ItemIndicator asChild>
+      <Check className="icon push" />
+    </Radix.ItemIndicator>
+  </Radix.CheckboxItem>
 )
 export const MenuLabel = ({ className, ...rest }: ComponentProps<typeof Radix.Label>) => (
   <Radix.Label {...rest} className={classes('label', className)} />

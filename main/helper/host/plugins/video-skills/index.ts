@@ -1,4 +1,3 @@
-import type { HostPlugin } from '#platform/agent/index.ts'
+import { skillPack } from '../skill-pack.ts'
 
-/** These skills are to come; the package holds its place in the profile. */
-export const apply: HostPlugin['apply'] = () => {}
+export const { name, inject, apply } = skillPack('morvia-video-skills', import.meta.url, { guided: true })

@@ -14,7 +14,7 @@ export const gilded = `
       <div style="width:60px;height:1px;margin-top:16px;background:#c8a048"></div>
       <div style="width:40px;height:1px;margin-top:4px;background:#c8a048"></div>
       <div style="margin-top:22px;display:flex;align-items:center"><span style="width:26px;height:26px;margin-right:10px;border:1px solid #c8a048;font-size:13px;font-weight:900;line-height:24px;color:#c8a048">I</span><span style="font-size:14px;font-weight:800;color:#c8a048">预览标题</span></div>
-      <p style="margin-top:12px;font-size:13px;line-height:2">正文段落展示，<strong style="font-weight:800;color:#c8a048">重点文字</strong>点到为止。</p>
+      <p style="margin-top:12px;font-size:13px;line-height:2">正文段落，<strong style="font-weight:800;color:#c8a048">重点文字</strong>点到为止。</p>
       <div style="align-self:stretch;margin-top:auto;padding:12px 0;border-top:1px solid #c8a048;border-bottom:1px solid #c8a048;font-size:13px;line-height:1.9">好东西，经得起慢慢看。</div>
     </div>
   </div>
@@ -37,10 +37,10 @@ export const mural = `
     </div>
   </div>
   <div style="height:30px;display:flex;justify-content:space-around;align-items:center;background:#2d7b8a;overflow:hidden">${each(count(11), at => lozenge(at % 2 ? '#f0c890' : '#e88a62'))}</div>
-  <div style="flex:1;padding:18px 20px 18px;display:flex;flex-direction:column">
+  <div style="flex:1;padding:16px 20px;display:flex;flex-direction:column">
     <div style="display:flex;align-items:center"><span style="width:8px;height:8px;margin-right:10px;background:#c75b3a"></span><span style="font-size:15px;font-weight:800;color:#5a2010">预览标题</span></div>
     <p style="margin-top:8px;font-size:13px;line-height:1.9">正文段落，<strong style="font-weight:800;color:#c75b3a">重点文字</strong>历久弥新。</p>
-    <div style="margin-top:auto;padding-top:10px;border-top:2px solid #2d7b8a;text-align:center;font-size:12px;letter-spacing:4px;color:#c75b3a">◆ ◆ ◆</div>
+    <div style="margin-top:auto;padding:9px 12px;border-top:2px solid #2d7b8a;border-bottom:2px solid #c75b3a;text-align:center;font-size:13px;font-style:italic;line-height:1.8;color:#6b5040">颜色会旧，故事不会。</div>
   </div>
 </div>`
 

@@ -21,17 +21,17 @@ export const wave = `
 
 /** Lights behind a pane of frosted glass with a bright rim. */
 export const glass = `
-<div style="position:relative;min-height:100vh;padding:30px 20px 20px;display:flex;flex-direction:column;background:linear-gradient(160deg,#7c5ce7,#a78bfa 52%,#f0edff);overflow:hidden">
+<div style="position:relative;min-height:100vh;padding:24px 20px 20px;display:flex;flex-direction:column;background:linear-gradient(160deg,#7c5ce7,#a78bfa 52%,#f0edff);overflow:hidden">
   <div style="position:absolute;left:-36px;top:86px;width:150px;height:150px;border-radius:50%;background:linear-gradient(#ff9ecf,#ffb86b)"></div>
   <div style="position:absolute;right:-30px;top:-26px;width:130px;height:130px;border-radius:50%;background:linear-gradient(#7ef0e4,#6aa8ff)"></div>
   <div style="position:absolute;right:22px;bottom:46px;width:92px;height:92px;border-radius:50%;background:linear-gradient(#c9b6ff,#7c5ce7)"></div>
   <div style="position:relative;padding:1.5px;border-radius:22px;background:linear-gradient(140deg,rgba(255,255,255,0.95),rgba(255,255,255,0.1) 45%,rgba(255,255,255,0.7))">
-    <div style="padding:26px 18px 24px;border-radius:21px;background:rgba(124,92,231,0.62);-webkit-backdrop-filter:blur(16px);backdrop-filter:blur(16px);text-align:center;color:#fff">
+    <div style="padding:22px 18px 20px;border-radius:21px;background:rgba(124,92,231,0.62);-webkit-backdrop-filter:blur(16px);backdrop-filter:blur(16px);text-align:center;color:#fff">
       <div style="font-size:11px;color:rgba(255,255,255,0.85)">✦ D E S I G N ✦</div>
       <div style="margin-top:10px;font-size:24px;font-weight:800;line-height:1.4">琉璃主题预览</div>
     </div>
   </div>
-  <div style="position:relative;flex:1;margin-top:18px;padding:20px 18px;border:1px solid rgba(255,255,255,0.9);border-radius:22px;background:rgba(255,255,255,0.74);-webkit-backdrop-filter:blur(14px);backdrop-filter:blur(14px);color:#4a4a6a">
+  <div style="position:relative;flex:1;margin-top:16px;padding:18px;border:1px solid rgba(255,255,255,0.9);border-radius:22px;background:rgba(255,255,255,0.74);-webkit-backdrop-filter:blur(14px);backdrop-filter:blur(14px);color:#4a4a6a">
     <span style="display:inline-block;padding:6px 18px;background:#7c5ce7;font-size:14px;font-weight:700;line-height:1.4;color:#fff">预览标题</span>
     <p style="margin-top:14px;font-size:13px;line-height:1.9">正文段落展示，<strong style="font-weight:700;color:#7c5ce7">重点文字</strong>透过玻璃，依然清楚。</p>
     <div style="margin-top:14px;padding:12px 14px;background:#2d1b6e;border-radius:12px;font-size:13px;line-height:1.75;color:#c8b8f8">轻一点，也能有分量。</div>

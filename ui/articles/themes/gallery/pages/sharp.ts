@@ -3,11 +3,11 @@ import { count, each } from '../page.ts'
 /** Five blades cut into the red, each deeper than the one before, and everything else framed in black. */
 export const edge = `
 <div style="min-height:100vh;display:flex;flex-direction:column;background:#fff;border:6px solid #111">
-  <div style="position:relative;height:196px;overflow:hidden">
+  <div style="position:relative;height:184px;overflow:hidden">
     <div style="position:absolute;inset:0;background:#111;clip-path:polygon(0 0,100% 0,100% 78%,90% 100%,80% 78%,70% 97%,60% 78%,50% 94%,40% 78%,30% 91%,20% 78%,10% 88%,0 78%)"></div>
     <div style="position:absolute;inset:0 0 8px;background:#dc2626;clip-path:polygon(0 0,100% 0,100% 72%,90% 100%,80% 72%,70% 96%,60% 72%,50% 92%,40% 72%,30% 88%,20% 72%,10% 84%,0 72%)"></div>
     <div style="position:absolute;right:-34px;top:-34px;width:150px;height:150px;background:rgba(255,255,255,0.14);clip-path:polygon(100% 0,100% 100%,0 0)"></div>
-    <div style="position:relative;padding:26px 20px 0;color:#fff">
+    <div style="position:relative;padding:20px 20px 0;color:#fff">
       <div style="font-size:12px;font-weight:700;opacity:0.85">✦ 深度观点</div>
       <div style="margin-top:8px;font-size:30px;font-weight:900;line-height:1.2">主题<br>排版预览</div>
     </div>
@@ -17,8 +17,8 @@ export const edge = `
     <span style="width:0;height:0;margin-right:8px;border-top:6px solid transparent;border-bottom:6px solid transparent;border-left:8px solid #dc2626"></span>
     <span style="font-size:15px;font-weight:800;color:#111">预览标题</span>
   </div>
-  <p style="padding:10px 16px 14px;font-size:13px;line-height:1.8;color:#444">正文段落展示，<strong style="font-weight:800;color:#dc2626">重点文字</strong>一眼就能看见。</p>
-  <div style="position:relative;flex:1;min-height:56px;margin:0 16px 16px;padding:14px 16px;display:flex;align-items:center;border:4px solid #111;font-size:14px;font-weight:800;color:#111">
+  <p style="padding:10px 16px 14px;font-size:13px;line-height:1.8;color:#444">正文段落展示，<strong style="font-weight:800;color:#dc2626">重点文字</strong>一眼看见。</p>
+  <div style="position:relative;flex:1;min-height:50px;margin:0 16px 16px;padding:14px 16px;display:flex;align-items:center;border:4px solid #111;font-size:14px;font-weight:800;color:#111">
     话要说到点子上。
     <span style="position:absolute;right:0;bottom:0;width:30px;height:30px;background:#dc2626;clip-path:polygon(100% 0,100% 100%,0 100%)"></span>
   </div>

@@ -19,7 +19,7 @@ export const glow = `
   <div style="margin-top:92px;font-size:12px;line-height:1.6;color:#d97706">— · —</div>
   <div style="font-size:15px;font-weight:800">预览标题</div>
   <div style="font-size:12px;line-height:1.6;color:#d97706">— · —</div>
-  <p style="margin-top:10px;font-size:13px;line-height:1.9">正文段落展示，<strong style="font-weight:800;color:#b45309">重点文字</strong>带着一点温度。</p>
+  <p style="margin-top:10px;font-size:13px;line-height:1.9">正文段落展示，<strong style="font-weight:800;color:#b45309">重点文字</strong>带着温度。</p>
   <div style="margin-top:auto;padding:12px 16px;background:#fef3c7;border-radius:99px;font-size:13px;line-height:1.8;color:#78350f">慢慢说，灯还亮着。</div>
 </div>`
 
@@ -27,7 +27,7 @@ export const glow = `
 export const goods = `
 <div style="min-height:100vh;padding:14px;background:#fef5ee;color:#4a3028">
   <div style="min-height:calc(100vh - 28px);display:flex;flex-direction:column;background:#fff;border:1px solid #f0e0d0;border-radius:10px;overflow:hidden">
-    <div style="position:relative;height:158px;background:linear-gradient(#ffd9b8,#fff0e2 76%,#e9b78f 76%,#f3cba8)">
+    <div style="position:relative;height:142px;background:linear-gradient(#ffd9b8,#fff0e2 76%,#e9b78f 76%,#f3cba8)">
       <span style="position:absolute;left:0;top:14px;padding:5px 12px;background:#e8543e;border-radius:0 99px 99px 0;font-size:12px;font-weight:700;color:#fff">店主自留</span>
       <div style="position:absolute;left:50%;bottom:14px;width:84px;height:96px;margin-left:-42px;background:linear-gradient(90deg,#f5a623,#ffc555 38%,#e98b12);border-radius:16px 16px 20px 20px;box-shadow:0 8px 14px -6px rgba(74,48,40,0.5)"></div>
       <div style="position:absolute;left:50%;bottom:106px;width:72px;height:20px;margin-left:-36px;background:repeating-linear-gradient(90deg,#8a5a34 0 4px,#a26d43 4px 8px);border-radius:5px"></div>
@@ -35,7 +35,7 @@ export const goods = `
     </div>
     <div style="padding:14px 16px 0;font-size:18px;font-weight:900;line-height:1.45;color:#2d1a10">手工熬的蜂蜜柚子茶</div>
     <div style="padding:2px 16px 0;display:flex;align-items:baseline;gap:8px"><span style="font-size:28px;font-weight:900;line-height:1.3;color:#e8543e">¥39</span><span style="font-size:13px;color:#80695c;text-decoration:line-through">¥59</span><span style="margin-left:auto;font-size:12px;color:#80695c">500 克</span></div>
-    <div style="margin:12px 16px 0;padding-left:10px;border-left:3px solid #e8543e;font-size:13px;line-height:1.7">果皮切细，小火慢熬，一勺冲一杯。</div>
+    <div style="margin:8px 16px 0;padding-left:10px;border-left:3px solid #e8543e;font-size:13px;line-height:1.7">果皮切细，小火慢熬三小时。</div>
     <div style="margin:auto 16px 0;padding:10px 0;border-top:1px solid #f0e0d0;font-size:12px;line-height:1.7"><span style="color:#e8543e">♦♦♦♦♦</span> “孩子放学就要喝。”</div>
     <div style="padding:12px;background:#e8543e;text-align:center;font-size:14px;font-weight:700;color:#fff">适合谁喝，往下看</div>
   </div>

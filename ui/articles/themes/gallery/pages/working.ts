@@ -3,11 +3,11 @@ import { each } from '../page.ts'
 /** A blueprint: steps on a rail, a formula, and a prompt to take away. */
 export const tutorial = `
 <div style="min-height:100vh;display:flex;flex-direction:column;background:#fff;color:#4a5568">
-  <div style="padding:18px 20px 16px;background:repeating-linear-gradient(90deg,rgba(255,255,255,0.07) 0 1px,transparent 1px 20px),repeating-linear-gradient(rgba(255,255,255,0.07) 0 1px,transparent 1px 20px),#1a365d;color:#fff">
+  <div style="padding:14px 20px 13px;background:repeating-linear-gradient(90deg,rgba(255,255,255,0.07) 0 1px,transparent 1px 20px),repeating-linear-gradient(rgba(255,255,255,0.07) 0 1px,transparent 1px 20px),#1a365d;color:#fff">
     <div style="font-size:11px;opacity:0.75">实 战 教 程</div>
     <div style="margin-top:6px;font-size:21px;font-weight:900;line-height:1.45">三步写出一篇<br>能用的文章</div>
   </div>
-  <div style="position:relative;padding:16px 20px 0">
+  <div style="position:relative;padding:14px 20px 0">
     <div style="position:absolute;left:34px;top:28px;bottom:14px;width:2px;background:#bee3f8"></div>
     ${each(
       [
@@ -16,11 +16,11 @@ export const tutorial = `
         ['核对', '每句话有依据'],
       ],
       ([name, text], at) =>
-        `<div style="position:relative;margin-bottom:10px;display:flex;align-items:center;gap:12px"><span style="width:30px;height:30px;background:#1a365d;text-align:center;font-size:14px;font-weight:900;line-height:30px;color:#fff">${at + 1}</span><span style="font-size:14px;font-weight:800;color:#1a365d">${name}</span><span style="font-size:12px">${text}</span></div>`,
+        `<div style="position:relative;margin-bottom:7px;display:flex;align-items:center;gap:12px"><span style="width:30px;height:30px;background:#1a365d;text-align:center;font-size:14px;font-weight:900;line-height:30px;color:#fff">${at + 1}</span><span style="font-size:14px;font-weight:800;color:#1a365d">${name}</span><span style="font-size:12px">${text}</span></div>`,
     )}
   </div>
-  <div style="margin:4px 20px 0;padding:12px;background:#f0f7ff;border:1px solid #cbd9ea;text-align:center;font-size:15px;font-weight:800;line-height:1.6;color:#1a365d">问题 + 答案 + 下一步</div>
-  <div style="flex:1;margin-top:14px;padding:14px 20px;background:#1a202c;font:12px/1.9 monospace;color:#e2e8f0"><span style="color:#90cdf4"># 拿去就能用</span><br>把这些问题整理成短文</div>
+  <div style="margin:4px 20px 0;padding:9px;background:#f0f7ff;border:1px solid #cbd9ea;text-align:center;font-size:15px;font-weight:800;line-height:1.6;color:#1a365d">问题 + 答案 + 下一步</div>
+  <div style="flex:1;margin-top:12px;padding:11px 20px;background:#1a202c;font:12px/1.9 monospace;color:#e2e8f0"><span style="color:#90cdf4"># 拿去就能用</span><br>把这些问题整理成短文</div>
 </div>`
 
 const layout = (pale: string, inside: string) =>

@@ -1,0 +1,41 @@
+/** The rows of a CSV text; quoted cells may hold commas and line breaks. */
+function rowsOf(text) {
+  const rows = [[]]
+  const cell = /("(?:[^"]|"")*"|[^,\t\n]*)([,\t\n]|$)/y
+  const whole = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n')
+  while (cell.lastIndex < whole.length) {
+    const found = cell.exec(whole)
+    if (!found) throw new Error('表格里有没配对的引号，请检查后再画')
+    const [, content, end] = found
+    rows.at(-1).push(content.startsWith('"') ? content.slice(1, -1).replaceAll('""', '"') : content.trim())
+    if (end === '\n') rows.push([])
+  }
+  return rows.filter(row => row.some(Boolean))
+}
+
+/** A number as people write it: ¥1,200、35%、12 份. An empty cell has none. */
+function numberOf(text, row, column) {
+  const plain = text.replace(/[¥￥,，\s]/g, '').replace(/[%％\p{L}]+$/u, '')
+  if (!text.trim()) return null
+  if (!/^-?\d+(\.\d+)?$/.test(plain)) throw new Error(`“${row}”这一行的“${column}”写着“${text}”，不是数字`)
+  return Number(plain)
+}
+
+/** The first column names the rows, each further one is a series of numbers. Sums are left out: they would be drawn twice. */
+export function tableOf(bytes) {
+  let text
+  try {
+    text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    text = new TextDecoder('gb18030').decode(bytes)
+  }
+  const [head = [], ...rows] = rowsOf(text)
+  if (head.length < 2 || !rows.length) throw new Error('表格至少要有两列：第一列是名称，后面是数字；第一行是表头')
+  const isSum = ([name]) => /^(合计|总计|小计)$/.test(name)
+  const kept = rows.filter(row => !isSum(row))
+  const series = head.slice(1).map((name, at) => ({
+    name: name || `第 ${at + 2} 列`,
+    values: kept.map(row => numberOf(row[at + 1] ?? '', row[0], name)),
+  }))
+  return { labels: kept.map(([name]) => name), series, sums: rows.length - kept.length }
+}

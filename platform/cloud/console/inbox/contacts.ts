@@ -1,0 +1,35 @@
+import type { CustomerData } from '#common/console/customers.ts'
+import type { Records, Row } from '../store/records.ts'
+
+type Contacts = { phone?: string; wechat?: string }
+
+const phonePattern = /(?<!\d)1[3-9]\d{9}(?!\d)/
+const wechatPattern = /(?:微信|薇信|vx|wx)[号是：:\s]*([a-z][\w-]{5,19})/i
+
+/** How a customer can be reached, as far as a message tells. Phrases that the shop has excluded are no WeChat id. */
+export function contactsIn(records: Records, text: string): Contacts {
+  const excluded = records.list('setting').find(({ name }) => name === 'clue_identify')?.data.text_list
+  const wechat = wechatPattern.exec(text)?.[1]
+  return {
+    phone: phonePattern.exec(text)?.[0],
+    wechat: Array.isArray(excluded) && excluded.includes(wechat) ? undefined : wechat,
+  }
+}
+
+/** A customer whose name card has changed: whoever can be reached is a lead, from the first time on. */
+export function withContacts(data: CustomerData, now: number): CustomerData {
+  const { tel, weixin, manual_tag_resource: marked } = data.fields ?? {}
+  const phone = [tel ?? data.phone ?? []].flat()[0] ?? ''
+  const wechat = [weixin ?? data.wechat ?? []].flat()[0] ?? ''
+  const is_lead = Boolean(phone || wechat || marked?.length)
+  return { ...data, phone, wechat, is_lead, lead_at: is_lead ? (data.lead_at ?? now) : undefined }
+}
+
+/** Puts what a customer has told on the name card. */
+export function learnContacts(records: Records, { id }: Row<'customer'>, { phone, wechat }: Contacts, now: number) {
+  const customer = records.get('customer', id)
+  const { data } = customer
+  if ((!phone || phone === data.phone) && (!wechat || wechat === data.wechat)) return
+  const fields = { ...data.fields, ...(phone && { tel: [phone] }), ...(wechat && { weixin: [wechat] }) }
+  records.save(customer, customer.version, { data: withContacts({ ...data, fields }, now) })
+}

@@ -1,0 +1,181 @@
+import type {
+  Conversation,
+  ConversationFilter,
+  ConversationMessage,
+  MessageData,
+  ResponseReminder,
+} from '#common/console/conversations.ts'
+import { refusal } from '../../core/route.ts'
+import { newId } from '../../core/secrets.ts'
+import { type Desk, type Records, type Row, shown } from '../store/records.ts'
+import { contactsIn, learnContacts } from './contacts.ts'
+import { answerOf } from './staff.ts'
+
+type Talk = Row<'conversation'>
+type Place = Pick<Desk, 'records' | 'now'>
+
+const SENDING_MS = 1200
+const ANSWERING_MS = 1500
+
+const previews: Record<string, string> = { image: '[图片]', file: '[文件]', video: '[视频]' }
+const previewOf = ({ content, data }: Pick<ConversationMessage, 'content' | 'data'>) =>
+  content || previews[data.message_type ?? ''] || ''
+
+export const isOpen = ({ status }: Pick<Talk, 'status'>) => status !== 'closed'
+export const lastAt = ({ messages = [], created_at }: Talk) => messages.at(-1)?.created_at ?? created_at
+
+/** Adds a message to a conversation. Whoever is working on it is not disturbed: its version stays. */
+export function say(
+  { records, now }: Place,
+  talk: Talk,
+  message: Pick<ConversationMessage, 'role'> & { content?: string; data?: MessageData; status?: string },
+): Talk {
+  const fromCustomer = message.role === 'user'
+  const said: ConversationMessage = {
+    id: newId(),
+    content: '',
+    status: fromCustomer ? 'received' : 'queued',
+    created_at: Math.floor(now / 1000),
+    ...message,
+    data: { message_type: 'text', ...message.data },
+  }
+  const unread = fromCustomer ? (talk.data.unread_count ?? 0) + 1 : 0
+  return records.touch(talk, {
+    data: { ...talk.data, last_message: previewOf(said), unread_count: unread },
+    messages: [...(talk.messages ?? []), said],
+    due: now + (fromCustomer ? ANSWERING_MS : SENDING_MS),
+  })
+}
+
+/** A customer writes: into the conversation that is open on this account, or into a new one. Nobody hears the blocked. */
+export function hear(
+  place: Place,
+  {
+    customer,
+    channelId,
+    content,
+    data,
+  }: { customer: Row<'customer'>; channelId: string; content?: string; data?: MessageData },
+): void {
+  const { records } = place
+  if (records.get('customer', customer.id).data.is_blocked) return
+  const open = records
+    .list('conversation')
+    .find(talk => isOpen(talk) && talk.data.customer_id === customer.id && talk.data.channel_id === channelId)
+  const staff = records
+    .list('staff')
+    .find(({ data }) => data.enabled && (data.channel_ids as string[]).includes(channelId))
+  const talk =
+    open ??
+    records.add(
+      'conversation',
+      customer.name,
+      { mode: staff ? 'ai' : 'waiting', staff_id: staff?.id ?? '', customer_id: customer.id, channel_id: channelId },
+      { status: 'open', messages: [] },
+    )
+  learnContacts(records, customer, contactsIn(records, content ?? ''), Math.floor(place.now / 1000))
+  say(place, talk, { role: 'user', content, data })
+}
+
+/** Does what the clock has made due: messages reach the customer, and staff members answer. */
+export function settleTalks(place: Place) {
+  const { records, now } = place
+  for (const talk of records.list('conversation')) {
+    if (talk.due === undefined || talk.due > now) continue
+    const messages = (talk.messages ?? []).map(message =>
+      message.status === 'queued' ? { ...message, status: 'sent' } : message,
+    )
+    const settled = records.touch(talk, { messages, due: undefined })
+    const last = messages.at(-1)
+    const staff = talk.data.mode === 'ai' && isOpen(talk) && records.find('staff', talk.data.staff_id)
+    if (!staff || last?.role !== 'user') continue
+    const { phone, wechat } = contactsIn(records, last.content)
+    const content = answerOf(staff.data, { ...last, hasContact: Boolean(phone || wechat) })
+    const answered = say(place, settled, { role: 'assistant', content, status: 'sent' })
+    records.touch(answered, { due: undefined })
+  }
+}
+
+/** The customer's messages that nobody has answered yet. */
+function waitingIn({ messages = [] }: Talk): ConversationMessage[] {
+  const answered = messages.findLastIndex(({ role }) => role !== 'user')
+  return messages.slice(answered + 1)
+}
+
+export const settingDefaults = {
+  conversation_rules: { first_response_seconds: 20, subsequent_response_seconds: 20 },
+  clue_identify: { text_list: [], regex_list: [] },
+}
+export const settingOf = (records: Records, name: keyof typeof settingDefaults) =>
+  records.list('setting').find(row => row.name === name)
+
+function reminderOf({ records, now }: Place, talk: Talk): ResponseReminder | null {
+  const [first] = waitingIn(talk)
+  if (!first || talk.data.mode !== 'manual' || !isOpen(talk)) return null
+  const isFirst = talk.messages?.[0] === first
+  const rules = { ...settingDefaults.conversation_rules, ...settingOf(records, 'conversation_rules')?.data }
+  const threshold = isFirst ? rules.first_response_seconds : rules.subsequent_response_seconds
+  const elapsed = Math.max(0, now / 1000 - first.created_at)
+  return {
+    phase: isFirst ? 'first' : 'subsequent',
+    elapsed_seconds: elapsed,
+    threshold_seconds: threshold,
+    overdue: elapsed >= threshold,
+  }
+}
+
+export const conversationView = (place: Place, talk: Talk): Conversation => ({
+  ...shown(talk),
+  response_reminder: reminderOf(place, talk),
+})
+
+const PAUSED = 'disabled'
+const byStaff = ({ data }: Talk) => data.mode === 'ai' || (Boolean(data.staff_id) && data.pause_reason === PAUSED)
+
+/** What belongs in each group of the inbox; only open conversations do. */
+export const groups: Record<ConversationFilter, (talk: Talk, userId: string) => boolean> = {
+  all: () => true,
+  ai: byStaff,
+  waiting: ({ data }) => data.mode === 'waiting',
+  unassigned: ({ data }) => !data.assigned_to && data.mode !== 'ai',
+  unreplied: talk => talk.data.mode !== 'ai' && waitingIn(talk).length > 0,
+  mine: ({ data }, me) => data.assigned_to === me && data.mode === 'manual',
+  my_ai: ({ data }, me) => data.assigned_to === me && data.mode === 'ai',
+  my_waiting: ({ data }, me) => data.assigned_to === me && data.mode === 'waiting',
+}
+
+type Control = { action?: unknown; expected_version?: unknown; staff_id?: unknown; member_id?: unknown }
+
+/** Who looks after a conversation, and whether it goes on. */
+export function control(desk: Desk, talk: Talk, { action, expected_version, staff_id, member_id }: Control): Talk {
+  const { records, userId, now } = desk
+  const { data } = talk
+  // Reading changes nothing that anybody could be working on.
+  if (action === 'read') return records.touch(talk, { data: { ...data, unread_count: 0 } })
+  const change = (changes: Talk['data'], more: Partial<Talk> = {}) =>
+    records.save(talk, expected_version, { data: { ...data, ...changes }, ...more })
+
+  if (action === 'pin' || action === 'unpin') return change({ pinned: action === 'pin' })
+  if (!isOpen(talk)) throw refusal(409, '对话已结束')
+  switch (action) {
+    case 'takeover':
+      return change({
+        mode: 'manual',
+        assigned_to: userId,
+        pause_reason: data.mode === 'ai' ? 'typing' : data.pause_reason,
+      })
+    case 'disable_ai':
+      return change({ mode: 'manual', assigned_to: userId, pause_reason: PAUSED })
+    case 'pause':
+      return change({ mode: 'waiting', pause_reason: 'paused' })
+    case 'resume': {
+      const staff = records.find('staff', staff_id || data.staff_id)
+      if (!staff) throw refusal(422, 'AI员工不存在，请重新选择')
+      return change({ mode: 'ai', staff_id: staff.id, pause_reason: '' }, { due: now + ANSWERING_MS })
+    }
+    case 'assign':
+      return change({ assigned_to: String(records.get('member', member_id).data.user_id) })
+    default:
+      return change({ unread_count: 0 }, { status: 'closed' })
+  }
+}

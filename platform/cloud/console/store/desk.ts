@@ -1,0 +1,85 @@
+import { isId } from '#common/checks.ts'
+import type { Core } from '../../core/core.ts'
+import { type Call, refusal } from '../../core/route.ts'
+import { newId } from '../../core/secrets.ts'
+import { DAY } from '../days.ts'
+import { settleTalks } from '../inbox/talks.ts'
+import { catchUp, openShop } from '../shop/index.ts'
+import type { Files } from './files.ts'
+import { createRecords, type Desk, type Records, type Row, type Workspace } from './records.ts'
+
+/** `until`: up to when the sample customers have come, in Unix seconds. */
+type Kept = Workspace & { until?: number }
+
+const HERE_MS = 90_000
+
+/** The workspaces of all users. A user's first visit opens a bakery, and beside it a shop without anything. */
+export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, files: Files) {
+  const workspaces = store.table<Kept>('console-workspaces')
+  const opened = new Map<string, Records>()
+  const presence = new Map<string, number>()
+  let last: Workspace | undefined
+
+  function recordsOf({ id }: Workspace): Records {
+    const records = opened.get(id) ?? createRecords({ table: store.table<Row>(`console/${id}`), clock })
+    opened.set(id, records)
+    return records
+  }
+  const memberOf = (workspace: Workspace, user: string) =>
+    recordsOf(workspace)
+      .list('member')
+      .find(({ data }) => data.user_id === user)
+
+  function workspacesOf(user: string): Workspace[] {
+    const mine = workspaces.all().filter(workspace => memberOf(workspace, user))
+    if (!mine.length) {
+      const bakery = { id: newId(), name: '小满面包房' }
+      const empty = { id: newId(), name: '小满咖啡（筹备中）' }
+      for (const workspace of [bakery, empty])
+        recordsOf(workspace).add('member', '小满', { user_id: user, role_id: 'owner' })
+      openShop({ workspace: bakery, records: recordsOf(bakery), files, me: user, clock: clock() })
+      mine.push(workspaces.put({ ...bakery, until: Math.floor(clock() / 1000) }), workspaces.put(empty))
+    }
+    return mine.map(({ id, name }) => ({ id, name }))
+  }
+
+  function deskOf(workspace: Workspace, me: Row<'member'>): Desk {
+    return { workspace, records: recordsOf(workspace), me, userId: String(me.data.user_id), now: clock() }
+  }
+
+  return {
+    workspacesOf,
+    recordsOf,
+    /** Fails for a workspace that the caller is no member of. */
+    enter({ user, headers }: Pick<Call, 'user' | 'headers'>): Desk {
+      const wanted = headers['x-private-customer-workspace']
+      const mine = workspacesOf(user.id)
+      const workspace = wanted === undefined ? mine[0] : mine.find(({ id }) => isId(wanted) && id === wanted)
+      const me = workspace && memberOf(workspace, user.id)
+      if (!workspace || !me) throw refusal(403, '你没有权限访问该企业')
+      const desk = deskOf(workspace, me)
+      const now = Math.floor(desk.now / 1000)
+      const { until = now } = workspaces.get(workspace.id) ?? {}
+      if (now - until > DAY / 2) {
+        catchUp(desk.records, until, now)
+        workspaces.put({ ...workspace, until: now })
+      }
+      settleTalks(desk)
+      last = workspace
+      return desk
+    },
+    /** The workspace that somebody was in last, at the desk of the member with this name. */
+    latest(name?: string): Desk {
+      const members = last ? recordsOf(last).list('member') : []
+      const member = name === undefined ? members[0] : members.find(row => row.name === name)
+      if (!last) throw refusal(409, 'Nobody has opened the console yet')
+      if (!member) throw refusal(422, `Its members are ${members.map(row => row.name).join(', ')}`)
+      return deskOf(last, member)
+    },
+    here: ({ id }: Row<'member'>) => void presence.set(id, clock()),
+    /** Colleagues of the sample shop say of themselves whether they are there. */
+    isOnline: ({ id, data }: Row<'member'>) => data.online === true || (presence.get(id) ?? 0) > clock() - HERE_MS,
+  }
+}
+
+export type Desks = ReturnType<typeof createDesks>

@@ -1,0 +1,59 @@
+import { readFileSync } from 'node:fs'
+import type { PlainRecord } from '#common/checks.ts'
+import { pictureType } from '#common/pictures.ts'
+import { pictureSize } from '#platform/node/index.ts'
+import type { Asset } from '../../core/assets.ts'
+import type { Core } from '../../core/core.ts'
+import { refusal } from '../../core/route.ts'
+import { sha256 } from '../../core/secrets.ts'
+import { mediaTypeOf } from '../../facts/index.ts'
+import type { Workspace } from './records.ts'
+
+/** The pictures and files of a workspace. They lie with the cloud's other media, and no user's library shows them. */
+export function createFiles({ assets }: Pick<Core, 'assets'>) {
+  const described = ({ id }: Workspace, name: string, more: Partial<Asset>) => ({
+    ...{ owner: id, kind: 'console', name, listed: false, more },
+  })
+
+  const get = ({ id }: Workspace, asset: unknown): Asset => assets.get(id, String(asset))
+  /** What is known of a file, as the answers tell it. */
+  const view = ({ id, name, created_at, format, width, height, size, scope, media_type }: Asset) => ({
+    ...{ id, name, version: 1, created_at, updated_at: created_at },
+    data: { mime: mediaTypeOf(format), media_type, width, height, bytes: size, scope },
+  })
+
+  return {
+    /** Refuses what is no picture, whatever its name says. */
+    async picture(workspace: Workspace, { filename, content_base64, scope }: PlainRecord): Promise<Asset> {
+      const bytes = Buffer.from(String(content_base64), 'base64')
+      const isGif = bytes.toString('latin1', 0, 4) === 'GIF8'
+      const format = isGif ? 'gif' : pictureType(bytes)
+      const size = await pictureSize({
+        size: bytes.length,
+        bytes: async (at, length) => bytes.subarray(at, at + length),
+      }).catch(() => null)
+      if (!format || !size) throw refusal(422, '图片无法读取，请重新选择')
+      const more = { media_type: 'image', scope }
+      return assets.fromBytes(bytes, described(workspace, String(filename), more), { format, duration: 0, ...size })
+    },
+    file(workspace: Workspace, { filename, content_base64, media_type }: PlainRecord): Asset {
+      const bytes = Buffer.from(String(content_base64), 'base64')
+      const name = String(filename)
+      const format = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+      return assets.fromBytes(bytes, described(workspace, name, { media_type }), { format, duration: 0 })
+    },
+    /** A picture that came from elsewhere; nobody is called for it. */
+    sample: (workspace: Workspace, sample: string, name: string, more: Partial<Asset> = {}) =>
+      assets.fromSample(sample, described(workspace, name, { media_type: 'image', ...more })),
+    get,
+    view,
+    /** The same with all its bytes. */
+    whole(workspace: Workspace, id: string) {
+      const known = view(get(workspace, id))
+      const bytes = readFileSync(assets.file(workspace.id, id))
+      return { ...known, content_base64: bytes.toString('base64'), data: { ...known.data, sha256: sha256(bytes) } }
+    },
+  }
+}
+
+export type Files = ReturnType<typeof createFiles>

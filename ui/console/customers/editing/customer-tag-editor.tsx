@@ -1,0 +1,92 @@
+import './editing.css'
+import { Plus, X } from 'lucide-react'
+import type { CustomerTag } from '#common/console/customers.ts'
+import { Button, Popover, PopoverContent, PopoverTrigger, Tool, TreeMenu } from '#ui/kit/parts/index.ts'
+import { tagChipColor } from '../../shared/tag-colors.ts'
+import { CheckNotice } from './check-notice.tsx'
+import { toggledGroup, toggledTag } from './tags.ts'
+import { type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'
+
+export type CustomerTagEditorProps = CustomerWidgetProps & {
+  tags: readonly CustomerTag[]
+  groups: readonly { id: string; name: string }[]
+}
+
+/** The customer's tags: every press is saved at once. */
+export const CustomerTagEditor = (props: CustomerTagEditorProps) => <Editor key={widgetKey(props)} {...props} />
+
+const nameIn = ({ name, data }: CustomerTag) => (
+  <span className="cut" style={{ color: tagChipColor(data.color) }}>
+    {name}
+  </span>
+)
+
+function Editor({ tags, groups, ...props }: CustomerTagEditorProps) {
+  const { locked, busy, unclear, save, check } = useCustomerWrite<{ tag_ids: string[] }>(props, 'tags', {
+    rule: 'with conflict',
+  })
+  const ids = props.customer.data.tag_ids ?? []
+  const own = ids.flatMap(id => tags.find(tag => tag.id === id) ?? [])
+  const change = (tag_ids: string[]) => void (!locked && save({ tag_ids }))
+  const itemsOf = (group: string) =>
+    tags
+      .filter(({ data }) => (data.group_id || 'ungrouped') === group)
+      .map(tag => ({ id: tag.id, name: tag.name, label: nameIn(tag), checked: ids.includes(tag.id) }))
+  const loose = itemsOf('ungrouped')
+  const categories = [
+    ...groups.map(({ id, name }) => ({ id, name, items: itemsOf(id) })),
+    ...(loose.length ? [{ id: 'ungrouped', name: '未分组', items: loose }] : []),
+  ]
+
+  return (
+    <div className="customer-tags" aria-busy={busy || undefined}>
+      <div className="customer-chips">
+        {own.map(tag => (
+          <span key={tag.id} className="tag" title={tag.name}>
+            {nameIn(tag)}
+            <button
+              type="button"
+              aria-label={`移除标签 ${tag.name}`}
+              disabled={locked}
+              onClick={() => change(toggledTag(ids, tag.id))}
+            >
+              <X className="icon" />
+            </button>
+          </span>
+        ))}
+        <Popover>
+          <PopoverTrigger asChild disabled={locked}>
+            {own.length ? (
+              <Tool label="添加标签">
+                <Plus className="icon" />
+              </Tool>
+            ) : (
+              <Button variant="link">
+                <Plus className="icon" />
+                添加标签
+              </Button>
+            )}
+          </PopoverTrigger>
+          <PopoverContent className="tree" aria-label="添加标签">
+            <TreeMenu
+              groups={categories}
+              search={{ label: '搜索顾客标签', placeholder: '搜索...', maxLength: 100 }}
+              empty="暂无数据"
+              disabled={locked}
+              onItem={({ id }) => change(toggledTag(ids, id))}
+              onGroup={({ items }) =>
+                change(
+                  toggledGroup(
+                    ids,
+                    items.map(({ id }) => id),
+                  ),
+                )
+              }
+            />
+          </PopoverContent>
+        </Popover>
+      </div>
+      {unclear && <CheckNotice text="标签保存状态已改变，请核对当前值。" busy={busy} onCheck={() => void check()} />}
+    </div>
+  )
+}

@@ -1,0 +1,53 @@
+import type { Customer, CustomerFieldDefinition } from '#common/console/customers.ts'
+
+/** How the fields of a name card are read and changed. */
+
+export type FieldValue = string | string[]
+
+/** Written there for whoever may not see the field. */
+const HIDDEN = '***'
+/** A customer may have several phone numbers and accounts. */
+const contacts: Record<string, 'phone' | 'wechat'> = { tel: 'phone', weixin: 'wechat' }
+
+export const isContact = (key: string): boolean => key in contacts
+export const keyOf = ({ data }: CustomerFieldDefinition): string => data.key ?? ''
+export const isChoice = ({ data }: CustomerFieldDefinition): boolean => data.type === '单选' || data.type === '多选'
+
+export function fieldValue({ data }: Customer, key: string): FieldValue {
+  const stored: unknown = data.fields?.[key]
+  if (Array.isArray(stored)) return stored.map(String)
+  if (stored !== undefined && stored !== null) return String(stored)
+  const contact = contacts[key]
+  if (!contact) return ''
+  return data[contact] ? [data[contact]] : []
+}
+
+export const listOf = (value: FieldValue): string[] => (Array.isArray(value) ? value : value ? [value] : [])
+export const wordsOf = (value: FieldValue): string => listOf(value).join('、')
+
+const hasValue = (value: FieldValue) => (Array.isArray(value) ? value.some(item => item.trim()) : value !== '')
+
+export const visibleTo = (customer: Customer, definitions: readonly CustomerFieldDefinition[]) =>
+  definitions.filter(definition => fieldValue(customer, keyOf(definition)) !== HIDDEN)
+
+/** Those that stand there by themselves: the others wait behind "添加更多信息". */
+export const filledIn = (customer: Customer, definition: CustomerFieldDefinition): boolean =>
+  hasValue(fieldValue(customer, keyOf(definition)))
+
+/** The whole value after one row was typed; null when nothing has changed. */
+export function typedValue(customer: Customer, key: string, row: number, text: string): FieldValue | null {
+  const value = fieldValue(customer, key)
+  if (!isContact(key)) return text === wordsOf(value) ? null : text
+  const before = listOf(value)
+  const after = [...before]
+  after[row] = text
+  const kept = after.filter(item => item.trim())
+  return JSON.stringify(kept) === JSON.stringify(before) ? null : kept
+}
+
+export function chosenValue(customer: Customer, definition: CustomerFieldDefinition, option: string): FieldValue {
+  if (definition.data.type === '单选') return option
+  const value = fieldValue(customer, keyOf(definition))
+  const chosen = Array.isArray(value) ? value : []
+  return chosen.includes(option) ? chosen.filter(each => each !== option) : [...chosen, option]
+}

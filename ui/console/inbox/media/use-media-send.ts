@@ -1,0 +1,101 @@
+import { useEffect, useRef, useState } from 'react'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { useKeyedUpload } from '../../shared/files/use-keyed-upload.ts'
+import { isUnclear } from '../../shared/outcome-rules.ts'
+import { customerRequest } from '../../shared/request.ts'
+import { type Settled, usePendingRequest } from '../../shared/use-pending-request.ts'
+
+export type MediaComposerProps = {
+  conversationId: string
+  version: number
+  platform: string
+  disabled: boolean
+  /** Whether something is being sent, or was sent and nobody knows whether it arrived. */
+  onBusy(busy: boolean): void
+  onSent(): void
+}
+
+type Uploaded = { id: string }
+const rule = 'with time-out'
+
+/** What becomes of a chosen file: "sent" ends it; a refusal leaves it chosen. */
+type Step = 'sent' | 'refused' | 'unclear' | 'gone'
+
+/**
+ * Sends a file in two steps, each under its own key: its bytes become an asset of the conversation, and the asset a
+ * message. A lost answer is asked for, so that nothing is uploaded or sent twice.
+ */
+export function useMediaSend(
+  path: 'image' | 'attachment',
+  { conversationId, version, onBusy, onSent }: MediaComposerProps,
+) {
+  const base = `/conversations/${conversationId}/${path}`
+  const upload = useKeyedUpload<{ filename: string; media_type?: string }, Uploaded>({
+    rule,
+    unreadable: path === 'image' ? '图片读取失败' : '附件读取失败',
+    send: (body, key) => customerRequest('POST', `${base}-uploads`, body, key),
+    async find(key) {
+      try {
+        return await customerRequest<Uploaded>('GET', `${base}-uploads/${key}`)
+      } catch (error) {
+        // A refusal says that nothing is there: the file is sent anew.
+        if (isUnclear(rule, error)) throw error
+        toastFailure(error)
+        return null
+      }
+    },
+  })
+  const message = usePendingRequest<{ asset_id: string; expected_version: number }, unknown>({
+    rule,
+    send: (body, key) => customerRequest('POST', `${base}-messages`, body, key),
+  })
+  const started = useRef(version)
+  const running = useRef(false)
+  const mounted = useRef(true)
+  const [sending, setSending] = useState(false)
+  const unclear = upload.unclear || message.unclear
+  useEffect(() => {
+    mounted.current = true
+    return () => {
+      mounted.current = false
+    }
+  }, [])
+
+  function settle(outcome: Settled<unknown>): Step {
+    if (!mounted.current || outcome.state === 'changed') return 'gone'
+    if (outcome.state === 'done') return 'sent'
+    if (outcome.state === 'missing') return 'refused'
+    toast.error(outcome.message || '提交结果待确认，请查询原请求')
+    return outcome.state
+  }
+  async function post(uploaded: Settled<Uploaded>): Promise<Step> {
+    if (uploaded.state !== 'done' || !mounted.current) return settle(uploaded)
+    return settle(await message.send({ asset_id: uploaded.value.id, expected_version: started.current }))
+  }
+
+  /** True once the customer gets it. */
+  async function run(work: () => Promise<Step>): Promise<boolean> {
+    if (running.current) return false
+    running.current = true
+    setSending(true)
+    onBusy(true)
+    const step = await work()
+    running.current = false
+    if (step === 'gone' && !mounted.current) return false
+    setSending(false)
+    onBusy(step === 'unclear')
+    if (step === 'sent') onSent()
+    return step === 'sent'
+  }
+
+  return {
+    sending,
+    unclear,
+    send: (file: File, more: { media_type?: string } = {}) =>
+      run(async () => {
+        started.current = version
+        return post(await upload.upload(file, { filename: file.name, ...more }))
+      }),
+    resume: () => run(async () => (message.unclear ? settle(await message.query()) : post(await upload.query()))),
+  }
+}

@@ -1,0 +1,60 @@
+import type { RefObject } from 'react'
+import { Button, oneStop, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
+import { useConversationResource } from '../queries.ts'
+import type { QuickReply } from './use-sends.ts'
+
+export type QuickRepliesProps = {
+  open: boolean
+  onOpen(open: boolean): void
+  disabled: boolean
+  /** What follows the "/" in the box. */
+  search: string
+  /** One whose outcome nobody knows: choosing it again asks for it. */
+  unclear: string | undefined
+  onChoose(reply: QuickReply): void
+  /** Where the user types meanwhile. */
+  box: RefObject<HTMLTextAreaElement | null>
+}
+
+/** Prepared answers, by their button or by a "/" at the beginning of the text. */
+export function QuickReplies(props: QuickRepliesProps) {
+  const { open, onOpen, disabled, search, unclear, onChoose, box } = props
+  const replies = useConversationResource<QuickReply>('quick_reply')
+  const wanted = search.toLowerCase()
+  const shown = replies.filter(({ name }) => name.toLowerCase().includes(wanted))
+  const isTyping = () => document.activeElement === box.current
+  return (
+    <Popover open={open} onOpenChange={onOpen}>
+      <PopoverTrigger asChild>
+        <Button variant="ghost" size="sm" disabled={disabled}>
+          快捷回复 /
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent
+        side="top"
+        align="start"
+        className="quick-replies"
+        aria-label="快捷回复"
+        onOpenAutoFocus={event => isTyping() && event.preventDefault()}
+        onCloseAutoFocus={event => {
+          event.preventDefault()
+          box.current?.focus()
+        }}
+        onInteractOutside={event => event.target === box.current && event.preventDefault()}
+      >
+        {shown.length === 0 && <p className="quiet">暂无快捷回复</p>}
+        <div ref={oneStop}>
+          {shown.map(reply => (
+            <button key={reply.id} type="button" className="row" onClick={() => onChoose(reply)}>
+              <span className="words">
+                <b className="cut">{reply.name}</b>
+                <span className="cut quiet">{reply.data.text || reply.data.content}</span>
+              </span>
+              {reply.id === unclear && <span className="badge">查询原请求</span>}
+            </button>
+          ))}
+        </div>
+      </PopoverContent>
+    </Popover>
+  )
+}

@@ -1,0 +1,59 @@
+import type { ConsoleMember, ConversationDetail } from '#common/console/conversations.ts'
+import { Button, FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
+import { MessageThread } from '../../shared/thread/message-thread.tsx'
+import { useMessages } from '../queries.ts'
+import type { Inbox } from '../use-inbox.ts'
+import { Composer } from './composer.tsx'
+import { TalkHead } from './talk-head.tsx'
+import { useControl } from './use-control.ts'
+
+export type TalkProps = { inbox: Inbox; detail: ConversationDetail; members: readonly ConsoleMember[] }
+
+const dayTime = new Intl.DateTimeFormat('zh-CN', { hour: '2-digit', minute: '2-digit', hour12: false })
+const timeOfDay = (seconds: number) => dayTime.format(seconds * 1000)
+
+/** The conversation that is open. */
+export function Talk({ inbox, detail, members }: TalkProps) {
+  const control = useControl(inbox, detail.conversation)
+  return (
+    <section className="talk" aria-label="对话">
+      <TalkHead {...{ inbox, detail, members, control }} />
+      <Thread conversation={detail.conversation} userId={inbox.userId} />
+      <Composer {...{ inbox, detail, control }} />
+    </section>
+  )
+}
+
+function Thread({ conversation, userId }: Pick<ConversationDetail, 'conversation'> & { userId: string }) {
+  const { id, name } = conversation
+  const read = useMessages(id, userId)
+  const { messages, pageCount, error, isFetchNextPageError } = read
+  const again = () => void (isFetchNextPageError ? read.fetchNextPage() : read.refetch())
+  if (pageCount === 0)
+    return error ? (
+      <FailedFace title="消息没有加载出来" text={error.message} onRetry={again} />
+    ) : (
+      <LoadingFace label="正在加载对话…" />
+    )
+  return (
+    <MessageThread
+      messages={messages}
+      conversationId={id}
+      customer={name}
+      time={timeOfDay}
+      follows={pageCount <= 1}
+      hasOlder={read.hasNextPage}
+      loadingOlder={read.isFetchingNextPage}
+      onOlder={() => void read.fetchNextPage()}
+    >
+      {error && (
+        <p className="beside small trouble" role="alert">
+          {error.message}
+          <Button variant="link" className="small" onClick={again}>
+            重试
+          </Button>
+        </p>
+      )}
+    </MessageThread>
+  )
+}

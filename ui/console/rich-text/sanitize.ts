@@ -1,0 +1,76 @@
+/** The small part of HTML in which rich messages are kept. Everything that comes in or is shown goes through here. */
+
+const MOST_CHARACTERS = 20_000
+const stored: Record<string, string> = { b: 'strong', i: 'em', div: 'p', font: 'span' }
+const kept = ['p', 'br', 'strong', 'em', 'span']
+/** These go with everything inside them. */
+const dropped = 'script style iframe object embed svg math form input video audio'.split(' ')
+
+export const isAssetId = (id: string | null): id is string => /^[0-9a-f]{32}$/.test(id ?? '')
+export const isPictureSize = (text: string | null): text is string => /^[1-9][0-9]{0,3}$/.test(text ?? '')
+
+const isColor = (text: string) => /^(?:#[0-9a-f]{3,6}|rgb\(\d{1,3}, \d{1,3}, \d{1,3}\))$/i.test(text)
+
+/** Elements are made in a document of their own, where nothing runs and nothing loads. */
+const inert = () => document.implementation.createHTMLDocument('')
+
+function picture(source: Element, page: Document): HTMLElement | null {
+  const id = source.getAttribute('data-asset-id')
+  if (!isAssetId(id)) return null
+  const image = page.createElement('img')
+  image.setAttribute('data-asset-id', id)
+  const alt = source.getAttribute('alt')
+  if (alt !== null) image.setAttribute('alt', alt.slice(0, 2000))
+  for (const name of ['width', 'height']) {
+    const size = source.getAttribute(name)
+    if (isPictureSize(size)) image.setAttribute(name, size)
+  }
+  return image
+}
+
+function convert(node: Node, page: Document, pasted: boolean): Node | null {
+  if (node.nodeType === Node.TEXT_NODE) return page.createTextNode(node.textContent ?? '')
+  if (node.nodeType !== Node.ELEMENT_NODE) return null
+  const element = node as HTMLElement
+  if (element.namespaceURI !== 'http://www.w3.org/1999/xhtml') return null
+  const tag = element.tagName.toLowerCase()
+  const name = stored[tag] ?? tag
+  if (dropped.includes(tag)) return null
+  if (name === 'img') return picture(element, page)
+
+  const isKept = kept.includes(name) && !(pasted && name === 'span')
+  const made: Node = isKept ? page.createElement(name) : page.createDocumentFragment()
+  if (isKept && name === 'span') {
+    const color = element.style.color || (tag === 'font' ? (element.getAttribute('color') ?? '') : '')
+    if (isColor(color)) (made as HTMLElement).style.color = color
+    if ((made as HTMLElement).getAttribute('style') === '') (made as HTMLElement).removeAttribute('style')
+  }
+  for (const child of element.childNodes) {
+    const result = convert(child, page, pasted)
+    if (result) made.appendChild(result)
+  }
+  return made
+}
+
+/** The children of `liveRoot` as they stand, or the beginning of a text that is parsed. A paste loses its colours. */
+export function sanitizeRichHtml(html: string, liveRoot?: Element | null, pasteMode = false): string {
+  const page = inert()
+  let source = liveRoot
+  if (!source) {
+    source = page.createElement('div')
+    source.innerHTML = html.slice(0, MOST_CHARACTERS)
+  }
+  const output = page.createElement('div')
+  for (const child of source.childNodes) {
+    const result = convert(child, page, pasteMode)
+    if (result) output.appendChild(result)
+  }
+  return output.innerHTML
+}
+
+/** For reading: a tree that was parsed without running anything. */
+export function richTree(html: string): Element {
+  const root = inert().createElement('div')
+  root.innerHTML = sanitizeRichHtml(html)
+  return root
+}

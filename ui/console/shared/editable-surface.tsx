@@ -1,0 +1,105 @@
+import { type ClipboardEvent, type DragEvent, type KeyboardEvent, type Ref, useImperativeHandle, useRef } from 'react'
+
+export type SurfaceHandle = {
+  readonly element: HTMLElement | null
+  /** Keeps where the user is, before something else takes the focus. */
+  keepPlace(range?: Range): void
+  /** Brings the focus and the selection back. */
+  restorePlace(): void
+  /** The selection inside the surface, or none. */
+  selection(): Range | null
+  /** Runs one of the browser's editing commands at the kept place; its own undo history knows it. */
+  execute(command: string, argument?: string): void
+}
+
+export type EditableSurfaceProps = {
+  ref: Ref<SurfaceHandle>
+  label: string
+  disabled?: boolean
+  className?: string
+  onInput(): void
+  /** `html` and `text` of what is pasted; a drop gives its text only. */
+  onPaste(content: { html: string; text: string }): void
+  onUndo(): void
+  onRedo(): void
+  onPressed?(target: EventTarget): void
+}
+
+/** A text that is edited where it stands. What goes into it and what comes out is the caller's to clean. */
+export function EditableSurface(props: EditableSurfaceProps) {
+  const { ref, label, disabled = false, className, onInput, onPaste, onUndo, onRedo, onPressed } = props
+  const element = useRef<HTMLDivElement>(null)
+  const place = useRef<Range | null>(null)
+
+  const inside = (range: Range | null | undefined) =>
+    range && element.current?.contains(range.commonAncestorContainer) ? range : null
+  function selection(): Range | null {
+    const now = getSelection()
+    return inside(now?.rangeCount ? now.getRangeAt(0) : null)
+  }
+  function keepPlace(range = selection() ?? undefined) {
+    if (range) place.current = range.cloneRange()
+  }
+  function restorePlace() {
+    element.current?.focus()
+    const kept = inside(place.current)
+    if (!kept) return
+    const now = getSelection()
+    now?.removeAllRanges()
+    now?.addRange(kept)
+  }
+  useImperativeHandle(ref, () => ({
+    get element() {
+      return element.current
+    },
+    keepPlace,
+    restorePlace,
+    selection,
+    execute(command, argument) {
+      document.execCommand(command, false, argument)
+    },
+  }))
+
+  const keep = () => keepPlace()
+  function onKeyDown(event: KeyboardEvent) {
+    if (!(event.ctrlKey || event.metaKey) || event.altKey) return
+    const key = event.key.toLowerCase()
+    const run = key === 'y' || (key === 'z' && event.shiftKey) ? onRedo : key === 'z' ? onUndo : null
+    if (!run) return
+    event.preventDefault()
+    run()
+  }
+  function paste(event: ClipboardEvent) {
+    event.preventDefault()
+    const read = (type: string) => event.clipboardData.getData(type)
+    onPaste({ html: read('text/html'), text: read('text/plain') })
+  }
+  function drop(event: DragEvent) {
+    event.preventDefault()
+    onPaste({ html: '', text: event.dataTransfer.getData('text/plain') })
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: formatted text doesn't fit into a text area
+    <div
+      ref={element}
+      className={className}
+      role="textbox"
+      tabIndex={0}
+      aria-multiline="true"
+      aria-label={label}
+      aria-disabled={disabled || undefined}
+      contentEditable={!disabled}
+      suppressContentEditableWarning
+      onInput={onInput}
+      onKeyDown={onKeyDown}
+      onKeyUp={keep}
+      onMouseUp={keep}
+      onBlur={keep}
+      onPaste={paste}
+      onDragOver={event => event.preventDefault()}
+      onDrop={drop}
+      onClick={event => onPressed?.(event.target)}
+    />
+  )
+}

@@ -1,0 +1,129 @@
+import { ImagePlus } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button } from '#ui/kit/parts/index.ts'
+import { consoleKey } from '../catalog.ts'
+import { customerRequest } from '../request.ts'
+import { AssetImage } from './asset-image.tsx'
+import { useKeyedUpload } from './use-keyed-upload.ts'
+import { useObjectUrl } from './use-object-url.ts'
+
+export type MaterialScope = 'enterprise' | 'personal'
+/** A picture of the enterprise's materials. */
+export type MaterialAsset = {
+  id: string
+  name: string
+  content_base64?: string
+  data?: { mime?: string; width?: number; height?: number }
+}
+
+export type MaterialImageFieldProps = {
+  /** The chosen picture; may be empty. */
+  id: string
+  scope: MaterialScope
+  disabled?: boolean
+  onChange(id: string): void
+  /** The form waits while this holds work. */
+  onBusy(busy: boolean): void
+  uploadLabel?: string
+}
+
+const MOST_BYTES = 5 * 1024 * 1024
+const isAllowed = ({ name, size }: File) => /\.(?:png|jpe?g)$/i.test(name) && size > 0 && size <= MOST_BYTES
+
+/** Picks one picture and keeps it among the materials; the form knows only its id. */
+export function MaterialImageField(props: MaterialImageFieldProps) {
+  const { id, scope, disabled = false, onChange, onBusy, uploadLabel } = props
+  const [file, setFile] = useState<File | null>(null)
+  const preview = useObjectUrl(file)
+  const picker = useRef<HTMLInputElement>(null)
+  const upload = useKeyedUpload<{ filename: string; scope: MaterialScope }, MaterialAsset>({
+    rule: 'upload',
+    unreadable: '图片读取失败',
+    send: (body, key) => customerRequest('POST', '/material-assets', body, key),
+    find: key => customerRequest('GET', `/material-assets/uploads/${key}`),
+  })
+  const { busy, unclear } = upload
+  const held = disabled || busy || unclear
+
+  const report = useRef(onBusy)
+  report.current = onBusy
+  const isBusy = file !== null || busy || unclear
+  useEffect(() => {
+    report.current(isBusy)
+    return () => report.current(false)
+  }, [isBusy])
+
+  function choose(picked: File | undefined) {
+    if (!picked || held) return
+    if (isAllowed(picked)) setFile(picked)
+    else toast.error('支持JPG、PNG格式，最大5MB')
+  }
+  function take(outcome: Awaited<ReturnType<typeof upload.upload>>) {
+    if (outcome.state === 'done') {
+      onChange(outcome.value.id)
+      setFile(null)
+    } else if (outcome.state === 'missing') toast.info('原上传请求尚未保存，请重新选择图片')
+    else if (outcome.state !== 'changed') toast.error(outcome.message)
+  }
+  async function save() {
+    if (!file || held) return
+    take(await upload.upload(file, { filename: file.name, scope }))
+  }
+
+  const usual = id || file ? '更换图片' : '选择图片'
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the button below does the same
+    <div
+      className="material-image stack"
+      onDragOver={event => event.preventDefault()}
+      onDrop={event => {
+        event.preventDefault()
+        choose(event.dataTransfer.files[0])
+      }}
+    >
+      {file && preview ? (
+        <img className="asset-image" src={preview} alt={file.name} />
+      ) : (
+        id && (
+          <AssetImage key={id} captioned queryKey={consoleKey('material-image', id)} path={`/material-assets/${id}`} />
+        )
+      )}
+      <div className="beside">
+        <Button variant="outline" disabled={held} onClick={() => picker.current?.click()}>
+          <ImagePlus className="icon" />
+          {busy ? '正在保存…' : (uploadLabel ?? usual)}
+        </Button>
+        {file && (
+          <>
+            <Button disabled={held} onClick={save}>
+              保存图片
+            </Button>
+            <Button variant="ghost" disabled={busy || unclear} onClick={() => setFile(null)}>
+              取消
+            </Button>
+          </>
+        )}
+      </div>
+      <p className="small quiet">支持 JPG、PNG 格式，最大 5MB</p>
+      {unclear && (
+        <p className="beside" role="status">
+          上传结果尚未确认。
+          <Button variant="secondary" size="sm" disabled={busy} onClick={async () => take(await upload.query())}>
+            查询原上传结果
+          </Button>
+        </p>
+      )}
+      <input
+        ref={picker}
+        type="file"
+        hidden
+        accept="image/jpeg,image/png"
+        onChange={event => {
+          choose(event.target.files?.[0])
+          event.target.value = ''
+        }}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,24 @@
+import { useEffect } from 'react'
+import { useStickToBottom } from 'use-stick-to-bottom'
+
+const motion = () =>
+  matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : { damping: 0.7, stiffness: 0.08, mass: 1 }
+
+/** Keeps the end of the talk in sight while it grows, until the reader scrolls up. */
+export function useFollowing() {
+  const following = useStickToBottom({ initial: 'instant', resize: motion() })
+  const { scrollRef, scrollToBottom, state } = following
+
+  // The composer grows with what is typed, and a phone's keyboard comes up: the end stays above them.
+  useEffect(() => {
+    const view = scrollRef.current
+    if (!view) return
+    const watcher = new ResizeObserver(() => {
+      if (state.isAtBottom) void scrollToBottom('instant')
+    })
+    watcher.observe(view)
+    return () => watcher.disconnect()
+  }, [scrollRef, scrollToBottom, state])
+
+  return following
+}
