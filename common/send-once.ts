@@ -197,6 +197,15 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
         }),
       )
     },
+
+    /** Gives up what is open in this slot: the next request is a new one. */
+    forget: (slot: string) =>
+      inOrder(() =>
+        forAccount(slot, async place => {
+          await store.remove(place)
+          return null
+        }),
+      ),
   }
 }
 

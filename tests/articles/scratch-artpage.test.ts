@@ -19,6 +19,7 @@ hurriedJourney('close', patient, async ({ program }) => {
   await page().getByPlaceholder('文章标题').fill('马上关窗')
   await program.restart()
   await go('articles')
+  await page().locator('.article-row').waitFor()
   console.log('AFTER', await page().locator('.growth-articles h2').allTextContents())
 
   const silence = cloud.order({ do: 'lose', when: 'before', times: 'all', path: '/v1/*' })
@@ -36,7 +37,7 @@ hurriedJourney('close', patient, async ({ program }) => {
   await page().waitForTimeout(3000)
   await shot('offline-write')
   silence.end()
-  cloud.order({ do: 'hold-jobs', kind: 'wechat_authorization', stage: 'running' })
+  cloud.order({ do: 'hold-jobs', kind: 'wechat_authorization', stage: 'scanning' })
   await go('accounts')
   await page().getByRole('button', { name: '绑定公众号' }).first().click()
   await page().getByAltText('微信官方公众号授权二维码').waitFor()

@@ -65,6 +65,7 @@ export function takeOrders(
     if (order.do === 'console-access') {
       access.level = order.access ?? access.level
       access.menus = order.menus ?? access.menus
+      desks.tellAll('access')
     }
   }
 }

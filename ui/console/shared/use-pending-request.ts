@@ -1,7 +1,8 @@
 import { useRef, useState } from 'react'
 import { createSendOnce, type Found, memoryPendingStore, type SendOutcome } from '#common/send-once.ts'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
-import { type OutcomeRule, settlesBy } from './outcome-rules.ts'
+import { isUnclear, type OutcomeRule, settlesBy } from './outcome-rules.ts'
 import { CustomerRequestError, newRequestKey, workspaceScopeKey } from './request.ts'
 
 export type Settled<Answer> =
@@ -86,9 +87,22 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
     send: (body: Body) => run(body, () => sender.send(slot, body)),
     /** The press on "查询原…". */
     query: () => run(current().body as Body | undefined, () => sender.resume(slot)),
+    /** Gives up what has no known outcome: the next request is a new one. */
+    forget() {
+      memory.standing.set({ [slot]: idle })
+      void sender.forget(slot)
+    },
     clearMessage: () => memory.standing.set({ [slot]: { ...current(), message: '' } }),
   }
 }
+
+/** For `find`: a definite refusal is told and ends the request, as if nothing had been stored. */
+export const orNothing = <Answer>(rule: OutcomeRule, answer: Promise<Answer>): Promise<Answer | null> =>
+  answer.catch(error => {
+    if (isUnclear(rule, error)) throw error
+    toastFailure(error)
+    return null
+  })
 
 async function found<Answer>(
   find: ((key: string) => Promise<Answer | null>) | undefined,

@@ -140,6 +140,7 @@ function weddingMessages(files: Files, workspace: Workspace, at: number): Conver
     ['agent', '可以换成泡芙，总价1468元。', 'sent', { label: '重新发送' }],
     ['user', '好，我跟先生商量一下'],
     ['agent', '好的，档期先给您留三天。', 'sending'],
+    ['agent', '有变化随时跟我说。', 'queued'],
   ]
   return rows.map(([role, content, status = role === 'user' ? 'received' : 'sent', data], index) => ({
     ...{ id: newId(), role, content, status, created_at: at + index * 50 },

@@ -45,7 +45,7 @@ export function talkFrom(
   })
 }
 
-export const phoneAt = (chance: Chance) =>
+const phoneAt = (chance: Chance) =>
   `1${chance.pick(['38', '39', '58', '77', '86'])}${String(chance.whole(0, 99_999_999)).padStart(8, '0')}`
 
 /** What a platform tells of somebody who comes from it. */
@@ -107,7 +107,7 @@ export function fillDays(records: Records, shop: Shop, { from, now }: { from: nu
   function visit(start: number, chance: Chance) {
     const account = chance.pick(shop.accounts)
     const phone = phoneAt(chance)
-    const old = known.length > 20 && chance.oneIn(2) ? chance.pick(known) : undefined
+    const old = known.length > 20 && !chance.oneIn(2.4) ? chance.pick(known) : undefined
     const exchange = !old && chance.oneIn(7) ? silence : chance.pick(exchanges)
     const helper = chance.pick(colleagues)
     // Most is the staff's; some a person's, some both have had a hand in.
@@ -144,7 +144,7 @@ export function fillDays(records: Records, shop: Shop, { from, now }: { from: nu
 
   for (let day = dayOf(from); day <= dayOf(now); day++) {
     const chance = createChance(day)
-    const visits = chance.whole(7, 9) + (isWeekend(day) ? 5 : 0)
+    const visits = chance.whole(9, 13) + (isWeekend(day) ? 6 : 0)
     const starts = Array.from({ length: visits }, () => startOf(day) + chance.whole(8 * 3600, 21 * 3600)).sort()
     for (const start of starts) visit(start, chance)
   }

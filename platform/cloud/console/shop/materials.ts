@@ -8,6 +8,7 @@ const accounts = [
 ]
 const cards = [
   { account: 0, type: 'lead_card', name: '预约生日蛋糕', description: '留下电话，店里回电确认款式' },
+  { account: 0, type: 'lead_card', name: '企业茶歇报价', description: '留下电话，收到当季报价单' },
   { account: 0, type: 'question_card', name: '您想了解什么', description: '生日蛋糕、企业茶歇、门店地址' },
   { account: 1, type: 'contact_card', name: '加店长微信', description: '扫码添加店长，看当天出炉时间' },
 ]
@@ -124,7 +125,7 @@ export function furnish(records: Records, owner: string, at: number): Shop {
     '店长名片',
     {
       ...{ description: '同一位顾客只收到一张', platform: 'xiaohongshu', channel_id: redbook?.id },
-      ...{ message_type: 'contact_card', send_mode: 'round_robin', card_ids: [records.list('card')[2]?.id] },
+      ...{ message_type: 'contact_card', send_mode: 'round_robin', card_ids: [records.list('card')[3]?.id] },
       ...{ attribute_field_id: '', default_card_id: '', mappings: [], lead_protection: true },
     },
     { status: 'active' },

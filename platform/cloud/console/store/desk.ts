@@ -76,6 +76,10 @@ export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, fil
       if (!member) throw refusal(422, `Its members are ${members.map(row => row.name).join(', ')}`)
       return deskOf(last, member)
     },
+    /** Lets every open screen look again. */
+    tellAll(what: string) {
+      for (const records of opened.values()) records.tell(what, '')
+    },
     here: ({ id }: Row<'member'>) => void presence.set(id, clock()),
     /** Colleagues of the sample shop say of themselves whether they are there. */
     isOnline: ({ id, data }: Row<'member'>) => data.online === true || (presence.get(id) ?? 0) > clock() - HERE_MS,

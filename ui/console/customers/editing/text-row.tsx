@@ -37,7 +37,6 @@ export function TextRow({ label, text, typed, disabled, onStart, onType, onLeave
   }
   return (
     <Textarea
-      // biome-ignore lint/a11y/noAutofocus: the press on the text asked for it
       autoFocus
       className="field-box"
       aria-label={`编辑${label}`}

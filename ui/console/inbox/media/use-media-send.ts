@@ -1,9 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
-import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { useKeyedUpload } from '../../shared/files/use-keyed-upload.ts'
-import { isUnclear } from '../../shared/outcome-rules.ts'
 import { customerRequest } from '../../shared/request.ts'
-import { type Settled, usePendingRequest } from '../../shared/use-pending-request.ts'
+import { orNothing, type Settled, usePendingRequest } from '../../shared/use-pending-request.ts'
 
 export type MediaComposerProps = {
   conversationId: string
@@ -34,16 +33,8 @@ export function useMediaSend(
     rule,
     unreadable: path === 'image' ? '图片读取失败' : '附件读取失败',
     send: (body, key) => customerRequest('POST', `${base}-uploads`, body, key),
-    async find(key) {
-      try {
-        return await customerRequest<Uploaded>('GET', `${base}-uploads/${key}`)
-      } catch (error) {
-        // A refusal says that nothing is there: the file is sent anew.
-        if (isUnclear(rule, error)) throw error
-        toastFailure(error)
-        return null
-      }
-    },
+    // A refusal says that nothing is there: the file is sent anew.
+    find: key => orNothing(rule, customerRequest<Uploaded>('GET', `${base}-uploads/${key}`)),
   })
   const message = usePendingRequest<{ asset_id: string; expected_version: number }, unknown>({
     rule,

@@ -11,6 +11,7 @@ import {
   PopoverTrigger,
   Tool,
 } from '#ui/kit/parts/index.ts'
+import { CustomerBlockButton } from '../../customers/index.ts'
 import { letterOf } from '../list/conversation-row.tsx'
 import type { TalkProps } from './talk.tsx'
 import type { Control } from './use-control.ts'
@@ -35,6 +36,7 @@ export function TalkHead({ inbox, detail, members, control }: TalkProps & { cont
         {name}
       </h2>
       <span className="push" />
+      <CustomerBlockButton conversationId={detail.conversation.id} customer={detail.customer} onSaved={inbox.refresh} />
       <Tool
         label={data.pinned ? '取消置顶' : '置顶'}
         disabled={busy}

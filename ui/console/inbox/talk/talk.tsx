@@ -1,5 +1,5 @@
 import type { ConsoleMember, ConversationDetail } from '#common/console/conversations.ts'
-import { Button, FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
+import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { MessageThread } from '../../shared/thread/message-thread.tsx'
 import { useMessages } from '../queries.ts'
 import type { Inbox } from '../use-inbox.ts'
@@ -45,15 +45,7 @@ function Thread({ conversation, userId }: Pick<ConversationDetail, 'conversation
       hasOlder={read.hasNextPage}
       loadingOlder={read.isFetchingNextPage}
       onOlder={() => void read.fetchNextPage()}
-    >
-      {error && (
-        <p className="beside small trouble" role="alert">
-          {error.message}
-          <Button variant="link" className="small" onClick={again}>
-            重试
-          </Button>
-        </p>
-      )}
-    </MessageThread>
+      trouble={error ? { text: error.message, retry: again } : undefined}
+    />
   )
 }

@@ -2,6 +2,7 @@ import './thread.css'
 import { memo, type ReactNode } from 'react'
 import type { ConversationMessage } from '#common/console/conversations.ts'
 import { Button, classes } from '#ui/kit/parts/index.ts'
+import { RichTextView } from '../../rich-text/rich-text-view.tsx'
 import { AttachmentMessage } from './attachment-message.tsx'
 import { MessageImage } from './message-image.tsx'
 import { useThreadPlace } from './use-thread-place.ts'
@@ -29,6 +30,13 @@ type MessageProps = {
 
 function bodyOf({ content, data }: ConversationMessage, conversationId: string): ReactNode {
   const { message_type: type, asset_id: assetId } = data
+  if (type === 'rich_text')
+    return (
+      <RichTextView
+        html={data.html ?? ''}
+        image={(assetId, format) => <MessageImage {...{ conversationId, assetId, format }} />}
+      />
+    )
   if (type === 'image' && assetId) return <MessageImage {...{ conversationId, assetId }} />
   if ((type === 'file' || type === 'video') && assetId)
     return (
@@ -68,14 +76,14 @@ export type MessageThreadProps = Pick<MessageProps, 'customer' | 'time'> & {
   hasOlder: boolean
   loadingOlder: boolean
   onOlder(): void
-  /** Below the button for older ones, such as why they didn't come. */
-  children?: ReactNode
+  /** Why newer or older messages didn't come. */
+  trouble?: { text: string; retry(): void }
 }
 
 /** What was said, newest below. Another conversation needs another `key`. */
 export function MessageThread(props: MessageThreadProps) {
   const { messages, customer, conversationId = '', time, label = '对话内容', follows = false } = props
-  const { hasOlder, loadingOlder, onOlder, children } = props
+  const { hasOlder, loadingOlder, onOlder, trouble } = props
   const place = useThreadPlace(messages, follows)
   return (
     <div ref={place.view} className="thread scrolls" onScroll={place.look}>
@@ -84,7 +92,14 @@ export function MessageThread(props: MessageThreadProps) {
           加载更早消息
         </Button>
       )}
-      {children}
+      {trouble && (
+        <p className="beside small trouble" role="alert">
+          {trouble.text}
+          <Button variant="link" className="small" onClick={trouble.retry}>
+            重试
+          </Button>
+        </p>
+      )}
       <ol ref={place.list} aria-label={label}>
         {messages.map(message => (
           <Message key={message.id} {...{ message, customer, conversationId, time }} />

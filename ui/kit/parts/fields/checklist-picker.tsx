@@ -1,0 +1,85 @@
+import { ChevronDown } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { classes } from '../classes.ts'
+import { Popover, PopoverContent, PopoverTrigger } from '../over/popovers.tsx'
+import { Checkbox, SearchInput } from './fields.tsx'
+
+export type ChecklistOption = { id: string; name: string; label?: ReactNode }
+
+export type ChecklistPickerProps = {
+  /** What is chosen here. */
+  label: string
+  options: readonly ChecklistOption[]
+  value: readonly string[]
+  onChange(ids: string[]): void
+  placeholder?: string
+  /** In place of options that don't exist. */
+  empty?: string
+  /** Names the box that filters a long list; a short one has none. */
+  searchLabel?: string
+  /** Beyond so many nothing more can be ticked. */
+  most?: number
+  disabled?: boolean
+  className?: string
+}
+
+const SHORT = 8
+
+/** Several of many: a button that names what is chosen, and the list behind it. */
+export function ChecklistPicker({
+  label,
+  options,
+  value,
+  onChange,
+  placeholder = '请选择',
+  empty = '暂无数据',
+  searchLabel = '搜索',
+  most = Number.POSITIVE_INFINITY,
+  disabled,
+  className,
+}: ChecklistPickerProps) {
+  const [words, setWords] = useState('')
+  const wanted = words.trim().toLowerCase()
+  const found = options.filter(({ name }) => name.toLowerCase().includes(wanted))
+  const chosen = value.map(id => options.find(option => option.id === id)?.name ?? id)
+  return (
+    <Popover onOpenChange={() => setWords('')}>
+      <PopoverTrigger
+        type="button"
+        className={classes('input select-trigger', className)}
+        aria-label={chosen.length ? `${label}：${chosen.join('、')}` : label}
+        data-placeholder={chosen.length ? undefined : ''}
+        disabled={disabled}
+      >
+        <span className="cut">{chosen.join('、') || placeholder}</span>
+        <ChevronDown className="icon" />
+      </PopoverTrigger>
+      <PopoverContent align="start" className="checklist" aria-label={label}>
+        {options.length > SHORT && (
+          <SearchInput
+            aria-label={searchLabel}
+            placeholder={searchLabel}
+            value={words}
+            onChange={event => setWords(event.target.value)}
+          />
+        )}
+        <div className="options">
+          {found.map(option => {
+            const checked = value.includes(option.id)
+            return (
+              <Checkbox
+                key={option.id}
+                className="row"
+                label={option.label ?? option.name}
+                checked={checked}
+                disabled={!checked && value.length >= most}
+                onChange={() => onChange(checked ? value.filter(id => id !== option.id) : [...value, option.id])}
+              />
+            )
+          })}
+          {found.length === 0 && <p className="quiet">{empty}</p>}
+        </div>
+      </PopoverContent>
+    </Popover>
+  )
+}

@@ -1,0 +1,99 @@
+import { type DragEvent, type KeyboardEvent, useState } from 'react'
+
+export type ReorderOptions<Item> = {
+  list: readonly Item[]
+  idOf(item: Item): string
+  nameOf(item: Item): string
+  /** These keep their place, and nothing takes it. */
+  isFixed?(item: Item): boolean
+  onChange(list: Item[]): void
+  disabled?: boolean
+}
+
+/** `list` with one entry in another's place; null when that changes nothing or one of them can't move. */
+export function movedTo<Item>(
+  list: readonly Item[],
+  from: number,
+  to: number,
+  isFixed: (item: Item) => boolean = () => false,
+): Item[] | null {
+  const [item, target] = [list[from], list[to]]
+  if (item === undefined || target === undefined || from === to || isFixed(item) || isFixed(target)) return null
+  return list.toSpliced(from, 1).toSpliced(to, 0, item)
+}
+
+/**
+ * Sorts a list by dragging, and by the keyboard: Space lifts and drops, the arrows move what is lifted, Escape puts it
+ * back. Show `status` in a live region, and keep what lies around the list from closing by Escape while `isLifted`.
+ */
+export function useReorder<Item>({
+  list,
+  idOf,
+  nameOf,
+  isFixed = () => false,
+  onChange,
+  disabled,
+}: ReorderOptions<Item>) {
+  const [lifted, setLifted] = useState<{ id: string; before: readonly Item[] } | null>(null)
+  const [over, setOver] = useState('')
+  const [status, setStatus] = useState('')
+  const placeOf = (id: string) => list.findIndex(item => idOf(item) === id)
+
+  function move(id: string, to: number) {
+    const from = placeOf(id)
+    const [item, target] = [list[from], list[to]]
+    const next = movedTo(list, from, to, isFixed)
+    if (!next || item === undefined || target === undefined) return
+    onChange(next)
+    setStatus(`${nameOf(item)}移至${nameOf(target)}的位置`)
+  }
+  function press(event: KeyboardEvent<HTMLElement>, item: Item) {
+    // The controls inside an entry have keys of their own.
+    if (event.target !== event.currentTarget) return
+    const id = idOf(item)
+    const isLifted = lifted?.id === id
+    const step = { ArrowUp: -1, ArrowDown: 1 }[event.key]
+    if (event.key === ' ') {
+      setLifted(isLifted ? null : { id, before: list })
+      setStatus(`${nameOf(item)}${isLifted ? '排序完成' : '已提起'}`)
+    } else if (isLifted && step) move(id, placeOf(id) + step)
+    else if (isLifted && event.key === 'Escape') {
+      onChange([...lifted.before])
+      setLifted(null)
+      setStatus('')
+    } else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  return {
+    status,
+    isLifted: lifted !== null,
+    /** For the element of one entry. */
+    entry(item: Item) {
+      if (disabled || isFixed(item)) return {}
+      const id = idOf(item)
+      return {
+        draggable: true,
+        tabIndex: 0,
+        'data-lifted': lifted?.id === id || undefined,
+        'data-over': over === id || undefined,
+        onKeyDown: (event: KeyboardEvent<HTMLElement>) => press(event, item),
+        onDragStart(event: DragEvent) {
+          event.dataTransfer.setData('text/plain', id)
+          event.dataTransfer.effectAllowed = 'move'
+        },
+        onDragOver(event: DragEvent) {
+          event.preventDefault()
+          setOver(id)
+        },
+        onDragLeave: () => setOver(''),
+        onDrop(event: DragEvent) {
+          event.preventDefault()
+          setOver('')
+          move(event.dataTransfer.getData('text/plain'), placeOf(id))
+        },
+      }
+    },
+  }
+}
