@@ -1,6 +1,7 @@
 import './shared.css'
+import { useVirtualizer } from '@tanstack/react-virtual'
 import { Inbox } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { Button, FailedFace, LoadingFace, Table } from '#ui/kit/parts/index.ts'
 import type { ListState } from './use-paged-list.ts'
 
@@ -25,24 +26,71 @@ export type RecordTableProps<Row extends { id: string }> = {
   list: ListState<Row>
   columns: readonly Column<Row>[]
   empty: ReactNode
+  loadingText?: string
   onOpen?(row: Row): void
+  /** Rows that open something beside the table; `current` is the one that is open. */
+  onSelect?(row: Row): void
+  current?: string
+  /** A list that grows while it is scrolled. Only what is in sight is drawn. */
+  growing?: Growing
+}
+
+type Growing = {
+  more(): void
+  /** Below the last row: what is on its way, or why nothing more came. */
+  foot?: ReactNode
 }
 
 /** A list of records with its faces: on the way, failed, empty. A refresh leaves what is seen where it is. */
-export function RecordTable<Row extends { id: string }>({
-  label,
-  list,
-  columns,
-  empty,
-  onOpen,
-}: RecordTableProps<Row>) {
-  if (list.loading) return <LoadingFace />
+export function RecordTable<Row extends { id: string }>(props: RecordTableProps<Row>) {
+  const { list, empty, loadingText } = props
+  if (list.loading) return <LoadingFace label={loadingText} />
   if (list.failure) return <FailedFace title="暂时无法读取" text={list.failure} onRetry={list.retry} />
   if (list.rows.length === 0) return typeof empty === 'string' ? <ConsoleEmptyState text={empty} /> : empty
+  return <Rows {...props} />
+}
+
+const ROW = 56
+/** How near the end of the list the next rows are asked for. */
+const NEAR = 100
+
+function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
+  const { label, list, columns, onOpen, onSelect, current, growing } = props
+  const { rows } = list
+  const scroller = useRef<HTMLDivElement>(null)
+  const inSight = useVirtualizer({
+    count: rows.length,
+    enabled: growing !== undefined,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => ROW,
+    getItemKey: at => rows[at]?.id ?? at,
+    overscan: 8,
+  })
+  const drawn = growing ? inSight.getVirtualItems() : rows.map((_, index) => ({ index, start: 0, end: 0 }))
+  const below = growing ? inSight.getTotalSize() - (drawn.at(-1)?.end ?? 0) : 0
+
+  const askForMore = () => {
+    const area = scroller.current
+    if (area && area.scrollHeight - area.scrollTop - area.clientHeight < NEAR) growing?.more()
+  }
+  const asking = useRef(askForMore)
+  asking.current = askForMore
+  // A tall window may show all that is there without ever being scrolled.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked again whenever rows have come
+  useEffect(() => asking.current(), [rows.length])
+
   const idOf = ({ id, title }: Column<Row>) => id ?? String(title)
+  const cellOf = (column: Column<Row>, row: Row) =>
+    onSelect && column === columns[0] ? (
+      <button type="button" className="row-opener">
+        {column.cell(row)}
+      </button>
+    ) : (
+      column.cell(row)
+    )
   return (
-    <div className="record-table scrolls">
-      <Table aria-label={label}>
+    <div ref={scroller} className="record-table scrolls" data-growing={growing && ''} onScroll={growing && askForMore}>
+      <Table aria-label={label} aria-rowcount={growing && list.total + 1}>
         <colgroup>
           {columns.map(column => (
             <col key={idOf(column)} style={{ width: column.width }} />
@@ -58,20 +106,38 @@ export function RecordTable<Row extends { id: string }>({
           </tr>
         </thead>
         <tbody>
-          {list.rows.map(row => (
-            <tr key={row.id} onDoubleClick={onOpen && (() => onOpen(row))}>
-              {columns.map(column => (
-                <td key={idOf(column)} className={column.className}>
-                  {column.cell(row)}
-                </td>
-              ))}
-            </tr>
-          ))}
+          <Gap height={drawn[0]?.start ?? 0} />
+          {drawn.map(({ index }) => {
+            const row = rows[index]
+            return (
+              row && (
+                <tr
+                  key={row.id}
+                  ref={growing && inSight.measureElement}
+                  data-index={growing && index}
+                  aria-current={row.id === current || undefined}
+                  onClick={onSelect && (() => onSelect(row))}
+                  onDoubleClick={onOpen && (() => onOpen(row))}
+                >
+                  {columns.map(column => (
+                    <td key={idOf(column)} className={column.className}>
+                      {cellOf(column, row)}
+                    </td>
+                  ))}
+                </tr>
+              )
+            )
+          })}
+          <Gap height={below} />
         </tbody>
       </Table>
+      {growing?.foot}
     </div>
   )
 }
+
+/** Stands for the rows that are out of sight. */
+const Gap = ({ height }: { height: number }) => height > 0 && <tr aria-hidden="true" className="gap" style={{ height }} />
 
 export type ListFootProps = {
   total: number

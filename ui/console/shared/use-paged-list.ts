@@ -56,10 +56,12 @@ type Source<Row, Page extends RecordPage<Row> = RecordPage<Row>> = {
   read(offset: number, signal: AbortSignal): Promise<Page>
   size?: number
   enabled?: boolean
+  /** By default a failed read is tried again by itself. */
+  retry?: boolean
 }
 
 /** One page at a time, turned by buttons. A page that a deletion has emptied gives way to the one before. */
-export function usePagedList<Row>({ key, read, size = 100, enabled }: Source<Row>) {
+export function usePagedList<Row>({ key, read, size = 100, enabled, retry }: Source<Row>) {
   const identity = JSON.stringify(key)
   const [place, setPlace] = useState({ identity, offset: 0 })
   const offset = place.identity === identity ? place.offset : 0
@@ -70,6 +72,7 @@ export function usePagedList<Row>({ key, read, size = 100, enabled }: Source<Row
     placeholderData: (previous, before) =>
       before && JSON.stringify(before.queryKey.slice(1, -1)) === identity ? keepPreviousData(previous) : undefined,
     enabled,
+    retry,
   })
   const { data, error, isFetching, refetch } = query
   const total = data?.total ?? 0
@@ -98,6 +101,7 @@ export function useGrowingList<Row extends { id: string }, Page extends RecordPa
   read,
   size = 100,
   enabled,
+  retry,
 }: Source<Row, Page>) {
   const query = useInfiniteQuery({
     queryKey: consoleKey(...key),
@@ -108,6 +112,7 @@ export function useGrowingList<Row extends { id: string }, Page extends RecordPa
       return last.items.length > 0 && (last.has_more ?? count < last.total) ? count : undefined
     },
     enabled,
+    retry,
   })
   const { data, error, isFetching, refetch } = query
   const rows = useMemo(

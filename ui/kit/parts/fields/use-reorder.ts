@@ -79,6 +79,8 @@ export function useReorder<Item>({
         'data-lifted': lifted?.id === id || undefined,
         'data-over': over === id || undefined,
         onKeyDown: (event: KeyboardEvent<HTMLElement>) => press(event, item),
+        // Whoever goes elsewhere has put it down.
+        onBlur: () => setLifted(null),
         onDragStart(event: DragEvent) {
           event.dataTransfer.setData('text/plain', id)
           event.dataTransfer.effectAllowed = 'move'

@@ -26,10 +26,10 @@ const lozenge = (colour: string, size = 14) =>
 /** A painted niche in a cave wall, with a band of lozenges in earth red and azurite. */
 export const mural = `
 <div style="min-height:100vh;display:flex;flex-direction:column;background:#fef8f0;color:#4a3028">
-  <div style="height:214px;padding:18px 30px 0;background:repeating-linear-gradient(45deg,transparent 0 13px,rgba(254,248,240,0.16) 13px 14px),repeating-linear-gradient(-45deg,transparent 0 13px,rgba(254,248,240,0.16) 13px 14px),#c75b3a;overflow:hidden">
+  <div style="height:200px;padding:14px 30px 0;background:repeating-linear-gradient(45deg,transparent 0 13px,rgba(254,248,240,0.16) 13px 14px),repeating-linear-gradient(-45deg,transparent 0 13px,rgba(254,248,240,0.16) 13px 14px),#c75b3a;overflow:hidden">
     <div style="height:210px;padding:7px;background:#2d7b8a;border-radius:140px 140px 0 0">
       <div style="height:100%;padding:5px;background:#f0c890;border-radius:134px 134px 0 0">
-        <div style="height:100%;padding-top:50px;background:#a9452a;border-radius:130px 130px 0 0;text-align:center;color:#fff">
+        <div style="height:100%;padding-top:44px;background:#a9452a;border-radius:130px 130px 0 0;text-align:center;color:#fff">
           <div style="font-size:11px;color:#f7dcc0">♦ 观 点 随 笔 ♦</div>
           <div style="margin-top:10px;font-size:22px;font-weight:900;line-height:1.45">敦煌<br>主题预览</div>
         </div>

@@ -1,0 +1,61 @@
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+import { type RunningProgram, samples } from '../support/program.ts'
+
+const API = '/v1/private-customer'
+
+async function openInbox(program: RunningProgram) {
+  await program.signIn()
+  await program.page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, '对话')
+}
+/** The list hears of news every three seconds. */
+const open = ({ page }: RunningProgram, name: string) =>
+  page.getByRole('region', { name: '聊天列表' }).getByRole('button', { name }).click()
+const box = ({ page }: RunningProgram) => page.getByLabel('输入消息')
+const bubbles = ({ page }: RunningProgram) => page.getByRole('list', { name: '对话内容' }).locator('.bubble')
+const posted = ({ cloud }: RunningProgram, end: string) =>
+  cloud.requests.filter(({ method, path }) => method === 'POST' && path.startsWith(API) && path.endsWith(end))
+
+journey('what was sent without an answer reaches the customer once', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openInbox(program)
+  cloud.order({ do: 'customer', name: '赶路的人', text: '请问海盐卷多少钱一个', account: 'wecom' })
+  await open(program, '赶路的人')
+  await press(program, /激活输入框/)
+  await expect.poll(() => box(program).evaluate(element => element === document.activeElement)).toBe(true)
+
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/conversations/<id>/messages` })
+  await page.keyboard.type('九块钱一个，刚出炉')
+  await page.keyboard.press('Enter')
+  await button(program, '查询原请求').waitFor()
+  // Another page, and back: neither the text nor the open request is gone.
+  await press(program, '首页')
+  await press(program, '对话')
+  await open(program, '赶路的人')
+  expect(await box(program).inputValue()).toBe('九块钱一个，刚出炉')
+  await box(program).fill('九块钱一个')
+  await press(program, '查询原请求')
+  await said(program, '上一条消息提交结果待确认，请先查询原请求')
+  await box(program).fill('九块钱一个，刚出炉')
+  await press(program, '查询原请求')
+  await expect.poll(() => box(program).inputValue()).toBe('')
+  await expect.poll(() => bubbles(program).filter({ hasText: '刚出炉' }).count()).toBe(1)
+  const keys = posted(program, '/messages').map(({ key }) => key)
+  expect([keys.length, new Set(keys).size]).toEqual([2, 1])
+
+  const lost = [`${API}/conversations/<id>/image-uploads`, `${API}/conversations/<id>/image-messages`]
+  for (const path of lost) cloud.order({ do: 'lose', when: 'after', method: 'POST', path })
+  await page.getByLabel('选择图片').setInputFiles(join(samples, 'photo.jpg'))
+  await press(program, '发送图片')
+  const dialog = page.getByRole('dialog', { name: '发送图片' })
+  const query = dialog.getByRole('button', { name: '查询原图片请求' })
+  await query.click()
+  await expect.poll(() => posted(program, '/image-messages').length).toBe(1)
+  await query.click()
+  await dialog.waitFor({ state: 'detached' })
+  await expect.poll(() => bubbles(program).locator('img').count()).toBe(1)
+  expect(posted(program, '/image-uploads')).toHaveLength(1)
+})

@@ -1,0 +1,113 @@
+import './conditions.css'
+import { Plus, X } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button, NativeSelect, Tool } from '#ui/kit/parts/index.ts'
+
+export type Condition<Value = unknown> = { field: string; op: string; value: Value }
+
+/** What a kind of field can be asked. The tables of each subject give them. */
+export type ConditionKind<Value> = {
+  operators: readonly (readonly [op: string, label: string])[]
+  /** What a condition begins with when its field is chosen, and again after the operators that `renews` names. */
+  fresh(op: string): Value
+  firstOperator?: string
+  renews?: boolean
+  /** Draws what the value is given with; nothing for an operator that needs none. */
+  control(props: ConditionControlProps<Value>): ReactNode
+}
+export type ConditionControlProps<Value> = {
+  op: string
+  value: Value
+  /** Its place from 1, for the names of the controls. */
+  place: number
+  onChange(value: Value): void
+}
+
+export type ConditionRowsProps<Value> = {
+  conditions: readonly Condition<Value>[]
+  fields: readonly { key: string; name: string }[]
+  kindOf(field: string): ConditionKind<Value>
+  onChange(conditions: Condition<Value>[]): void
+  /** What "添加条件" adds. */
+  added(): Condition<Value>
+  most: number
+  /** What is wrong with a condition, by its index. */
+  errors?: Readonly<Record<number, string>>
+  removeLabel?: string
+}
+
+/** A condition for a field that has just been chosen. */
+export function freshCondition<Value>(field: string, kind: ConditionKind<Value>): Condition<Value> {
+  const op = kind.firstOperator ?? kind.operators[0]?.[0] ?? ''
+  return { field, op, value: kind.fresh(op) }
+}
+
+/** Conditions below each other: a field, how it is compared, and with what. */
+export function ConditionRows<Value>({
+  conditions,
+  fields,
+  kindOf,
+  onChange,
+  added,
+  most,
+  errors = {},
+  removeLabel = '删除条件',
+}: ConditionRowsProps<Value>) {
+  const put = (index: number, condition: Condition<Value>) => onChange(conditions.toSpliced(index, 1, condition))
+  return (
+    <div className="conditions">
+      <ol>
+        {conditions.map((condition, index) => {
+          const { field, op, value } = condition
+          const kind = kindOf(field)
+          const place = index + 1
+          const changeOperator = (next: string) =>
+            put(index, { field, op: next, value: kind.renews ? kind.fresh(next) : value })
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be alike, and one is its place
+            <li key={`${index}:${field}`}>
+              <NativeSelect
+                aria-label={`条件字段 ${place}`}
+                value={field}
+                onChange={event => put(index, freshCondition(event.target.value, kindOf(event.target.value)))}
+              >
+                {!fields.some(({ key }) => key === field) && <option value={field}>{field}</option>}
+                {fields.map(({ key, name }) => (
+                  <option key={key} value={key}>
+                    {name}
+                  </option>
+                ))}
+              </NativeSelect>
+              <NativeSelect
+                aria-label={`条件运算符 ${place}`}
+                value={op}
+                onChange={event => changeOperator(event.target.value)}
+              >
+                {kind.operators.map(([id, label]) => (
+                  <option key={id} value={id}>
+                    {label}
+                  </option>
+                ))}
+              </NativeSelect>
+              <div className="value">
+                {kind.control({ op, value, place, onChange: next => put(index, { field, op, value: next }) })}
+              </div>
+              <Tool label={removeLabel} onClick={() => onChange(conditions.toSpliced(index, 1))}>
+                <X className="icon" />
+              </Tool>
+              {errors[index] && (
+                <p className="small trouble" role="alert">
+                  {errors[index]}
+                </p>
+              )}
+            </li>
+          )
+        })}
+      </ol>
+      <Button variant="link" disabled={conditions.length >= most} onClick={() => onChange([...conditions, added()])}>
+        <Plus className="icon" />
+        添加条件
+      </Button>
+    </div>
+  )
+}
