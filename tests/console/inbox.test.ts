@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey, patient } from '../support/journey.ts'
@@ -58,4 +59,56 @@ journey('what was sent without an answer reaches the customer once', patient, as
   await dialog.waitFor({ state: 'detached' })
   await expect.poll(() => bubbles(program).locator('img').count()).toBe(1)
   expect(posted(program, '/image-uploads')).toHaveLength(1)
+})
+
+/** As the page asks the cloud; the enterprise is the one that the cloud picks. */
+const ask = (program: RunningProgram, path: string, body: unknown, idempotencyKey: string) =>
+  program.call('privateCustomerRequest', { method: 'POST', path: `${API}${path}`, body, idempotencyKey }) as Promise<{
+    id: string
+  }>
+
+journey('a quick reply keeps its form and goes out once', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openInbox(program)
+  const content_base64 = readFileSync(join(samples, 'photo.jpg')).toString('base64')
+  const picture = { filename: '门店.jpg', content_base64, scope: 'enterprise' }
+  const { id } = await ask(program, '/material-assets', picture, 'asset-key-1')
+  const html = `<p>周六<span style="color: rgb(224, 62, 45);">八折</span> 🥐</p><img data-asset-id="${id}" alt="门店">`
+  const data = { scope: 'enterprise', group_id: '', messages: [{ type: 'rich_text', text: html }] }
+  await ask(program, '/records/quick_reply', { name: '周末活动', data }, 'reply-key-1')
+  cloud.order({ do: 'customer', name: '赶路的人', text: '周末有活动吗', account: 'wecom' })
+  await open(program, '赶路的人')
+  await press(program, /激活输入框/)
+
+  const lost = { do: 'lose', when: 'after', method: 'POST', path: `${API}/conversations/<id>/quick-reply` } as const
+  const order = cloud.order(lost)
+  const choose = () => page.getByRole('dialog', { name: '快捷回复' }).getByRole('button', { name: '周末活动' }).click()
+  await box(program).pressSequentially('/周末')
+  await choose()
+  await order.met
+  await button(program, /周末活动.*查询原请求/).waitFor()
+  await choose()
+  await button(program, /周末活动/).waitFor({ state: 'detached' })
+  const ours = bubbles(program).filter({ hasText: '八折' })
+  await expect.poll(() => ours.getByRole('img', { name: '门店' }).count()).toBe(1)
+  expect(await ours.count()).toBe(1)
+  expect(await ours.getByText('八折', { exact: true }).evaluate(word => getComputedStyle(word).color)).toBe(
+    'rgb(224, 62, 45)',
+  )
+})
+
+journey('a colleague who ends the conversation frees the inbox from an open picture', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openInbox(program)
+  for (const name of ['赶路的人', '等车的人']) cloud.order({ do: 'customer', name, text: '在吗', account: 'wecom' })
+  await open(program, '赶路的人')
+  await press(program, /激活输入框/)
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/conversations/<id>/image-messages` })
+  await page.getByLabel('选择图片').setInputFiles(join(samples, 'photo.jpg'))
+  await press(program, '发送图片')
+  await page.getByRole('dialog', { name: '发送图片' }).getByText('查询原图片请求').waitFor()
+  cloud.order({ do: 'colleague', conversation: '赶路的人', action: 'end' })
+  await said(program, '对话已结束')
+  await open(program, '等车的人')
+  await page.getByRole('heading', { name: '等车的人', level: 2 }).waitFor()
 })

@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs'
-import type { Frame } from 'playwright-core'
+import { createCanvas, loadImage } from '@napi-rs/canvas'
+import type { Frame, Page } from 'playwright-core'
 import { type RunningProgram, startProgram } from '../support/program.ts'
 import { audit, barriers } from './audit.ts'
 
@@ -17,19 +18,52 @@ export async function startDemo(): Promise<RunningProgram> {
 
 /** Opens a route, or stays where the page is, and hands over a picture and its faults for each window size. */
 export async function takePictures(
-  { page }: RunningProgram,
+  program: RunningProgram,
   route: string | undefined,
   save: (picture: Buffer, width: number, faults: string[]) => void,
 ): Promise<void> {
+  const { page } = program
   if (route !== undefined) await page.evaluate(to => location.assign(to), `#${route}`)
   for (const size of sizes) {
     await page.setViewportSize(size)
     await settled(page)
+    const helper = await shownHelper(program)
     const faults: string[] = []
-    for (const frame of await runningFrames(page))
+    for (const frame of [...(await runningFrames(page)), ...(helper ? [helper.mainFrame()] : [])])
       faults.push(...(await frame.evaluate(audit)), ...(await barriers(frame)))
-    save(await page.screenshot(), size.width, faults)
+    const picture = await page.screenshot()
+    save(helper ? await withView(page, helper, picture) : picture, size.width, faults)
   }
+}
+
+const helperPlace = '.agent-workspace'
+
+/** The business helper's own page, when the screen is its place. */
+async function shownHelper(program: RunningProgram): Promise<Page | null> {
+  const place = program.page.locator(helperPlace)
+  if ((await place.count()) === 0) return null
+  const ready = program.page.locator(`${helperPlace}[data-onboarding-status="ready"]`)
+  if (
+    !(await ready
+      .waitFor({ timeout: 30_000 })
+      .then(() => true)
+      .catch(() => false))
+  )
+    return null
+  const helper = await program.helperPage()
+  await settled(helper)
+  return helper
+}
+
+/** Without a display the view lies in no picture of the window: it is laid in here. */
+async function withView(page: Page, helper: Page, picture: Buffer): Promise<Buffer> {
+  const box = await page.locator(helperPlace).boundingBox()
+  const [window, view] = await Promise.all([loadImage(picture), loadImage(await helper.screenshot())])
+  const canvas = createCanvas(window.width, window.height)
+  const context = canvas.getContext('2d')
+  context.drawImage(window, 0, 0)
+  if (box) context.drawImage(view, box.x, box.y, box.width, box.height)
+  return canvas.toBuffer('image/png')
 }
 
 /** Waits until nothing loads and nothing moves any more, at most a few seconds. */

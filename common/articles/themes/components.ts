@@ -1,10 +1,8 @@
-import { type ArticleDesign, designPalette } from '../design.ts'
+import { type ArticleDesign, type DesignPalette, designPalette } from '../design.ts'
 import { over } from './declarations.ts'
-import { type Basics, basics, looks } from './looks.ts'
+import { type Basics, basics, type Look, looks } from './looks.ts'
 import { palettes, SMART_THEME, themeId } from './palettes.ts'
 import type { Palette, ThemeComponents } from './records.ts'
-
-type Designed = ReturnType<typeof designPalette>
 
 /** Themes whose closing blocks end in a small triangle. */
 const TAILS = new Set([6, 7, 8, 9, 10, 11, 12, 18])
@@ -51,7 +49,7 @@ export function themeComponents(theme: unknown, design?: ArticleDesign | null): 
 }
 
 /** The parts of the smart theme that follow the layout of the article's design. */
-function designedLook(design: Designed, { box }: Basics): NonNullable<ReturnType<NonNullable<(typeof looks)[number]>>> {
+function designedLook(design: DesignPalette, { box }: Basics): Look {
   const { treatment, gap, accent, pale, corners } = design
   const words = `font-size:15px;font-weight:600;line-height:1.85;color:${design.titleColor}`
   const frame = {

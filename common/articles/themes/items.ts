@@ -40,7 +40,7 @@ export function itemPresentation(components: ThemeComponents, index: number, ord
     'dark-circles': () => ({ style: row, badge: badge({ fill: '#111827', more: ';border-radius:50%' }), label }),
     outline: () => ({
       style: row,
-      badge: badge({ fill: 'transparent', ink: colour, more: `;border:1px solid ${colour}` }),
+      badge: badge({ fill: 'transparent', ink: colour, more: `;box-sizing:content-box;border:1px solid ${colour}` }),
       label,
     }),
     'large-number': () => ({

@@ -10,7 +10,7 @@ type Roles = Record<BlockVariant, string>
 /** What the looks are put together from: a theme's colours and the styles that every theme starts with. */
 export type Basics = Palette & { inset: number; box: string; shared: string; roles: Roles; quote: string }
 
-type Look = Partial<
+export type Look = Partial<
   Pick<ThemeComponents, 'quote' | 'quoteMark' | 'separator' | 'list' | 'headingKind'> & { roles: Partial<Roles> }
 >
 

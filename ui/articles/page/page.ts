@@ -29,15 +29,18 @@ export function createGrowthPage(place: GrowthPlace) {
   }
   const failed = (error: unknown) => set({ error: sentenceOf(error) })
 
+  const lacksArticle = () => place.view === 'write' && place.article !== '' && !saving.store.read().article
+
   async function reload() {
     const growth = await requestWechatGrowth('state')
-    set({ growth, error: '' })
+    // Why the article isn't there stays on the screen.
+    set({ growth, ...(!lacksArticle() && { error: '' }) })
     return growth
   }
 
   async function load() {
     const mine = shown
-    set({ loading: true })
+    set({ loading: true, error: '' })
     try {
       await Promise.all([leaving, saving.flushArticle()])
       await reload()
@@ -107,7 +110,7 @@ export function createGrowthPage(place: GrowthPlace) {
       if (isStill()) set({ growth })
     },
     /** After a failure: whatever is missing. */
-    retry: () => (place.view === 'write' && !saving.store.read().article ? load() : reload().catch(failed)),
+    retry: () => (lacksArticle() ? load() : reload().catch(failed)),
 
     openView,
     openArticle: (articleId: string) => openView('write', articleId),

@@ -75,7 +75,6 @@ export function ThemeConfirmDialog() {
   return (
     <GrowthModal
       wide
-      className="theme-confirm"
       title={`应用「${themeEntry(theme).name}」主题`}
       text="应用后将调整文章排版，正文和图片保持不变。"
       onClose={back}

@@ -13,10 +13,8 @@ export function WriteView() {
   const page = useGrowthPage()
   const hasArticle = useArticle(article => article !== null)
   const loading = useGrowth(state => state.loading)
-  const failed = useGrowth(state => state.error !== '')
   if (hasArticle) return <OpenArticle />
   if (loading) return <LoadingFace label="正在打开文章" />
-  if (failed) return null
   return (
     <EmptyFace
       title="没有打开的文章"

@@ -1,3 +1,134 @@
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import './customers.css'
+import { useState } from 'react'
+import type { Customer, CustomerCondition, CustomerPage, ExportTask } from '#common/console/customers.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button, FailedFace, onEnter, SearchInput, Spinner } from '#ui/kit/parts/index.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { RecordTable } from '../shared/record-table.tsx'
+import { customerRequest } from '../shared/request.ts'
+import { useFilter, useGrowingList } from '../shared/use-paged-list.ts'
+import { CustomerExports } from './exports/customer-exports.tsx'
+import { CustomerExportButton } from './exports/export-button.tsx'
+import { CustomerColumnSettings } from './list/column-settings.tsx'
+import { columnName, customerColumns, visibleColumns } from './list/columns.tsx'
+import { initialConditions } from './list/conditions.tsx'
+import { CustomerFilterPopover } from './list/filter-popover.tsx'
+import { columnsKey, useCustomerColumns, useCustomerResources } from './list/resources.ts'
+import { CustomerSide } from './profile/customer-side.tsx'
 
-export const CustomerCenter = () => <ComingScreen title="顾客" text="顾客资料与筛选" />
+const PAGE = 24
+
+/** Everybody who has ever written to the shop: to find, to look at, to change and to take along. */
+export function CustomerCenter() {
+  const userId = useSession().user?.id ?? ''
+  const [exporting, setExporting] = useState(false)
+  const [selected, setSelected] = useState('')
+  const name = useFilter({ q: '' })
+  const [conditions, setConditions] = useState(initialConditions)
+  const [applied, setApplied] = useState<CustomerCondition[]>([])
+  const resources = useCustomerResources()
+  const columns = useCustomerColumns(resources.data?.workspace_id, userId)
+  const { q } = name.applied
+  // A name and conditions are never asked for together.
+  const filters = { q, conditions: q ? [] : applied }
+
+  const list = useGrowingList<Customer, CustomerPage>({
+    key: ['records', 'customers', q, applied, userId],
+    read: offset => customerRequest('POST', '/customers/search', { ...filters, offset, limit: PAGE }),
+    size: PAGE,
+    enabled: !exporting,
+    retry: false,
+  })
+  const total = list.pages[0]?.total ?? 0
+
+  function applyConditions(next: CustomerCondition[]) {
+    setApplied(structuredClone(next))
+    name.clear()
+  }
+  function showExport({ status, reason }: ExportTask) {
+    setExporting(true)
+    if (status === 'failed') toast.error(reason || '导出失败')
+  }
+  if (exporting) return <CustomerExports onBack={() => setExporting(false)} />
+
+  const isFiltered = !q && applied.length > 0
+  const keys = visibleColumns(columns.data)
+  const trouble = resources.error ?? columns.error
+  return (
+    <div className="customer-center" data-open={selected ? '' : undefined}>
+      <section className="customer-list" aria-label="顾客列表">
+        <header className="beside">
+          <SearchInput
+            aria-label="搜索顾客"
+            placeholder="请输入顾客姓名"
+            maxLength={100}
+            value={name.typed.q}
+            onChange={event => name.type({ q: event.target.value })}
+            onKeyDown={onEnter(() => name.apply())}
+          />
+          <CustomerFilterPopover
+            resources={resources.data}
+            conditions={conditions}
+            found={isFiltered ? total : undefined}
+            onChange={setConditions}
+            onApply={() => applyConditions(conditions)}
+            onReset={() => {
+              setConditions(initialConditions())
+              applyConditions([])
+            }}
+          />
+          <span className="push" />
+          <Button variant="ghost" size="sm" onClick={() => setExporting(true)}>
+            导出任务
+          </Button>
+          <CustomerColumnSettings
+            key={resources.data?.workspace_id}
+            columns={columns.data}
+            disabled={columns.isError || resources.isError}
+            queryKey={columnsKey(resources.data?.workspace_id ?? '', userId)}
+            nameOf={key => columnName(key, resources.data)}
+          />
+          <CustomerExportButton
+            wanted={{ filters, columns: keys }}
+            disabled={Boolean(list.failure) || !resources.data || !columns.data || trouble !== null}
+            onMade={showExport}
+          />
+        </header>
+        {trouble && (
+          <div className="beside trouble" role="alert">
+            {trouble.message}
+            <Button variant="link" onClick={() => void (resources.error ? resources.refetch() : columns.refetch())}>
+              重试
+            </Button>
+          </div>
+        )}
+        <RecordTable
+          label="顾客"
+          list={{ ...list, total }}
+          columns={customerColumns(keys, resources.data, selected !== '')}
+          empty="暂无数据"
+          loadingText="正在加载顾客…"
+          current={selected}
+          onSelect={({ id }) => setSelected(id)}
+          growing={{
+            more: () => void (!list.moreFailed && list.more()),
+            foot: list.loadingMore ? (
+              <p className="beside quiet" role="status">
+                <Spinner />
+                加载更多数据...
+              </p>
+            ) : (
+              list.moreFailed && (
+                <FailedFace title="后面的顾客没有加载出来" text={list.moreFailed} onRetry={() => void list.more()} />
+              )
+            ),
+          }}
+        />
+        <footer className="small quiet">共{total}条记录</footer>
+      </section>
+      {selected && (
+        <CustomerSide key={selected} id={selected} resources={resources.data} onClose={() => setSelected('')} />
+      )}
+    </div>
+  )
+}

@@ -137,7 +137,7 @@ function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
 }
 
 /** Stands for the rows that are out of sight. */
-const Gap = ({ height }: { height: number }) => height > 0 && <tr aria-hidden="true" className="gap" style={{ height }} />
+const Gap = ({ height }: { height: number }) => height > 0 && <tr className="gap" style={{ height }} />
 
 export type ListFootProps = {
   total: number

@@ -90,6 +90,7 @@ export function usePagedList<Row>({ key, read, size = 100, enabled, retry }: Sou
     offset,
     size,
     hasNext: offset + size < total,
+    first: () => go(0),
     next: () => go(offset + size),
     previous: () => go(offset - size),
   }

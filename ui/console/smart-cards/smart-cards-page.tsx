@@ -1,3 +1,194 @@
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import type { RecordPage } from '#common/console/records.ts'
+import {
+  Button,
+  ConfirmDialog,
+  Failure,
+  Input,
+  NativeSelect,
+  onEnter,
+  PageHead,
+  SideSheet,
+  SideSheetContent,
+} from '#ui/kit/parts/index.ts'
+import { consoleKey } from '../shared/catalog.ts'
+import { useEditorGuard } from '../shared/editor-guard.tsx'
+import { Options } from '../shared/options.tsx'
+import { type Column, ListFoot, RecordTable } from '../shared/record-table.tsx'
+import { customerRequest } from '../shared/request.ts'
+import { useFilter, usePagedList } from '../shared/use-paged-list.ts'
+import { useRecordWrites } from '../shared/use-record-writes.ts'
+import { CardForm } from './card-form.tsx'
+import { SMART_CARD_PLATFORMS, type SmartCard, type SmartCardResources } from './smart-card.ts'
+import './smart-cards.css'
 
-export const SmartCardsPage = () => <ComingScreen title="智能卡片" text="发给顾客的卡片" />
+const PAGE = 100
+const noFilter = { q: '', channel_id: '' }
+/** Every opening is a form of its own. */
+type Editing = { card: SmartCard | null; opening: number }
+
+const readCards = ({ q, channel_id }: typeof noFilter, offset: number) =>
+  customerRequest<RecordPage<SmartCard>>(
+    'GET',
+    `/smart-cards?q=${encodeURIComponent(q)}&channel_id=${channel_id}&offset=${offset}&limit=${PAGE}`,
+  )
+
+export function SmartCardsPage() {
+  const resources = useQuery({
+    queryKey: consoleKey('smart-card-resources'),
+    queryFn: () => customerRequest<SmartCardResources>('GET', '/smart-cards/resources'),
+  })
+  const filter = useFilter(noFilter)
+  const { q, channel_id } = filter.applied
+  const list = usePagedList<SmartCard>({
+    key: ['smart-cards', q, channel_id],
+    read: offset => readCards(filter.applied, offset),
+    size: PAGE,
+  })
+  const writes = useRecordWrites({ rule: 'cloud-only', saved: '卡片已保存' })
+  const { navigate } = useEditorGuard()
+  const [editing, setEditing] = useState<Editing | null>(null)
+  const [shown, setShown] = useState(editing)
+  const [deleting, setDeleting] = useState<SmartCard | null>(null)
+  // The form stays in the panel while that fades.
+  if (editing && editing !== shown) setShown(editing)
+
+  const open = (card: SmartCard | null) => setEditing({ card, opening: (shown?.opening ?? 0) + 1 })
+  function close() {
+    writes.forget()
+    setEditing(null)
+  }
+  function cancel() {
+    if (writes.busy) return
+    // Only what may have been stored is worth a question.
+    if (writes.unclear) navigate(() => {})
+    else close()
+  }
+  const accountOf = ({ data }: SmartCard) =>
+    resources.data?.channels.find(({ id }) => id === data.channel_id)?.name ?? (resources.data ? '账号已失效' : '')
+  const search = () => {
+    filter.apply()
+    list.first()
+  }
+
+  const columns: Column<SmartCard>[] = [
+    {
+      title: '名称',
+      className: 'name',
+      cell: card => (
+        <Button variant="link" className="cut" title={card.name} onClick={() => open(card)}>
+          {card.name}
+        </Button>
+      ),
+    },
+    { title: '描述', className: 'words', cell: ({ data }) => data.description },
+    {
+      title: '渠道 - 账号',
+      cell: card => `${SMART_CARD_PLATFORMS[card.data.platform] ?? ''} - ${accountOf(card)}`,
+    },
+    { title: '状态', width: '88px', cell: ({ status }) => (status === 'active' ? '正常' : '已停用') },
+    {
+      title: '操作',
+      width: '136px',
+      cell: card => (
+        <span className="beside">
+          <Button variant="ghost" size="sm" onClick={() => open(card)}>
+            编辑
+          </Button>
+          <Button variant="ghost" size="sm" onClick={() => setDeleting(card)}>
+            删除
+          </Button>
+        </span>
+      ),
+    },
+  ]
+
+  return (
+    <section className="smart-cards stack" aria-label="智能卡片">
+      <PageHead
+        title="智能卡片"
+        actions={
+          <Button disabled={!resources.data} onClick={() => open(null)}>
+            <Plus className="icon" />
+            添加卡片
+          </Button>
+        }
+      />
+      <search className="beside filters">
+        <Input
+          aria-label="搜索名称"
+          placeholder="搜索名称"
+          maxLength={100}
+          value={filter.typed.q}
+          onChange={event => filter.type({ q: event.target.value })}
+          onKeyDown={onEnter(search)}
+        />
+        <NativeSelect
+          aria-label="渠道账号"
+          value={filter.typed.channel_id}
+          onChange={event => filter.type({ channel_id: event.target.value })}
+        >
+          <Options
+            first="请选择账号"
+            options={resources.data?.channels.map(({ id, name }) => [id, name] as const) ?? []}
+          />
+        </NativeSelect>
+        <Button
+          variant="ghost"
+          size="sm"
+          onClick={() => {
+            filter.clear()
+            list.first()
+          }}
+        >
+          重置
+        </Button>
+        <Button variant="secondary" size="sm" onClick={search}>
+          搜索
+        </Button>
+      </search>
+      {resources.error && !resources.data && (
+        <Failure
+          title="暂时无法读取渠道账号"
+          cause={resources.error.message}
+          action={
+            <Button variant="outline" size="sm" onClick={() => void resources.refetch()}>
+              重试
+            </Button>
+          }
+        />
+      )}
+      <RecordTable label="智能卡片" list={list} columns={columns} empty="暂无数据" />
+      <ListFoot {...list} />
+
+      <SideSheet open={editing !== null} onOpenChange={next => !next && cancel()}>
+        <SideSheetContent className="card-editor" closeDisabled={writes.busy}>
+          {shown && (
+            <CardForm
+              key={shown.opening}
+              card={shown.card}
+              resources={resources.data}
+              writes={writes}
+              open={editing !== null}
+              onCancel={cancel}
+              onClose={close}
+            />
+          )}
+        </SideSheetContent>
+      </SideSheet>
+      <ConfirmDialog
+        open={deleting !== null}
+        title="删除卡片"
+        text={`确定删除“${deleting?.name}”？`}
+        confirmLabel="确定"
+        busy={writes.busy}
+        onCancel={() => setDeleting(null)}
+        onConfirm={async () => {
+          if (deleting && (await writes.remove('smart_card', deleting))) setDeleting(null)
+        }}
+      />
+    </section>
+  )
+}

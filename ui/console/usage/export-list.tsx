@@ -11,13 +11,29 @@ import { customerRequest } from '../shared/request.ts'
 import { timeText } from '../shared/times.ts'
 import { listStateOf } from '../shared/use-paged-list.ts'
 
-export const exportStatus = (status: string): string =>
-  status === 'succeeded' ? '成功' : status === 'failed' ? '失败' : '进行中'
+const exportStatus = (status: string, done: string): string =>
+  status === 'succeeded' ? done : status === 'failed' ? '失败' : '进行中'
 
 /** The columns of every list of export tasks; `onSave` is given only while nothing else is saved. */
-export const exportColumns = (busy: boolean, onSave: (task: ExportTask) => void): Column<ExportTask>[] => [
+export const exportColumns = (
+  busy: boolean,
+  onSave: (task: ExportTask) => void,
+  done = '成功',
+): Column<ExportTask>[] => [
   { title: '任务ID', cell: ({ id }) => <span className="cut">{id}</span> },
-  { title: '状态', cell: ({ status, reason }) => <span title={reason}>{exportStatus(status)}</span> },
+  {
+    title: '状态',
+    cell: ({ status, reason }) => (
+      <>
+        {exportStatus(status, done)}
+        {reason && (
+          <p className="small trouble" role="alert">
+            {reason}
+          </p>
+        )}
+      </>
+    ),
+  },
   { title: '创建时间', cell: task => timeText(task.created_at) },
   { title: '开始时间', cell: task => timeText(task.started_at) },
   { title: '完成时间', cell: task => timeText(task.completed_at) },

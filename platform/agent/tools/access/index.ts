@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { relative, sep } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import { Failure } from '#common/failure.ts'
 import type { Execution, HostContext, Session } from '../../contract.ts'
 import { isShippedScript } from './commands.ts'
@@ -19,6 +19,12 @@ export type Access = {
 
 /** The files that the user has opened to a conversation: they aren't asked for twice. A command always is. */
 const opened = new WeakMap<Session, Set<string>>()
+
+/** What the skills of one package share lies beside their folders. */
+const withShared = ({ skills, ...rest }: Places): Places => ({
+  ...rest,
+  skills: [...skills, ...skills.map(folder => join(folder, '../../references'))],
+})
 
 /** The permission rules of the built-in tools. */
 export function createAccess(ctx: HostContext): Access {
@@ -54,7 +60,7 @@ export function createAccess(ctx: HostContext): Access {
 
   async function toPath(mode: 'read' | 'write', path: string, exec: Execution) {
     const { session } = exec.agent
-    const place = await places(exec)
+    const place = withShared(await places(exec))
     const real = await realPathOf(fullPath(session.workspace, path))
     const verdict = judgePath(place, ctx.use('permissionPresets').current(session), mode, real)
     if (verdict === 'closed') throw new Failure('这里存放着账号的对话和设置，生意帮手不能打开')
@@ -66,7 +72,7 @@ export function createAccess(ctx: HostContext): Access {
     toRead: (path, exec) => toPath('read', path, exec),
     toWrite: (path, exec) => toPath('write', path, exec),
     async closed(path, exec) {
-      return judgePath(await places(exec), 'full-access', 'read', path) === 'closed'
+      return judgePath(withShared(await places(exec)), 'full-access', 'read', path) === 'closed'
     },
     async toRun(command, purpose, exec) {
       if (!/\p{Script=Han}/u.test(purpose)) throw new Failure('purpose 要用一句中文告诉用户这条命令做什么')

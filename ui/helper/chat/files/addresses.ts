@@ -16,14 +16,15 @@ export const fileAddress = (sessionId: string, path: string) =>
 
 export const nameOf = (path: string) => path.split(/[\\/]/).pop() || path
 
-export type FileKind = 'picture' | 'video' | 'sound' | 'markdown' | 'text' | 'table' | 'html' | 'other'
+export type FileKind = 'picture' | 'drawing' | 'video' | 'sound' | 'markdown' | 'text' | 'table' | 'html' | 'other'
 
 const kinds: Record<Exclude<FileKind, 'other'>, string> = {
   picture: 'png jpg jpeg webp gif bmp avif',
+  drawing: 'svg',
   video: 'mp4 webm mov m4v',
   sound: 'mp3 wav m4a ogg aac flac',
   markdown: 'md markdown',
-  text: 'txt json srt vtt log yml yaml svg',
+  text: 'txt json srt vtt log yml yaml',
   table: 'xlsx csv tsv',
   html: 'html htm',
 }

@@ -60,6 +60,9 @@ export function Preview({ file }: { file: OpenFile }) {
   if (failure) return <FailedFace title="没有打开这个文件" text={failure} onRetry={load} />
   if (!content) return <LoadingFace label="正在打开文件" />
   if ('sheets' in content) return <TableView sheets={content.sheets} />
+  // As a picture it can neither run anything nor load from elsewhere.
+  if (kind === 'drawing')
+    return <img className="shown-picture" src={`data:image/svg+xml,${encodeURIComponent(content.text)}`} alt={name} />
   // Without scripts, and without the page's address.
   if (kind === 'html') return <iframe className="shown-page" sandbox="" srcDoc={content.text} title={name} />
   return kind === 'markdown' ? <MarkdownText text={content.text} /> : <pre className="shown-text">{content.text}</pre>

@@ -7,6 +7,7 @@ import type { ItemOf } from '../talk/item.ts'
 
 const icons: Record<FileKind, typeof FileText> = {
   picture: FileImage,
+  drawing: FileImage,
   video: FileVideo,
   sound: FileAudio,
   markdown: FileText,
@@ -17,6 +18,7 @@ const icons: Record<FileKind, typeof FileText> = {
 }
 const words: Record<FileKind, string> = {
   picture: '图片',
+  drawing: '图片',
   video: '视频',
   sound: '声音',
   markdown: '文档',

@@ -7,6 +7,8 @@ export type ReorderOptions<Item> = {
   /** These keep their place, and nothing takes it. */
   isFixed?(item: Item): boolean
   onChange(list: Item[]): void
+  /** What was moved has been put down somewhere else: the moment to save. */
+  onDone?(list: Item[]): void
   disabled?: boolean
 }
 
@@ -32,6 +34,7 @@ export function useReorder<Item>({
   nameOf,
   isFixed = () => false,
   onChange,
+  onDone,
   disabled,
 }: ReorderOptions<Item>) {
   const [lifted, setLifted] = useState<{ id: string; before: readonly Item[] } | null>(null)
@@ -39,13 +42,19 @@ export function useReorder<Item>({
   const [status, setStatus] = useState('')
   const placeOf = (id: string) => list.findIndex(item => idOf(item) === id)
 
-  function move(id: string, to: number) {
+  function move(id: string, to: number): Item[] | null {
     const from = placeOf(id)
     const [item, target] = [list[from], list[to]]
     const next = movedTo(list, from, to, isFixed)
-    if (!next || item === undefined || target === undefined) return
+    if (!next || item === undefined || target === undefined) return null
     onChange(next)
     setStatus(`${nameOf(item)}移至${nameOf(target)}的位置`)
+    return next
+  }
+  function putDown() {
+    if (!lifted) return
+    setLifted(null)
+    if (lifted.before.some((item, place) => idOf(item) !== (list[place] && idOf(list[place])))) onDone?.([...list])
   }
   function press(event: KeyboardEvent<HTMLElement>, item: Item) {
     // The controls inside an entry have keys of their own.
@@ -54,7 +63,8 @@ export function useReorder<Item>({
     const isLifted = lifted?.id === id
     const step = { ArrowUp: -1, ArrowDown: 1 }[event.key]
     if (event.key === ' ') {
-      setLifted(isLifted ? null : { id, before: list })
+      if (isLifted) putDown()
+      else setLifted({ id, before: list })
       setStatus(`${nameOf(item)}${isLifted ? '排序完成' : '已提起'}`)
     } else if (isLifted && step) move(id, placeOf(id) + step)
     else if (isLifted && event.key === 'Escape') {
@@ -66,36 +76,48 @@ export function useReorder<Item>({
     event.stopPropagation()
   }
 
+  /** For what is pressed and dragged by the keyboard. */
+  function keys(item: Item) {
+    if (disabled || isFixed(item)) return {}
+    return {
+      tabIndex: 0,
+      onKeyDown: (event: KeyboardEvent<HTMLElement>) => press(event, item),
+      // Whoever goes elsewhere has put it down.
+      onBlur: putDown,
+    }
+  }
+  /** For what is dragged by the pointer, and dropped on. */
+  function place(item: Item) {
+    if (disabled || isFixed(item)) return {}
+    const id = idOf(item)
+    return {
+      draggable: true,
+      'data-lifted': lifted?.id === id || undefined,
+      'data-over': over === id || undefined,
+      onDragStart(event: DragEvent) {
+        event.dataTransfer.setData('text/plain', id)
+        event.dataTransfer.effectAllowed = 'move'
+      },
+      onDragOver(event: DragEvent) {
+        event.preventDefault()
+        setOver(id)
+      },
+      onDragLeave: () => setOver(''),
+      onDrop(event: DragEvent) {
+        event.preventDefault()
+        setOver('')
+        const next = move(event.dataTransfer.getData('text/plain'), placeOf(id))
+        if (next) onDone?.(next)
+      },
+    }
+  }
+
   return {
     status,
     isLifted: lifted !== null,
-    /** For the element of one entry. */
-    entry(item: Item) {
-      if (disabled || isFixed(item)) return {}
-      const id = idOf(item)
-      return {
-        draggable: true,
-        tabIndex: 0,
-        'data-lifted': lifted?.id === id || undefined,
-        'data-over': over === id || undefined,
-        onKeyDown: (event: KeyboardEvent<HTMLElement>) => press(event, item),
-        // Whoever goes elsewhere has put it down.
-        onBlur: () => setLifted(null),
-        onDragStart(event: DragEvent) {
-          event.dataTransfer.setData('text/plain', id)
-          event.dataTransfer.effectAllowed = 'move'
-        },
-        onDragOver(event: DragEvent) {
-          event.preventDefault()
-          setOver(id)
-        },
-        onDragLeave: () => setOver(''),
-        onDrop(event: DragEvent) {
-          event.preventDefault()
-          setOver('')
-          move(event.dataTransfer.getData('text/plain'), placeOf(id))
-        },
-      }
-    },
+    keys,
+    place,
+    /** Both, where the entry itself takes the keys. */
+    entry: (item: Item) => ({ ...keys(item), ...place(item) }),
   }
 }

@@ -39,7 +39,15 @@ function read(words) {
   return values
 }
 
-const { 每天: daily, 到货: arrival, 现有: stock, 在途: coming, 整箱: box, 单位: unit, ...rest } = read(process.argv.slice(2))
+const {
+  每天: daily,
+  到货: arrival,
+  现有: stock,
+  在途: coming,
+  整箱: box,
+  单位: unit,
+  ...rest
+} = read(process.argv.slice(2))
 const shown = number => String(Math.round(number * 10) / 10)
 /** Whole boxes; what binary fractions add to a sum must not cost one more. */
 const boxes = (amount, round) => Math.max(0, round(Number((amount / box).toFixed(6))) * box)
@@ -61,5 +69,6 @@ lines.push(
     : `下单时间：不急，剩到 ${shown(threshold)} ${unit}再下单，约 ${Math.floor((stock + coming - threshold) / daily)} 天后`,
 )
 if (!coming && lasts < arrival) lines.push(`提醒：到货前会断货约 ${shown(arrival - lasts)} 天`)
-if (sellable < wanted) lines.push(`提醒：按销量要 ${shown(wanted)} ${unit}，但保质期内只卖得完 ${shown(sellable)} ${unit}，要少进勤进`)
+if (sellable < wanted)
+  lines.push(`提醒：按销量要 ${shown(wanted)} ${unit}，但保质期内只卖得完 ${shown(sellable)} ${unit}，要少进勤进`)
 console.log(lines.join('\n'))

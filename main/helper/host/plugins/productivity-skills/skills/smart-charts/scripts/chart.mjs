@@ -21,8 +21,10 @@ function run([kindName = '', source = '', target = '', ...options]) {
 
   const table = tableOf(readFileSync(source))
   const { labels, series, sums } = table
-  if (labels.length > kind.rows) throw new Error(`${kindName}图最多画 ${kind.rows} 行，现在有 ${labels.length} 行，请先合并或只留前几名`)
-  if (series.length > kind.series) throw new Error(`${kindName}图最多画 ${kind.series} 列数字，现在有 ${series.length} 列`)
+  if (labels.length > kind.rows)
+    throw new Error(`${kindName}图最多画 ${kind.rows} 行，现在有 ${labels.length} 行，请先合并或只留前几名`)
+  if (series.length > kind.series)
+    throw new Error(`${kindName}图最多画 ${kind.series} 列数字，现在有 ${series.length} 列`)
   const numbers = series.flatMap(({ values }) => values).filter(value => value !== null)
   if (!numbers.length) throw new Error('表格里没有可以画的数字')
   if (kindName === '饼' && (numbers.some(value => value < 0) || !numbers.some(Boolean)))
@@ -34,7 +36,8 @@ function run([kindName = '', source = '', target = '', ...options]) {
   for (const { name, values } of series) {
     const total = values.reduce((sum, value) => sum + (value ?? 0), 0)
     const most = values.indexOf(Math.max(...values.filter(value => value !== null)))
-    console.log(`${name}：合计 ${Math.round(total * 100) / 100}，最高是“${labels[most]}” ${values[most]}`)
+    const highest = most < 0 ? '没有数字' : `最高是“${labels[most]}” ${values[most]}`
+    console.log(`${name}：合计 ${Math.round(total * 100) / 100}，${highest}`)
   }
 }
 

@@ -88,7 +88,9 @@ export function bars({ labels, series }, title, unit) {
         const shape = `<rect x="${round(x + 1)}" y="${round(top)}" width="${round(bar - 2)}" height="${round(Math.abs(y(value) - y(0)))}" rx="3" fill="${colours[which]}"/>`
         const fits = bar >= grouped(value).length * 7.5 || (series.length === 1 && band >= grouped(value).length * 8)
         const place = value < 0 ? y(value) + 16 : top - 7
-        return fits ? [shape, text(grouped(value), x + bar / 2, place, { size: 13, fill: ink, anchor: 'middle' })] : [shape]
+        return fits
+          ? [shape, text(grouped(value), x + bar / 2, place, { size: 13, fill: ink, anchor: 'middle' })]
+          : [shape]
       }),
     ]
   })
@@ -108,7 +110,9 @@ export function lines({ labels, series }, title, unit) {
       value === null ? '' : `${(values[at - 1] ?? null) === null ? 'M' : 'L'}${round(x(at))} ${round(scale.y(value))}`,
     )
     const points = values.flatMap((value, at) =>
-      value === null ? [] : [`<circle cx="${round(x(at))}" cy="${round(scale.y(value))}" r="${every > 2 ? 2 : 4}" fill="${colour}"/>`],
+      value === null
+        ? []
+        : [`<circle cx="${round(x(at))}" cy="${round(scale.y(value))}" r="${every > 2 ? 2 : 4}" fill="${colour}"/>`],
     )
     const path = `<path d="${way.join('')}" fill="none" stroke="${colour}" stroke-width="3" stroke-linejoin="round" stroke-linecap="round"/>`
     return [path, ...points]
@@ -147,7 +151,8 @@ export function pie({ labels, series: [{ values }] }, title, unit) {
       shape,
       `<rect x="530" y="${line - 12}" width="14" height="14" rx="3" fill="${colours[at]}"/>`,
       text(short, 556, line, { size: 16, fill: ink }),
-      text(`${(share * 100).toFixed(1)}%　${grouped(value)}`, width - 28, line, { size: 16, fill: ink, anchor: 'end' }),
+      text(`${(share * 100).toFixed(1)}%`, width - 140, line, { size: 16, fill: ink, anchor: 'end' }),
+      text(grouped(value), width - 28, line, { size: 16, fill: quiet, anchor: 'end' }),
     ]
   })
   return page(title, unit, drawn)

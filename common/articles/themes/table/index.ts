@@ -1,8 +1,12 @@
-import { type ArticleDesign, type DesignPalette, designPalette } from '../design.ts'
+import { type ArticleDesign, type DesignPalette, designPalette } from '../../design.ts'
+import { SMART_THEME, themeId } from '../palettes.ts'
+import type { ThemeRenderRecord } from '../records.ts'
 import { block, h2 } from './markup.ts'
-import { SMART_THEME, themeId } from './palettes.ts'
-import type { ThemeRenderRecord } from './records.ts'
-import { themeRecords } from './table.ts'
+import { tenToTwenty } from './ten-to-twenty.ts'
+import { zeroToNine } from './zero-to-nine.ts'
+
+/** One row a theme, in the order of their ids. */
+const themeRecords = [...zeroToNine, ...tenToTwenty]
 
 /** The render record of a theme; the smart theme's is drawn from the article's design. */
 export function articleTheme(theme: unknown, design?: ArticleDesign | null): ThemeRenderRecord {

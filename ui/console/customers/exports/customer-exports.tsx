@@ -1,0 +1,39 @@
+import { ArrowLeft } from 'lucide-react'
+import type { ExportTask } from '#common/console/customers.ts'
+import type { RecordPage } from '#common/console/records.ts'
+import { Button, PageHead } from '#ui/kit/parts/index.ts'
+import { ListFoot, RecordTable } from '../../shared/record-table.tsx'
+import { customerRequest } from '../../shared/request.ts'
+import { usePagedList } from '../../shared/use-paged-list.ts'
+import { exportColumns, useExportSaving } from '../../usage/export-list.tsx'
+
+/** The exports that were asked for, and their files. */
+export function CustomerExports({ onBack }: { onBack(): void }) {
+  const saving = useExportSaving('customers')
+  const list = usePagedList<ExportTask>({
+    key: ['customer-exports'],
+    read: offset => customerRequest<RecordPage<ExportTask>>('GET', `/customer-exports?offset=${offset}&limit=100`),
+    retry: false,
+  })
+  return (
+    <section className="customer-exports">
+      <PageHead
+        lead={
+          <Button variant="ghost" onClick={onBack}>
+            <ArrowLeft className="icon" />
+            顾客中心
+          </Button>
+        }
+        title="导出任务"
+      />
+      <RecordTable
+        label="导出任务"
+        list={list}
+        columns={exportColumns(saving.busy, saving.save, '已完成')}
+        empty="暂无数据"
+        loadingText="正在加载导出任务…"
+      />
+      <ListFoot {...list} />
+    </section>
+  )
+}

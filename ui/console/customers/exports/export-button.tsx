@@ -1,0 +1,70 @@
+import { Download } from 'lucide-react'
+import { useState } from 'react'
+import type { CustomerFilter, ExportTask } from '#common/console/customers.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import {
+  AlertDialog,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+  Button,
+} from '#ui/kit/parts/index.ts'
+import { customerRequest } from '../../shared/request.ts'
+import { usePendingRequest } from '../../shared/use-pending-request.ts'
+
+export type CustomerExport = { filters: CustomerFilter; columns: string[] }
+
+type CustomerExportButtonProps = {
+  /** What the table shows now. */
+  wanted: CustomerExport
+  disabled: boolean
+  onMade(task: ExportTask): void
+}
+
+export function CustomerExportButton({ wanted, disabled, onMade }: CustomerExportButtonProps) {
+  const [asking, setAsking] = useState(false)
+  const request = usePendingRequest({
+    rule: 'standard',
+    send: (body: CustomerExport, key) => customerRequest<ExportTask>('POST', '/customer-exports', body, key),
+  })
+  const { busy, unclear } = request
+  async function make() {
+    const outcome = await (unclear ? request.query() : request.send(wanted))
+    if (outcome.state === 'refused' || outcome.state === 'unclear') return void toast.error(outcome.message)
+    if (outcome.state !== 'done') return
+    setAsking(false)
+    onMade(outcome.value)
+  }
+  const close = () => {
+    if (!busy && !unclear) setAsking(false)
+  }
+  return (
+    <>
+      <Button variant="outline" size="sm" disabled={disabled} onClick={() => setAsking(true)}>
+        <Download className="icon" />
+        导出
+      </Button>
+      <AlertDialog open={asking} onOpenChange={next => !next && close()}>
+        <AlertDialogContent>
+          <AlertDialogHeader>
+            <AlertDialogTitle>确认导出顾客</AlertDialogTitle>
+            <AlertDialogDescription>
+              您确定要导出当前筛选条件下的顾客数据吗？导出可能需要一些时间，完成后您可以在导出列表中下载文件。
+            </AlertDialogDescription>
+          </AlertDialogHeader>
+          {unclear && <p role="alert">提交结果待确认，请查询原导出请求。</p>}
+          <AlertDialogFooter>
+            <Button variant="outline" disabled={busy || unclear} onClick={close}>
+              取消
+            </Button>
+            <Button busy={busy} onClick={make}>
+              {busy ? '提交中…' : unclear ? '查询原导出请求' : '确认导出'}
+            </Button>
+          </AlertDialogFooter>
+        </AlertDialogContent>
+      </AlertDialog>
+    </>
+  )
+}

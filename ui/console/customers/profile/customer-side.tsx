@@ -1,0 +1,115 @@
+import { useQuery } from '@tanstack/react-query'
+import { MessagesSquare, X } from 'lucide-react'
+import { useState } from 'react'
+import type { Customer, CustomerFieldDefinition, CustomerResources } from '#common/console/customers.ts'
+import { Button, FailedFace, LoadingFace, Tool } from '#ui/kit/parts/index.ts'
+import { CustomerHistoryPanel } from '../../inbox/history/customer-history-panel.tsx'
+import { CustomerShareButton } from '../../inbox/history/customer-share-button.tsx'
+import { consoleKey, useConsoleRefreshOf } from '../../shared/catalog.ts'
+import { customerRequest } from '../../shared/request.ts'
+import { CustomerBlockButton } from '../editing/customer-block-button.tsx'
+import { CustomerFieldEditor } from '../editing/customer-field-editor.tsx'
+import { CustomerTagEditor } from '../editing/customer-tag-editor.tsx'
+import { CopyCustomerIdButton, CustomerIdentity } from './identity.tsx'
+import { CustomerImpression, CustomerVisitInfo, DouyinVirtualNumbers, XiaohongshuProfileCard } from './panels.tsx'
+
+const systemFields = [
+  'remark_name',
+  'tel',
+  'weixin',
+  'description',
+  'manual_tag_resource',
+  'lead_capture_text2sql_pushed_at',
+]
+const isSystem = ({ data }: CustomerFieldDefinition) => systemFields.includes(data.key ?? '')
+
+export type CustomerSideProps = { id: string; resources: CustomerResources | undefined; onClose(): void }
+
+/** One customer beside the table, and what was said beside that. Another customer needs another `key`. */
+export function CustomerSide({ id, resources, onClose }: CustomerSideProps) {
+  const [history, setHistory] = useState(false)
+  const refresh = useConsoleRefreshOf()
+  const detail = useQuery({
+    queryKey: consoleKey('records', 'customer-detail', id),
+    queryFn: () => customerRequest<Customer>('GET', `/records/customer/${id}`),
+    retry: false,
+  })
+  const customer = detail.data
+  /** The widgets wait for the customer alone. */
+  const reload = () => {
+    void refresh('records', 'customers')
+    void refresh('conversation')
+    return detail.refetch()
+  }
+  return (
+    <>
+      <aside className="customer-side scrolls" aria-label="顾客资料">
+        {!history && (
+          <Tool className="close" label="关闭顾客资料" onClick={onClose}>
+            <X className="icon" />
+          </Tool>
+        )}
+        {customer ? (
+          <Profile
+            {...{ customer, resources, history }}
+            onSaved={reload}
+            onToggleHistory={() => setHistory(shown => !shown)}
+          />
+        ) : detail.error ? (
+          <FailedFace title="顾客资料没有打开" text={detail.error.message} onRetry={() => void detail.refetch()} />
+        ) : (
+          <LoadingFace label="正在加载顾客资料…" />
+        )}
+      </aside>
+      {customer && history && (
+        <CustomerHistoryPanel customerId={id} name={customer.name} onClose={() => setHistory(false)} />
+      )}
+    </>
+  )
+}
+
+type ProfileProps = {
+  customer: Customer
+  resources: CustomerResources | undefined
+  history: boolean
+  onSaved(): unknown
+  onToggleHistory(): void
+}
+
+function Profile({ customer, resources, history, onSaved, onToggleHistory }: ProfileProps) {
+  const { field_definitions = [], tag_records = [], tag_groups = [], channel = [] } = resources ?? {}
+  const own = field_definitions.filter(field => !isSystem(field))
+  return (
+    <>
+      <CustomerIdentity customer={customer}>
+        <CopyCustomerIdButton id={customer.id} />
+      </CustomerIdentity>
+      <div className="beside">
+        <CustomerBlockButton {...{ customer, onSaved }} />
+        <CustomerShareButton customerId={customer.id} />
+        <Button variant="outline" size="sm" aria-pressed={history} onClick={onToggleHistory}>
+          <MessagesSquare className="icon" />
+          对话记录
+        </Button>
+      </div>
+      <CustomerImpression customer={customer} />
+      <section className="customer-panel">
+        <h3>标签</h3>
+        <CustomerTagEditor {...{ customer, onSaved }} tags={tag_records} groups={tag_groups} />
+      </section>
+      <section className="customer-panel">
+        <h3>顾客信息</h3>
+        <CustomerFieldEditor {...{ customer, onSaved }} definitions={field_definitions.filter(isSystem)} />
+      </section>
+      <DouyinVirtualNumbers customer={customer} />
+      <XiaohongshuProfileCard customer={customer} />
+      {own.length > 0 && (
+        <section className="customer-panel">
+          <h3>自定义信息</h3>
+          <CustomerFieldEditor {...{ customer, onSaved }} definitions={own} showAll allowAdd={false} />
+        </section>
+      )}
+      <CustomerVisitInfo customer={customer} channels={channel} />
+    </>
+  )
+}

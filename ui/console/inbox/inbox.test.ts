@@ -1,0 +1,87 @@
+import { describe, expect, test } from 'vitest'
+import type { ConversationMessage, HistoryPage } from '#common/console/conversations.ts'
+import { formatBytes } from '../shared/thread/attachment.ts'
+import { messagesOf, olderThan } from './history/pages.ts'
+import { checkedShareLink } from './history/share-link.ts'
+import { choose, isMarked, noFilter } from './list/filters.ts'
+import { isLate } from './list/reminders.ts'
+import { attachmentTrouble, imageTrouble } from './media/rules.ts'
+import { messageTextOf } from './talk/text.ts'
+
+const MB = 1_048_576
+
+test.each([
+  ['照片.JPG', 2 * MB, 'wechat_kf', ''],
+  ['照片.jpg', 2 * MB + 1, 'wechat_kf', '支持JPG、PNG格式，最大2MB'],
+  ['动图.gif', 10 * MB, 'wecom', ''],
+  ['动图.gif', 1, 'douyin', '支持JPG、PNG格式，最大5MB'],
+  ['空.png', 0, 'wecom', '支持JPG、PNG、GIF格式，最大10MB'],
+])('the picture %s of %i bytes on %s: "%s"', (name, size, platform, trouble) =>
+  expect(imageTrouble({ name, size }, platform)).toBe(trouble),
+)
+
+test.each([
+  ['店.mov', 25 * MB, 'video', 'wecom', '视频大小不能超过20MB'],
+  ['店.mov', 5 * MB, 'video', 'wecom', '该渠道不支持的附件格式'],
+  ['店.mp4', 15 * MB, 'video', 'wechat_kf', '视频大小不能超过10MB'],
+  ['店.mp4', 15 * MB, 'video', 'wecom', ''],
+  ['价目.XLSX', 15 * MB, 'file', 'wechat_kf', ''],
+  ['价目.txt', 0, 'file', 'wecom', '文件大小不能超过20MB'],
+] as const)('the attachment %s of %i bytes as a %s on %s: "%s"', (name, size, kind, platform, trouble) =>
+  expect(attachmentTrouble({ name, size }, kind, platform)).toBe(trouble),
+)
+
+test('sizes are told in their unit', () =>
+  expect([1023, 1024, MB].map(formatBytes)).toEqual(['1023 B', '1.00 KB', '1.00 MB']))
+
+test('a text is trimmed, cut to what the cloud takes, and never inside a character', () => {
+  expect(messageTextOf('  在的 \n')).toEqual({ text: '在的', isCut: false })
+  expect(messageTextOf('a'.repeat(3005))).toEqual({ text: 'a'.repeat(3000), isCut: true })
+  expect(messageTextOf(`${'a'.repeat(2999)}🥐`)).toEqual({ text: 'a'.repeat(2999), isCut: true })
+})
+
+test('a customer has waited too long from the very second, or when the cloud says so', () => {
+  const reminder = { phase: 'first', elapsed_seconds: 15, threshold_seconds: 20, overdue: false }
+  expect([1000, 5999, 6000].map(now => isLate(reminder, 1000, now))).toEqual([false, false, true])
+  // The clock stands while nobody waits.
+  expect(isLate(reminder, 90_000, 1000)).toBe(false)
+  expect(isLate({ ...reminder, elapsed_seconds: 0, overdue: true }, 0, 0)).toBe(true)
+})
+
+test('a colleague takes the place of a group, and the search stays', () => {
+  const filter = { ...noFilter, group: 'ai', q: '林', withAi: 'yes', aiStatus: 'active' } as const
+  const next = { ...filter, ...choose({ member: 'm' }) }
+  expect(next).toEqual({ ...noFilter, group: 'all', member: 'm', q: '林', withAi: 'yes' })
+  expect(isMarked(next, 'all')).toBe(false)
+})
+
+const token = 'a_-9'.repeat(10) + 'xyz'
+describe('the link of a shared history', () => {
+  test.each([`https://chat.example/chat-history/${token}`, `http://127.0.0.1:8080/chat-history/${token}`])(
+    '%s is taken',
+    link => expect(checkedShareLink(link)).toBe(link),
+  )
+  test.each([
+    undefined,
+    `http://chat.example/chat-history/${token}`,
+    `https://chat.example/chat-history/${token}?a=1`,
+    `https://chat.example/chat-history/${token}#`,
+    `https://me@chat.example/chat-history/${token}`,
+    `https://chat.example/chat-history/${token.slice(1)}`,
+    `https://chat.example/other/chat-history/${token}`,
+  ])('%s is refused', link => expect(() => checkedShareLink(link)).toThrow('分享链接格式无效'))
+})
+
+test('a history goes back through the conversations, and shows each message once', () => {
+  const page = (ids: string, more: Partial<HistoryPage> = {}): HistoryPage => ({
+    items: [...ids].map(id => ({ id }) as ConversationMessage),
+    ...more,
+  })
+  expect(olderThan(page('', { conversation_id: 'c', before_id: 'b', previous_conversation_id: 'p' }))).toEqual({
+    conversation_id: 'c',
+    before_id: 'b',
+  })
+  expect(olderThan(page('', { conversation_id: 'c', previous_conversation_id: 'p' }))).toEqual({ conversation_id: 'p' })
+  expect(olderThan(page(''))).toBeUndefined()
+  expect(messagesOf([page('cde'), page('abc')]).map(({ id }) => id)).toEqual(['a', 'b', 'c', 'd', 'e'])
+})

@@ -1,0 +1,54 @@
+import { useQuery } from '@tanstack/react-query'
+import { Button } from '#ui/kit/parts/index.ts'
+import { consoleKey } from '../catalog.ts'
+import { customerRequest, queryOf } from '../request.ts'
+
+export type PlatformCard = { id: string; name: string; description?: string }
+/** `configured` is false when the account's card service isn't set up. */
+export type PlatformCardCatalogue = { items: PlatformCard[]; configured?: boolean }
+
+export type CardCatalogSource = {
+  path: string
+  /** The name of its queries. */
+  group: string
+  channelId: string
+  type: string
+  enabled?: boolean
+}
+
+/** The cards of one type that exist on an account of a platform. */
+export const useCardCatalog = ({ path, group, channelId, type, enabled = true }: CardCatalogSource) =>
+  useQuery({
+    queryKey: consoleKey(group, channelId, type),
+    queryFn: () => customerRequest<PlatformCardCatalogue>('GET', `${path}${queryOf({ channel_id: channelId, type })}`),
+    enabled: enabled && channelId !== '' && type !== '',
+    retry: false,
+  })
+
+export type CardCatalogNoticeProps = {
+  catalog: ReturnType<typeof useCardCatalog>
+  loading: string
+  unconfigured: string
+  /** Where the caller doesn't say it in its own list. */
+  empty?: string
+}
+
+/** Why there are no cards to choose from; nothing when there are. */
+export function CardCatalogNotice({ catalog, loading, unconfigured, empty }: CardCatalogNoticeProps) {
+  const { data, error, isFetching, refetch } = catalog
+  if (!data && error && !isFetching)
+    return (
+      <p className="beside small trouble" role="alert">
+        {error.message}
+        <Button variant="link" className="small" onClick={() => void refetch()}>
+          重试
+        </Button>
+      </p>
+    )
+  const text = !data ? loading : data.configured === false ? unconfigured : data.items.length === 0 ? empty : ''
+  return text ? (
+    <p className="small quiet" role="status">
+      {text}
+    </p>
+  ) : null
+}

@@ -1,0 +1,106 @@
+import { useRef, useState } from 'react'
+import type { ConsoleRecord, RecordKind } from '#common/console/records.ts'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { useConsoleRefresh } from './catalog.ts'
+import type { OutcomeRule } from './outcome-rules.ts'
+import { CustomerRequestError, customerRequest, deleteRecord, workspaceScopeKey } from './request.ts'
+import { useIdempotentRecordSave } from './use-idempotent-record-save.ts'
+import { usePendingRequest } from './use-pending-request.ts'
+
+type Content = Pick<ConsoleRecord, 'name' | 'data'>
+export type RecordWrite = Content & {
+  kind: RecordKind
+  /** What is changed; none makes a new record. */
+  existing?: Pick<ConsoleRecord, 'id' | 'version'>
+}
+
+/** The cloud counts these by itself. */
+const counted = ['usage_count']
+
+/** Whether a stored record holds what was sent; the order of the fields says nothing. */
+export function holds(stored: unknown, sent: unknown): boolean {
+  if (typeof sent !== 'object' || sent === null) return stored === sent
+  if (typeof stored !== 'object' || stored === null || Array.isArray(stored) !== Array.isArray(sent)) return false
+  if (Array.isArray(sent) && sent.length !== (stored as unknown[]).length) return false
+  return Object.entries(sent).every(
+    ([name, value]) =>
+      value === undefined || counted.includes(name) || holds((stored as Record<string, unknown>)[name], value),
+  )
+}
+
+/**
+ * Everything that a page of records writes, one thing at a time. A save without a known outcome goes out again as it was;
+ * when a change is then told to be out of date, that may be its own first arrival, so the record is read.
+ */
+export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; saved: string; deleted?: string }) {
+  const saveOnce = useIdempotentRecordSave()
+  const refresh = useConsoleRefresh()
+  const running = useRef(false)
+  const isRepeated = useRef(false)
+  const [busy, setBusy] = useState(false)
+  const request = usePendingRequest<RecordWrite, ConsoleRecord>({
+    rule,
+    async send({ kind, name, data, existing }) {
+      try {
+        return await saveOnce(kind, name, data, existing)
+      } catch (error) {
+        const mayBeOwn = isRepeated.current && error instanceof CustomerRequestError && error.status === 409
+        if (!existing || !mayBeOwn) throw error
+        const path = `/records/${kind}/${existing.id}`
+        const stored = await customerRequest<ConsoleRecord>('GET', path).catch(() => null)
+        if (stored && holds({ name: stored.name, data: stored.data }, { name, data })) return stored
+        throw error
+      }
+    },
+  })
+
+  async function alone<Answer>(work: () => Promise<Answer>): Promise<Answer | null> {
+    if (running.current) return null
+    running.current = true
+    setBusy(true)
+    try {
+      return await work()
+    } finally {
+      running.current = false
+      setBusy(false)
+    }
+  }
+
+  return {
+    busy,
+    unclear: request.unclear,
+    /** The stored record, or null when it isn't known to be stored; the user has been told why. */
+    save: (record: RecordWrite) =>
+      alone(async () => {
+        isRepeated.current = request.unclear
+        const outcome = await (request.unclear ? request.query() : request.send(record))
+        if (outcome.state === 'refused' || outcome.state === 'unclear') toast.error(outcome.message)
+        if (outcome.state !== 'done') return null
+        void refresh()
+        toast.success(saved)
+        return outcome.value
+      }),
+    /** Gives up a save without a known outcome. */
+    forget: request.forget,
+    /** True once it is gone. */
+    remove: (kind: RecordKind, row: Pick<ConsoleRecord, 'id' | 'version'>) =>
+      alone(async () => {
+        const scope = workspaceScopeKey()
+        try {
+          await deleteRecord(kind, row)
+        } catch (error) {
+          if (scope === workspaceScopeKey()) toastFailure(error)
+          return false
+        }
+        void refresh()
+        if (deleted) toast.success(deleted)
+        return true
+      }),
+    /** Any other write; whatever becomes of it, the page shows what is stored. */
+    run: (work: () => Promise<unknown>) =>
+      alone(async () => {
+        await work().catch(toastFailure)
+        await refresh()
+      }),
+  }
+}

@@ -1,0 +1,179 @@
+import { useCallback } from 'react'
+import {
+  Button,
+  Checkbox,
+  Field,
+  Input,
+  NativeSelect,
+  SideSheetFooter,
+  SideSheetTitle,
+  Textarea,
+} from '#ui/kit/parts/index.ts'
+import { CardCatalogNotice, useCardCatalog } from '../shared/cards/card-catalog.tsx'
+import { CARD_TYPE_LABELS } from '../shared/cards/card-types.ts'
+import { useGuardedEditor } from '../shared/editor-guard.tsx'
+import { Options } from '../shared/options.tsx'
+import { useRecordDraft } from '../shared/use-record-draft.ts'
+import type { useRecordWrites } from '../shared/use-record-writes.ts'
+import { AttributeMappings } from './attribute-mappings.tsx'
+import {
+  MOST_CARDS,
+  SEND_MODES,
+  SMART_CARD_PLATFORMS,
+  type SmartCard,
+  type SmartCardData,
+  type SmartCardResources,
+  smartCardDefaults,
+  withChoice,
+} from './smart-card.ts'
+
+export type CardFormProps = {
+  /** None for a new one. */
+  card: SmartCard | null
+  resources: SmartCardResources | undefined
+  writes: ReturnType<typeof useRecordWrites>
+  /** False while the panel fades. */
+  open: boolean
+  onCancel(): void
+  onClose(): void
+}
+
+const draftOf = (card: SmartCard | null) => ({
+  name: card?.name ?? '',
+  data: { ...smartCardDefaults(), ...card?.data },
+})
+
+export function CardForm({ card, resources, writes, open, onCancel, onClose }: CardFormProps) {
+  const draft = useRecordDraft({ stored: card, draftOf: useCallback(draftOf, []) })
+  const { name, data } = draft.value
+  const { busy, unclear } = writes
+  const catalog = useCardCatalog({
+    path: '/smart-cards/card-catalog',
+    group: 'smart-card-catalog',
+    channelId: data.channel_id,
+    type: data.message_type,
+    enabled: open,
+  })
+  const cards = catalog.data?.items ?? []
+  const change = (part: Partial<SmartCardData>) => draft.change({ data: { ...data, ...part } })
+  const choose = (field: Parameters<typeof withChoice>[1]) => (event: { target: { value: string } }) =>
+    draft.change({ data: withChoice(data, field, event.target.value) })
+
+  async function save() {
+    const stored = await writes.save({ kind: 'smart_card', name, data, existing: card ?? undefined })
+    if (stored) onClose()
+    return stored !== null
+  }
+  useGuardedEditor({ dirty: open && (draft.dirty || unclear), locked: busy, save, discard: onClose })
+
+  const channels = resources?.channels.filter(({ platform }) => platform === data.platform) ?? []
+  const types = resources?.types[data.platform] ?? []
+  const isFull = data.card_ids.length >= MOST_CARDS
+  return (
+    <>
+      <SideSheetTitle className="paper-title">{card ? '编辑卡片' : '添加卡片'}</SideSheetTitle>
+      <fieldset className="stack" disabled={busy || unclear}>
+        <Field label="名称 *">
+          <Input
+            aria-label="卡片名称"
+            placeholder="请输入卡片名称"
+            maxLength={160}
+            value={name}
+            onChange={event => draft.change({ name: event.target.value })}
+          />
+        </Field>
+        <Field label="描述">
+          <Textarea
+            placeholder="请输入卡片描述"
+            maxLength={2000}
+            value={data.description}
+            onChange={event => change({ description: event.target.value })}
+          />
+        </Field>
+        <Field label="渠道 *">
+          <NativeSelect aria-label="卡片渠道" value={data.platform} onChange={choose('platform')}>
+            <Options first="请选择渠道" options={Object.entries(SMART_CARD_PLATFORMS)} />
+          </NativeSelect>
+        </Field>
+        {data.platform && (
+          <>
+            <Field label="账号 *">
+              <NativeSelect aria-label="卡片账号" value={data.channel_id} onChange={choose('channel_id')}>
+                <Options first="请选择账号" options={channels.map(channel => [channel.id, channel.name])} />
+              </NativeSelect>
+            </Field>
+            <Field label="卡片类型 *">
+              <NativeSelect aria-label="智能卡片类型" value={data.message_type} onChange={choose('message_type')}>
+                <Options first="请选择卡片类型" options={types.map(type => [type, CARD_TYPE_LABELS[type] ?? ''])} />
+              </NativeSelect>
+            </Field>
+          </>
+        )}
+        {data.channel_id && data.message_type && (
+          <>
+            <Field label="发送方式 *">
+              <NativeSelect value={data.send_mode} onChange={choose('send_mode')}>
+                {Object.entries(SEND_MODES).map(([mode, label]) => (
+                  <option key={mode} value={mode}>
+                    {label}
+                  </option>
+                ))}
+              </NativeSelect>
+            </Field>
+            <CardCatalogNotice
+              catalog={catalog}
+              loading="加载卡片中…"
+              unconfigured="该账号的卡片服务尚未配置"
+              empty="没有找到选项，请先在对应平台配置卡片。"
+            />
+            {data.send_mode === 'attribute' ? (
+              <AttributeMappings
+                data={data}
+                fields={resources?.fields ?? []}
+                cards={cards}
+                onField={choose('attribute_field_id')}
+                onChange={change}
+              />
+            ) : (
+              <fieldset className="stack candidates">
+                <legend>卡片消息 *</legend>
+                {cards.map(({ id, name }) => {
+                  const checked = data.card_ids.includes(id)
+                  return (
+                    <Checkbox
+                      key={id}
+                      label={name}
+                      checked={checked}
+                      disabled={!checked && isFull}
+                      onChange={next =>
+                        change({ card_ids: next ? [...data.card_ids, id] : data.card_ids.filter(each => each !== id) })
+                      }
+                    />
+                  )
+                })}
+                {data.card_ids.length === 0 && <p className="small trouble">请选择至少一条卡片消息</p>}
+              </fieldset>
+            )}
+          </>
+        )}
+        {data.message_type === 'contact_card' && (
+          <Checkbox
+            role="switch"
+            aria-label="线索保护"
+            label={'线索保护\u3000同一顾客只发送同一张名片卡'}
+            checked={data.lead_protection}
+            onChange={lead_protection => change({ lead_protection })}
+          />
+        )}
+      </fieldset>
+      <SideSheetFooter>
+        <Button variant="outline" disabled={busy} onClick={onCancel}>
+          取消
+        </Button>
+        <Button busy={busy} disabled={!name.trim()} onClick={() => void save()}>
+          {busy ? '保存中…' : unclear ? '查询原保存结果' : card ? '保存' : '创建'}
+        </Button>
+      </SideSheetFooter>
+    </>
+  )
+}

@@ -1,0 +1,74 @@
+import type { ConsoleRecord } from '#common/console/records.ts'
+
+export type SmartCardMapping = { values: string[]; card_id: string }
+export type SmartCardData = {
+  description: string
+  platform: string
+  channel_id: string
+  message_type: string
+  send_mode: 'random' | 'round_robin' | 'attribute'
+  /** The candidates of `random` and `round_robin`, as they were ticked. */
+  card_ids: string[]
+  attribute_field_id: string
+  /** For a customer whose value no mapping holds. */
+  default_card_id: string
+  mappings: SmartCardMapping[]
+  /** The same customer only ever gets the same name card. */
+  lead_protection: boolean
+}
+export type SmartCard = ConsoleRecord<SmartCardData>
+
+export type SmartCardResources = {
+  channels: { id: string; name: string; platform: string }[]
+  /** Which card types each platform offers. */
+  types: Record<string, string[]>
+  fields: { id: string; name: string; options: string[] }[]
+}
+
+export const MOST_CARDS = 100
+
+export const SMART_CARD_PLATFORMS: Readonly<Record<string, string>> = {
+  xiaohongshu: '小红书',
+  douyin: '抖音',
+  douyin_local: '抖音来客广告',
+}
+
+export const SEND_MODES: Readonly<Record<SmartCardData['send_mode'], string>> = {
+  random: '随机发送',
+  round_robin: '依次发送（全局轮询）',
+  attribute: '根据顾客属性发送',
+}
+
+export const smartCardDefaults = (): SmartCardData => ({
+  description: '',
+  platform: '',
+  channel_id: '',
+  message_type: '',
+  send_mode: 'random',
+  card_ids: [],
+  attribute_field_id: '',
+  default_card_id: '',
+  mappings: [],
+  lead_protection: false,
+})
+
+type Choice = 'platform' | 'channel_id' | 'message_type' | 'send_mode' | 'attribute_field_id'
+
+/** What loses its meaning when something before it is chosen anew. */
+const dependents: Readonly<Record<Choice, readonly (keyof SmartCardData)[]>> = {
+  platform: ['channel_id', 'message_type', 'card_ids', 'default_card_id', 'mappings', 'lead_protection'],
+  channel_id: ['card_ids', 'default_card_id', 'mappings'],
+  message_type: ['card_ids', 'default_card_id', 'mappings', 'lead_protection'],
+  send_mode: ['card_ids', 'attribute_field_id', 'default_card_id', 'mappings'],
+  attribute_field_id: ['default_card_id', 'mappings'],
+}
+
+export function withChoice<Field extends Choice>(
+  data: SmartCardData,
+  field: Field,
+  value: SmartCardData[Field],
+): SmartCardData {
+  const fresh = smartCardDefaults()
+  const emptied = Object.fromEntries(dependents[field].map(name => [name, fresh[name]]))
+  return { ...data, ...emptied, [field]: value }
+}
