@@ -1,5 +1,6 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import writeWorkbook from 'write-excel-file/node'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
 import { answered, asked, begins, ends, startChatHost } from './chat-host.ts'
 
@@ -123,6 +124,25 @@ test('what the helper asks can be answered in the composer', async () => {
   const answer = { kind: 'question', choices: [], text: '卖储值卡' }
   await expect.poll(() => host.answers).toEqual([{ sessionId: 'session-ask', id: 'i1', answer }])
   expect(host.prompts).toEqual([])
+})
+
+test('a workbook that the helper hands over opens as a table', async () => {
+  const rows = [
+    ['品类', '日期', '金额'],
+    ['可颂', new Date('2026-06-01T00:00:00Z'), 0.1 + 0.2],
+  ]
+  const cells = rows.map(row => row.map(value => ({ value, ...(value instanceof Date && { format: 'yyyy-mm-dd' }) })))
+  host.files.set('/店/汇总.xlsx', { body: await writeWorkbook(cells).toBuffer() })
+  const talk = host.talk('session-table', { title: '销售汇总', blank: false })
+  talk.log(begins(1), asked('u1', '汇总一下'), answered('a1', '好了'), {
+    type: 'file/granted',
+    data: { path: '/店/汇总.xlsx', name: '六月汇总.xlsx', presented: true },
+  })
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '销售汇总', exact: true }).click()
+  await page.getByRole('button', { name: /六月汇总/ }).click()
+  await page.getByRole('cell', { name: '可颂' }).waitFor()
+  expect(await page.getByRole('row').allInnerTexts()).toEqual(['品类\t日期\t金额', '可颂\t2026-06-01\t0.3'])
 })
 
 test('an answer can neither load from strangers nor run anything', async () => {

@@ -77,22 +77,23 @@ export function CustomerCenter() {
               applyConditions([])
             }}
           />
-          <span className="push" />
-          <Button variant="ghost" size="sm" onClick={() => setExporting(true)}>
-            导出任务
-          </Button>
-          <CustomerColumnSettings
-            key={resources.data?.workspace_id}
-            columns={columns.data}
-            disabled={columns.isError || resources.isError}
-            queryKey={columnsKey(resources.data?.workspace_id ?? '', userId)}
-            nameOf={key => columnName(key, resources.data)}
-          />
-          <CustomerExportButton
-            wanted={{ filters, columns: keys }}
-            disabled={Boolean(list.failure) || !resources.data || !columns.data || trouble !== null}
-            onMade={showExport}
-          />
+          <div className="beside push">
+            <Button variant="ghost" size="sm" onClick={() => setExporting(true)}>
+              导出任务
+            </Button>
+            <CustomerColumnSettings
+              key={resources.data?.workspace_id}
+              columns={columns.data}
+              disabled={columns.isError || resources.isError}
+              queryKey={columnsKey(resources.data?.workspace_id ?? '', userId)}
+              nameOf={key => columnName(key, resources.data)}
+            />
+            <CustomerExportButton
+              wanted={{ filters, columns: keys }}
+              disabled={Boolean(list.failure) || !resources.data || !columns.data || trouble !== null}
+              onMade={showExport}
+            />
+          </div>
         </header>
         {trouble && (
           <div className="beside trouble" role="alert">

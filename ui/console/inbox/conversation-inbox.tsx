@@ -1,12 +1,12 @@
 import './inbox.css'
 import { useCallback, useMemo, useState } from 'react'
 import type { Conversation } from '#common/console/conversations.ts'
-import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
+import { EmptyFace, FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { isUnclear } from '../shared/outcome-rules.ts'
 import { customerRequest } from '../shared/request.ts'
 import { CustomerColumn } from './customer-column.tsx'
-import { ConversationList, InboxEmptyState } from './list/conversation-list.tsx'
+import { ConversationList } from './list/conversation-list.tsx'
 import { type InboxFilter, noFilter } from './list/filters.ts'
 import { GroupsColumn } from './list/groups-column.tsx'
 import { useConversations } from './list/use-conversations.ts'
@@ -96,7 +96,7 @@ function InboxOf({ userId }: { userId: string }) {
         <Talk key={shown.conversation.id} inbox={inbox} detail={shown} members={members} />
       ) : (
         <section className="talk">
-          {!selected && !opening && <InboxEmptyState title="未选择对话" text="请从左侧列表选择一个对话" />}
+          {!selected && !opening && <EmptyFace title="未选择对话" text="请从左侧列表选择一个对话" />}
           {isLost && !opening && (
             <FailedFace title="对话没有打开" text={detail.error?.message} onRetry={() => void detail.refetch()} />
           )}

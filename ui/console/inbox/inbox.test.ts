@@ -55,7 +55,7 @@ test('a colleague takes the place of a group, and the search stays', () => {
   expect(isMarked(next, 'all')).toBe(false)
 })
 
-const token = 'a_-9'.repeat(10) + 'xyz'
+const token = `${'a_-9'.repeat(10)}xyz`
 describe('the link of a shared history', () => {
   test.each([`https://chat.example/chat-history/${token}`, `http://127.0.0.1:8080/chat-history/${token}`])(
     '%s is taken',

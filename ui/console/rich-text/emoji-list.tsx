@@ -1,16 +1,6 @@
 import { useState } from 'react'
 import { SearchInput, Segments } from '#ui/kit/parts/index.ts'
-import { EMOJI_TABLE, type Emoji } from './emoji-table.ts'
-
-const ALL = '全部'
-
-export function emojisFor(tab: string, search: string): readonly Emoji[] {
-  const { categories, all_preview } = EMOJI_TABLE
-  const everything = search ? categories.flatMap(({ items }) => items) : all_preview
-  const items = tab === ALL ? everything : (categories.find(({ category }) => category === tab)?.items ?? [])
-  const text = search.toLowerCase()
-  return text ? items.filter(({ label }) => label.toLowerCase().includes(text)) : items
-}
+import { ALL, EMOJI_TABLE, emojisFor } from './emoji-table.ts'
 
 export function EmojiList({ onPick }: { onPick(emoji: string): void }) {
   const [tab, setTab] = useState(ALL)

@@ -1,7 +1,7 @@
 import './shared.css'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Inbox } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react'
 import { Button, FailedFace, LoadingFace, Table } from '#ui/kit/parts/index.ts'
 import type { ListState } from './use-paged-list.ts'
 
@@ -33,6 +33,8 @@ export type RecordTableProps<Row extends { id: string }> = {
   current?: string
   /** A list that grows while it is scrolled. Only what is in sight is drawn. */
   growing?: Growing
+  /** For rows that can be dragged. */
+  rowProps?(row: Row): ComponentProps<'tr'>
 }
 
 type Growing = {
@@ -55,7 +57,7 @@ const ROW = 56
 const NEAR = 100
 
 function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
-  const { label, list, columns, onOpen, onSelect, current, growing } = props
+  const { label, list, columns, onOpen, onSelect, current, growing, rowProps } = props
   const { rows } = list
   const scroller = useRef<HTMLDivElement>(null)
   const inSight = useVirtualizer({
@@ -90,7 +92,11 @@ function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
     )
   return (
     <div ref={scroller} className="record-table scrolls" data-growing={growing && ''} onScroll={growing && askForMore}>
-      <Table aria-label={label} aria-rowcount={growing && list.total + 1}>
+      <Table
+        aria-label={label}
+        style={{ ['--columns' as string]: columns.length }}
+        aria-rowcount={growing && list.total + 1}
+      >
         <colgroup>
           {columns.map(column => (
             <col key={idOf(column)} style={{ width: column.width }} />
@@ -112,6 +118,7 @@ function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
             return (
               row && (
                 <tr
+                  {...rowProps?.(row)}
                   key={row.id}
                   ref={growing && inSight.measureElement}
                   data-index={growing && index}

@@ -8,7 +8,8 @@ export type RecordDraft<Base extends Stored, Draft> = {
   base: Base | null
   value: Draft
   dirty: boolean
-  change(part: Partial<Draft>): void
+  /** A function gets the draft as it is by then: for what comes later than the press that asked for it. */
+  change(part: Partial<Draft> | ((current: Draft) => Partial<Draft>)): void
   /** After a save or a reload: the record that the draft is from now on made of. */
   accept(base: Base | null): void
   reset(): void
@@ -24,11 +25,13 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
   /** The newest answer; null for a new record, undefined while none is there. */
   stored: Base | null | undefined
   draftOf(base: Base | null): Draft
+  /** What of the draft counts as a change; by default everything. */
+  contentOf?(draft: Draft): unknown
 }): RecordDraft<Base, Draft> {
-  const { stored, draftOf } = options
+  const { stored, draftOf, contentOf = (draft: Draft) => draft } = options
   const [state, setState] = useState(() => ({ base: stored ?? null, value: draftOf(stored ?? null) }))
   const seen = useRef(stored)
-  const dirty = !isSame(state.value, draftOf(state.base))
+  const dirty = !isSame(contentOf(state.value), contentOf(draftOf(state.base)))
   const accept = (base: Base | null) => setState({ base, value: draftOf(base) })
   if (stored !== undefined && stored !== seen.current) {
     const isNewer = stored?.id !== state.base?.id || (stored?.version ?? 0) > (state.base?.version ?? 0)
@@ -38,7 +41,11 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
   return {
     ...state,
     dirty,
-    change: part => setState(current => ({ ...current, value: { ...current.value, ...part } })),
+    change: part =>
+      setState(current => {
+        const changed = typeof part === 'function' ? part(current.value) : part
+        return { ...current, value: { ...current.value, ...changed } }
+      }),
     accept,
     reset: () => accept(state.base),
   }

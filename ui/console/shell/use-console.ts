@@ -48,8 +48,10 @@ export function useConsole(userId: string) {
     setSeen(userId)
     setChosen('')
   }
-  // A machine that is offline is told so at once instead of waiting in silence.
-  useState(() => queries.setQueryDefaults(consoleKey(), { refetchOnWindowFocus: false, networkMode: 'always' }))
+  // What fails is told at once instead of waiting in silence; the next event reads it again.
+  useState(() =>
+    queries.setQueryDefaults(consoleKey(), { refetchOnWindowFocus: false, networkMode: 'always', retry: false }),
+  )
   const last = useRef(userId)
   useEffect(() => {
     if (last.current !== userId) forget(queries)

@@ -1,4 +1,3 @@
-import { useCallback } from 'react'
 import {
   Button,
   Checkbox,
@@ -44,7 +43,7 @@ const draftOf = (card: SmartCard | null) => ({
 })
 
 export function CardForm({ card, resources, writes, open, onCancel, onClose }: CardFormProps) {
-  const draft = useRecordDraft({ stored: card, draftOf: useCallback(draftOf, []) })
+  const draft = useRecordDraft({ stored: card, draftOf })
   const { name, data } = draft.value
   const { busy, unclear } = writes
   const catalog = useCardCatalog({
@@ -60,7 +59,7 @@ export function CardForm({ card, resources, writes, open, onCancel, onClose }: C
     draft.change({ data: withChoice(data, field, event.target.value) })
 
   async function save() {
-    const stored = await writes.save({ kind: 'smart_card', name, data, existing: card ?? undefined })
+    const stored = await writes.save({ kind: 'smart_card', name, data, existing: draft.base ?? undefined })
     if (stored) onClose()
     return stored !== null
   }

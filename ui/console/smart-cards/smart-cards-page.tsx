@@ -160,7 +160,7 @@ export function SmartCardsPage() {
           }
         />
       )}
-      <RecordTable label="智能卡片" list={list} columns={columns} empty="暂无数据" />
+      <RecordTable label="智能卡片" list={list} columns={columns} empty="暂无数据" loadingText="加载中…" />
       <ListFoot {...list} />
 
       <SideSheet open={editing !== null} onOpenChange={next => !next && cancel()}>
@@ -168,7 +168,7 @@ export function SmartCardsPage() {
           {shown && (
             <CardForm
               key={shown.opening}
-              card={shown.card}
+              card={list.rows.find(({ id }) => id === shown.card?.id) ?? shown.card}
               resources={resources.data}
               writes={writes}
               open={editing !== null}

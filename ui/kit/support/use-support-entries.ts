@@ -34,6 +34,9 @@ export function useSupportEntries() {
   }, [load])
 
   return {
+    loading: state.loading,
+    /** The cloud gave no usable answer. */
+    failed: !state.loading && state.contacts === null,
     /** The role's entry while it is available: its `url` opens the chat. */
     entry: (role: SupportRole) => entryOf(state, role),
     code: (role: SupportRole) => codeOf(state, role),

@@ -28,6 +28,8 @@ test.each(all)('$pack/$id can be followed', async ({ pack, id }) => {
   const { content = '' } = (await provider.get(skill)) ?? {}
   expect(skill.name).toBe(id)
   expect(skill.description.length).toBeGreaterThan(20)
+  // The model chooses by it, and so does the user, in the list behind “/”.
+  expect(skill.description).not.toMatch(/用户|店主/)
   const length = content.replace(/[ -]{2,}/g, ' ').length
   expect(length).toBeGreaterThanOrEqual(600)
   expect(length).toBeLessThanOrEqual(1500)
@@ -83,4 +85,11 @@ test.each([
 ] as const)('on %s the adviser has %s and no other shell', (platform, shell) => {
   const rows = advisorPlugins(platform).filter(({ id, disabled }) => /tool-(bash|pwsh)/.test(id) && !disabled)
   expect(rows.map(({ id }) => id)).toEqual([shell])
+})
+
+test('the adviser is told in full where its principles lie', () => {
+  const [persona] = advisorPlugins('linux')
+  const { prefix } = (persona && 'config' in persona ? persona.config : {}) as { prefix: string }
+  const [, path = ''] = /先读 (\S+\.md)/.exec(prefix) ?? []
+  expect(readFileSync(path, 'utf8')).toContain('六条道理')
 })

@@ -51,7 +51,7 @@ export function customerColumns(
   return (isBesideProfile ? besideProfile : keys).map(key => ({
     id: key,
     title: columnName(key, resources),
-    className: `of-${key.replace(':', '-')}`,
+    ...(key === 'is_resource' && { width: '96px' }),
     cell(customer) {
       if (key === 'name') return <CustomerListIdentity customer={customer} />
       if (key !== 'is_resource') return <Text text={cellText(customer, key, resources)} />

@@ -48,8 +48,10 @@ export function CustomerFilterPopover(props: CustomerFilterPopoverProps) {
       </PopoverTrigger>
       {resources && (
         <PopoverContent className="customer-conditions" align="start" aria-label="顾客筛选">
-          <h2>顾客筛选</h2>
-          <p className="small quiet">符合以下所有条件</p>
+          <header>
+            <h2>顾客筛选</h2>
+            <p className="small quiet">符合以下所有条件</p>
+          </header>
           <ConditionRows
             conditions={conditions}
             fields={resources.fields}

@@ -88,7 +88,7 @@ export function CustomerShareButton({ customerId }: { customerId: string }) {
           {link && <code className="share-link">{link}</code>}
           {unclear && <p role="status">生成结果待确认，请查询原分享请求。</p>}
           <DialogFooter>
-            <Button variant="ghost" disabled={busy} onClick={close}>
+            <Button variant="outline" disabled={busy} onClick={close}>
               取消
             </Button>
             <Button disabled={busy || !(link || unclear)} onClick={unclear ? ask : copy}>

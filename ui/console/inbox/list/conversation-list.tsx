@@ -2,7 +2,16 @@ import { useVirtualizer } from '@tanstack/react-virtual'
 import { PanelLeftClose, PanelLeftOpen } from 'lucide-react'
 import { useRef } from 'react'
 import type { Conversation } from '#common/console/conversations.ts'
-import { Button, FailedFace, LoadingFace, NativeSelect, oneStop, SearchInput, Tool } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  EmptyFace,
+  FailedFace,
+  LoadingFace,
+  NativeSelect,
+  oneStop,
+  SearchInput,
+  Tool,
+} from '#ui/kit/parts/index.ts'
 import { ConversationRow } from './conversation-row.tsx'
 import { choicesFor, type InboxFilter } from './filters.ts'
 import { useLate } from './reminders.ts'
@@ -64,21 +73,13 @@ export function ConversationList(props: ConversationListProps) {
       ) : list.failure ? (
         <FailedFace title="对话没有加载出来" text={list.failure} onRetry={list.retry} />
       ) : list.rows.length === 0 ? (
-        <InboxEmptyState title="暂无聊天记录" text="开始新的对话，探索更多可能" />
+        <EmptyFace title="暂无聊天记录" text="开始新的对话，探索更多可能" />
       ) : (
         <Rows {...{ list, selected, onOpen }} />
       )}
     </section>
   )
 }
-
-/** Nothing to read here yet. */
-export const InboxEmptyState = ({ title, text }: { title: string; text: string }) => (
-  <section className="face inbox-empty">
-    <h2>{title}</h2>
-    <p>{text}</p>
-  </section>
-)
 
 /** Only what is in sight is drawn: a shop may have a thousand conversations open. */
 function Rows({ list, selected, onOpen }: Pick<ConversationListProps, 'list' | 'selected' | 'onOpen'>) {

@@ -29,10 +29,10 @@ export function useConversations(userId: string, filter: InboxFilter) {
       return { ...page, received_at: performance.now() }
     },
   })
-  // The groups keep their numbers while another list is on its way.
-  const counts = useRef<ConversationListPage['counts']>({})
+  // The numbers stay while another list is on its way.
+  const last = useRef<Pick<ConversationListPage, 'total' | 'counts'>>({ total: 0, counts: {} })
   const [first] = list.pages
-  if (first) counts.current = first.counts ?? {}
-  return { ...list, total: first?.total ?? 0, counts: counts.current }
+  if (first) last.current = { total: first.total ?? 0, counts: first.counts ?? {} }
+  return { ...list, ...last.current }
 }
 export type Conversations = ReturnType<typeof useConversations>

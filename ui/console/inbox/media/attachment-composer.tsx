@@ -89,7 +89,7 @@ export function AttachmentComposer(props: AttachmentComposerProps) {
         {unclear && <p role="status">提交结果尚未确认。</p>}
         <footer className="actions">
           {unclear && resume}
-          <Button variant="ghost" disabled={held} onClick={clear}>
+          <Button variant="outline" disabled={held} onClick={clear}>
             取消
           </Button>
           <Button

@@ -55,7 +55,7 @@ export function ImageComposer({ ref, ...props }: MediaComposerProps & { ref?: Re
         <img className="chosen-picture" src={url} alt="粘贴的图片" />
         <footer className="actions">
           {unclear && resume}
-          <Button variant="ghost" disabled={held} onClick={() => setChosen(null)}>
+          <Button variant="outline" disabled={held} onClick={() => setChosen(null)}>
             取消
           </Button>
           <Button

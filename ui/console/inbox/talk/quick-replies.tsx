@@ -1,5 +1,5 @@
 import type { RefObject } from 'react'
-import { Button, oneStop, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
+import { Button, oneStop, Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
 import { useConversationResource } from '../queries.ts'
 import type { QuickReply } from './use-sends.ts'
 
@@ -25,6 +25,7 @@ export function QuickReplies(props: QuickRepliesProps) {
   const isTyping = () => document.activeElement === box.current
   return (
     <Popover open={open} onOpenChange={onOpen}>
+      <PopoverAnchor virtualRef={box as RefObject<HTMLTextAreaElement>} />
       <PopoverTrigger asChild>
         <Button variant="ghost" size="sm" disabled={disabled}>
           快捷回复 /

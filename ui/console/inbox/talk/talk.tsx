@@ -9,8 +9,15 @@ import { useControl } from './use-control.ts'
 
 export type TalkProps = { inbox: Inbox; detail: ConversationDetail; members: readonly ConsoleMember[] }
 
-const dayTime = new Intl.DateTimeFormat('zh-CN', { hour: '2-digit', minute: '2-digit', hour12: false })
-const timeOfDay = (seconds: number) => dayTime.format(seconds * 1000)
+const clock = { hour: '2-digit', minute: '2-digit', hour12: false } as const
+const today = new Intl.DateTimeFormat('zh-CN', clock)
+const otherDay = new Intl.DateTimeFormat('zh-CN', { month: 'short', day: 'numeric', ...clock })
+
+/** The time of day; what was said on another day says so. */
+function timeOfDay(seconds: number): string {
+  const at = new Date(seconds * 1000)
+  return (at.toDateString() === new Date().toDateString() ? today : otherDay).format(at)
+}
 
 /** The conversation that is open. */
 export function Talk({ inbox, detail, members }: TalkProps) {

@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core'
+import { press, startHurried } from '../support/moves.ts'
+import { median, ms, type Row, type Rows, withinOneFrame } from '../tools/measures.ts'
+
+const CONVERSATIONS = 1000
+const ROUNDS = 12
+
+/** The longest that the page is kept from drawing, in each round of something that comes from outside. */
+async function longestPause(page: Page, round: (at: number) => Promise<unknown>): Promise<Row> {
+  const watch = await page.evaluateHandle(() => {
+    const state = { longest: 0, last: performance.now(), stopped: false }
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      const now = performance.now()
+      state.longest = Math.max(state.longest, now - state.last)
+      state.last = now
+      if (!state.stopped) port2.postMessage(null)
+    }
+    port2.postMessage(null)
+    return state
+  })
+  const pauses: number[] = []
+  for (let at = 0; at < ROUNDS; at++) {
+    await watch.evaluate(state => Object.assign(state, { longest: 0 }))
+    await round(at)
+    pauses.push(await watch.evaluate(({ longest }) => longest))
+  }
+  await watch.evaluate(state => Object.assign(state, { stopped: true }))
+  return { measured: ms(median(pauses)), beside: `${ms(Math.max(...pauses))} (slowest)`, aim: 'at most 16 ms' }
+}
+
+/** A busy shop: all its conversations in the list, and a long one open. */
+export async function rows(): Promise<Rows> {
+  const program = await startHurried()
+  const { page, cloud } = program
+  await page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, '对话')
+  const list = page.getByRole('region', { name: '聊天列表' })
+  const isThere = (name: string) => list.getByRole('button', { name }).waitFor()
+  for (let at = 0; at < CONVERSATIONS; at++) cloud.order({ do: 'customer', name: `顾客${at}`, text: '在吗' })
+  await isThere(`顾客${CONVERSATIONS - 1}`)
+  const scroller = list.locator('.rows')
+  const more = list.getByRole('button', { name: /^加载/ })
+  while (await more.count()) {
+    await scroller.evaluate(element => element.scrollTo(0, element.scrollHeight))
+    await more.click({ timeout: 2000 }).catch(() => {})
+  }
+  await scroller.evaluate(element => element.scrollTo(0, 0))
+  const arriving = await longestPause(page, async at => {
+    cloud.order({ do: 'customer', name: `新客${at}`, text: '请问几点关门' })
+    await isThere(`新客${at}`)
+  })
+
+  await list.getByLabel('搜索对话').fill('团长老徐')
+  await list.getByRole('button', { name: '团长老徐' }).click()
+  const thread = page.getByRole('list', { name: '对话内容' })
+  const older = page.getByRole('button', { name: '加载更早消息' })
+  await thread.waitFor()
+  while (await older.count()) await older.click({ timeout: 2000 }).catch(() => {})
+  const count = await thread.locator('.bubble').count()
+  const cover = page.getByRole('button', { name: /激活输入框/ })
+  if (await cover.count()) await cover.click()
+  await page.getByLabel('输入消息').click()
+  const typing = await withinOneFrame(page, round => page.keyboard.press(round % 2 ? 'Backspace' : 'a'))
+  await program.stop()
+  return {
+    'a new message above 1,000 conversations': arriving,
+    [`a key in the composer under ${count} messages`]: typing,
+  }
+}

@@ -1,0 +1,120 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+const API = '/v1/private-customer'
+
+async function openCustomers(program: RunningProgram) {
+  await program.signIn()
+  await program.page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, '顾客')
+  await rows(program).first().waitFor()
+}
+const rows = ({ page }: RunningProgram) => page.getByRole('table', { name: '顾客' }).getByRole('button')
+const profile = ({ page }: RunningProgram) => page.getByRole('complementary', { name: '顾客资料' })
+const sent = ({ cloud }: RunningProgram, method: string, path: string) =>
+  cloud.requests.filter(request => request.method === method && request.path.startsWith(`${API}${path}`))
+
+async function findByName(program: RunningProgram, name: string) {
+  const box = program.page.getByLabel('搜索顾客')
+  await box.fill(name)
+  await box.press('Enter')
+  await expect.poll(() => rows(program).allInnerTexts()).toEqual([expect.stringContaining(name)])
+}
+
+journey(
+  'the customers of a tag are taken along, and a talk is shown to somebody else',
+  patient,
+  async ({ program }) => {
+    const { page, cloud, home, dialogs } = program
+    await openCustomers(program)
+    await press(program, '过滤选项')
+    await page.getByLabel('条件字段 1').selectOption({ label: '顾客标签' })
+    await press(program, '筛选')
+    await said(program, '此项不能为空')
+    await press(program, '顾客标签 1')
+    await page.getByRole('dialog', { name: '顾客标签 1' }).getByLabel('会员').check()
+    await page.keyboard.press('Escape')
+    await press(program, '筛选')
+    const total = page.getByText(/^共\d+条记录$/)
+    await expect.poll(() => total.innerText()).not.toBe('共0条记录')
+    await expect.poll(() => button(program, '过滤选项').innerText()).not.toBe('')
+    const found = Number((await total.innerText()).match(/\d+/))
+
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/customer-exports` })
+    await press(program, '导出')
+    await press(program, '确认导出')
+    await press(program, '查询原导出请求')
+    const task = page.getByRole('table', { name: '导出任务' }).locator('tbody tr')
+    await task.getByText('已完成').waitFor({ timeout: 20_000 })
+    expect(await task.count()).toBe(1)
+    const file = join(home, '会员.csv')
+    await dialogs.answer('save', file)
+    await press(program, '下载')
+    await said(program, '已保存导出文件')
+    const [head, ...lines] = readFileSync(file, 'utf8').trim().split('\r\n')
+    expect(head).toContain('姓名')
+    expect(lines).toHaveLength(found)
+    expect(lines.every(line => line.includes('会员'))).toBe(true)
+
+    await press(program, '顾客中心')
+    await findByName(program, '林知夏')
+    await rows(program).click()
+    await press(program, '对话记录')
+    await page.getByRole('region', { name: '顾客对话记录' }).getByText('妈妈过生日').first().waitFor()
+    await press(program, '分享')
+    const link = await page.getByRole('dialog', { name: '分享对话记录' }).locator('code').innerText()
+    expect(await (await fetch(link)).text()).toContain('妈妈过生日')
+    await press(program, '取消')
+
+    cloud.order({ do: 'console-access', menus: ['reports'] })
+    await profile(program).waitFor({ state: 'detached', timeout: 40_000 })
+    expect(await button(program, '顾客').count()).toBe(0)
+  },
+)
+
+journey('a customer is changed where it stands, and never over a colleague', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openCustomers(program)
+  await findByName(program, '林知夏')
+  await rows(program).click()
+  const panel = profile(program)
+  await panel.getByRole('button', { name: '添加更多信息' }).click()
+  await page.getByRole('menuitem', { name: '手机号' }).click()
+  await page.getByLabel('编辑手机号 2').fill('057188886666')
+  await page.keyboard.press('Enter')
+  await panel.getByRole('button', { name: '057188886666' }).waitFor()
+
+  await panel.getByRole('button', { name: '添加标签' }).click()
+  await page.getByLabel('搜索顾客标签').fill('回电')
+  await page.getByRole('button', { name: '跟进' }).click()
+  await panel.getByRole('button', { name: '移除标签 待回电' }).waitFor()
+  expect(await panel.getByRole('button', { name: '移除标签 已成交' }).count()).toBe(0)
+  await page.keyboard.press('Escape')
+
+  // The colleague's change isn't known here yet.
+  cloud.order({ do: 'delay', method: 'GET', path: `${API}/events` })
+  cloud.order({ do: 'colleague', kind: 'customer', record: '林知夏', data: { remark_name: '林姐' } })
+  const birthday = panel.locator('dl > div').filter({ hasText: '生日' }).getByRole('button')
+  await birthday.click()
+  await page.getByLabel('编辑生日').fill('10月1日')
+  await page.keyboard.press('Enter')
+  await said(program, '资料保存状态已改变，请核对当前值。')
+  await press(program, '查询当前顾客资料')
+  await expect.poll(() => birthday.innerText()).not.toBe('10月1日')
+  await birthday.click()
+  await page.getByLabel('编辑生日').fill('10月1日')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => birthday.innerText()).toBe('10月1日')
+
+  cloud.order({ do: 'lose', when: 'after', method: 'PUT', path: `${API}/customers/<id>/block` })
+  await panel.getByRole('button', { name: '屏蔽该顾客' }).click()
+  await press(program, '确认')
+  await press(program, '刷新顾客状态')
+  await panel.getByRole('button', { name: '取消屏蔽该顾客' }).click()
+  await said(program, '已取消屏蔽该顾客')
+  expect(sent(program, 'PUT', '/customers/').filter(({ path }) => path.endsWith('/block'))).toHaveLength(2)
+})

@@ -1,0 +1,68 @@
+import { test } from 'vitest'
+import { startProgram } from '../support/program.ts'
+import { savePicture, takePictures } from '../tools/pictures.ts'
+
+test('look', { timeout: 300_000 }, async () => {
+  const program = await startProgram()
+  const { page } = program
+  const look = async (name: string) => {
+    await takePictures(program, undefined, (picture, width, faults) => {
+      savePicture(`/tmp/mat-${name}-${width}.png`, picture)
+      if (faults.length) console.log(name, width, faults.join('\n  '))
+    })
+    await page.setViewportSize({ width: 1680, height: 978 })
+  }
+  const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click()
+  try {
+    await program.signIn()
+    page.setDefaultTimeout(10_000)
+    page.on('console', message => console.log('PAGE', message.text().slice(0, 400)))
+    page.on('pageerror', error => console.log('ERROR', error.message.slice(0, 600)))
+    await page.setViewportSize({ width: 1680, height: 978 })
+    await page.getByRole('link', { name: 'AI客服' }).click()
+    await press('设置')
+    await press('顾客标签')
+    await page.getByRole('row').nth(2).waitFor()
+    await look('tags')
+    await press('添加标签')
+    await look('tag-dialog')
+    await page.keyboard.press('Escape')
+    await press('顾客名片')
+    await page.getByRole('row').nth(2).waitFor()
+    await look('fields')
+    await press('添加字段')
+    await page.getByLabel('名称*', { exact: true }).last().fill('User')
+    await page.getByLabel('字段类型').selectOption('单选')
+    await press('添加选项')
+    await look('field-dialog')
+    await page.keyboard.press('Escape')
+    await press('不保存，继续')
+    await press('快捷回复')
+    await page.getByRole('row').nth(2).waitFor()
+    await look('replies')
+    await press('添加快捷回复')
+    await page.getByLabel('消息类型 1').selectOption('富文本')
+    await press('添加消息内容')
+    await page.getByLabel('消息类型 2').selectOption('图片')
+    await press('添加消息内容')
+    await page.getByLabel('消息类型 3').selectOption('留资卡')
+    await look('reply')
+    await page.getByLabel('卡片子渠道').selectOption({ index: 1 })
+    await page.getByLabel('搜索卡片').waitFor()
+    await look('cards')
+    await page.keyboard.press('Escape')
+    await press('返回')
+    await press('不保存，继续')
+    await press('智能卡片')
+    await page.getByRole('row').nth(2).waitFor()
+    await look('smart')
+    await press('编辑')
+    await look('smart-edit')
+    await page.getByLabel('发送方式 *').selectOption('attribute')
+    await page.getByLabel('顾客属性字段 *').selectOption({ index: 1 })
+    await press('添加')
+    await look('smart-attribute')
+  } finally {
+    await program.stop()
+  }
+})

@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest'
+import type { Customer, CustomerCondition, CustomerData, CustomerFieldDefinition } from '#common/console/customers.ts'
+import { chosenValue, fieldValue, typedValue, visibleTo } from './editing/field-values.ts'
+import { toggledGroup } from './editing/tags.ts'
+import { cellText, visibleColumns } from './list/columns.tsx'
+import { conditionErrors } from './list/conditions.tsx'
+import { withoutDoubles } from './list/resources.ts'
+import { allowedAvatarUrl, regionOf, virtualNumbers, visitRows } from './profile/facts.ts'
+
+const customer = (data: CustomerData, name = '林知夏'): Customer => ({
+  ...{ id: 'c1', name, version: 1, updated_at: 0 },
+  data,
+})
+const field = (key: string, type = '文本'): CustomerFieldDefinition => ({
+  ...{ id: key, name: key, version: 1, updated_at: 0 },
+  data: { key, type },
+})
+
+test.each([
+  ['https://wx.qlogo.cn/a', true],
+  ['https://qlogo.cn:443/a', true],
+  ['http://wx.qlogo.cn/a', false],
+  ['https://wx.qlogo.cn:8443/a', false],
+  ['https://me@wx.qlogo.cn/a', false],
+  ['https://evilqlogo.cn/a', false],
+  ['https://qlogo.cn.evil.example/a', false],
+  ['/a', false],
+  [null, false],
+])('a face is loaded from %s: %s', (address, allowed) => {
+  expect(allowedAvatarUrl(address) !== null).toBe(allowed)
+})
+
+test('odd records are read as far as they make sense', () => {
+  const location = { country: '中国', province: '上海', city: '上海' }
+  expect(regionOf(customer({ location }))).toBe('中国 - 上海')
+  expect(regionOf(customer({ location, visit_source_extra: { redbook_info: { area: '浙江' } } }))).toBe('浙江')
+  const odd = { utm_info: null, ad_info: { ad_id: 7 }, location: { ip: {} }, channel: 'douyin' } as unknown
+  expect(visitRows(customer(odd as CustomerData), [])).toEqual([
+    ['来源账号', 'douyin'],
+    ['广告', '7'],
+  ])
+})
+
+test('a lent number is over once its time has come, and never without one', () => {
+  const lead_info = [
+    { phone_num: '1', expire_time: 1000 },
+    { phone_num: '2', expire_time: '2999-01-01 00:00:00' },
+    { phone_num: '3', expire_time: '' },
+    { phone_num: '' },
+  ]
+  const data = { channel: 'douyin', visit_source_extra: { douyin_info: { lead_info } } }
+  expect(virtualNumbers(customer(data))?.map(({ expired }) => expired)).toEqual([true, false, false])
+  expect(virtualNumbers(customer({ ...data, channel: 'kuaishou' }))).toBeNull()
+})
+
+test('contacts are lists, and blank rows leave them', () => {
+  const known = customer({ phone: '139', fields: { weixin: ['a', 'b'], birthday: '***' } })
+  expect(fieldValue(known, 'tel')).toEqual(['139'])
+  expect(typedValue(known, 'tel', 0, ' ')).toEqual([])
+  expect(typedValue(known, 'tel', 0, '139')).toBeNull()
+  expect(typedValue(known, 'tel', 1, '')).toBeNull()
+  expect(typedValue(known, 'weixin', 1, '')).toEqual(['a'])
+  expect(visibleTo(known, [field('tel'), field('birthday')]).map(({ id }) => id)).toEqual(['tel'])
+})
+
+test('a choice among several begins anew where a text stood', () => {
+  const taste = field('taste', '多选')
+  expect(chosenValue(customer({ fields: { taste: '少糖' } }), taste, '茶味')).toEqual(['茶味'])
+  expect(chosenValue(customer({ fields: { taste: ['少糖', '茶味'] } }), taste, '少糖')).toEqual(['茶味'])
+})
+
+test('a whole category is put on or taken off in one go', () => {
+  expect(toggledGroup(['x', 'b'], ['a', 'b'])).toEqual(['x', 'b', 'a'])
+  expect(toggledGroup(['x', 'b', 'a'], ['a', 'b'])).toEqual(['x'])
+})
+
+test('only what needs a value must have one', () => {
+  const conditions: CustomerCondition[] = [
+    { field: 'phone', op: 'exist', value: '' },
+    { field: 'is_resource', op: 'eq', value: false },
+    { field: 'customer_tag', op: 'contain', value: [] },
+    { field: 'name', op: 'eq', value: '' },
+  ]
+  expect(Object.keys(conditionErrors(conditions))).toEqual(['2', '3'])
+})
+
+test('the table names what the record holds by id', () => {
+  const named = [{ id: 't1', name: '会员' }]
+  const resources = {
+    ...{ workspace_id: '', field_definitions: [], tag_records: [], tag_groups: [], channel: named, tag: named },
+    fields: withoutDoubles([
+      { key: 'phone', name: '电话', type: 'text' },
+      { key: 'field:tel', name: '手机号', type: 'text' },
+      { key: 'field:weixin', name: '微信号', type: 'text' },
+    ]),
+  }
+  expect(resources.fields.map(({ key }) => key)).toEqual(['phone', 'field:weixin'])
+  const known = customer({ tag_ids: ['t1', 'gone'], channel: 'wecom', fields: { taste: ['少糖', '茶味'] } })
+  const texts = ['customer_tag', 'dialog_source', 'field:taste', 'taste', 'phone'].map(key =>
+    cellText(known, key, resources),
+  )
+  expect(texts).toEqual(['会员、', 'wecom', '少糖、茶味', '少糖、茶味', '—'])
+  expect(
+    visibleColumns({
+      version: 1,
+      items: [
+        { key: 'name', visible: true },
+        { key: 'phone', visible: false },
+      ],
+    }),
+  ).toEqual(['name'])
+})

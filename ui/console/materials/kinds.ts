@@ -1,0 +1,62 @@
+import type { ConsoleRecord } from '#common/console/records.ts'
+
+export type MaterialKind = 'tag' | 'quick_reply' | 'field'
+export type GroupKind = 'tag_group' | 'quick_group'
+export type Material = ConsoleRecord & { kind: MaterialKind | GroupKind }
+
+type Words = {
+  title: string
+  add: string
+  /** What one of them is called in the editor's title. */
+  one: string
+  empty: string
+  confirm: string
+  groups?: { kind: GroupKind; name: string }
+}
+
+export const MATERIALS: Readonly<Record<MaterialKind, Words>> = {
+  tag: {
+    title: '顾客标签管理',
+    add: '添加标签',
+    one: '标签',
+    empty: '暂无标签',
+    confirm: '确认',
+    groups: { kind: 'tag_group', name: '分类' },
+  },
+  quick_reply: {
+    title: '快捷回复管理',
+    add: '添加快捷回复',
+    one: '快捷回复',
+    empty: '暂无数据',
+    confirm: '确定',
+    groups: { kind: 'quick_group', name: '分组' },
+  },
+  field: { title: '顾客名片列表', add: '添加字段', one: '字段', empty: '暂无数据', confirm: '确定' },
+}
+
+/** The colours in which the list writes the names of tags. */
+export const TAG_COLORS = [
+  ['blue', '蓝色', '#3b82f6'],
+  ['gray', '灰色', '#6b7280'],
+  ['cyan', '青色', '#06b6d4'],
+  ['green', '绿色', '#22c55e'],
+  ['orange', '橙色', '#f97316'],
+  ['purple', '紫色', '#a855f7'],
+  ['teal', '青绿色', '#14b8a6'],
+  ['yellow', '黄色', '#eab308'],
+  ['red', '红色', '#ef4444'],
+  ['indigo', '靛蓝色', '#6366f1'],
+] as const
+
+export const tagColor = (id: unknown): string => (TAG_COLORS.find(([each]) => each === id) ?? TAG_COLORS[0])[2]
+
+export const FIELD_TYPES = ['文本', '单选', '多选']
+export const hasOptions = (type: unknown) => type === '单选' || type === '多选'
+export const MOST_OPTIONS = 100
+
+/** Fields that the system fills in by itself. */
+const systemFields = ['tel', 'weixin', 'manual_tag_resource']
+export const isFixed = ({ kind, data }: Material) => kind === 'field' && systemFields.includes(String(data.key))
+
+/** A field is known by this in conditions and in customers' records, which take nothing else. */
+export const isFieldKey = (text: string) => /^[a-z][a-z0-9_]{0,79}$/.test(text)

@@ -1,0 +1,100 @@
+import { GripVertical } from 'lucide-react'
+import { useState } from 'react'
+import { useReorder } from '#ui/kit/parts/index.ts'
+import { type Column, ListFoot, RecordTable } from '../shared/record-table.tsx'
+import { customerRequest } from '../shared/request.ts'
+import { timeText } from '../shared/times.ts'
+import type { useRecordWrites } from '../shared/use-record-writes.ts'
+import { isFixed, MATERIALS, type Material, type MaterialKind, tagColor } from './kinds.ts'
+import { RowMenu } from './row-menu.tsx'
+import type { useMaterialList } from './use-materials.ts'
+
+/** The cloud takes the whole order at once. */
+const MOST_SORTED = 100
+
+const created: Column<Material> = { title: '创建时间', width: '160px', cell: ({ created_at }) => timeText(created_at) }
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+
+const columnsOf: Record<MaterialKind, Column<Material>[]> = {
+  tag: [
+    { title: '名称', cell: ({ name, data }) => <span style={{ color: tagColor(data.color) }}>{name}</span> },
+    { title: '使用次数', width: '104px', cell: ({ data }) => Number(data.usage_count ?? 0) },
+    created,
+  ],
+  quick_reply: [{ title: '标题', cell: ({ name }) => name }, created],
+  field: [
+    { title: '显示名称', cell: ({ name }) => name },
+    { title: '名称', id: 'key', cell: ({ data }) => text(data.key) },
+    { title: '类型', width: '80px', cell: ({ data }) => text(data.type) },
+    { title: '描述', cell: ({ data }) => text(data.description) },
+  ],
+}
+
+export type MaterialTableProps = {
+  kind: MaterialKind
+  list: ReturnType<typeof useMaterialList>
+  writes: ReturnType<typeof useRecordWrites>
+  onEdit(row: Material): void
+  onDelete(row: Material): void
+}
+
+export function MaterialTable({ kind, list, writes, onEdit, onDelete }: MaterialTableProps) {
+  /** What the user has just sorted, until a newer answer holds it. */
+  const [sorted, setSorted] = useState<{ before: readonly Material[]; rows: Material[] } | null>(null)
+  const rows = sorted?.before === list.rows ? sorted.rows : list.rows
+  const order = useReorder({
+    list: rows,
+    idOf: ({ id }) => id,
+    nameOf: ({ name }) => name,
+    disabled: writes.busy || list.offset > 0 || list.total > MOST_SORTED,
+    onChange: next => setSorted({ before: list.rows, rows: next }),
+    async onDone(next) {
+      const versions = Object.fromEntries(next.map(({ id, version }) => [id, version]))
+      await writes.run(() => customerRequest('PUT', `/materials/${kind}/order`, { versions }))
+      setSorted(null)
+    },
+  })
+  const columns: Column<Material>[] = [
+    {
+      title: '',
+      id: 'grip',
+      width: '44px',
+      className: 'grip',
+      cell: row => {
+        const keys = order.keys(row)
+        return (
+          <button type="button" className="tool" aria-label="拖拽排序" disabled={!('onKeyDown' in keys)} {...keys}>
+            <GripVertical className="icon" />
+          </button>
+        )
+      },
+    },
+    {
+      title: '序号',
+      width: '64px',
+      cell: row => String(list.offset + rows.indexOf(row) + 1).padStart(2, '0'),
+    },
+    ...columnsOf[kind],
+    {
+      title: '操作',
+      width: '64px',
+      cell: row => !isFixed(row) && <RowMenu row={row} onEdit={onEdit} onDelete={onDelete} />,
+    },
+  ]
+  return (
+    <div className="material-rows">
+      <RecordTable
+        label={MATERIALS[kind].title}
+        list={{ ...list, rows }}
+        columns={columns}
+        empty={MATERIALS[kind].empty}
+        loadingText="正在加载资料…"
+        rowProps={order.place}
+      />
+      <p className="only-spoken" role="status">
+        {order.status}
+      </p>
+      {list.total > 0 && <ListFoot {...list} />}
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import type { PlainRecord } from '#common/checks.ts'
+
+export const QUICK_REPLY_MESSAGE_TYPES = {
+  text: '文本',
+  image: '图片',
+  rich_text: '富文本',
+  question_card: '问题引导卡片',
+  lead_card: '留资卡',
+  appointment_card: '预约卡',
+  collect_card: '一键采集卡',
+} as const
+export type MessageType = keyof typeof QUICK_REPLY_MESSAGE_TYPES
+
+/** The cards that exist on an account of Douyin, by their short names. */
+export const DOUYIN_CARD_LABELS = {
+  question_card: '问题引导卡',
+  lead_card: '留资卡',
+  appointment_card: '预约卡',
+  collect_card: '一键采集卡',
+} as const
+export type DouyinCard = keyof typeof DOUYIN_CARD_LABELS
+
+export type QuickReplyMessage = {
+  type: MessageType
+  text?: string
+  asset_id?: string
+  channel_id?: string
+  card_id?: string
+}
+/** While it is written: its key tells it from the others wherever it stands, and is never stored. */
+export type DraftMessage = QuickReplyMessage & { key: string }
+
+export const MOST_MESSAGES = 20
+
+export const isDouyinCard = (type: MessageType): type is DouyinCard => type in DOUYIN_CARD_LABELS
+
+/** Older replies hold one text beside their name. */
+export function messagesOf({ messages, content, text }: PlainRecord): DraftMessage[] {
+  const stored = Array.isArray(messages) && messages.length > 0 ? (messages as QuickReplyMessage[]) : null
+  const list = stored ?? [{ type: 'text' as const, text: String(content || text || '') }]
+  return list.map((message, place) => ({ ...message, key: `stored-${place}` }))
+}
+
+export const withoutKeys = (messages: readonly DraftMessage[]): QuickReplyMessage[] =>
+  messages.map(({ key: _, ...message }) => message)
+
+/** A late answer for an earlier message can't reach it. */
+export const newMessage = (type: MessageType = 'text'): DraftMessage => ({ type, text: '', key: crypto.randomUUID() })
+
+/** Formatted text without its formats: of an empty line nothing is left, of a picture everything. */
+const shownOf = (html: string) => html.replace(/<(?!img\b)[^>]*>|&nbsp;/g, '')
+
+export function isComplete({ type, text = '', asset_id, channel_id, card_id }: QuickReplyMessage): boolean {
+  if (type === 'text') return text.trim() !== ''
+  if (type === 'rich_text') return shownOf(text).trim() !== ''
+  if (type === 'image') return Boolean(asset_id)
+  return Boolean(channel_id && (type === 'collect_card' || card_id))
+}
+
+export const areComplete = (messages: readonly QuickReplyMessage[]) => messages.length > 0 && messages.every(isComplete)

@@ -1,0 +1,102 @@
+import { useState } from 'react'
+import type { PlainRecord } from '#common/checks.ts'
+import { useEditorGuard, useGuardedEditor } from '../shared/editor-guard.tsx'
+import type { MaterialScope } from '../shared/files/material-image-field.tsx'
+import { useRecordDraft } from '../shared/use-record-draft.ts'
+import type { useRecordWrites } from '../shared/use-record-writes.ts'
+import { type GroupKind, isFieldKey, type Material, type MaterialKind } from './kinds.ts'
+import { areComplete, type DraftMessage, messagesOf, newMessage, withoutKeys } from './messages.ts'
+
+/** What is edited; every opening is a form of its own. */
+export type Editing = { kind: MaterialKind | GroupKind; row: Material | null; opening: number }
+
+export type MaterialEditorProps = {
+  editing: Editing
+  /** The page that it is opened from. */
+  page: MaterialKind
+  scope: MaterialScope
+  groupId: string
+  groups: readonly Material[]
+  writes: ReturnType<typeof useRecordWrites>
+  /** False while its dialog fades. */
+  open: boolean
+  onSaved(record: { id: string }): void
+  onClose(): void
+}
+
+type Draft = { name: string; data: PlainRecord; messages: DraftMessage[] }
+
+const newData = (kind: Editing['kind'], scope: MaterialScope, group_id: string): PlainRecord => {
+  if (kind === 'field') return { key: '', type: '', description: '', options: [] }
+  if (kind === 'tag') return { color: 'blue', group_id }
+  return kind === 'quick_reply' ? { scope, group_id } : {}
+}
+
+/** One material while it is written, with everything that saving and leaving it takes. */
+export function useMaterialEditor(props: MaterialEditorProps) {
+  const { editing, scope, groupId, writes, open, onSaved, onClose } = props
+  const { kind, row } = editing
+  const { navigate } = useEditorGuard()
+  const [first] = useState(newMessage)
+  const [working, setWorking] = useState<readonly string[]>([])
+  const isReply = kind === 'quick_reply'
+  const draft = useRecordDraft<Material, Draft>({
+    stored: row,
+    draftOf: base => ({
+      name: base?.name ?? '',
+      data: base ? base.data : newData(kind, scope, groupId),
+      messages: !isReply ? [] : base ? messagesOf(base.data) : [first],
+    }),
+    contentOf: ({ name, data, messages }) => [name, data, withoutKeys(messages)],
+  })
+  const { name, data, messages } = draft.value
+  const { busy, unclear } = writes
+  const isWaiting = messages.some(({ key }) => working.includes(key))
+
+  const isReady =
+    name.trim() !== '' &&
+    (!isReply || areComplete(messages)) &&
+    (kind !== 'field' || (Boolean(data.type) && (row ? Boolean(data.key) : isFieldKey(String(data.key)))))
+
+  function bodyData(): PlainRecord {
+    if (kind === 'quick_group') return { scope }
+    if (kind === 'tag_group') return {}
+    return isReply ? { ...data, scope, messages: withoutKeys(messages) } : data
+  }
+  async function save(): Promise<boolean> {
+    if (!open || isWaiting || (!isReady && !unclear)) return false
+    const stored = await writes.save({ kind, name: name.trim(), data: bodyData(), existing: draft.base ?? undefined })
+    if (stored) onSaved(stored)
+    return stored !== null
+  }
+  useGuardedEditor({
+    dirty: open && (draft.dirty || unclear || busy || isWaiting),
+    locked: open && busy,
+    save,
+    discard: onClose,
+  })
+
+  return {
+    name,
+    data,
+    messages,
+    locked: busy || unclear,
+    busy,
+    unclear,
+    canSave: isReady && !isWaiting,
+    save,
+    cancel() {
+      if (!busy && !unclear) navigate(onClose)
+    },
+    rename: (next: string) => draft.change({ name: next }),
+    change: (part: PlainRecord) => draft.change(current => ({ data: { ...current.data, ...part } })),
+    changeMessages: (next: (messages: DraftMessage[]) => DraftMessage[]) =>
+      draft.change(current => ({ messages: next(current.messages) })),
+    /** A message holds work that a save must wait for. */
+    report: (key: string, works: boolean) =>
+      setWorking(keys =>
+        works === keys.includes(key) ? keys : works ? [...keys, key] : keys.filter(one => one !== key),
+      ),
+  }
+}
+export type MaterialEditor = ReturnType<typeof useMaterialEditor>

@@ -1,0 +1,42 @@
+import { useState } from 'react'
+import type { RecordPage } from '#common/console/records.ts'
+import type { MaterialScope } from '../shared/files/material-image-field.tsx'
+import { customerRequest, queryOf } from '../shared/request.ts'
+import { usePagedList } from '../shared/use-paged-list.ts'
+import type { GroupKind, Material, MaterialKind } from './kinds.ts'
+
+const PAGE = 100
+
+type Which = { kind: MaterialKind | GroupKind; scope?: MaterialScope; groupId?: string; enabled?: boolean }
+
+export const useMaterialList = ({ kind, scope = 'enterprise', groupId = '', enabled }: Which) =>
+  usePagedList<Material>({
+    key: ['records', 'materials', kind, scope, groupId],
+    read: offset =>
+      customerRequest<RecordPage<Material>>(
+        'GET',
+        `/materials/${kind}${queryOf({ scope, offset, limit: PAGE, group_id: groupId })}`,
+      ),
+    size: PAGE,
+    enabled,
+    retry: false,
+  })
+
+/** The groups of a scope with the one whose items are shown: the first, until another is chosen. */
+export function useMaterialGroups(kind: GroupKind | undefined, scope: MaterialScope) {
+  const list = useMaterialList({ kind: kind ?? 'tag_group', scope, enabled: kind !== undefined })
+  const [groupId, choose] = useState('')
+  const [seen, setSeen] = useState<readonly Material[] | null>(null)
+  const isThere = kind !== undefined && !list.loading && !list.failure
+  if (isThere && list.rows !== seen) {
+    setSeen(list.rows)
+    if (!list.rows.some(({ id }) => id === groupId)) choose(list.rows[0]?.id ?? '')
+  }
+  return {
+    list,
+    groupId,
+    choose,
+    /** Nobody knows yet which group is shown. */
+    pending: kind !== undefined && list.loading,
+  }
+}
