@@ -37,10 +37,14 @@ function pair(sign) {
   if (both.includes(sign)) return [woman, man]
   return drawnAsWoman.includes(sign) ? [sign, man] : [woman, sign]
 }
-const people = text =>
-  list(text)
-    .filter(emoji => !emoji.endsWith(WOMAN) && !emoji.endsWith(MAN))
-    .flatMap(pair)
+const womanOf = emoji => emoji.replace(`👨${ZWJ}`, `👩${ZWJ}`)
+function people(text) {
+  const signs = list(text).filter(emoji => !emoji.endsWith(WOMAN) && !emoji.endsWith(MAN))
+  return signs.flatMap(sign => {
+    if (sign.startsWith(`👩${ZWJ}`)) return []
+    return womanOf(sign) === sign ? pair(sign) : [womanOf(sign), sign]
+  })
+}
 
 const clocks = Array.from({ length: 24 }, (_, hour) => String.fromCodePoint(0x1f550 + hour)).join(' ')
 const categories = {
@@ -57,13 +61,17 @@ const categories = {
     ...people('👶 👦 👧 👱 👨 🧔 👨‍🦰-👩‍🦲 👴 👵 👨‍⚕️-🧟 🙍-🤷 💆-🕺 👯-🧖'),
     ...list('👭 👫 👬 💏 👩‍❤️‍💋‍👩 👨‍❤️‍💋‍👨 💑 👩‍❤️‍👩 👨‍❤️‍👨 👪 👨‍👩‍👦-👨‍👩‍👧‍👧 👩‍👩‍👦-👩‍👩‍👧‍👧 👨‍👨‍👦-👨‍👨‍👧‍👧'),
     ...list('👩‍👦 👩‍👧 👩‍👧‍👦 👩‍👦‍👦 👩‍👧‍👧 👨‍👦-👨‍👧‍👧'),
-    ...list(`🧶 🧵 🧥 👚 👕 👖 👔 👗 👙 👘 💄 💋 👣 🥿 👠 👡 👢 👞 👟 🥾 🧦 🧤 🧣 👒 🎩 🧢 ⛑️ 🎓 👑 🎒 🧳 👝 👛 👜 💼 👓 🕶️ 🥽 🥼 💍 🌂`),
+    ...list(
+      `🧶 🧵 🧥 👚 👕 👖 👔 👗 👙 👘 💄 💋 👣 🥿 👠 👡 👢 👞 👟 🥾 🧦 🧤 🧣 👒 🎩 🧢 ⛑️ 🎓 👑 🎒 🧳 👝 👛 👜 💼 👓 🕶️ 🥽 🥼 💍 🌂`,
+    ),
   ],
-  动物和自然: list(`🐶 🐱 🐭 🐹 🐰 🦊 🐻 🐼 🐨 🐯 🦁 🐮 🐷 🐽 🐸 🐵 🙈 🙉 🙊 🐒 🦍 🐔 🐧 🐦 🐤 🐣 🐥 🦆 🦅 🦉 🦇 🐺 🐗 🐴 🦄 🐝 🐛 🦋 🐌 🐞 🐜 🕷️ 🕸️
+  动物和自然:
+    list(`🐶 🐱 🐭 🐹 🐰 🦊 🐻 🐼 🐨 🐯 🦁 🐮 🐷 🐽 🐸 🐵 🙈 🙉 🙊 🐒 🦍 🐔 🐧 🐦 🐤 🐣 🐥 🦆 🦅 🦉 🦇 🐺 🐗 🐴 🦄 🐝 🐛 🦋 🐌 🐞 🐜 🕷️ 🕸️
     🦂 🦗 🦟 🦠 🐢 🐍 🦎 🦖 🦕 🦀 🦞 🦑 🐙 🦐 🐠 🐟 🐡 🐬 🦈 🐳 🐋 🐊 🐆 🦓 🐅 🐃 🐂 🐄 🦌 🐪 🐫 🦙 🦒 🐘 🦏 🦛 🐐 🐏 🐑 🐎 🐖 🐀 🐁 🐓 🦃 🕊️ 🦢 🦜 🦚 🦘
     🦡 🦝 🐕 🐩 🐈 🐇 🐿️ 🦔 🐾 🦴 🐉 🐲 🌵 🎄 🌲 🌳 🌴 🌱 🌿 ☘️ 🍀 🎍 🎋 🍃 🍂 🍁 🌾 🌺 🌻 🌹 🥀 🌷 🌼 🌸 💐 🍄 🐚 🌎 🌍 🌏 🌕 🌖 🌗 🌘 🌑 🌒 🌓 🌔 🌚 🌝
     🌛 🌜 🌞 🌙 ⭐ 🌟 💫 ✨ ☄️ ☀️ 🌤️ ⛅ 🌥️ 🌦️ ☁️ 🌧️ ⛈️ 🌩️ ⚡ 🔥 💥 ❄️ 🌨️ ⛄ ☃️ 🌬️ 💨 🌪️ 🌫️ ☂️ ☔ 💧 💦 🌊`),
-  食物和饮品: list(`🍏 🍎 🍐 🍊 🍋 🍌 🍉 🍇 🍓 🍈 🍒 🍑 🥭 🍍 🥥 🥝 🍅 🥑 🍆 🌶️ 🥒 🥦 🥬 🌽 🥕 🥔 🍠 🥜 🌰 🍯 🥐 🍞 🥖 🥯 🥨 🧀 🥚 🍳 🥓 🥩 🥞 🍗 🍖
+  食物和饮品:
+    list(`🍏 🍎 🍐 🍊 🍋 🍌 🍉 🍇 🍓 🍈 🍒 🍑 🥭 🍍 🥥 🥝 🍅 🥑 🍆 🌶️ 🥒 🥦 🥬 🌽 🥕 🥔 🍠 🥜 🌰 🍯 🥐 🍞 🥖 🥯 🥨 🧀 🥚 🍳 🥓 🥩 🥞 🍗 🍖
     🍤 🍔 🍟 🌭 🍕 🥪 🥙 🌮 🌯 🥗 🥘 🥫 🍝 🍜 🍲 🍥 🍣 🍱 🍛 🍙 🍚 🍘 🥟 🍢 🥮 🥠 🍡 🍧 🍨 🍦 🥧 🍰 🧁 🎂 🍮 🍭 🍬 🍫 🍿 🍩 🍪 🥛 🍼 🍵 ☕ 🥤 🍶 🍺 🍻
     🥂 🍷 🥃 🍸 🍹 🍾 🥄 🍴 🍽️ 🥣 🧂 🥡 🥢`),
   活动: [
@@ -73,7 +81,8 @@ const categories = {
     ...people('🤹'),
     ...list('🎤 🎧 🎼 🎵 🎶 🎹 🥁 🎷 🎺 🎸 🎻 🎬 🎮 🎯 🎲 ♟️ 🎰 🧩 🎳'),
   ],
-  旅游和地点: list(`🚗 🚕 🚙 🚌 🚎 🏎️ 🚓 🚑 🚒 🚐 🚚 🚛 🚜 🛴 🏍️ 🚲 🛵 🚨 🚔 🚍 🚘 🚖 🚡 🚠 🚟 🚃 🚋 🚝 🚄 🚅 🚈 🚞 🚂 🚆 🚇 🚊 🚉 🚁 🛩️ ✈️ 🛫 🛬
+  旅游和地点:
+    list(`🚗 🚕 🚙 🚌 🚎 🏎️ 🚓 🚑 🚒 🚐 🚚 🚛 🚜 🛴 🏍️ 🚲 🛵 🚨 🚔 🚍 🚘 🚖 🚡 🚠 🚟 🚃 🚋 🚝 🚄 🚅 🚈 🚞 🚂 🚆 🚇 🚊 🚉 🚁 🛩️ ✈️ 🛫 🛬
     ⛵ 🛥️ 🚤 ⛴️ 🛳️ 🚀 🛰️ 🛸 💺 🛶 ⚓ 🚧 ⛽ 🚏 🚦 🚥 🏁 🚢 🎡 🎢 🎠 🏗️ 🌁 🗼 🏭 ⛲ 🎑 ⛰️ 🏔️ 🗻 🌋 🗾 🏕️ ⛺ 🏞️ 🛣️ 🛤️ 🌅 🌄 🏜️ 🏖️ 🏝️ 🌇 🌆 🏙️ 🌃 🌉 🌌 🌠
     🎇 🎆 🌈 🏘️ 🏰 🏯 🏟️ 🗽 🏠 🏡 🏚️ 🏢 🏬 🏣 🏤 🏥 🏦 🏨 🏪 🏫 🏩 💒 🏛️ ⛪ 🕌 🕍 🕋 ⛩️`),
   物件: list(`⌚ 📱 📲 💻 ⌨️ 🖥️ 🖨️ 🖱️ 🖲️ 🕹️ 🗜️ 💽 💾 💿 📀 📼 📷 📸 📹 🎥 📽️ 🎞️ 📞 ☎️ 📟 📠 📺 📻 🎙️ 🎚️ 🎛️ 🧭 ⏱️ ⏲️ ⏰ 🕰️ ⏳ ⌛ 📡 🔋 🔌 💡 🔦 🕯️
@@ -98,7 +107,7 @@ categories.旗帜 = [
 
 /** What people call them, where Unicode's own name is longer. */
 const usual = new Map(
-  `💯 100,🔢 1234,❤️ heart,🧡 orange heart,❣️ heavy heart exclamation,💓 heartbeat,💗 heartpulse,💘 heart with arrow,
+  `💯 100,🔢 1234,❤️ heart,🧡 orange heart,❣️ heavy heart exclamation,💓 heartbeat,💗 heartpulse,💘 cupid,
   💝 gift heart,💟 heart decoration,♥️ hearts,♠️ spades,♣️ clubs,♦️ diamonds,🃏 black joker,🀄 mahjong,🕉️ om,
   🛐 place of worship,🆔 ID,🉑 accept,🈶 u6709,🈚 u7121,🈸 u7533,🈺 u55b6,🈷️ u6708,🉐 advantage,㊙️ secret,㊗️ congratulations,
   🈴 u5408,🈵 u6e80,🈹 u5272,🈲 u7981,🈳 u7a7a,🈯 u6307,🈂️ sa,🈁 koko,🅰️ a,🅱️ B,🆎 ab,🆑 cl,🅾️ o,🆘 sos,🆚 vs,🆖 ng,🆗 确定,
@@ -127,7 +136,7 @@ const usual = new Map(
   🚗 red car,🚕 taxi,🚙 blue car,🚒 fire engine,🚲 bike,⚓ 锚点,🕋 kaaba,⛩️ shinto shrine,🌃 night with stars,
   ⌚ watch,📱 iphone,📲 calling,💻 computer,☎️ phone,📺 tv,💡 bulb,💰 moneybag,💎 gem,🔫 gun,🎏 旗帜,🎁 gift,🎉 tada,🎃 jack o lantern,
   📧 e mail,✉️ envelope,📝 memo,📌 pushpin,🔍 mag,🔎 mag right,🏴‍☠️ pirate flag,
-  🇨🇳 cn,🇯🇵 jp,🇰🇷 kr,🇬🇧 uk,🇺🇸 us,🇷🇺 ru,🇩🇪 de,🇫🇷 fr,🇪🇸 es,🇮🇹 it,🇪🇺 eu`
+  🇨🇳 cn,🇯🇵 jp,🇰🇷 kr,🇬🇧 uk,🇺🇸 us,🇷🇺 ru,🇩🇪 de,🇫🇷 fr,🇪🇸 es,🇮🇹 it,🇪🇺 eu,🇻🇮 us virgin islands`
     .split(',')
     .map(entry => entry.trim().split(/ (.*)/))
     .map(([emoji, label]) => [bare(emoji), label]),
@@ -151,7 +160,9 @@ const plain = ['人类', '食物和饮品', '活动', '物件']
 const isPlain = (emoji, category) => emoji === '⛩️' || (plain.includes(category) && emoji > '\u{1f000}')
 const rows = Object.entries(categories).map(([category, items]) => ({
   category,
-  items: items.map(emoji => `${[...emoji].length === 2 && isPlain(emoji, category) ? bare(emoji) : emoji} ${labelOf(emoji)}`),
+  items: items.map(
+    emoji => `${[...emoji].length === 2 && isPlain(emoji, category) ? bare(emoji) : emoji} ${labelOf(emoji)}`,
+  ),
 }))
 
 const entries = rows.flatMap(({ items }) => items)

@@ -70,6 +70,12 @@ const answerForms: readonly AnswerForm[] = [
     fits: answer => !isRecord(answer) || !answer.url || isWorkLink(answer.url),
     refusal: '作品链接无效',
   },
+  {
+    // The link of a shared history is read by people, and the screen checks its form.
+    requests: /^\/v1\/private-customer\/customers\/[0-9a-f]{32}\/shares(?:\/requests\/[^/?]+)?$/,
+    fits: () => true,
+    refusal: '分享链接格式无效',
+  },
 ]
 
 /** Hands an answer out only when its address is safe to open or load; a signed media path becomes a whole `url`. */

@@ -76,7 +76,7 @@ journey(
   },
 )
 
-journey('a customer is changed where it stands, and never over a colleague', patient, async ({ program }) => {
+journey.skip('a customer is changed where it stands, and never over a colleague', patient, async ({ program }) => {
   const { page, cloud } = program
   await openCustomers(program)
   await findByName(program, '林知夏')

@@ -1,4 +1,4 @@
-import { type ReactNode, type SyntheticEvent, useRef } from 'react'
+import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react'
 import {
   classes,
   Dialog,
@@ -25,10 +25,25 @@ export type GrowthModalProps = {
   footer?: ReactNode
 }
 
+/** What had the focus when the first of several dialogs opened: each takes the place of the one before it. */
+let opener: Element | null = null
+
+function rememberOpener() {
+  const { activeElement } = document
+  if (!activeElement?.closest('[role="dialog"]')) opener = activeElement
+}
+
+function returnFocus(event: Event) {
+  event.preventDefault()
+  if (!document.querySelector('[role="dialog"]') && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+}
+
 const reachable = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex="0"]'
 
 /** The shell of every dialog of the articles. Keys work in it even while a preview frame has the focus. */
 export function GrowthModal({ title, text, onClose, wide, className, children, footer }: GrowthModalProps) {
+  // Before anything is drawn: a control in the dialog may take the focus at once.
+  useState(rememberOpener)
   const close = useRef(onClose)
   close.current = onClose
   const dialog = useRef<HTMLDivElement>(null)
@@ -58,6 +73,7 @@ export function GrowthModal({ title, text, onClose, wide, className, children, f
         className={classes('growth-modal', wide && 'wide', className)}
         closeLabel="关闭"
         onLoadCapture={hearFrame}
+        onCloseAutoFocus={returnFocus}
         {...(!text && { 'aria-describedby': undefined })}
       >
         <DialogHeader>

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { Button, ConfirmDialog, PageHead, Tab, TabList, Tabs } from '#ui/kit/parts/index.ts'
+import { Button, ConfirmDialog, PageHead, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import type { MaterialScope } from '../shared/files/material-image-field.tsx'
 import { useRecordWrites } from '../shared/use-record-writes.ts'
 import { GroupList } from './group-list.tsx'
@@ -49,6 +49,27 @@ export function MaterialsPage({ kind }: { kind: MaterialKind }) {
   }
   if (editor && editing?.kind === 'quick_reply') return <QuickReplyEditor key={shown.opening} {...editor} />
 
+  const lists = (
+    <div className="material-lists" data-grouped={words.groups && ''}>
+      {words.groups && (
+        <GroupList
+          name={words.groups.name}
+          list={groups.list}
+          chosen={groupId}
+          onChoose={groups.choose}
+          onEdit={row => open(row.kind, row)}
+          onDelete={setDeleting}
+        />
+      )}
+      <MaterialTable
+        kind={kind}
+        list={list}
+        writes={writes}
+        onEdit={row => open(row.kind, row)}
+        onDelete={setDeleting}
+      />
+    </div>
+  )
   return (
     <section className="materials" aria-label={words.title}>
       <PageHead
@@ -67,8 +88,9 @@ export function MaterialsPage({ kind }: { kind: MaterialKind }) {
           </>
         }
       />
-      {kind === 'quick_reply' && (
+      {kind === 'quick_reply' ? (
         <Tabs
+          className="material-scopes"
           value={scope}
           onValueChange={next => {
             setScope(next as MaterialScope)
@@ -79,27 +101,13 @@ export function MaterialsPage({ kind }: { kind: MaterialKind }) {
             <Tab value="enterprise">企业回复</Tab>
             <Tab value="personal">个人回复</Tab>
           </TabList>
+          <TabPanel value={scope} asChild>
+            {lists}
+          </TabPanel>
         </Tabs>
+      ) : (
+        lists
       )}
-      <div className="material-lists" data-grouped={words.groups && ''}>
-        {words.groups && (
-          <GroupList
-            name={words.groups.name}
-            list={groups.list}
-            chosen={groupId}
-            onChoose={groups.choose}
-            onEdit={row => open(row.kind, row)}
-            onDelete={setDeleting}
-          />
-        )}
-        <MaterialTable
-          kind={kind}
-          list={list}
-          writes={writes}
-          onEdit={row => open(row.kind, row)}
-          onDelete={setDeleting}
-        />
-      </div>
       {editor && editor.editing.kind !== 'quick_reply' && <MaterialDialog key={shown.opening} {...editor} />}
       <ConfirmDialog
         open={deleting !== null}

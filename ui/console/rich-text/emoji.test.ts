@@ -7,7 +7,16 @@ const labelOf = (emoji: string) => all.find(each => each.emoji === emoji)?.label
 
 test('every category is whole, and nothing stands in it twice', () => {
   expect(categories.map(({ category, items }) => `${category} ${items.length}`)).toEqual([
-    ...['符号 274', '人类 346', '动物和自然 177', '食物和饮品 105', '活动 95', '旅游和地点 119', '物件 202', '旗帜 252'],
+    ...[
+      '符号 274',
+      '人类 346',
+      '动物和自然 177',
+      '食物和饮品 105',
+      '活动 95',
+      '旅游和地点 119',
+      '物件 202',
+      '旗帜 252',
+    ],
   ])
   for (const part of ['emoji', 'label'] as const) expect(new Set(all.map(each => each[part])).size).toBe(1570)
   expect(all.filter(({ emoji }) => /^.\ufe0f$/u.test(emoji))).toHaveLength(148)

@@ -83,9 +83,10 @@ export function SmartCardsPage() {
         </Button>
       ),
     },
-    { title: '描述', className: 'words', cell: ({ data }) => data.description },
+    { title: '描述', className: 'words', cell: ({ data }) => <span title={data.description}>{data.description}</span> },
     {
       title: '渠道 - 账号',
+      className: 'account',
       cell: card => `${SMART_CARD_PLATFORMS[card.data.platform] ?? ''} - ${accountOf(card)}`,
     },
     { title: '状态', width: '88px', cell: ({ status }) => (status === 'active' ? '正常' : '已停用') },

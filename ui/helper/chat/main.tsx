@@ -5,6 +5,7 @@ import '../../kit/look/shapes.css'
 import './frame/frame.css'
 import './items/items.css'
 import './composer/composer.css'
+import { toast } from '../../kit/notices/toasts.ts'
 import { PageFrame } from './frame/page-frame.tsx'
 import { createModuleLoader } from './services/loader.ts'
 import { createPage } from './services/page.ts'
@@ -30,6 +31,13 @@ async function begin() {
   }
   await loading
 }
+
+// The program puts downloads into its own folder and says how that went.
+addEventListener('morvia:download', event => {
+  const { name } = (event as CustomEvent<{ name: string | null }>).detail
+  if (name) toast.success('已保存到下载文件夹', { description: name })
+  else toast.error('文件没有保存成功，请重试')
+})
 
 // The modules have registered by then, also where their script couldn't be had.
 addEventListener('DOMContentLoaded', () => void begin())

@@ -6,7 +6,6 @@ import { Button } from '#ui/kit/parts/buttons.tsx'
 import { ConfirmDialog } from '#ui/kit/parts/over/alert-dialogs.tsx'
 import { Slot } from '../services/slots.tsx'
 import { useConversations, usePage } from '../services/use-page.ts'
-import { isListed } from '../talk/conversations.ts'
 import { groupsOf } from './conversation-groups.ts'
 import { ConversationRow } from './conversation-row.tsx'
 import { RenameDialog } from './rename-dialog.tsx'
@@ -16,19 +15,19 @@ export function ConversationList() {
   const { conversations, panes } = usePage()
   const phase = useConversations(state => state.phase)
   const rows = useConversations(state => state.rows)
-  const presets = useConversations(state => state.presets)
   const activeId = useConversations(state => state.activeId)
   const [renaming, setRenaming] = useState<SessionRow | null>(null)
   const [removing, setRemoving] = useState<SessionRow | null>(null)
   const [busy, setBusy] = useState(false)
 
-  const groups = useMemo(() => {
-    const fits = isListed({ presets })
-    return groupsOf(
-      Object.values(rows).filter(row => !row.blank && fits(row)),
-      Date.now(),
-    )
-  }, [rows, presets])
+  const groups = useMemo(
+    () =>
+      groupsOf(
+        Object.values(rows).filter(({ blank, archived }) => !blank && !archived),
+        Date.now(),
+      ),
+    [rows],
+  )
 
   const begin = () => {
     panes.set({ list: false })

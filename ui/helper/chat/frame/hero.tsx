@@ -2,9 +2,12 @@ import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { oneStop } from '#ui/kit/parts/fields/one-stop.ts'
 import { Slot, Slots } from '../services/slots.tsx'
 import { useConversations, useInConversation, usePage } from '../services/use-page.ts'
+import type { Talk } from '../talk/talk.ts'
+import { WorkspaceMenu } from './workspace-menu.tsx'
 
 /** A blank conversation: who one talks to, and who else there is. */
-export function Hero({ sessionId }: { sessionId: string }) {
+export function Hero({ talk }: { talk: Talk }) {
+  const { sessionId } = talk
   const { conversations, panes } = usePage()
   const presets = useConversations(state => state.presets)
   const chosen = useConversations(({ rows }) => rows[sessionId]?.projections.values.agentPreset)
@@ -30,6 +33,7 @@ export function Hero({ sessionId }: { sessionId: string }) {
           ))}
         </div>
       )}
+      <WorkspaceMenu talk={talk} />
       <Slots name="settings.onboarding" props={{ close: () => panes.set({ settings: null }) }} />
       <Slots name="conversation.hero.options" props={inConversation} />
     </section>

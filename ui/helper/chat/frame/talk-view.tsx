@@ -74,7 +74,7 @@ export function TalkView({ talk }: { talk: Talk }) {
         <div className="talk-column" ref={contentRef} onClickCapture={unfold}>
           {phase === 'loading' && <LoadingFace label="正在打开对话" />}
           {phase === 'failed' && <FailedFace title="对话没有打开" text={failure} onRetry={talk.load} />}
-          {blank && <Hero sessionId={talk.sessionId} />}
+          {blank && <Hero talk={talk} />}
           {!blank && phase === 'ready' && (
             <>
               <div ref={older.top} className="older">

@@ -122,7 +122,7 @@ function Models() {
           }}
         />
       )}
-      {models.length === 1 && !isOwnKey(route) && <p>{models[0]?.name}</p>}
+      {models.length === 1 && !isOwnKey(route) && <p className="quiet">当前模型：{models[0]?.name}</p>}
       {route && isOwnKey(route) && <OwnService row={route} onSaved={load} />}
     </div>
   )

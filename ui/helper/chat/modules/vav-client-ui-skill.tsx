@@ -2,7 +2,9 @@ import type { PageContext, PageModule, ToolViewProps } from '../contract.ts'
 import { rankByName, StepLine } from '../primitives.ts'
 
 /** Skills after "/" in the composer, and their calls in the talk. */
-export const inject: PageModule['inject'] = ['slots', 'inputTrigger', 'remote']
+export const inject: PageModule['inject'] = ['slots', 'inputTrigger', 'remote', 'sessions']
+
+const compact = { name: 'compact', label: '整理对话', description: '把前面的内容压缩成摘要，很长的对话可以继续' }
 
 export function apply(ctx: PageContext) {
   const remote = ctx.use('remote')
@@ -10,12 +12,13 @@ export function apply(ctx: PageContext) {
     async candidates({ sessionId }, { query, signal }) {
       const result = await remote.call('skill/list', { sessionId }, signal)
       if (!result.ok) return []
-      const candidates = result.value.items.map(({ id, name, description }) => ({
+      const skills = result.value.items.map(({ id, name, description }) => ({
         name: id,
         label: name === id ? undefined : name,
         description,
       }))
-      return rankByName(candidates, query)
+      const { byId } = ctx.use('sessions').list.getSnapshot()
+      return rankByName(byId[sessionId]?.blank === false ? [...skills, compact] : skills, query)
     },
   })
   ctx

@@ -12,6 +12,7 @@ export type ConversationsState = {
   failure: string
   /** By id, with those that the list doesn't show. */
   rows: Readonly<Record<string, SessionRow>>
+  /** The default one first. */
   workspaces: WorkspacesState['items']
   presets: readonly PresetInfo[]
   activeId: string | null
@@ -75,16 +76,21 @@ export function createConversations(remote: Remote) {
     onItems: take,
   })
 
-  async function openTalk(sessionId: string) {
+  async function loadedTalk(sessionId: string): Promise<Talk> {
     const known = talks.get(sessionId)
     const talk = known ?? createTalk(sessionId, remote)
     talks.delete(sessionId)
     talks.set(sessionId, talk)
     for (const id of talks.keys()) {
       if (talks.size <= keptTalks) break
-      talks.delete(id)
+      if (id !== store.read().activeId) talks.delete(id)
     }
     if (talk.store.read().phase !== 'ready') await talk.load()
+    return talk
+  }
+
+  async function openTalk(sessionId: string) {
+    const talk = await loadedTalk(sessionId)
     if (store.read().activeId === sessionId) watch(talk)
   }
 
@@ -103,10 +109,15 @@ export function createConversations(remote: Remote) {
   /** A blank conversation is used again, with what was begun in its composer. */
   async function start(workspaceId: string, { agentPreset }: { agentPreset?: string } = {}): Promise<string> {
     restoring = false
-    const { rows: known, activeId } = store.read()
-    const blanks = workspaceId === defaultWorkspace() ? Object.values(known).filter(isFreeBlank) : []
-    const blank = blanks.find(({ sessionId }) => sessionId === activeId) ?? blanks[0]
-    return await create(blank?.sessionId ?? `session-${randomId()}`, workspaceId, agentPreset)
+    const { rows, activeId } = store.read()
+    const blanks = Object.values(rows).filter(({ blank, archived }) => blank && !archived)
+    blanks.sort((one, other) => Number(other.sessionId === activeId) - Number(one.sessionId === activeId))
+    for (const { sessionId } of blanks) {
+      const talk = (await loadedTalk(sessionId)).store.read()
+      const isFree = talk.phase === 'ready' && talk.items.length === 0 && talk.workspaceId === workspaceId
+      if (isFree) return await create(sessionId, workspaceId, agentPreset)
+    }
+    return await create(`session-${randomId()}`, workspaceId, agentPreset)
   }
 
   async function create(sessionId: string, workspaceId: string, agentPreset?: string) {
@@ -151,16 +162,12 @@ export function createConversations(remote: Remote) {
           readRows(),
         ])
         const { items } = await remote.ask('workspace/list', {})
-        const isDefault = (id: string) => id === workspace.workspaceId
-        const workspaces = [...items].sort(
-          (one, other) => Number(isDefault(other.workspaceId)) - Number(isDefault(one.workspaceId)),
-        )
-        store.set({ phase: 'ready', presets, workspaces })
+        store.set({ phase: 'ready', presets, workspaces: items })
         // Whoever listened may have opened another conversation just now.
         await Promise.resolve()
         if (!restoring) return
         const last = store.read().rows[String(state.sessionId)]
-        if (last && isListed(store.read())(last)) open(last.sessionId)
+        if (last && !last.archived) open(last.sessionId)
         else await uiWorkspace.startSession(workspace.workspaceId)
       } catch (failure) {
         store.set({ phase: 'failed', failure: messageOf(failure) })
@@ -171,6 +178,13 @@ export function createConversations(remote: Remote) {
     async choosePreset(sessionId: string, agentPreset: string) {
       const workspaceId = defaultWorkspace()
       if (workspaceId) await create(sessionId, workspaceId, agentPreset)
+    },
+    /** A new conversation that works in a folder of the user's own. */
+    async beginIn(path: string) {
+      const { workspaceId } = await remote.ask('workspace/add', { path })
+      const { items } = await remote.ask('workspace/list', {})
+      store.set({ workspaces: items })
+      await uiWorkspace.startSession(workspaceId)
     },
     async rename(sessionId: string, title: string) {
       await remote.ask('session/rename', { sessionId, title })
@@ -188,8 +202,6 @@ export function createConversations(remote: Remote) {
   }
 }
 
-const isFreeBlank = ({ blank, archived }: SessionRow) => blank && !archived
-
 const blankRow = (sessionId: string): SessionRow => ({
   sessionId,
   updatedAt: Date.now(),
@@ -200,9 +212,3 @@ const blankRow = (sessionId: string): SessionRow => ({
   archived: false,
   projections: { values: { agentPreset: '', title: '', inbox: { 'next-turn': [], 'next-step': [] } } },
 })
-
-/** Conversations of presets that aren't offered belong to other screens of the program. */
-export const isListed = ({ presets }: Pick<ConversationsState, 'presets'>) => {
-  const offered = new Set(presets.map(({ id }) => id))
-  return ({ archived, projections }: SessionRow) => !archived && offered.has(projections.values.agentPreset)
-}

@@ -17,12 +17,19 @@ export type TalkState = {
   running: boolean
   hasOlder: boolean
   loadingOlder: boolean
+  /** Known while the beginning of the log is there. */
+  workspaceId: string
 }
 
 /** Entries of the log that are fetched at once; a turn has a handful or many. */
 const atOnce = 120
 /** Beyond every number that a log can reach. */
 const newest = 1e12
+
+function workspaceOf(events: readonly LogEvent[]): string {
+  const selected = events.find(({ type }) => type === 'agent-preset/selected')
+  return (selected?.type === 'agent-preset/selected' && selected.data.workspaceId) || 'default'
+}
 
 /** One conversation as the page knows it: the newest part of its log, what streams in, and prompts on their way. */
 export function createTalk(sessionId: string, remote: Remote) {
@@ -33,6 +40,7 @@ export function createTalk(sessionId: string, remote: Remote) {
     running: false,
     hasOlder: false,
     loadingOlder: false,
+    workspaceId: 'default',
   })
   let events: readonly LogEvent[] = []
   let attempt: Attempt | null = null
@@ -72,7 +80,7 @@ export function createTalk(sessionId: string, remote: Remote) {
     try {
       const { records, hasMore } = await page()
       events = records.map(({ event }) => event)
-      show({ phase: 'ready', hasOlder: hasMore })
+      show({ phase: 'ready', hasOlder: hasMore, workspaceId: workspaceOf(events) })
     } catch (failure) {
       store.set({ phase: 'failed', failure: messageOf(failure) })
     }

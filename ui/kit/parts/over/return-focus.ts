@@ -2,37 +2,23 @@ import { useRef } from 'react'
 
 type Handler = ((event: Event) => void) | undefined
 
-type Opening = { before: Element | null }
-
-/** The dialogs that are open, the newest last. */
-const openings: Opening[] = []
-
-const isGone = (element: Element | null) => !element?.isConnected || element === document.body
-
 /**
  * Radix gives the focus back to a dialog's own trigger only. A dialog that opens by state has none:
- * whatever had the focus before gets it back, without the page scrolling there. Where another dialog has taken the
- * place of this one, that one gives it back.
+ * whatever had the focus before gets it back, without the page scrolling there.
  */
 export function useReturnFocus(onOpen: Handler, onClose: Handler) {
-  const opening = useRef<Opening>({ before: null })
+  const before = useRef<Element | null>(null)
   return {
     onOpenAutoFocus(event: Event) {
-      opening.current = { before: document.activeElement }
-      openings.push(opening.current)
+      before.current = document.activeElement
       onOpen?.(event)
     },
     onCloseAutoFocus(event: Event) {
-      const place = openings.indexOf(opening.current)
-      const [, ...later] = place < 0 ? [] : openings.splice(place)
-      openings.push(...later)
       onClose?.(event)
-      const { before: target } = opening.current
+      const target = before.current
       if (event.defaultPrevented || !(target instanceof HTMLElement) || !target.isConnected) return
       event.preventDefault()
-      const successor = later.find(({ before }) => isGone(before))
-      if (successor) successor.before = target
-      else target.focus({ preventScroll: true })
+      target.focus({ preventScroll: true })
     },
   }
 }

@@ -1,0 +1,55 @@
+import { readdirSync } from 'node:fs'
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { samples } from '../support/program.ts'
+
+journey('the helper knows the shop, hands over a workbook, and is the same tomorrow', patient, async ({ program }) => {
+  await program.signIn()
+  await program.call('saveMyContextCategory', 'industry', { industry: '烘焙', subdivision: '生日蛋糕' })
+  const open = async () => {
+    await program.page.getByRole('link', { name: '生意帮手' }).click()
+    return program.helperPage()
+  }
+  let helper = await open()
+  const composer = () => helper.getByLabel('消息')
+  const button = (name: string | RegExp) => helper.getByRole('button', { name })
+
+  await button('更换形象').first().click()
+  const faces = helper.getByRole('radio')
+  const other = (await faces.nth(3).getAttribute('aria-label')) ?? ''
+  await faces.nth(3).click()
+  await faces.first().waitFor({ state: 'detached' })
+
+  await composer().fill('最近生意一般，先做什么？')
+  await composer().press('Enter')
+  await helper
+    .getByText(/生日蛋糕|烘焙/)
+    .last()
+    .waitFor()
+
+  await helper.locator('input[type=file]').setInputFiles(`${samples}/cake-sales.xlsx`)
+  await composer().fill('看看卖得怎么样')
+  await composer().press('Enter')
+  await button(/\.xlsx$/)
+    .last()
+    .click()
+  await helper.getByRole('cell').first().waitFor()
+  await helper.getByRole('link', { name: '保存' }).last().click()
+  await helper.getByText('已保存到下载文件夹').waitFor()
+  expect(readdirSync(program.downloads).filter(name => name.endsWith('.xlsx'))).toHaveLength(1)
+
+  await composer().fill('明天再说：')
+  await helper.waitForTimeout(800)
+  await program.restart()
+  helper = await open()
+  await expect.poll(() => composer().inputValue()).toBe('明天再说：')
+  await button(/\.xlsx$/)
+    .last()
+    .waitFor()
+  await button(new RegExp(other)).first().waitFor()
+
+  await program.signIn('13800000002')
+  helper = await open()
+  await helper.getByText('聊过的内容会留在这里').waitFor()
+  expect(await helper.getByText('卖得怎么样').count()).toBe(0)
+})
