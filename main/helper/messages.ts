@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import {
   type ChildMessage,
   isRequestNumber,
@@ -70,7 +71,7 @@ export function createMessageLoop(
     running.set(requestId, abort)
     try {
       const { owner, home } = state
-      const context = { owner, home, workspace: `${home}/workspace`, sessionId, signal: abort.signal }
+      const context = { owner, home, workspace: join(home, 'workspace'), sessionId, signal: abort.signal }
       answer(await options.media(operation, args, context))
     } catch {
       answer({ error: { code: 'MEDIA_ERROR', message: '生成连接中断，请查询原方案，不要重新生成' } })

@@ -81,10 +81,14 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
   const cookieHeader = async (state: HostState, url: string) =>
     ((await state.partition?.cookies(url)) ?? []).map(({ name, value }) => `${name}=${value}`).join('; ')
 
-  async function remoteRequest({ path, method, body, contentType, signal }: RemoteCall): Promise<Response> {
-    signal?.throwIfAborted()
+  async function remoteRequest(call: RemoteCall): Promise<Response> {
+    call.signal?.throwIfAborted()
     const state = await ensure()
-    signal?.throwIfAborted()
+    call.signal?.throwIfAborted()
+    return requestOf(state, call)
+  }
+
+  async function requestOf(state: HostState, { path, method, body, contentType, signal }: RemoteCall) {
     const isPath = typeof path === 'string' && path.startsWith('/') && !path.startsWith('//')
     const url = isPath ? URL.parse(path, state.origin) : null
     if (!verify(state) || url?.origin !== state.origin) throw new Failure('生意帮手连接无效')
@@ -115,9 +119,11 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
     return response
   }
 
-  const hostCall: HostCall = async (method, args, signal) => {
+  /** Calls this very host: what was begun for one account must not go on in the next one's. */
+  const callsOf = (state: HostState): HostCall => async (method, args, signal) => {
+    signal?.throwIfAborted()
     const request: RemoteRequest = { type: 'client-request', rpcId: crypto.randomUUID(), method, payload: { args } }
-    const response = await remoteRequest({
+    const response = await requestOf(state, {
       path: `/api/${method}`,
       method: 'POST',
       body: JSON.stringify(request),
@@ -138,7 +144,7 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
     if (!verify(state)) throw new Failure('登录已变化')
     state.launcher ??= createMobileLauncher({
       root: state.home,
-      rpc: hostCall,
+      rpc: callsOf(state),
       current: () => verify(state),
       manageConversations: true,
     })

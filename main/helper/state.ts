@@ -54,7 +54,6 @@ export type HostState = {
   platformSession: object | null
   view: View | null
   viewReady: Promise<void> | null
-  loaded: boolean
   tourToken: string | null
   hasTourStyle: boolean
   launcher: MobileLauncher | null

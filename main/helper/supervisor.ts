@@ -49,7 +49,8 @@ export function createSupervisor(
     const id = owner()
     const key = ownerKey(id)
     if (active && active.owner === id) return active.ready
-    await reset()
+    // The last account's leftovers are no reason to keep this one waiting.
+    await reset().catch(() => {})
     const check = () => {
       if (owner() !== id) throw new Failure('账号已变化，请重新进入生意帮手')
     }
@@ -84,7 +85,6 @@ export function createSupervisor(
       platformSession: null,
       view: null,
       viewReady: null,
-      loaded: false,
       tourToken: null,
       hasTourStyle: false,
       launcher: null,
@@ -126,8 +126,10 @@ export function createSupervisor(
     child.once('error', () => {
       state.watchdog?.stop()
       settle.reject(new Failure('生意帮手运行时启动失败'))
+      if (child.pid !== undefined) return
       // A program that was never started never closes.
-      if (child.pid === undefined) closed(state, settle)
+      state.startupFailure ??= '生意帮手运行时启动失败'
+      closed(state, settle)
     })
     child.once('close', () => {
       log.end()
@@ -170,15 +172,15 @@ export function createSupervisor(
   async function dispose(state: HostState): Promise<void> {
     state.watchdog?.stop()
     parts.removeView(state)
-    state.view?.page.close()
     state.requests.failAll(new Failure('账号已切换，请重新进入生意帮手'))
     for (const abort of state.media.values()) abort.abort()
     state.launcher?.close()
     for (const socket of [...state.sockets]) socket.close(1008)
     state.sockets.clear()
     for (const abort of state.models.values()) abort.abort()
-    await endChild(state)
-    await state.partition?.clearCookies()
+    // The page goes last: with it ends the browser that holds the cookies, and would be started anew for them.
+    const signedOut = Promise.resolve(state.partition?.clearCookies()).finally(() => state.view?.page.close())
+    await Promise.allSettled([endChild(state), signedOut])
   }
 
   return {

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey, patient } from '../support/journey.ts'
 import { button, press, said } from '../support/moves.ts'
-import type { RunningProgram } from '../support/program.ts'
+import { type RunningProgram, samples } from '../support/program.ts'
 
 const API = '/v1/private-customer'
 
@@ -76,12 +76,16 @@ journey(
   },
 )
 
-journey.skip('a customer is changed where it stands, and never over a colleague', patient, async ({ program }) => {
+journey('a customer is changed where it stands, and never over a colleague', patient, async ({ program }) => {
   const { page, cloud } = program
   await openCustomers(program)
   await findByName(program, '林知夏')
   await rows(program).click()
   const panel = profile(program)
+  const face = 'https://wx.qlogo.cn/face/1'
+  await page.route(face, route => route.fulfill({ path: join(samples, 'photo.jpg') }))
+  cloud.order({ do: 'colleague', kind: 'customer', record: '林知夏', data: { avatar: face } })
+  await panel.getByRole('img', { name: '林知夏' }).waitFor()
   await panel.getByRole('button', { name: '添加更多信息' }).click()
   await page.getByRole('menuitem', { name: '手机号' }).click()
   await page.getByLabel('编辑手机号 2').fill('057188886666')

@@ -14,11 +14,12 @@ journey('the helper knows the shop, hands over a workbook, and is the same tomor
   const composer = () => helper.getByLabel('消息')
   const button = (name: string | RegExp) => helper.getByRole('button', { name })
 
-  await button('更换形象').first().click()
-  const faces = helper.getByRole('radio')
-  const other = (await faces.nth(3).getAttribute('aria-label')) ?? ''
-  await faces.nth(3).click()
-  await faces.first().waitFor({ state: 'detached' })
+  const face = () => button('切换帮手形象').first().locator('img').getAttribute('src')
+  const first = await face()
+  await button('切换帮手形象').first().click()
+  await helper.getByRole('radio', { name: '安澜' }).click()
+  await expect.poll(face).not.toBe(first)
+  const chosen = await face()
 
   await composer().fill('最近生意一般，先做什么？')
   await composer().press('Enter')
@@ -46,7 +47,7 @@ journey('the helper knows the shop, hands over a workbook, and is the same tomor
   await button(/\.xlsx$/)
     .last()
     .waitFor()
-  await button(new RegExp(other)).first().waitFor()
+  await expect.poll(face).toBe(chosen)
 
   await program.signIn('13800000002')
   helper = await open()

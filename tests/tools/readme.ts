@@ -4,6 +4,7 @@ import { openTab, toCover } from '../packaging/moves.ts'
 import { openPosters, poster, pressPoster } from '../posters/moves.ts'
 import { samples, startProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
+import { openDemoArticle } from './demo-article.ts'
 import { savePicture, sizes, takePictures } from './pictures.ts'
 
 const folder = 'docs/pictures'
@@ -141,6 +142,13 @@ try {
   for (const [name, value] of Object.entries({ 横向位置: 292, 纵向位置: 1350, 字号: 46 }))
     await poster(program).getByLabel(name).fill(String(value))
   await take('poster-layers')
+
+  await openDemoArticle(program)
+  await take('article')
+  await press('◉ 预览')
+  await page.getByRole('dialog').locator('iframe').nth(2).waitFor()
+  await take('article-themes')
+  await press('关闭')
 
   await take('works', '/my-videos')
   await take('my-context', '/my-context')

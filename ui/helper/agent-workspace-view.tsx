@@ -73,6 +73,8 @@ function keepShown(options: {
   let last = ''
 
   function fail(text: string) {
+    // What follows from a failure knows less about it.
+    if (failed) return
     failed = true
     shown = false
     if (!alive) return

@@ -15,6 +15,7 @@ export function isCovered(mode: 'helper' | 'mentor', root: ParentNode = document
 export function freeArea(element: Element): Bounds {
   const { x, y, width, height, bottom } = element.getBoundingClientRect()
   const notices = [...document.querySelectorAll('.toasts > *')].map(notice => notice.getBoundingClientRect().bottom)
-  const top = notices.length ? Math.min(bottom, Math.max(y, Math.max(...notices) + GAP)) : y
+  const lowest = Math.max(...notices)
+  const top = lowest > y ? Math.min(bottom, lowest + GAP) : y
   return { x, y: top, width, height: height - (top - y) }
 }

@@ -102,9 +102,12 @@ export function createHelperView(
   }
 
   async function load(state: HostState): Promise<void> {
-    await state.view?.page.load(`${state.origin}/`)
+    const loading = state.view?.page.load(`${state.origin}/`)
+    // The browser's own words would tell the user nothing.
+    await loading?.catch(cause => {
+      throw new Failure('生意帮手界面加载失败，请重试', { cause })
+    })
     if (!verify(state)) throw new Failure('账号已切换')
-    state.loaded = true
   }
 
   /** Once a host; a first load that failed is tried again in the same view. */
@@ -152,9 +155,7 @@ export function createHelperView(
     const isPrompt = typeof prompt === 'string' && prompt.length <= 16_000 && !prompt.includes('\0')
     if (prompt !== undefined && !isPrompt) throw new Failure('导师预设问题无效')
     const session = await mentor(sessionId ? { operation: 'read', id: sessionId } : { operation: 'workspace' })
-    if (identity()?.id !== id || snapshot()?.generation !== generation) {
-      throw new Failure('账号已变化，请重新进入生意帮手')
-    }
+    if (identity()?.id !== id || snapshot()?.generation !== generation) throw new Failure('账号已变化')
     if (mine !== shows) return { version: harnessVersion, storage: 'local', state: 'hidden' }
     const shown = await show(rect)
     const found = isRecord(session) ? session.id : undefined

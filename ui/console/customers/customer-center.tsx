@@ -125,7 +125,7 @@ export function CustomerCenter() {
             ),
           }}
         />
-        <footer className="small quiet">共{total}条记录</footer>
+        {list.pages.length > 0 && <footer className="small quiet">共{total}条记录</footer>}
       </section>
       {selected && (
         <CustomerSide key={selected} id={selected} resources={resources.data} onClose={() => setSelected('')} />

@@ -34,7 +34,9 @@ export function HelpCenter({ onBack, onOpen, canOpen }: HelpCenterProps) {
   const searching = query.trim() !== ''
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is shown anew begins at its top
-  useEffect(() => pane.current?.scrollTo({ top: 0, behavior: 'instant' }), [article, groupId, query])
+  useEffect(() => {
+    pane.current?.scrollTo({ top: 0, behavior: 'instant' })
+  }, [article, groupId, query])
 
   function openArticle(id: string) {
     const next = articles.find(each => each.id === id)

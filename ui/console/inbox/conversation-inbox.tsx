@@ -14,7 +14,7 @@ import { useConversationDetail, useConversationResource, useMembers } from './qu
 import { Talk } from './talk/talk.tsx'
 import { useInbox } from './use-inbox.ts'
 
-/** Below this width the groups make room, unless the user wants them. */
+/** Below this width the groups make room, unless the user wants them; inbox.css does it. */
 const NARROW = 1060
 
 function useNarrow() {
@@ -73,8 +73,8 @@ function InboxOf({ userId }: { userId: string }) {
   const isLost = detail.error !== null && (!detail.data || !isUnclear('with time-out', detail.error))
   const shown = selected && !isLost ? detail.data : undefined
   return (
-    <div ref={watch} className="inbox" data-groups={groupsShown || undefined} data-narrow={narrow || undefined}>
-      {groupsShown && (
+    <div ref={watch} className="inbox" data-groups={wanted === null ? 'auto' : wanted ? 'shown' : undefined}>
+      {wanted !== false && (
         <GroupsColumn
           filter={filter}
           counts={list.counts}

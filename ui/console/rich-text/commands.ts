@@ -1,7 +1,7 @@
 import type { SurfaceHandle } from '../shared/editable-surface.tsx'
 import { sanitizeRichHtml } from './sanitize.ts'
 
-export const LONGEST = 20_000
+const LONGEST = 20_000
 
 /** The surface before, between and after the two edits of one removal of colour. */
 type Removal = { before: string; between: string; after: string }
@@ -9,7 +9,7 @@ const MOST_REMOVALS = 100
 
 /**
  * What the toolbar does to the text. Every change is made by the browser's own commands, so that its undo history holds
- * all of them; a change that would make the message too long is taken back.
+ * all of them; one that would make the message too long is refused.
  */
 export function createRichCommands(options: {
   surface(): SurfaceHandle | null
@@ -20,19 +20,25 @@ export function createRichCommands(options: {
   const { surface, disabled, changed, tooLong } = options
   let removals: Removal[] = []
   let last = ''
+  /** The surface tells of these edits, too; they are read once they are whole. */
+  let running = false
 
   const live = () => surface()?.element ?? null
   const markup = () => live()?.innerHTML ?? ''
+  const read = () => sanitizeRichHtml('', live())
+  const isTooLong = (html: string) => html.length > LONGEST && html.length > last.length
 
-  /** Takes what stands on the surface as the message, unless it has grown too long: then the edit is taken back. */
-  function sync() {
-    surface()?.keepPlace()
-    const html = sanitizeRichHtml('', live())
-    if (html.length > LONGEST && html.length > last.length) {
-      surface()?.execute('undo')
-      tooLong()
-      return
+  function alone(work: () => void) {
+    running = true
+    try {
+      work()
+    } finally {
+      running = false
     }
+  }
+  /** Takes what stands on the surface as the message. */
+  function emit(html = read()) {
+    surface()?.keepPlace()
     last = html
     changed(html)
   }
@@ -43,21 +49,29 @@ export function createRichCommands(options: {
     if (!handle || !element || (disabled() && !forced)) return
     const editable = element.contentEditable
     if (forced) element.contentEditable = 'true'
-    try {
-      handle.restorePlace()
-      const noted = markup()
-      handle.execute(command, argument)
-      if (command === 'undo' || command === 'redo') {
-        const reached = markup()
-        const other = command === 'undo' ? 'after' : 'before'
-        // One removal of colour was two edits for the browser, and is one step for the user.
-        const isHalf = removals.some(removal => removal.between === reached && removal[other] === noted)
-        if (isHalf) handle.execute(command)
+    alone(() => {
+      try {
+        handle.restorePlace()
+        const noted = markup()
+        handle.execute(command, argument)
+        if (command === 'undo' || command === 'redo') settleStep(handle, command, noted)
+        else if (isTooLong(read())) {
+          handle.execute('undo')
+          tooLong()
+        }
+      } finally {
+        if (forced) element.contentEditable = editable
       }
-    } finally {
-      if (forced) element.contentEditable = editable
-    }
-    sync()
+    })
+    emit()
+  }
+  function settleStep(handle: SurfaceHandle, command: 'undo' | 'redo', noted: string) {
+    const reached = markup()
+    // The page has one history for all its fields: a step that was made elsewhere isn't this text's to take back.
+    if (reached === noted) return handle.execute(command === 'undo' ? 'redo' : 'undo')
+    const other = command === 'undo' ? 'after' : 'before'
+    // One removal of colour was two edits for the browser, and is one step for the user.
+    if (removals.some(removal => removal.between === reached && removal[other] === noted)) handle.execute(command)
   }
 
   /** Takes the colours of the selection away; bold and italic stay, inside it and around it. */
@@ -72,42 +86,72 @@ export function createRichCommands(options: {
       for (const command of active) if (!document.queryCommandState(command)) run(command)
       return
     }
-    const copy = document.createElement('div')
-    copy.append(range.cloneContents())
-    const around = new Set<string>()
-    const start = range.commonAncestorContainer
-    for (let node: Node | null = start; node && node !== live(); node = node.parentNode) around.add(node.nodeName)
-    for (const element of copy.querySelectorAll<HTMLElement>('*')) {
-      element.style.color = ''
-      if (element.tagName === 'FONT') element.removeAttribute('color')
-    }
-    let html = sanitizeRichHtml(copy.innerHTML)
-    if (around.has('B') || around.has('STRONG')) html = `<strong>${html}</strong>`
-    if (around.has('I') || around.has('EM')) html = `<em>${html}</em>`
-
+    const html = uncolored(range, live())
     const before = markup()
-    handle.execute('removeFormat')
-    const between = markup()
-    handle.execute('insertHTML', html)
+    let between = before
+    alone(() => {
+      handle.execute('removeFormat')
+      between = markup()
+      handle.execute('insertHTML', html)
+    })
     const after = markup()
     if (before !== between && between !== after)
       removals = [...removals, { before, between, after }].slice(-MOST_REMOVALS)
-    sync()
+    emit()
   }
 
   return {
     run,
-    sync,
     removeColor,
-    /** Puts a message from outside on the surface; true when that was another one. */
-    load(value: string): boolean {
+    /** After what the user did on the surface itself. */
+    sync(spelling = false) {
+      if (running) return
+      let html = read()
+      if (isTooLong(html)) {
+        // Only an input method gets as far as this; its text stands before the caret.
+        if (spelling) return
+        alone(() => {
+          for (let left = html.length - last.length; left > 0 && isTooLong(html); left--) {
+            surface()?.execute('delete')
+            html = read()
+          }
+        })
+        tooLong()
+      }
+      emit(html)
+    },
+    /** Whether so many more characters have room. */
+    admits(length: number): boolean {
+      if (last.length + length <= LONGEST) return true
+      tooLong()
+      return false
+    },
+    /** Puts a message from outside on the surface. */
+    load(value: string) {
       const element = live()
+      if (!element || value === last) return
       const html = sanitizeRichHtml(value)
-      if (!element || html === last) return false
+      if (html === last) return
       element.innerHTML = html
       last = html
       removals = []
-      return true
     },
   }
+}
+
+/** The content of a range without its colours, in the bold and italic that it stands in. */
+function uncolored(range: Range, surface: Element | null): string {
+  const copy = document.createElement('div')
+  copy.append(range.cloneContents())
+  for (const element of copy.querySelectorAll<HTMLElement>('*')) {
+    element.style.color = ''
+    if (element.tagName === 'FONT') element.removeAttribute('color')
+  }
+  const around = new Set<string>()
+  for (let node: Node | null = range.commonAncestorContainer; node && node !== surface; node = node.parentNode)
+    around.add(node.nodeName)
+  let html = sanitizeRichHtml(copy.innerHTML)
+  if (around.has('B') || around.has('STRONG')) html = `<strong>${html}</strong>`
+  if (around.has('I') || around.has('EM')) html = `<em>${html}</em>`
+  return html
 }

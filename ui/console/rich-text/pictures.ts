@@ -6,25 +6,44 @@ export const readAsset = (id: string) => customerRequest<MaterialAsset>('GET', `
 export const dataUrlOf = ({ content_base64, data }: MaterialAsset): string =>
   `data:${data?.mime};base64,${content_base64}`
 
-/**
- * Shows the pictures that a text on the surface only refers to. One that can't be had says so beside its description,
- * which belongs to the message and stays as it is. Returns how to stop.
- */
-export function loadPictures(surface: HTMLElement | null | undefined): () => void {
-  let stopped = false
-  for (const image of surface?.querySelectorAll<HTMLImageElement>('img[data-asset-id]:not([src])') ?? []) {
-    readAsset(image.dataset.assetId ?? '').then(
-      asset => {
-        if (!stopped && image.isConnected) image.src = dataUrlOf(asset)
-      },
-      () => {
-        if (stopped || !image.isConnected) return
-        image.title = '图片暂时无法读取'
-        image.classList.add('missing')
-      },
-    )
+const MISSING = '图片暂时无法读取'
+/** Stands where a picture can't be had. Its description belongs to the message, and stays as it is. */
+const missing = `data:image/svg+xml,${encodeURIComponent(
+  `<svg xmlns="http://www.w3.org/2000/svg" width="160" height="80"><rect width="160" height="80" rx="8" fill="#fdebee"/><text x="80" y="44" text-anchor="middle" font-size="12" font-family="sans-serif" fill="#be1238">${MISSING}</text></svg>`,
+)}`
+
+/** Shows the pictures that a text on a surface only refers to. Each is read once, however often the text changes. */
+export function createPictureLoader() {
+  const reading = new Map<string, Promise<string>>()
+  function addressOf(id: string): Promise<string> {
+    const known = reading.get(id)
+    if (known) return known
+    const address = readAsset(id).then(dataUrlOf)
+    reading.set(id, address)
+    // The next change of the text tries again.
+    address.catch(() => reading.delete(id))
+    return address
   }
-  return () => {
-    stopped = true
+  return {
+    /** Returns how to stop. */
+    load(surface: HTMLElement | null | undefined): () => void {
+      let stopped = false
+      const waiting = 'img[data-asset-id]:is(:not([src]), [data-missing])'
+      for (const image of surface?.querySelectorAll<HTMLImageElement>(waiting) ?? []) {
+        const show = (src: string, isMissing: boolean) => {
+          if (stopped || !image.isConnected) return
+          image.src = src
+          image.title = isMissing ? MISSING : ''
+          image.toggleAttribute('data-missing', isMissing)
+        }
+        addressOf(image.dataset.assetId ?? '').then(
+          src => show(src, false),
+          () => show(missing, true),
+        )
+      }
+      return () => {
+        stopped = true
+      }
+    },
   }
 }

@@ -85,7 +85,7 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
       await run()
     } catch (error) {
       toast.error(messageOf(error))
-      if (order.current && isUnclear('standard', error)) setUnconfirmed(true)
+      if (!id && order.current && isUnclear('standard', error)) setUnconfirmed(true)
     }
     if (mounted.current) setSaving(false)
     onBusy(false)

@@ -6,7 +6,8 @@ import type { MaterialScope } from '../shared/files/material-image-field.tsx'
 import { ColorButton } from './color-button.tsx'
 import { createRichCommands } from './commands.ts'
 import { CustomColorDialog, EmojiDialog, RichImageModal } from './dialogs.tsx'
-import { loadPictures } from './pictures.ts'
+import { pastedHtml } from './pasted.ts'
+import { createPictureLoader } from './pictures.ts'
 import type { InitialPicture } from './rich-image-dialog.tsx'
 import { sanitizeRichHtml } from './sanitize.ts'
 import './rich-text.css'
@@ -21,6 +22,10 @@ export type RichTextEditorProps = {
 }
 
 const BLACK = '#000000'
+/** Only this much of a pasted text is read. */
+const MOST_PASTED = 20_000
+
+const refuse = () => void toast.warning('消息最长 20000 个字符，这次修改没有加入', { id: 'rich-text-too-long' })
 
 /** Writes a short message with bold, italic and coloured text, emoji and pictures. */
 export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: RichTextEditorProps) {
@@ -44,14 +49,15 @@ export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: Ric
         latest.current.onChange(html)
         redraw(count => count + 1)
       },
-      tooLong: () => void toast.warning('消息最长 20000 个字符，这次修改没有加入'),
+      tooLong: refuse,
     }),
   )
+  const [pictures] = useState(createPictureLoader)
 
   useEffect(() => {
     commands.load(value)
-    return loadPictures(surface.current?.element)
-  }, [value, commands])
+    return pictures.load(surface.current?.element)
+  }, [value, commands, pictures])
 
   function open(next: 'emoji' | 'color' | 'picture') {
     surface.current?.keepPlace()
@@ -86,6 +92,12 @@ export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: Ric
       setPicture(null)
     }
     setDialog('picture')
+  }
+  function paste({ html, text }: { html: string; text: string }) {
+    if (!html) return commands.run('insertText', text)
+    const pasted = pastedHtml(html)
+    if (pasted.length > MOST_PASTED) refuse()
+    else commands.run('insertHTML', sanitizeRichHtml(pasted, null, true))
   }
   function report(next: boolean) {
     // The editor is busy until the picture stands in the text.
@@ -136,9 +148,8 @@ export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: Ric
         label="富文本内容"
         disabled={disabled}
         onInput={commands.sync}
-        onPaste={({ html, text }) =>
-          html ? commands.run('insertHTML', sanitizeRichHtml(html, null, true)) : commands.run('insertText', text)
-        }
+        admits={commands.admits}
+        onPaste={paste}
         onUndo={() => commands.run('undo')}
         onRedo={() => commands.run('redo')}
         onPressed={target => {

@@ -1,4 +1,12 @@
-import { type ClipboardEvent, type DragEvent, type KeyboardEvent, type Ref, useImperativeHandle, useRef } from 'react'
+import {
+  type ClipboardEvent,
+  type DragEvent,
+  type KeyboardEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+} from 'react'
 
 export type SurfaceHandle = {
   readonly element: HTMLElement | null
@@ -17,7 +25,10 @@ export type EditableSurfaceProps = {
   label: string
   disabled?: boolean
   className?: string
-  onInput(): void
+  /** `spelling`: an input method is still at it, and its text can't be refused yet. */
+  onInput(spelling: boolean): void
+  /** Before `length` characters are typed; false refuses them. */
+  admits?(length: number): boolean
   /** `html` and `text` of what is pasted; a drop gives its text only. */
   onPaste(content: { html: string; text: string }): void
   onUndo(): void
@@ -27,7 +38,7 @@ export type EditableSurfaceProps = {
 
 /** A text that is edited where it stands. What goes into it and what comes out is the caller's to clean. */
 export function EditableSurface(props: EditableSurfaceProps) {
-  const { ref, label, disabled = false, className, onInput, onPaste, onUndo, onRedo, onPressed } = props
+  const { ref, label, disabled = false, className, onInput, admits, onPaste, onUndo, onRedo, onPressed } = props
   const element = useRef<HTMLDivElement>(null)
   const place = useRef<Range | null>(null)
 
@@ -60,7 +71,30 @@ export function EditableSurface(props: EditableSurfaceProps) {
     },
   }))
 
-  const keep = () => keepPlace()
+  const admitting = useRef(admits)
+  admitting.current = admits
+  useEffect(() => {
+    const surface = element.current
+    // React's event of this name is another one.
+    function check(event: InputEvent) {
+      if (!event.inputType.startsWith('insert') || event.isComposing) return
+      if (admitting.current?.(event.data?.length ?? 1) === false) event.preventDefault()
+    }
+    surface?.addEventListener('beforeinput', check)
+    return () => surface?.removeEventListener('beforeinput', check)
+  }, [])
+
+  const keeping = useRef(keepPlace)
+  keeping.current = keepPlace
+  // A selection may also end outside, where the button of the mouse is let go.
+  useEffect(() => {
+    const keep = () => {
+      // Behind a dialog the browser moves it as it likes.
+      if (document.activeElement === element.current) keeping.current()
+    }
+    document.addEventListener('selectionchange', keep)
+    return () => document.removeEventListener('selectionchange', keep)
+  }, [])
   function onKeyDown(event: KeyboardEvent) {
     if (!(event.ctrlKey || event.metaKey) || event.altKey) return
     const key = event.key.toLowerCase()
@@ -91,11 +125,10 @@ export function EditableSurface(props: EditableSurfaceProps) {
       aria-disabled={disabled || undefined}
       contentEditable={!disabled}
       suppressContentEditableWarning
-      onInput={onInput}
+      onInput={event => onInput((event.nativeEvent as InputEvent).isComposing)}
+      onCompositionEnd={() => onInput(false)}
       onKeyDown={onKeyDown}
-      onKeyUp={keep}
-      onMouseUp={keep}
-      onBlur={keep}
+      onBlur={() => keepPlace()}
       onPaste={paste}
       onDragOver={event => event.preventDefault()}
       onDrop={drop}

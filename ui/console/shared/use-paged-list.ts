@@ -56,12 +56,12 @@ type Source<Row, Page extends RecordPage<Row> = RecordPage<Row>> = {
   read(offset: number, signal: AbortSignal): Promise<Page>
   size?: number
   enabled?: boolean
-  /** By default a failed read is tried again by itself. */
+  /** By default a failure is told at once. */
   retry?: boolean
 }
 
 /** One page at a time, turned by buttons. A page that a deletion has emptied gives way to the one before. */
-export function usePagedList<Row>({ key, read, size = 100, enabled, retry }: Source<Row>) {
+export function usePagedList<Row>({ key, read, size = 100, enabled, retry = false }: Source<Row>) {
   const identity = JSON.stringify(key)
   const [place, setPlace] = useState({ identity, offset: 0 })
   const offset = place.identity === identity ? place.offset : 0
@@ -102,7 +102,7 @@ export function useGrowingList<Row extends { id: string }, Page extends RecordPa
   read,
   size = 100,
   enabled,
-  retry,
+  retry = false,
 }: Source<Row, Page>) {
   const query = useInfiniteQuery({
     queryKey: consoleKey(...key),

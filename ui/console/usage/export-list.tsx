@@ -20,9 +20,10 @@ export const exportColumns = (
   onSave: (task: ExportTask) => void,
   done = '成功',
 ): Column<ExportTask>[] => [
-  { title: '任务ID', cell: ({ id }) => <span className="cut">{id}</span> },
+  { title: '任务ID', className: 'cut', width: '28%', cell: ({ id }) => <span title={id}>{id}</span> },
   {
     title: '状态',
+    className: 'one-line',
     cell: ({ status, reason }) => (
       <>
         {exportStatus(status, done)}
@@ -34,9 +35,9 @@ export const exportColumns = (
       </>
     ),
   },
-  { title: '创建时间', cell: task => timeText(task.created_at) },
-  { title: '开始时间', cell: task => timeText(task.started_at) },
-  { title: '完成时间', cell: task => timeText(task.completed_at) },
+  { title: '创建时间', className: 'one-line', cell: task => timeText(task.created_at) },
+  { title: '开始时间', className: 'one-line', cell: task => timeText(task.started_at) },
+  { title: '完成时间', className: 'one-line', cell: task => timeText(task.completed_at) },
   {
     title: '操作',
     cell: task =>

@@ -6,6 +6,7 @@ import '#ui/kit/parts/over/shade.css'
 import './onboarding.css'
 
 const CONTEXT_MS = 8000
+const RETRY_MS = 500
 
 /** Lays one step over the page; the business helper's tip is handed over to the helper's own page once that is there. */
 export function showStep(
@@ -42,14 +43,20 @@ export function showStep(
     const tell = (active: boolean) => bridge.setBusinessHelperTour({ token, active })
     let accepted = false
     let pending = false
+    let interrupted = false
     let failed = false
+    let retry: ReturnType<typeof setTimeout> | undefined
 
     async function check() {
-      if (!shown || pending || !bridge.setBusinessHelperTour) return
+      if (!shown || !bridge.setBusinessHelperTour) return
       const { onboardingReady, onboardingStatus } =
         document.querySelector<HTMLElement>('[data-onboarding="helper"]')?.dataset ?? {}
       // A menu or dialog takes the view away, and its tip with it: the next ready view gets the tip again.
-      if (onboardingReady !== 'true') accepted = false
+      if (onboardingReady !== 'true') {
+        accepted = false
+        interrupted = true
+      }
+      if (pending) return
       if (onboardingStatus === 'error') {
         if (!failed) overlay.update({ ...options, status: '生意帮手暂时无法打开，可先继续引导，稍后在这里重试。' })
         failed = true
@@ -57,19 +64,22 @@ export function showStep(
       }
       if (accepted || onboardingReady !== 'true') return
       pending = true
-      accepted = await tell(true).catch(() => false)
+      interrupted = false
+      const answer = await tell(true).catch(() => false)
       pending = false
       if (!shown || !isCurrent()) return void tell(false).catch(() => {})
+      // The view may have gone, and come again, while the other side was at it.
+      accepted = answer && !interrupted
       if (accepted) overlay.update({ ...options, shellOnly: true })
+      else retry = setTimeout(check, RETRY_MS)
       failed = false
-      // It may have gone while the other side was at it.
-      void check()
     }
     const watcher = new MutationObserver(check)
     watcher.observe(area ?? document.body, { childList: true, subtree: true, attributes: true })
     void check()
     return () => {
       watcher.disconnect()
+      clearTimeout(retry)
       tell(false).catch(() => {})
     }
   }

@@ -185,16 +185,20 @@ const headset = (
   </>
 )
 
-export const ShopOwner = () => <Person hair="bob" wears={<Apron />} />
-export const Mentor = () => <Person hair="short" hue="var(--draw-clay)" top="var(--draw-leaf)" glasses />
-export const Tamsi = () => (
-  <Person
-    hair="long"
-    top="var(--draw-peach)"
-    hat={headset}
-    wears={<path d="M84 128l16 22 16-22 8 12-24 26-24-26z" fill="var(--sheet)" />}
-  />
-)
-export const Vensu = () => (
-  <Person hair="side" top="var(--draw-leaf)" hat={headset} wears={<Coat under="var(--sheet)" />} />
-)
+/** Those whom users know by name; `Figure` shows them on their feet. */
+export const looks = {
+  owner: { hair: 'bob', wears: <Apron /> },
+  mentor: { hair: 'short', hue: 'var(--draw-clay)', top: 'var(--draw-leaf)', glasses: true },
+  tamsi: {
+    hair: 'long',
+    top: 'var(--draw-peach)',
+    hat: headset,
+    wears: <path d="M84 128l16 22 16-22 8 12-24 26-24-26z" fill="var(--sheet)" />,
+  },
+  vensu: { hair: 'side', top: 'var(--draw-leaf)', hat: headset, wears: <Coat under="var(--sheet)" /> },
+} satisfies Record<string, Look>
+
+export const ShopOwner = () => <Person {...looks.owner} />
+export const Mentor = () => <Person {...looks.mentor} />
+export const Tamsi = () => <Person {...looks.tamsi} />
+export const Vensu = () => <Person {...looks.vensu} />

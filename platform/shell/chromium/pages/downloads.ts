@@ -17,11 +17,14 @@ export async function watchDownloads(
   const offs = [
     browser.on('Browser.downloadWillBegin', async ({ frameId, guid, suggestedFilename }) => {
       if (frameId !== targetId) return
-      const path = Promise.resolve(suggestedFilename)
-        .then(rule)
-        .catch(() => null)
-      wanted.set(guid, path)
-      if ((await path) === null) browser.tell('Browser.cancelDownload', { guid, browserContextId })
+      const path = Promise.resolve(suggestedFilename).then(rule)
+      // A rule that fails has no place for the file, and the page is to hear of that.
+      const place = path.catch(() => {
+        saved(null)
+        return null
+      })
+      wanted.set(guid, place)
+      if ((await place) === null) browser.tell('Browser.cancelDownload', { guid, browserContextId })
     }),
     browser.on('Browser.downloadProgress', async ({ guid, state }) => {
       const path = wanted.get(guid)

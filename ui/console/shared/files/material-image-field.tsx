@@ -53,6 +53,14 @@ export function MaterialImageField(props: MaterialImageFieldProps) {
     report.current(isBusy)
     return () => report.current(false)
   }, [isBusy])
+  /** What comes after the field has gone belongs to nobody. */
+  const isThere = useRef(true)
+  useEffect(() => {
+    isThere.current = true
+    return () => {
+      isThere.current = false
+    }
+  }, [])
 
   function choose(picked: File | undefined) {
     if (!picked || held) return
@@ -60,6 +68,7 @@ export function MaterialImageField(props: MaterialImageFieldProps) {
     else toast.error('支持JPG、PNG格式，最大5MB')
   }
   function take(outcome: Awaited<ReturnType<typeof upload.upload>>) {
+    if (!isThere.current) return
     if (outcome.state === 'done') {
       onChange(outcome.value.id)
       setFile(null)

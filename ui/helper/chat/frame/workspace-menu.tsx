@@ -15,7 +15,8 @@ export function WorkspaceMenu({ talk }: { talk: Talk }) {
   const { __VAV_DIRECTORY_PICKER__: picker } = globalThis as DesktopGlobals
   if (!picker && workspaces.length < 2) return null
 
-  const nameOf = (id: string) => workspaces.find(({ workspaceId }) => workspaceId === id)?.name ?? '默认工作区'
+  const nameOf = (id: string) =>
+    (id !== 'default' && workspaces.find(({ workspaceId }) => workspaceId === id)?.name) || '默认文件夹'
   const pick = async () => {
     const path = await picker?.pick()
     if (path) await conversations.beginIn(path)
@@ -30,13 +31,13 @@ export function WorkspaceMenu({ talk }: { talk: Talk }) {
         </Button>
       </MenuTrigger>
       <MenuContent>
-        {workspaces.map(({ workspaceId, name }) => (
+        {workspaces.map(({ workspaceId }) => (
           <MenuItem
             key={workspaceId}
             onSelect={() => conversations.uiWorkspace.startSession(workspaceId).catch(toastFailure)}
           >
             <Folder className="icon" />
-            <span className="cut">{name}</span>
+            <span className="cut">{nameOf(workspaceId)}</span>
             {workspaceId === chosen && <Check className="icon push" aria-label="当前" />}
           </MenuItem>
         ))}

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { Drawings, Faces, Lists } from './content.tsx'
 import { Buttons, Fields, Values } from './controls.tsx'
+import { Many } from './many.tsx'
 import { Over } from './over.tsx'
 import { Shapes } from './shapes.tsx'
 import './showcase.css'
@@ -24,6 +25,7 @@ export const Showcase = ({ children }: { children?: ReactNode }) => (
       <Values />
       <Fields />
       <Over />
+      <Many />
       <Lists />
       <Faces />
       <Drawings />

@@ -1,0 +1,73 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import readExcel from 'read-excel-file/node'
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+const PHONE = '13712345678'
+
+/** The cards of the report, by what they are called. */
+async function reported({ page }: RunningProgram): Promise<Record<string, string>> {
+  const cards = page.locator('.figure')
+  await expect.poll(() => cards.first().locator('b').innerText()).toMatch(/\d/)
+  const read = await cards.evaluateAll(all => all.map(card => [...card.children].map(part => part.textContent ?? '')))
+  return Object.fromEntries(read.map(([label = '', value = '']) => [label, value]))
+}
+
+journey('a new customer is answered, served, found again and counted', patient, async ({ program }) => {
+  const { page, cloud, dialogs, home } = program
+  await program.signIn()
+  await page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, '数据报表')
+  const before = await reported(program)
+
+  await press(program, '对话')
+  cloud.order({ do: 'customer', name: '赶路的人', text: '请问海盐卷多少钱一个', account: 'douyin' })
+  await page.getByRole('region', { name: '聊天列表' }).getByRole('button', { name: '赶路的人' }).click()
+  const talk = page.getByRole('list', { name: '对话内容' })
+  await talk.getByText(/海盐卷9元/).waitFor()
+  await press(program, /激活输入框/)
+  await page.getByLabel('输入消息').fill('下午三点还有一炉，给您留两个？')
+  await press(program, '发送')
+  await talk.getByText('下午三点还有一炉，给您留两个？').waitFor()
+
+  await press(program, '添加更多信息')
+  await page.getByRole('menuitem', { name: '手机号' }).click()
+  await page.getByLabel('编辑手机号').fill(PHONE)
+  await page.keyboard.press('Enter')
+  const known = page.getByRole('complementary', { name: '顾客信息' })
+  await known.getByText(PHONE).waitFor()
+  await press(program, '添加标签')
+  await page.getByLabel('搜索顾客标签').fill('待回电')
+  await page.getByRole('group', { name: '跟进' }).getByRole('button', { name: '待回电' }).click()
+  await page.keyboard.press('Escape')
+  await known.getByRole('button', { name: '移除标签 待回电' }).waitFor()
+  await press(program, '结束')
+  await press(program, '确认结束')
+  await said(program, '对话已结束')
+
+  await press(program, '顾客')
+  await press(program, '过滤选项')
+  await page.getByLabel('条件字段 1').selectOption({ label: '顾客标签' })
+  await press(program, '顾客标签 1')
+  await page.getByRole('dialog', { name: '顾客标签 1' }).getByLabel('待回电').check()
+  await page.keyboard.press('Escape')
+  await press(program, '筛选')
+  await page.getByRole('table', { name: '顾客' }).getByRole('button', { name: '赶路的人' }).waitFor()
+
+  await press(program, '数据报表')
+  const more = (label: string) => async () => Number((await reported(program))[label]) - Number(before[label])
+  await expect.poll(more('对话总数')).toBe(1)
+  await expect.poll(more('新增客资数')).toBe(1)
+  const after = await reported(program)
+  const file = join(home, '报表.xlsx')
+  await dialogs.answer('save', file)
+  await press(program, '数据导出')
+  await said(program, '导出成功')
+  const sheets = await readExcel(readFileSync(file))
+  const [names = [], values = []] = sheets.find(({ sheet }) => sheet === '顾客数据')?.data ?? []
+  expect(names).toContain('新增客资数')
+  for (const [at, name] of names.entries()) expect([name, String(values[at])]).toEqual([name, after[String(name)]])
+})

@@ -1,0 +1,52 @@
+import { execFileSync } from 'node:child_process'
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+
+journey(
+  'a cut line and a dead helper each cost one answer, and nothing is asked twice',
+  patient,
+  async ({ program }) => {
+    await program.signIn()
+    const { cloud, page } = program
+    await page.getByRole('link', { name: '生意帮手' }).click()
+    let helper = await program.helperPage()
+    const say = async (text: string) => {
+      await helper.getByLabel('消息').fill(text)
+      await helper.getByLabel('消息').press('Enter')
+    }
+    const shown = (text: string | RegExp) => helper.getByText(text).last().waitFor()
+    const asked = () => cloud.requests.filter(({ path }) => path === '/v1/assistant/messages').length
+
+    cloud.order({ do: 'cut', bytes: 900, path: '/v1/assistant/messages' })
+    await say('怎么留住老客？')
+    await shown(/回复连接提前结束/)
+    expect(asked()).toBe(1)
+    cloud.order({ do: 'say', replies: [{ text: '先给老客发一条问候。' }] })
+    await say('再说一次')
+    await shown('先给老客发一条问候。')
+    expect(asked()).toBe(2)
+
+    const order = cloud.order({ do: 'say', replies: [{ text: '第一步是', halt: true }] })
+    await say('第三个问题')
+    await shown('第一步是')
+    const host = execFileSync(
+      'pgrep',
+      ['-f', `${program.userData}.*host-entry|host-entry.*${program.userData}`, '-P', String(program.pid)],
+      {
+        encoding: 'utf8',
+      },
+    )
+    process.kill(Number(host.trim().split('\n')[0]), 'SIGKILL')
+    order.end()
+    await page.getByText('生意帮手运行时已停止，请重新打开').waitFor()
+    await page.getByRole('button', { name: '重新打开' }).click()
+    await page.locator('.agent-workspace[data-onboarding-ready=true]').waitFor()
+    helper = await program.helperPage()
+    await helper.getByText('第三个问题').last().waitFor()
+    expect(asked()).toBe(3)
+    cloud.order({ do: 'say', replies: [{ text: '第二步是算成本。' }] })
+    await say('接着说')
+    await shown('第二步是算成本。')
+    expect(asked()).toBe(4)
+  },
+)

@@ -1,0 +1,213 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { openTrial, trialAddress } from '../../../tests/support/trial.ts'
+import type {} from './trial/held.ts'
+
+let page: Page
+const id = 'a'.repeat(32)
+
+beforeAll(async () => {
+  page = await openTrial(`${import.meta.dirname}/trial`)
+  page.setDefaultTimeout(15_000)
+})
+beforeEach(async () => {
+  // Keys for requests are only made on a safe origin.
+  await page.goto(trialAddress.replace('http:', 'https:'))
+  await surface().waitFor()
+})
+afterAll(() => page?.context().browser()?.close())
+
+const surface = () => page.getByRole('textbox', { name: '富文本内容' })
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+const value = () => page.evaluate(() => window.richTrial.value())
+const shown = () => surface().evaluate(element => element.innerHTML)
+const holds = (html: string) => expect.poll(value).toBe(html)
+
+async function give(html: string) {
+  await page.evaluate(html => window.richTrial.give(html), html)
+  await expect.poll(value).toBe(html)
+}
+/** Selects a word on the surface, or puts the caret behind it. */
+const select = (word: string, caret = false) =>
+  surface().evaluate(
+    (element, [word, caret]) => {
+      const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+      while (texts.nextNode()) {
+        const at = texts.currentNode.textContent?.indexOf(word) ?? -1
+        if (at < 0) continue
+        element.focus()
+        const end = at + word.length
+        getSelection()?.setBaseAndExtent(texts.currentNode, caret ? end : at, texts.currentNode, end)
+        return
+      }
+      throw new Error(`No ${word}`)
+    },
+    [word, caret] as const,
+  )
+const transfer = (kind: 'paste' | 'drop', data: Record<string, string>) =>
+  surface().evaluate(
+    (element, [kind, data]) => {
+      const content = new DataTransfer()
+      for (const [type, text] of Object.entries(data)) content.setData(type, text)
+      const more = { bubbles: true, cancelable: true }
+      element.dispatchEvent(
+        kind === 'paste'
+          ? new ClipboardEvent(kind, { ...more, clipboardData: content })
+          : new DragEvent(kind, { ...more, dataTransfer: content }),
+      )
+    },
+    [kind, data] as const,
+  )
+
+test('only the small part of HTML survives', async () => {
+  const long = 'x'.repeat(3000)
+  const cases = [
+    ['<b>x</b><i>y</i><div>z</div>', '<strong>x</strong><em>y</em><p>z</p>'],
+    ['<font color="#f00">x</font>', '<span style="color: rgb(255, 0, 0);">x</span>'],
+    ['<span style="color:#E03E2D;font-size:9px" class="a">x</span>', '<span style="color: rgb(224, 62, 45);">x</span>'],
+    ['<span style="color:red">x</span><a href="javascript:1">y</a><u>z</u>', '<span>x</span>yz'],
+    ['<script>1</script><style>a{}</style><iframe>b</iframe><svg><text>c</text></svg><!--d--><button>e</button>', 'e'],
+    [`<img src="x" onerror="1"><img data-asset-id="${id.toUpperCase()}"><img data-asset-id="${id.slice(1)}">`, ''],
+    [
+      `<img data-asset-id="${id}" alt="${long}" width="0100" height="9999" src="https://a.cn">`,
+      `<img data-asset-id="${id}" alt="${long.slice(0, 2000)}" height="9999">`,
+    ],
+    ['&lt;b&gt; & 🏴‍☠️', '&lt;b&gt; &amp; 🏴‍☠️'],
+    ['y'.repeat(25_000), 'y'.repeat(20_000)],
+  ] as const
+  const clean = (list: readonly string[], pasted: boolean) =>
+    page.evaluate(([list, pasted]) => list.map(html => window.richTrial.sanitizeRichHtml(html, null, pasted)), [
+      list,
+      pasted,
+    ] as const)
+  const results = await clean(
+    cases.map(([html]) => html),
+    false,
+  )
+  expect(results).toEqual(cases.map(([, result]) => result))
+  expect(await clean(results, false)).toEqual(results)
+  expect(await clean(['<b><span style="color:rgb(1, 2, 3)">x</span></b>'], true)).toEqual(['<strong>x</strong>'])
+})
+
+test('colours come and go in one step, and leave bold text bold', async () => {
+  await surface().click()
+  await page.keyboard.type('今天有新品')
+  await select('新品')
+  await press('粗体')
+  await press('展开字体颜色')
+  await page.getByRole('menuitemradio', { name: '红色', exact: true }).click()
+  await page.getByRole('button', { name: '字体颜色 红色' }).waitFor()
+  const colored = await value()
+  expect(colored).toContain('color: rgb(224, 62, 45)')
+
+  await select('新品')
+  await press('展开字体颜色')
+  await page.getByRole('menuitem', { name: '移除颜色' }).click()
+  await holds('今天有<strong>新品</strong>')
+  await page.getByRole('button', { name: '字体颜色 黑色' }).waitFor()
+  await press('撤销')
+  await holds(colored)
+  await page.keyboard.press('Control+y')
+  await holds('今天有<strong>新品</strong>')
+
+  // The caret in bold text: what follows stays bold.
+  await select('新品', true)
+  await press('展开字体颜色')
+  await page.getByRole('menuitem', { name: '移除颜色' }).click()
+  await page.keyboard.type('哦')
+  await holds('今天有<strong>新品哦</strong>')
+})
+
+test('a colour of one’s own, and an emoji where the selection was', async () => {
+  await give('开门了')
+  await select('开门')
+  await press('展开字体颜色')
+  await page.getByRole('menuitem', { name: '自定义颜色' }).click()
+  const hex = page.getByLabel('十六进制颜色代码')
+  await hex.fill('#2dc2')
+  expect(await page.getByRole('button', { name: '保存' }).isDisabled()).toBe(true)
+  await hex.fill('2dc26b')
+  await page.getByLabel('饱和度和明度').press('Home')
+  expect(await hex.inputValue()).toBe('c2c2c2')
+  await page.getByLabel('饱和度和明度').press('End')
+  expect(await hex.inputValue()).toBe('00c251')
+  await hex.fill('2dc26b')
+  await press('保存')
+  await page.getByRole('button', { name: '字体颜色 绿色' }).waitFor()
+  await holds('<span style="color: rgb(45, 194, 107);">开门</span>了')
+
+  await select('了', true)
+  await press('Emojis')
+  await page.getByLabel('搜索表情').fill('HEART')
+  await page.getByRole('button', { name: 'heart', exact: true }).click()
+  await holds('<span style="color: rgb(45, 194, 107);">开门</span>了❤️')
+  await page.keyboard.type('！')
+  await expect.poll(value).toMatch(/了❤️！$/)
+})
+
+test('what is pasted or dropped brings its words, not its looks', async () => {
+  await give('开头')
+  await select('开头', true)
+  const copied = `<html>\r\n<body>\r\n<!--StartFragment--><p style="color:red">第一<a href="https://a.cn">段</a></p>\n\n  <ul>\n <li><b>第二</b>\n段</li>\n</ul><img src="https://a.cn/b.png"><!--EndFragment-->\r\n</body></html>`
+  await transfer('paste', { 'text/html': copied, 'text/plain': '不用' })
+  await expect.poll(value).toContain('第一段')
+  expect(await value()).not.toMatch(/\n|span|href|img|不用/)
+  expect(await value()).toMatch(/<strong>第二<\/strong> 段/)
+  await give('甲乙')
+  await select('甲', true)
+  await transfer('drop', { 'text/plain': '<b>丙</b>', 'text/html': '<b>丙</b>' })
+  await holds('甲&lt;b&gt;丙&lt;/b&gt;乙')
+})
+
+test('nothing is cut from a message that is full', async () => {
+  const full = 'x'.repeat(19_998)
+  await give(full)
+  await surface().press('Control+End')
+  await page.keyboard.type('abc')
+  await holds(`${full}ab`)
+  await page.getByText('消息最长 20000 个字符').waitFor()
+  await transfer('paste', { 'text/plain': '更多' })
+  await page.keyboard.press('Control+a')
+  await press('粗体')
+  await page.keyboard.press('Control+End')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: '面包', selectionStart: 2, selectionEnd: 2 })
+  await keyboard.send('Input.insertText', { text: '面包' })
+  await holds(`${full}ab`)
+  await page.keyboard.press('Backspace')
+  await holds(`${full}a`)
+})
+
+test('a picture is imported once, stands where it belongs and keeps its description', async () => {
+  await give(`新品<img data-asset-id="${id}" alt="旧的" width="40" height="30">来了`)
+  await expect.poll(shown).toContain('src="data:image/png')
+  await surface().locator('img').click()
+  await press('插入/编辑图片')
+  const dialog = page.getByRole('dialog', { name: '插入/编辑图片' })
+  await dialog.getByLabel('宽度').fill('200')
+  expect(await dialog.getByLabel('高度').inputValue()).toBe('150')
+  await dialog.getByLabel('宽度').fill('0120')
+  await dialog.getByText('尺寸须为1–9999的整数').waitFor()
+  await dialog.getByLabel('宽度').fill('80')
+
+  await dialog.getByLabel('地址').fill('https://a.cn/b.png')
+  await page.evaluate(() => void Object.assign(window.richTrial, { losing: true }))
+  await dialog.getByRole('button', { name: '保存' }).click()
+  await dialog.getByText('导入结果尚未确认。').waitFor()
+  await dialog.getByRole('button', { name: '查询原导入请求' }).click()
+  await dialog.getByRole('button', { name: '保存' }).click()
+  await dialog.waitFor({ state: 'detached' })
+  await holds(`新品<img data-asset-id="${'c'.repeat(32)}" alt="旧的" width="80" height="60">来了`)
+  const { posts, busy } = await page.evaluate(() => ({
+    posts: window.richTrial.requests.filter(({ method }) => method === 'POST').length,
+    busy: window.richTrial.busy,
+  }))
+  expect([posts, busy]).toEqual([1, false])
+
+  await page.evaluate(() => void Object.assign(window.richTrial, { failing: true }))
+  await give(`<img data-asset-id="${id.replace(/^a/, 'b')}" alt="可颂">`)
+  await surface().getByTitle('图片暂时无法读取').waitFor()
+  await surface().press('Control+End')
+  await page.keyboard.type('！')
+  await expect.poll(value).toContain('alt="可颂"')
+})
