@@ -82,6 +82,7 @@ export function startHarness(change: Partial<AgentHostOptions> = {}, hostEntry =
       fetch: (url: string) => fetch(url),
       cookies: async () => [{ name: 'session', value: 'one' }],
       clearCookies: async () => {},
+      rest: async () => {},
     }),
     async createView() {
       seen.views++

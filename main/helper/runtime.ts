@@ -15,6 +15,8 @@ export function ownerKey(id: unknown): string {
   return createHash('sha256').update(id).digest('hex')
 }
 
+export const partitionName = (key: string) => `persist:morvia-harness-${key}`
+
 export const accountHome = (userData: string, key: string) => join(userData, 'business-helper', 'accounts', key)
 
 export async function checkRuntime(runtimeRoot: string): Promise<void> {

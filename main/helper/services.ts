@@ -79,7 +79,7 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
   }
 
   const cookieHeader = async (state: HostState, url: string) =>
-    ((await state.partition?.cookies(url)) ?? []).map(({ name, value }) => `${name}=${value}`).join('; ')
+    (await state.partition.cookies(url)).map(({ name, value }) => `${name}=${value}`).join('; ')
 
   async function remoteRequest(call: RemoteCall): Promise<Response> {
     call.signal?.throwIfAborted()
@@ -120,24 +120,26 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
   }
 
   /** Calls this very host: what was begun for one account must not go on in the next one's. */
-  const callsOf = (state: HostState): HostCall => async (method, args, signal) => {
-    signal?.throwIfAborted()
-    const request: RemoteRequest = { type: 'client-request', rpcId: crypto.randomUUID(), method, payload: { args } }
-    const response = await requestOf(state, {
-      path: `/api/${method}`,
-      method: 'POST',
-      body: JSON.stringify(request),
-      contentType: 'application/json',
-      signal,
-    })
-    if (response.status !== 200) {
-      response.body?.cancel().catch(() => {})
-      throw new Failure('帮手连接暂不可用')
+  const callsOf =
+    (state: HostState): HostCall =>
+    async (method, args, signal) => {
+      signal?.throwIfAborted()
+      const request: RemoteRequest = { type: 'client-request', rpcId: crypto.randomUUID(), method, payload: { args } }
+      const response = await requestOf(state, {
+        path: `/api/${method}`,
+        method: 'POST',
+        body: JSON.stringify(request),
+        contentType: 'application/json',
+        signal,
+      })
+      if (response.status !== 200) {
+        response.body?.cancel().catch(() => {})
+        throw new Failure('帮手连接暂不可用')
+      }
+      const { result } = (await response.json()) as RemoteAnswer
+      if (result?.ok === true) return result.value
+      throw Object.assign<RefusedCall, object>(new Failure('帮手请求未完成'), { remoteCode: result?.error?.code })
     }
-    const { result } = (await response.json()) as RemoteAnswer
-    if (result?.ok === true) return result.value
-    throw Object.assign<RefusedCall, object>(new Failure('帮手请求未完成'), { remoteCode: result?.error?.code })
-  }
 
   async function mobileLaunch(input: unknown): Promise<unknown> {
     const state = await ensure()

@@ -49,7 +49,7 @@ export type HostState = {
   readonly media: Map<string, AbortController>
   readonly models: Map<string, AbortController>
   origin: string
-  partition: Partition | null
+  readonly partition: Partition
   /** Kept for the outside platform's account page, which this program doesn't show. */
   platformSession: object | null
   view: View | null

@@ -4,7 +4,7 @@ import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Failure } from '#common/failure.ts'
 import { pendingTable, serialQueue } from '#common/queues.ts'
-import { accountHome, checkRuntime, launchEnvironment, ownerKey, runtimeExecutable } from './runtime.ts'
+import { accountHome, checkRuntime, launchEnvironment, ownerKey, partitionName, runtimeExecutable } from './runtime.ts'
 import { type AgentHostOptions, type HostState, sendTo } from './state.ts'
 import { createStartupWatchdog } from './watchdog.ts'
 
@@ -81,7 +81,7 @@ export function createSupervisor(
       media: new Map(),
       models: new Map(),
       origin: '',
-      partition: null,
+      partition: shell.partition(partitionName(key)),
       platformSession: null,
       view: null,
       viewReady: null,
@@ -91,6 +91,8 @@ export function createSupervisor(
       sockets: new Set(),
     }
     active = state
+    // In a window the partition has a browser of its own, which starts while the child boots.
+    state.partition.cookies('http://127.0.0.1/').catch(() => {})
     state.ready = new Promise((resolve, reject) => launch(state, { resolve: () => resolve(state), reject }))
     // Nobody may be waiting for it any more.
     state.ready.catch(() => {})
@@ -178,9 +180,7 @@ export function createSupervisor(
     for (const socket of [...state.sockets]) socket.close(1008)
     state.sockets.clear()
     for (const abort of state.models.values()) abort.abort()
-    // The page goes last: with it ends the browser that holds the cookies, and would be started anew for them.
-    const signedOut = Promise.resolve(state.partition?.clearCookies()).finally(() => state.view?.page.close())
-    await Promise.allSettled([endChild(state), signedOut])
+    await Promise.allSettled([endChild(state), signOut(state)])
   }
 
   return {
@@ -195,6 +195,16 @@ export function createSupervisor(
 }
 
 export type Settle = { resolve(): void; reject(error: Error): void }
+
+/** The page goes last: with it may end the browser that holds the cookies, and it would be started anew for them. */
+async function signOut({ partition, view }: HostState): Promise<void> {
+  try {
+    await partition.clearCookies()
+  } finally {
+    view?.page.close()
+    await partition.rest()
+  }
+}
 
 async function endChild(state: HostState): Promise<void> {
   const { child } = state

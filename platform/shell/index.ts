@@ -111,6 +111,8 @@ export interface Partition {
   cookies(url: string): Promise<{ name: string; value: string }[]>
   clearCookies(): Promise<void>
   clear(): Promise<void>
+  /** Closes its pages and ends what runs for this partition alone; the next use starts it again. */
+  rest(): Promise<void>
 }
 
 export type PageOptions = {

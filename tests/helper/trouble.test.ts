@@ -29,14 +29,8 @@ journey(
     const order = cloud.order({ do: 'say', replies: [{ text: '第一步是', halt: true }] })
     await say('第三个问题')
     await shown('第一步是')
-    const host = execFileSync(
-      'pgrep',
-      ['-f', `${program.userData}.*host-entry|host-entry.*${program.userData}`, '-P', String(program.pid)],
-      {
-        encoding: 'utf8',
-      },
-    )
-    process.kill(Number(host.trim().split('\n')[0]), 'SIGKILL')
+    const host = execFileSync('pgrep', ['-f', 'host-entry', '-P', `${program.pid}`], { encoding: 'utf8' })
+    process.kill(Number(host), 'SIGKILL')
     order.end()
     await page.getByText('生意帮手运行时已停止，请重新打开').waitFor()
     await page.getByRole('button', { name: '重新打开' }).click()

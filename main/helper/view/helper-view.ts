@@ -6,7 +6,7 @@ import { isId, isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { isRailLabel } from '#common/navigation-labels.ts'
 import type { Ask, Rect } from '#platform/shell/index.ts'
-import { harnessVersion } from '../runtime.ts'
+import { harnessVersion, partitionName } from '../runtime.ts'
 import type { AgentHostOptions, HostState } from '../state.ts'
 import type { Supervisor } from '../supervisor.ts'
 import { normalizedBounds } from './bounds.ts'
@@ -43,8 +43,7 @@ export function createHelperView(
       verify(state)
     if (!isOwn) throw new Failure('生意帮手界面加载失败，请重试')
     state.origin = address.origin
-    const partition = shell.partition(`persist:morvia-harness-${state.key}`)
-    state.partition = partition
+    const { partition } = state
     partition.allow(ask => allows(state, ask))
     // Signs the partition in; no page ever sees this address.
     const response = await partition.fetch(address.href)
@@ -66,7 +65,7 @@ export function createHelperView(
   async function createView(state: HostState): Promise<void> {
     if (!verify(state)) throw new Failure('账号已变化')
     const view = await shell.createView({
-      partition: `persist:morvia-harness-${state.key}`,
+      partition: partitionName(state.key),
       bridge: join(hostRoot, 'view-bridge.js'),
       args: { 'morvia-harness-origin': state.origin },
     })

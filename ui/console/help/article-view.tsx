@@ -1,9 +1,10 @@
 import { ArrowRight } from 'lucide-react'
-import { Fragment, type RefObject, useRef } from 'react'
+import { type RefObject, useRef } from 'react'
 import { Button, Table } from '#ui/kit/parts/index.ts'
 import type { HelpTarget } from '../shell/places.ts'
 import { HELP_CONTENT } from './articles/index.ts'
 import type { HelpArticle, HelpSection } from './content.ts'
+import './article.css'
 
 const { groups, articles, version } = HELP_CONTENT
 const GAP = 24
@@ -70,9 +71,11 @@ export function ArticleView(props: ArticleViewProps) {
           </section>
         ))}
         {target && (
-          <section className="help-note">
-            <b>前往工作台操作</b>
-            <p>{allowed ? '阅读后可进入对应页面继续配置。' : '当前账号未开放该页面，请联系企业管理员。'}</p>
+          <section className="help-note help-target">
+            <div>
+              <b>前往工作台操作</b>
+              <p>{allowed ? '阅读后可进入对应页面继续配置。' : '当前账号未开放该页面，请联系企业管理员。'}</p>
+            </div>
             <Button variant="secondary" disabled={!allowed} onClick={() => onOpenPage(target)}>
               打开功能页面
               <ArrowRight className="icon" />
@@ -82,7 +85,7 @@ export function ArticleView(props: ArticleViewProps) {
         {related.length > 0 && (
           <section>
             <h3>相关说明</h3>
-            <div className="beside wraps">
+            <div className="help-links">
               {related
                 .flatMap(id => articles.find(each => each.id === id) ?? [])
                 .map(each => (
@@ -93,24 +96,26 @@ export function ArticleView(props: ArticleViewProps) {
             </div>
           </section>
         )}
-        <footer className="beside">
+        <footer>
           {previous && (
-            <Button variant="ghost" onClick={() => onArticle(previous.id)}>
-              <span className="quiet">上一篇</span>
-              {previous.title}
-            </Button>
+            <button type="button" className="help-entry" onClick={() => onArticle(previous.id)}>
+              <small>上一篇</small>
+              <b>{previous.title}</b>
+            </button>
           )}
           {next && (
-            <Button variant="ghost" className="push" onClick={() => onArticle(next.id)}>
-              <span className="quiet">下一篇</span>
-              {next.title}
-              <ArrowRight className="icon" />
-            </Button>
+            <button type="button" className="help-entry push" onClick={() => onArticle(next.id)}>
+              <small>下一篇</small>
+              <b className="beside">
+                {next.title}
+                <ArrowRight className="icon" />
+              </b>
+            </button>
           )}
         </footer>
       </article>
       <nav className="help-contents" aria-label="本篇目录">
-        <b>本篇目录</b>
+        <h2>本篇目录</h2>
         {sections.map((section, at) => (
           <button key={section.title} type="button" onClick={() => show(at)}>
             {section.title}
@@ -134,13 +139,13 @@ function SectionBody({ section }: { section: HelpSection }) {
       {flow && (
         <ol className="help-flow" aria-label="操作流程">
           {flow.map((stage, place) => (
-            <Fragment key={stage}>
-              {place > 0 && <ArrowRight className="icon" aria-hidden="true" />}
-              <li>
+            <li key={stage}>
+              <span>
                 <i>{place + 1}</i>
                 {stage}
-              </li>
-            </Fragment>
+              </span>
+              {place < flow.length - 1 && <ArrowRight className="icon" aria-hidden="true" />}
+            </li>
           ))}
         </ol>
       )}

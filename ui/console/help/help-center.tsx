@@ -36,6 +36,8 @@ export function HelpCenter({ onBack, onOpen, canOpen }: HelpCenterProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is shown anew begins at its top
   useEffect(() => {
     pane.current?.scrollTo({ top: 0, behavior: 'instant' })
+    // The button that led here has gone, and the keyboard goes on from the text.
+    if (document.activeElement === document.body) pane.current?.focus({ preventScroll: true })
   }, [article, groupId, query])
 
   function openArticle(id: string) {
@@ -88,8 +90,10 @@ export function HelpCenter({ onBack, onOpen, canOpen }: HelpCenterProps) {
       </header>
 
       <nav className="scrolls" aria-label="帮助目录">
-        <h2>使用指南</h2>
-        <p className="small quiet">{articles.length} 篇</p>
+        <div className="beside">
+          <h2>使用指南</h2>
+          <small className="quiet push">{articles.length} 篇</small>
+        </div>
         {groups.map(({ id, title }) => {
           const own = articles.filter(({ group }) => group === id)
           return (
@@ -118,7 +122,7 @@ export function HelpCenter({ onBack, onOpen, canOpen }: HelpCenterProps) {
             </div>
           )
         })}
-        <p className="small quiet">
+        <p className="small quiet foot">
           内容更新：{version}
           <br />
           渠道能力以账号实际开通状态为准

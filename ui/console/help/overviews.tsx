@@ -35,13 +35,13 @@ export const ResultsView = ({ query, results, onOpen, onClear }: ResultsViewProp
       </div>
     )}
     {results.map(({ article, snippet }) => (
-      <button key={article.id} type="button" className="help-card" onClick={() => onOpen(article.id)}>
-        <small className="quiet">{groupTitle(article.group)}</small>
+      <button key={article.id} type="button" className="help-entry" onClick={() => onOpen(article.id)}>
+        <small>{groupTitle(article.group)}</small>
         <b className="beside">
           {article.title}
           <ArrowRight className="icon" />
         </b>
-        <span className="quiet">{snippet}</span>
+        <span>{snippet}</span>
       </button>
     ))}
   </div>
@@ -69,7 +69,7 @@ export function GroupView({ groupId, onArticle, onGroup }: GroupViewProps) {
                 <button key={id} type="button" className="help-card" onClick={() => onArticle(id)}>
                   <Icon className="icon" />
                   <b>{title}</b>
-                  <span className="quiet">{summary}</span>
+                  <span>{summary}</span>
                   <small className="beside">
                     查看步骤
                     <ArrowRight className="icon" />
@@ -80,22 +80,28 @@ export function GroupView({ groupId, onArticle, onGroup }: GroupViewProps) {
           </div>
         </section>
       )}
-      <h2>{groupTitle(groupId)}</h2>
-      <p className="quiet">{own.length} 篇说明</p>
-      {own.map(({ id, title, summary }) => (
-        <button key={id} type="button" className="help-card" onClick={() => onArticle(id)}>
-          <b>{title}</b>
-          <span className="quiet">{summary}</span>
-        </button>
-      ))}
-      <h2>全部主题</h2>
-      <div className="beside wraps">
-        {groups.map(({ id, title }) => (
-          <Button key={id} variant="outline" size="sm" onClick={() => onGroup(id)}>
-            {title}
-          </Button>
-        ))}
-      </div>
+      <section>
+        <h2 className={groupId === 'start' ? 'help-group' : 'help-title'}>{groupTitle(groupId)}</h2>
+        <p className="quiet">{own.length} 篇说明</p>
+        <div className="help-entries">
+          {own.map(({ id, title, summary }) => (
+            <button key={id} type="button" className="help-entry" onClick={() => onArticle(id)}>
+              <b>{title}</b>
+              <span>{summary}</span>
+            </button>
+          ))}
+        </div>
+      </section>
+      <section>
+        <h2 className="help-group">全部主题</h2>
+        <div className="help-links">
+          {groups.map(({ id, title }) => (
+            <Button key={id} variant="outline" size="sm" onClick={() => onGroup(id)}>
+              {title}
+            </Button>
+          ))}
+        </div>
+      </section>
     </div>
   )
 }

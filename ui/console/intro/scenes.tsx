@@ -181,7 +181,7 @@ const Agents = () => (
   <>
     <Ground y={184} />
     <path
-      d="M36 252c52 12 50-44 92-52s58 26 100-4 44-66 86-66 52 24 98-2"
+      d="M36 252c52 12 50-44 92-52s58 26 100-4 44-66 86-66 52 16 108-22"
       stroke="var(--accent)"
       strokeWidth="5"
       strokeLinecap="round"

@@ -10,7 +10,7 @@ import {
 
 export type SurfaceHandle = {
   readonly element: HTMLElement | null
-  /** Keeps where the user is, before something else takes the focus. */
+  /** Keeps where the user is, or goes to `range`, before something else takes the focus. */
   keepPlace(range?: Range): void
   /** Brings the focus and the selection back. */
   restorePlace(): void
@@ -48,16 +48,20 @@ export function EditableSurface(props: EditableSurfaceProps) {
     const now = getSelection()
     return inside(now?.rangeCount ? now.getRangeAt(0) : null)
   }
-  function keepPlace(range = selection() ?? undefined) {
-    if (range) place.current = range.cloneRange()
+  function select(range: Range) {
+    const now = getSelection()
+    now?.removeAllRanges()
+    now?.addRange(range)
+  }
+  function keepPlace(range?: Range) {
+    // Selected, too: what takes the focus next reads it once more.
+    if (range) select(range)
+    place.current = selection()?.cloneRange() ?? place.current
   }
   function restorePlace() {
     element.current?.focus()
     const kept = inside(place.current)
-    if (!kept) return
-    const now = getSelection()
-    now?.removeAllRanges()
-    now?.addRange(kept)
+    if (kept) select(kept)
   }
   useImperativeHandle(ref, () => ({
     get element() {

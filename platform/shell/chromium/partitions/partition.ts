@@ -126,5 +126,9 @@ export function createPartition(options: {
       await page.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
       await browser.tell('Target.closeTarget', { targetId })
     },
+    async rest() {
+      const browser = name ? await options.runningHome() : null
+      if (browser?.partition === name) await browser.end()
+    },
   }
 }
