@@ -27,6 +27,10 @@ export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
 }
 
+/** What a failure says to the user, or the other sentence where it only says something to developers. */
+export const sentenceOf = (error: unknown, otherwise: string): string =>
+  error instanceof Failure || /\p{Script=Han}/u.test(messageOf(error)) ? messageOf(error) || otherwise : otherwise
+
 /** Removes what the message channel puts in front of a rejected call's own sentence. */
 export function withoutTransportPrefix(message: string): string {
   return message.replace(/^Error invoking remote method '[^']*': (?:Error: )?/, '')

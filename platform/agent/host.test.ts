@@ -130,6 +130,16 @@ test('stopping ends the answer and what waited by then, but not what is asked ri
   expect(log.slice(0, 4)).toEqual(['turn 1', 'asks one', 'says half 一半', 'interrupted 1'])
 })
 
+test('a stop behind a complete answer still ends what waited, and says so', async () => {
+  const { host, model } = await hostWith(() => ({ text: '答完了', linger: true }))
+  await host.say('talk', '一', 'one')
+  await until(() => model.requests.length)
+  await host.say('talk', '二', 'two')
+  await host.call('session/cancel', { sessionId: 'talk' })
+  expect(told(await host.settled('talk')).slice(-3)).toEqual(['turn 2', 'asks two', 'interrupted 2'])
+  expect(model.requests).toHaveLength(1)
+})
+
 /** A host on a copy of the home as it lies on the disk at this moment: what a kill would leave. */
 async function afterKill(host: TestHost, harm: (log: string) => Promise<void> = async () => {}) {
   const home = await mkdtemp(join(tmpdir(), 'agent-killed-'))

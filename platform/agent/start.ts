@@ -68,7 +68,8 @@ export async function startHost({
     builtInModules: join(runtime, 'modules'),
   })
   const presets = createPresets({ packages, settings })
-  const loader = createLoader({ root, folder: profile, base, patchFiles, packages, settings, report })
+  const presetsReady = presets.ready
+  const loader = createLoader({ root, folder: profile, base, patchFiles, packages, settings, presetsReady, report })
   const providers = createProviders(() => general)
   const tools = createTools()
   const prompt = createSystemPrompt(root)
@@ -170,7 +171,6 @@ export async function startHost({
     await store.start()
     root.use('agentPresets').register(standard)
     await loader.start()
-    await presets.ready()
   } catch (error) {
     await close().catch(failure => report('The failed start left something behind', failure))
     throw error

@@ -76,6 +76,26 @@ journey(
   },
 )
 
+journey('the columns stand as they were sorted, and a lost answer is looked up', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openCustomers(program)
+  const heads = page.getByRole('table', { name: '顾客' }).getByRole('columnheader')
+  expect((await heads.allInnerTexts()).slice(3)).toEqual(['微信', '电话', '顾客标签'])
+  await press(program, '列设置')
+  const popover = page.getByRole('dialog', { name: '自定义列' })
+  await popover.getByRole('listitem').filter({ hasText: '顾客标签' }).focus()
+  for (const key of ['Space', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'Escape', 'Space', 'ArrowUp', 'Space'])
+    await page.keyboard.press(key)
+  await popover.getByLabel('隐藏微信').click()
+  cloud.order({ do: 'lose', when: 'after', method: 'PUT', path: `${API}/customer-columns` })
+  await press(program, '确认')
+  await press(program, '查询当前列配置')
+  await said(program, '已读取当前列配置，请核对')
+  expect((await heads.allInnerTexts()).slice(3)).toEqual(['顾客标签', '电话'])
+  await press(program, '确认')
+  await popover.waitFor({ state: 'detached' })
+})
+
 journey('a customer is changed where it stands, and never over a colleague', patient, async ({ program }) => {
   const { page, cloud } = program
   await openCustomers(program)

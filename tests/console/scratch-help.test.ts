@@ -35,7 +35,7 @@ test('look', { timeout: 240_000 }, async () => {
       await nav.getByRole('button', { name: /^接口与数据推送/ }).click()
       await nav.getByRole('button', { name: '用API读取对话消息' }).click()
       await shot(`code-${size}`)
-      const box = page.getByRole('textbox', { name: '搜索帮助中心' })
+      const box = page.getByRole('searchbox', { name: '搜索帮助中心' })
       await box.fill('留资')
       await shot(`search-${size}`)
       await box.fill('没有这个')

@@ -19,6 +19,9 @@ async function reported({ page }: RunningProgram): Promise<Record<string, string
 journey('a new customer is answered, served, found again and counted', patient, async ({ program }) => {
   const { page, cloud, dialogs, home } = program
   await program.signIn()
+  // A day of the report is one of the shop's.
+  const inspector = await page.context().newCDPSession(page)
+  await inspector.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Shanghai' })
   await page.getByRole('link', { name: 'AI客服' }).click()
   await press(program, '数据报表')
   const before = await reported(program)

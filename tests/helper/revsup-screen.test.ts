@@ -2,24 +2,26 @@ import { spawnSync } from 'node:child_process'
 import { test } from 'vitest'
 import { startOnScreen } from '../support/screen.ts'
 
+let mine = 'x'
 const browsers = () =>
   spawnSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' })
     .stdout.split('\n')
     .filter(
       line =>
-        /chromium-partitions\/[0-9a-f]+/.test(line) && !line.includes('--type=') && line.includes('morvia-screen'),
+        /chromium-partitions\/[0-9a-f]+/.test(line) && !line.includes('--type=') && line.includes(mine),
     )
     .map(line => line.trim().split(' ')[0])
 const children = () =>
   spawnSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' })
     .stdout.split('\n')
-    .filter(line => line.includes('morvia-screen') && line.includes('host-entry'))
+    .filter(line => line.includes(mine) && line.includes('host-entry'))
     .map(line => line.trim().split(' ')[0])
 
 test('screen', async () => {
   const started = await startOnScreen()
   if (typeof started === 'string') throw new Error(started)
   const { program } = started
+  mine = program.userData.split('/').find(part => part.startsWith('morvia-screen')) ?? 'x'
   const log = (...values: unknown[]) => console.log(Math.round(performance.now()), ...values)
   try {
     await program.signIn()

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { InteractionAnswer, StreamFrame, TurnReason, UserMessage } from '#common/agent/events.ts'
-import { codeOf, messageOf } from '#common/failure.ts'
+import { codeOf, sentenceOf } from '#common/failure.ts'
 import type { Agent, HostContext, HostServices } from '../contract.ts'
 import { RemoteError } from '../remote.ts'
 import { closing, opening } from '../sessions/state.ts'
@@ -99,18 +99,21 @@ export function createAgents({
     } catch (error) {
       if (signal.reason instanceof Stop) return signal.reason.reason
       report(`A turn of ${agent.id} failed`, error)
-      return { kind: 'error', error: { message: messageOf(error) || '回复未完成，请重试。', code: codeOf(error) } }
+      return { kind: 'error', error: { message: sentenceOf(error, '回复未完成，请重试。'), code: codeOf(error) } }
     }
   }
 
   async function drive(agent: Live) {
     const { live } = agent
     while (agent.controller) {
-      const reason = await turn(agent, agent.controller.signal)
+      const { signal } = agent.controller
+      const reason = await turn(agent, signal)
       const abandoned = live.state.inbox.filter(message => closed || agent.stopped.includes(message))
       const next = live.state.inbox.filter(message => !abandoned.includes(message))
       agent.stopped = []
-      live.append(closing(live.state, reason, { abandoned, next }))
+      // The answer may have been complete when the stop came; what waited behind it was still stopped.
+      const abandonedFor = signal.reason instanceof Stop ? signal.reason.reason : reason
+      live.append(closing(live.state, reason, { abandoned, abandonedFor, next }))
       agent.controller = live.state.open ? new AbortController() : null
       await live.flush().catch(error => report(`The end of a turn of ${agent.id} was not saved`, error))
     }

@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import type { ContentPart, ImagePart, LogEvent } from '#common/agent/events.ts'
+import { MAX_PICTURE_BYTES } from '../tools/files/kinds.ts'
 
 type Block =
   | { type: 'text'; text: string }
@@ -17,7 +18,8 @@ const LONGEST_OLD_RESULT = 6000
 const HEAD = 3000
 const TAIL = 1500
 
-const shortened = (text: string) =>
+/** The head and the tail of a long text. */
+export const shortened = (text: string) =>
   text.length <= LONGEST_OLD_RESULT
     ? text
     : `${text.slice(0, HEAD)}\n…（中间省略 ${text.length - HEAD - TAIL} 字，需要时请重新读取）…\n${text.slice(-TAIL)}`
@@ -45,7 +47,7 @@ async function pictures(events: readonly LogEvent[], workspace: string): Promise
   for (const image of images) {
     const path = resolve(workspace, image.path)
     const size = (await stat(path).catch(() => null))?.size ?? 0
-    if (!size || !PICTURE_TYPES.includes(image.mediaType)) continue
+    if (!size || size > MAX_PICTURE_BYTES || !PICTURE_TYPES.includes(image.mediaType)) continue
     left -= size
     if (left < 0) break
     const bytes = await readFile(path).catch(() => null)

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Mounted } from '#common/agent/context.ts'
 import { isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { writeAtomic } from '#platform/node/index.ts'
 import type { HostContext, HostServices, ProfileManifest } from '../contract.ts'
@@ -30,6 +31,7 @@ export function createLoader({
   patchFiles,
   packages,
   settings,
+  presetsReady,
   report,
 }: {
   root: HostContext
@@ -38,6 +40,8 @@ export function createLoader({
   patchFiles: readonly string[]
   packages: Packages
   settings: Settings
+  /** A plugin has started only when the presets that it brings have. */
+  presetsReady(): Promise<void>
   report(message: string): void
 }) {
   const inOrder = serialQueue()
@@ -77,6 +81,7 @@ export function createLoader({
     const started: (() => Promise<void>)[] = []
     for (const entry of active) if (!mounted.has(entry.options.id)) started.push(await mount(entry))
     await Promise.all(started.map(ready => ready()))
+    await presetsReady()
   }
 
   const bundlesOf = ({ vav }: ProfileManifest) => vav?.profile?.bundles ?? []
@@ -100,9 +105,10 @@ export function createLoader({
         const before = entries
         try {
           await apply(await compose(next))
-        } catch (error) {
+        } catch (cause) {
+          // Stored, it would fail every later start of the host.
           await apply(before)
-          throw error
+          throw new Failure('这个插件没有启动成功，仍保持原来的状态', { cause })
         }
         const vav = { ...manifest.vav, profile: { ...manifest.vav?.profile, bundles: next } }
         await writeAtomic(join(folder, manifestFile), `${JSON.stringify({ ...manifest, vav }, null, 2)}\n`)

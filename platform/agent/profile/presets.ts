@@ -54,7 +54,8 @@ export function createPresets({ packages, settings }: { packages: Packages; sett
     /** Settles when every preset registered so far has started, and fails with the first that doesn't. */
     ready: async () => {
       while (starting.size) await Promise.all(starting)
-      if (failures.length) throw failures.shift()
+      const [first] = failures.splice(0)
+      if (first) throw first
     },
   }
 }

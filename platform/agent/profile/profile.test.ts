@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { builtIn } from '#common/agent/names.ts'
 import { startTestHost } from '../testing/host.ts'
@@ -68,6 +70,18 @@ test('a bundle is switched on and off while the host runs, and its settings are 
   await host.call('plugin/enable', { moduleName: '@shop/greeter', enabled: false })
   expect(await say()).toBeUndefined()
   expect((await host.call('plugin/list', {})).entries).toEqual([{ ...entry, enabled: false }])
+})
+
+test('a bundle whose preset does not start is not kept: the next start would fail', async () => {
+  const preset = { id: 'clerk', name: '店员', order: 1, description: '', plugins: [{ id: 'a', name: '@shop/none' }] }
+  const module = `export const apply = ctx => void ctx.get('agentPresets').register(${JSON.stringify(preset)})`
+  const files = { ...packageFiles('@shop/greeter', module), ...profile([]) }
+  const host = await startTestHost({ modelUrl: 'http://127.0.0.1:9', files })
+  ends.push(host.stop)
+  const enabled = host.call('plugin/enable', { moduleName: '@shop/greeter', enabled: true })
+  await expect(enabled).rejects.toThrow('仍保持原来的状态')
+  expect(await readFile(join(host.home, 'profiles/test/profile.json'), 'utf8')).toContain('"bundles":[]')
+  expect((await host.call('preset/list', {})).items.map(({ id }) => id)).toEqual(['standard'])
 })
 
 test('a copy in the profile takes the place of a built-in package, and what does not start is named', async () => {

@@ -1,6 +1,7 @@
 import type { ConfigField, ConfigShape } from '#common/agent/context.ts'
 import type { SettingsRow } from '#common/agent/wire.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { serialQueue } from '#common/queues.ts'
 import { readTextIfExists, writeAtomic } from '#platform/node/index.ts'
 import type { HostContext, HostServices } from '../contract.ts'
 import { RemoteError } from '../remote.ts'
@@ -33,6 +34,8 @@ export async function createSettings(path: string) {
   const rows = new Map<string, Held>()
   /** Entries that keep themselves off the plugins tab. */
   const hidden = new Set<string>()
+  /** Every write holds all settings: two at once would lose one. */
+  const inOrder = serialQueue()
 
   const service = (caller: HostContext): HostServices['settings'] => ({
     describe: () =>
@@ -57,11 +60,13 @@ export async function createSettings(path: string) {
         const field = Object.hasOwn(row.shape, name) ? row.shape[name] : undefined
         if (!field || !fits(field, value)) throw new RemoteError('settings/invalid', '设置的值无效')
       }
-      const own = { ...row.own, ...patch }
-      await writeAtomic(path, JSON.stringify({ ...kept, [ns]: own }, null, 2))
-      kept[ns] = own
-      row.own = own
-      Object.assign(row.value, patch)
+      await inOrder(async () => {
+        const own = { ...row.own, ...patch }
+        await writeAtomic(path, JSON.stringify({ ...kept, [ns]: own }, null, 2))
+        kept[ns] = own
+        row.own = own
+        Object.assign(row.value, patch)
+      })
     },
     configure({ auto }) {
       if (!caller.entry) return

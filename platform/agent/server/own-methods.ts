@@ -107,7 +107,6 @@ export function ownMethods({
     }),
     async 'plugin/enable'({ moduleName, enabled }) {
       await loader.enable(moduleName, enabled === true)
-      await presets.ready()
       return {}
     },
     async 'page/state'({ state }) {

@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { RemoteAnswer, RemoteMethods } from '#common/agent/wire.ts'
 import { isRecord } from '#common/checks.ts'
-import { codeOf, messageOf } from '#common/failure.ts'
+import { codeOf, sentenceOf } from '#common/failure.ts'
 import type { HostContext, HostServices } from '../contract.ts'
 import { RemoteError } from '../remote.ts'
 import { plain } from './web-server.ts'
@@ -43,8 +43,9 @@ export function createRemoteMethods(own: OwnMethods) {
     } catch (error) {
       const code = codeOf(error)
       const details = isRecord(error) ? error.details : undefined
-      if (!code) console.error(`${method} failed:`, error)
-      return { ok: false, error: { code: code ?? 'gateway/failed', message: messageOf(error), details: details ?? {} } }
+      if (!code?.includes('/')) console.error(`${method} failed:`, error)
+      const message = sentenceOf(error, '这一步没有完成，请重试')
+      return { ok: false, error: { code: code ?? 'gateway/failed', message, details: details ?? {} } }
     }
   }
 

@@ -120,7 +120,8 @@ export function createSocket({
   const quiet = store.listen({
     event: (sessionId, event) => tell(sessionId, { kind: 'event', sessionId, event }),
     row(sessionId) {
-      if (!pages.size) return
+      // A page that comes later reads the list first: what another one was told says nothing of it.
+      if (!pages.size) return lastRows.clear()
       const row = rowOf(sessionId)
       const text = JSON.stringify(row)
       if (!row || lastRows.get(sessionId) === text) return

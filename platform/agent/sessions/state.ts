@@ -107,14 +107,19 @@ export const opening = (state: SessionState, messages: readonly UserMessage[], t
 
 /**
  * The end of the open turn. Every call gets a result, since a model refuses a history without. The prompts of
- * `abandoned` get a turn that ends the same way; those of `next` have theirs opened.
+ * `abandoned` get a turn that ends at once, for the same reason unless they have their own; those of `next` have theirs
+ * opened.
  *
  * All of it goes into the log as one piece: a prompt that still waited behind a foreign failure would take it for its own.
  */
 export function closing(
   state: SessionState,
   reason: TurnReason,
-  { abandoned = [], next = [] }: { abandoned?: readonly UserMessage[]; next?: readonly UserMessage[] } = {},
+  {
+    abandoned = [],
+    abandonedFor = reason,
+    next = [],
+  }: { abandoned?: readonly UserMessage[]; abandonedFor?: TurnReason; next?: readonly UserMessage[] } = {},
 ): LogEntry[] {
   const entries: LogEntry[] = []
   let { turn } = state
@@ -130,7 +135,8 @@ export function closing(
     }
     entries.push({ type: 'turn/end', data: { turn, reason } })
   }
-  if (abandoned.length) entries.push(...opening(state, abandoned, ++turn), { type: 'turn/end', data: { turn, reason } })
+  if (abandoned.length)
+    entries.push(...opening(state, abandoned, ++turn), { type: 'turn/end', data: { turn, reason: abandonedFor } })
   if (next.length) entries.push(...opening(state, next, ++turn))
   return entries
 }

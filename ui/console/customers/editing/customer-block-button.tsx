@@ -39,6 +39,7 @@ function BlockButton(props: CustomerWidgetProps) {
     <>
       {isBlocked ? (
         <Button
+          className="customer-blocked"
           variant="outline"
           size="sm"
           title="取消屏蔽"
@@ -49,7 +50,7 @@ function BlockButton(props: CustomerWidgetProps) {
           onClick={() => write(false)}
         >
           <Mark className="icon" />
-          {hovered ? '取消屏蔽' : '该顾客已被屏蔽'}
+          <span className="cut">{hovered ? '取消屏蔽' : '该顾客已被屏蔽'}</span>
         </Button>
       ) : (
         <Tool label="屏蔽该顾客" disabled={locked} onClick={() => setAsking(true)}>

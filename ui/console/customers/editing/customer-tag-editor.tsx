@@ -25,7 +25,8 @@ function Editor({ tags, groups, ...props }: CustomerTagEditorProps) {
   const { locked, busy, unclear, save, check } = useCustomerWrite<{ tag_ids: string[] }>(props, 'tags', {
     rule: 'with conflict',
   })
-  const ids = props.customer.data.tag_ids ?? []
+  const { tag_ids } = props.customer.data
+  const ids = Array.isArray(tag_ids) ? tag_ids : []
   const own = ids.flatMap(id => tags.find(tag => tag.id === id) ?? [])
   const change = (tag_ids: string[]) => void (!locked && save({ tag_ids }))
   const itemsOf = (group: string) =>
@@ -75,6 +76,7 @@ function Editor({ tags, groups, ...props }: CustomerTagEditorProps) {
               disabled={locked}
               onItem={({ id }) => change(toggledTag(ids, id))}
               onGroup={({ items }) =>
+                items.length > 0 &&
                 change(
                   toggledGroup(
                     ids,

@@ -27,7 +27,7 @@ const namesIn = (list: readonly { id: string; name: string }[], ids: readonly un
 
 function valueIn({ data }: Customer, key: string, resources: CustomerResources | undefined): unknown {
   if (key === 'dialog_source') return resources?.channel.find(({ id }) => id === data.channel_id)?.name ?? data.channel
-  if (key === 'customer_tag') return data.tag_ids && namesIn(resources?.tag ?? [], data.tag_ids)
+  if (key === 'customer_tag') return namesIn(resources?.tag ?? [], Array.isArray(data.tag_ids) ? data.tag_ids : [])
   if (key.startsWith('field:')) return data.fields?.[key.slice('field:'.length)]
   return (data as Record<string, unknown>)[key] ?? data.fields?.[key]
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '#common/checks.ts'
 import type { Customer } from '#common/console/customers.ts'
 import { AVATAR_HOSTS } from '#common/product.ts'
 
@@ -18,7 +19,12 @@ export function allowedAvatarUrl(avatar: unknown): string | null {
   return AVATAR_HOSTS.some(host => url.hostname === host || url.hostname.endsWith(`.${host}`)) ? url.href : null
 }
 
-export const redbookOf = ({ data }: Customer) => data.visit_source_extra?.redbook_info ?? {}
+type Redbook = NonNullable<NonNullable<Customer['data']['visit_source_extra']>['redbook_info']>
+
+export function redbookOf({ data }: Customer): Redbook {
+  const info = data.visit_source_extra?.redbook_info
+  return isRecord(info) ? info : {}
+}
 
 export function regionOf(customer: Customer): string {
   const { country, province, city } = customer.data.location ?? {}

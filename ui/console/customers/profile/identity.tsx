@@ -15,7 +15,7 @@ function CustomerAvatar({ customer, alt, large }: AvatarProps) {
   const [loaded, setLoaded] = useState('')
   return (
     <span className={classes('avatar customer-avatar', large && 'large')}>
-      {(!address || loaded !== address) && <span aria-hidden="true">{[...customer.name][0]}</span>}
+      {(!address || loaded !== address) && <span aria-hidden="true">{[...(customer.name ?? '')][0]}</span>}
       {address && (
         <img
           key={address}

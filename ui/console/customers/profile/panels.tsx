@@ -77,7 +77,7 @@ export function DouyinVirtualNumbers({ customer }: { customer: Customer }) {
         const facts = [`关联手机号：${real}`, `虚拟号到期时间：${secondText(expiry)}`]
         const Mark = expired ? TriangleAlert : Info
         return (
-          <div key={number}>
+          <div key={`${number} ${facts}`}>
             <dt>虚拟号</dt>
             <dd className="beside">
               {number}

@@ -6,7 +6,7 @@ export const ai: WrittenArticle[] = [
   {
     id: 'ai-staff',
     title: '创建AI员工',
-    summary: '选好行业模板，几分钟建好一位。',
+    summary: '选好模板，几分钟建好。',
     sections: [
       flow(
         '按向导创建',

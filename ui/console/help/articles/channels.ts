@@ -6,7 +6,7 @@ export const channels: WrittenArticle[] = [
   {
     id: 'channel-overview',
     title: '接入和管理渠道账号',
-    summary: '查授权方式、账号状态和常用操作。',
+    summary: '十二个平台，照着步骤接。',
     sections: [
       steps(
         '接入一个账号',

@@ -6,7 +6,7 @@ export const flows: WrittenArticle[] = [
   {
     id: 'automation',
     title: '建一条自动化规则',
-    summary: '选触发事件，排好动作，再启用。',
+    summary: '选事件，排动作，再启用。',
     sections: [
       flow(
         '从模板开始最快',
