@@ -93,6 +93,7 @@ async function start({ shell, readFiles, process }: Program): Promise<void> {
 
   const updatePreparation = createUpdatePreparation({ window })
   const shutdown = createShutdown({
+    savePage: updatePreparation.prepare,
     drain: ({ portrait }) => [
       phoneAuth?.whenIdle(),
       services.workflowDrafts.whenIdle(),

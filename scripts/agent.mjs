@@ -69,7 +69,10 @@ async function pageModule(builtIn, id, source, target) {
   )
 }
 
-/** The chat page, which the runtime's server hands out: one script and one sheet, since a phone opens it through a relay. */
+/**
+ * The chat page, which the runtime's server hands out: one script and one sheet, since a phone opens it through a relay.
+ * Only what few visits need, the reader of workbooks, is a second script.
+ */
 const chatPage = () =>
   build({
     configFile: false,
@@ -88,7 +91,7 @@ const chatPage = () =>
       chunkSizeWarningLimit: 2000,
       rolldownOptions: {
         input: join(root, 'ui/helper/chat/index.html'),
-        output: { codeSplitting: false, entryFileNames: 'page.js', assetFileNames: 'page[extname]' },
+        output: { entryFileNames: 'page.js', chunkFileNames: 'workbook.js', assetFileNames: 'page[extname]' },
         checks: { pluginTimings: false },
         onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning),
       },

@@ -116,6 +116,7 @@ export function startHarness(change: Partial<AgentHostOptions> = {}, hostEntry =
     account,
     seen,
     screen,
+    page,
     folder,
     /** Has the child send these messages, and gives what it has received by then. */
     async exchange(messages: object[]) {

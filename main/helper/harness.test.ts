@@ -97,18 +97,37 @@ test('answers the child only what it may ask', async () => {
   expect(media).toHaveBeenCalledTimes(8)
 })
 
-test('a child that fails says why, and the next call starts another', async () => {
+test.each([
+  ['tells of its failure', "process.send({ kind: 'fatal' }); process.disconnect()", '生意帮手启动失败，请重试'],
+  [
+    'gives no sound address and won’t end',
+    "setInterval(() => {}, 1000); process.on('SIGTERM', () => {}); process.send({ kind: 'ready', url: 'http://localhost:1/' })",
+    '生意帮手界面加载失败，请重试',
+  ],
+])('a child that %s: the user hears why, and the next call starts another', async (_, first, sentence) => {
   const failing = `import { existsSync, writeFileSync } from 'node:fs'
     const mark = process.env.VAV_HOME + '/tried'
-    if (!existsSync(mark)) { writeFileSync(mark, ''); process.send({ kind: 'fatal' }); process.disconnect() }
+    if (!existsSync(mark)) { writeFileSync(mark, ''); ${first} }
     else { process.on('message', ({ kind, requestId }) => kind === 'shutdown' ? process.exit() : process.send({ kind: 'article-response', requestId, value: 'again' }))
       const server = (await import('node:http')).createServer((_, response) => response.end()).listen(0, '127.0.0.1', () =>
         process.send({ kind: 'ready', url: 'http://127.0.0.1:' + server.address().port + '/' })) }`
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   setting = startHarness({}, failing)
   const { harness, seen } = setting
-  await expect(harness.wechatGrowth(request)).rejects.toThrow('生意帮手启动失败，请重试')
-  await expect.poll(() => seen.failures).toEqual(['生意帮手启动失败，请重试'])
+  await expect(harness.wechatGrowth(request)).rejects.toThrow(sentence)
+  vi.advanceTimersByTime(6000)
+  vi.useRealTimers()
+  await expect.poll(() => seen.failures).toEqual([sentence])
   await expect(harness.wechatGrowth(request)).resolves.toBe('again')
+})
+
+test('a page that didn’t load is loaded again by the next show', async () => {
+  setting = startHarness()
+  const { harness, page, seen } = setting
+  vi.spyOn(page, 'load').mockRejectedValueOnce(new Error('net::ERR_CONNECTION_REFUSED'))
+  await expect(harness.showHelper(area)).rejects.toThrow('生意帮手界面加载失败，请重试')
+  expect(await harness.showHelper(area)).toMatchObject({ state: 'ready' })
+  expect(seen.views).toBe(1)
 })
 
 test('the phone reaches the host’s own server and nothing else', async () => {

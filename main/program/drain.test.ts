@@ -10,7 +10,7 @@ test('quitting is held until everything has come to rest, one failure or not, an
     finish = resolve
   })
   const exit = vi.fn()
-  const options = { closeRelay() {}, exit }
+  const options = { savePage: async () => {}, closeRelay() {}, exit }
   const quits = createShutdown({ ...options, mayGo: () => false, drain: () => [Promise.reject(new Error()), writing] })
   expect([quits.onQuit(), quits.onQuit()]).toEqual(['hold', 'hold'])
   await vi.advanceTimersByTimeAsync(10_000)
@@ -27,20 +27,20 @@ test('quitting is held until everything has come to rest, one failure or not, an
   expect(createShutdown({ ...options, mayGo: () => true, drain: () => [] }).onQuit()).toBe('go')
 })
 
-test('a busy portrait service puts an update off, but not a terminate signal', async () => {
+test('a busy portrait service puts an update off, but not a terminate signal; the page saves first, if it can', async () => {
   const exit = vi.fn()
-  const shutdown = createShutdown({
-    closeRelay() {},
-    exit,
-    mayGo: () => false,
-    drain: ({ portrait }) => [portrait ? new Promise(() => {}) : null],
-  })
+  const savePage = vi.fn(() => new Promise<void>(() => {}))
+  const drain = vi.fn(({ portrait }) => [portrait ? new Promise(() => {}) : null])
+  const shutdown = createShutdown({ closeRelay() {}, exit, mayGo: () => false, savePage, drain })
   const putOff = expect(shutdown.quiesce()).rejects.toThrow('当前任务尚未结束，请稍后重试')
   await vi.advanceTimersByTimeAsync(60_000)
   await putOff
   expect(exit).not.toHaveBeenCalled()
 
+  drain.mockClear()
   shutdown.onTerminate()
-  await vi.advanceTimersByTimeAsync(0)
+  await vi.advanceTimersByTimeAsync(4900)
+  expect([savePage.mock.calls.length, drain.mock.calls.length]).toEqual([1, 0])
+  await vi.advanceTimersByTimeAsync(100)
   expect(exit.mock.calls).toEqual([[0]])
 })

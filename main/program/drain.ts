@@ -1,15 +1,19 @@
 import { within } from '#common/waiting.ts'
 
+const PAGE_MS = 5_000
 const QUIT_MS = 30_000
 const QUIESCE_MS = 60_000
 
 /** Ends the program only when its services have written what they hold, and in any case after 30 seconds. */
 export function createShutdown({
+  savePage,
   drain,
   closeRelay,
   mayGo,
   exit,
 }: {
+  /** Has the page hand over what its user did last. At a quit its windows have closed and done so already. */
+  savePage(): Promise<void>
   /** What must come to rest first; a terminate signal doesn't wait for the portrait service. */
   drain(options: { portrait: boolean }): (Promise<unknown> | null | undefined)[]
   closeRelay(): void
@@ -43,9 +47,10 @@ export function createShutdown({
       }
       return 'hold'
     },
-    onTerminate() {
+    async onTerminate() {
       closeRelay()
-      void end(false)
+      await within(PAGE_MS, savePage(), () => new Error('页面未能及时保存')).catch(() => {})
+      await end(false)
     },
     /** Before an update: everything at rest, or the update waits for another time. */
     quiesce: () => rest(true, QUIESCE_MS),

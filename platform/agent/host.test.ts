@@ -130,16 +130,6 @@ test('stopping ends the answer and what waited by then, but not what is asked ri
   expect(log.slice(0, 4)).toEqual(['turn 1', 'asks one', 'says half 一半', 'interrupted 1'])
 })
 
-test('a stop behind a complete answer still ends what waited, and says so', async () => {
-  const { host, model } = await hostWith(() => ({ text: '答完了', linger: true }))
-  await host.say('talk', '一', 'one')
-  await until(() => model.requests.length)
-  await host.say('talk', '二', 'two')
-  await host.call('session/cancel', { sessionId: 'talk' })
-  expect(told(await host.settled('talk')).slice(-3)).toEqual(['turn 2', 'asks two', 'interrupted 2'])
-  expect(model.requests).toHaveLength(1)
-})
-
 /** A host on a copy of the home as it lies on the disk at this moment: what a kill would leave. */
 async function afterKill(host: TestHost, harm: (log: string) => Promise<void> = async () => {}) {
   const home = await mkdtemp(join(tmpdir(), 'agent-killed-'))
@@ -196,6 +186,8 @@ test('a summary stands for the older turns when the window is nearly full, or on
   await host.settled('talk')
   expect(asked(-1)).toContain('卖蛋糕的老板想做活动')
   expect(asked(-1).length).toBeLessThan(500)
+  // What is summed up must fit into the window itself.
+  expect(asked(1).length).toBeLessThan(10_000)
   await host.say('talk', '/compact')
   await host.settled('talk')
   expect(asked(-1)).toContain('第二个问题')

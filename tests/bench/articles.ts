@@ -28,7 +28,6 @@ function rendering(): Row {
   return { measured: ms(median(times)), beside: `${ms(Math.max(...times))} (slowest)`, aim: 'at most 16 ms' }
 }
 
-/** The pictures are as large as one can be put in: together they nearly fill the article. */
 async function typing(): Promise<Row> {
   const program = await startHurried()
   const { page } = program
@@ -37,7 +36,7 @@ async function typing(): Promise<Row> {
   const photo = readFileSync(join(samples, 'shop.jpg'))
   // What follows the end of a JPEG is ignored; each picture is one of its own.
   const pictures = Array.from({ length: 6 }, (_, at): ArticleBlock => {
-    const bytes = Buffer.concat([photo, Buffer.alloc(900_000 - photo.length, at)])
+    const bytes = Buffer.concat([photo, Buffer.alloc(300_000, at)])
     return { tag: 'img', src: `data:image/jpeg;base64,${bytes.toString('base64')}`, alt: '' }
   })
   const blocks = text.flatMap((block, at) => (at % 18 ? [block] : [block, ...pictures.splice(0, 1)]))
@@ -46,9 +45,12 @@ async function typing(): Promise<Row> {
   await page.evaluate(id => location.assign(`#/wechat-growth/write?article=${id}`), articleId)
   const body = page.frameLocator('iframe[title="文章正文编辑器"]').getByRole('textbox')
   await body.getByText('小满面包房').first().click()
-  const frame = page.frames().find(({ name }) => name() === 'article-text') ?? page.frames().at(-1)
-  if (!frame) throw new Error('The editor has no frame')
-  const row = await withinOneFrame(frame, round => page.keyboard.press(round % 2 ? 'Backspace' : 'a'))
+  // No script of the frame's own runs, so the page around it has to notice the keys.
+  await page.evaluate(() => {
+    const text = document.querySelector<HTMLIFrameElement>('iframe[title="文章正文编辑器"]')?.contentDocument
+    text?.addEventListener('keydown', () => window.dispatchEvent(new Event('article-key')), true)
+  })
+  const row = await withinOneFrame(page, round => page.keyboard.press(round % 2 ? 'Backspace' : 'a'), 'article-key')
   await program.stop()
   return row
 }

@@ -36,9 +36,12 @@ export async function rows(): Promise<Rows> {
   await page.getByRole('link', { name: 'AI客服' }).click()
   await press(program, '对话')
   const list = page.getByRole('region', { name: '聊天列表' })
-  const isThere = (name: string) => list.getByRole('button', { name }).waitFor()
-  for (let at = 0; at < CONVERSATIONS; at++) cloud.order({ do: 'customer', name: `顾客${at}`, text: '在吗' })
-  await isThere(`顾客${CONVERSATIONS - 1}`)
+  const total = list.locator('header .quiet')
+  await total.getByText(/[1-9]/).waitFor()
+  const known = Number(await total.innerText())
+  const isThere = (count: number) => total.getByText(String(count), { exact: true }).waitFor()
+  for (let at = known; at < CONVERSATIONS; at++) cloud.order({ do: 'customer', name: `顾客${at}`, text: '在吗' })
+  await isThere(CONVERSATIONS)
   const scroller = list.locator('.rows')
   const more = list.getByRole('button', { name: /^加载/ })
   while (await more.count()) {
@@ -48,7 +51,7 @@ export async function rows(): Promise<Rows> {
   await scroller.evaluate(element => element.scrollTo(0, 0))
   const arriving = await longestPause(page, async at => {
     cloud.order({ do: 'customer', name: `新客${at}`, text: '请问几点关门' })
-    await isThere(`新客${at}`)
+    await isThere(CONVERSATIONS + at + 1)
   })
 
   await list.getByLabel('搜索对话').fill('团长老徐')

@@ -46,12 +46,14 @@ export async function startChatHost() {
   const files = new Map<string, { body: Buffer | string; type?: string }>()
   const prompts: RemoteMethods['session/prompt'][0][] = []
   const answers: RemoteMethods['session/answer'][0][] = []
+  const attached: RemoteMethods['session/attach'][0][] = []
   const sockets = new Map<WebSocket, Set<string>>()
   const presets: PresetInfo[] = [
     { id: 'standard', name: '生意帮手', order: 0, description: '聊经营、看数据、写文案、整理文件' },
   ]
   let state: Record<string, unknown> = {}
   const losing = new Set<string>()
+  const refusing = new Map<string, string>()
   let lastList = 0
 
   const send = (socket: WebSocket, items: SocketItem[]) =>
@@ -129,10 +131,11 @@ export async function startChatHost() {
       if (draft !== undefined) drafts.set(sessionId, draft)
       return { draft: drafts.get(sessionId) ?? '' }
     },
-    'session/attach': ({ name, mediaType }) =>
-      mediaType.startsWith('image/')
-        ? { type: 'image', path: `attachments/${name}`, name, mediaType }
-        : { type: 'file', path: `attachments/${name}`, name, mediaType },
+    'session/attach': request => {
+      attached.push(request)
+      const { name, mediaType } = request
+      return { type: mediaType.startsWith('image/') ? 'image' : 'file', path: `attachments/${name}`, name, mediaType }
+    },
     'session/permission': ({ preset = 'workspace-write' }) => ({ preset, policy: 'ask' }),
     'workspace/initializeDefault': () => ({ workspace: { workspaceId: 'default' } }),
     'workspace/list': () => ({ items: [{ workspaceId: 'default', name: '默认工作区' }] }),
@@ -163,6 +166,12 @@ export async function startChatHost() {
       const method = path.slice(5)
       const { payload } = JSON.parse(Buffer.concat(parts).toString())
       const found = own[method as keyof Answers] as ((input: unknown) => unknown) | undefined
+      const refusal = refusing.get(method)
+      refusing.delete(method)
+      if (refusal) {
+        const result = { ok: false, error: { code: 'session/agent-busy', message: refusal } }
+        return answer(200, 'application/json', JSON.stringify({ result }))
+      }
       const result = found
         ? { ok: true, value: found(payload.args.request ?? {}) }
         : { ok: false, error: { code: 'gateway/not-found', message: '没有这项操作' } }
@@ -207,8 +216,11 @@ export async function startChatHost() {
     drafts,
     prompts,
     answers,
+    attached,
     /** The next call of that method is carried out, but its answer never arrives. */
     loseAnswer: (method: keyof RemoteMethods) => void losing.add(method),
+    /** The next call of that method is refused with this sentence. */
+    refuse: (method: keyof RemoteMethods, message: string) => void refusing.set(method, message),
     dropSockets() {
       for (const socket of sockets.keys()) socket.terminate()
     },

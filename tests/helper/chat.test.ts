@@ -65,6 +65,42 @@ test('lost answers and broken connections cost no word and no second order', asy
   await expect.poll(() => composer().inputValue()).toBe('那企业客户呢')
 })
 
+test('a refused message is written on, with a photo that a model can see', async () => {
+  // What the phone has begun keeps its kind of helper: the page makes a conversation of its own.
+  host.talk('morvia-shared-helper-1')
+  await page.goto(host.url)
+  await composer().waitFor()
+  // Noise, which no format makes small: more than models take in.
+  const photo = await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(3000, 1500)
+    const surface = canvas.getContext('2d')
+    const noise = new ImageData(3000, 1500)
+    for (let at = 0; at < noise.data.length; at += 65_536) crypto.getRandomValues(noise.data.subarray(at, at + 65_536))
+    surface?.putImageData(noise, 0, 0)
+    const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer())
+    return Array.from({ length: Math.ceil(bytes.length / 30_000) }, (_, at) =>
+      btoa(String.fromCharCode(...bytes.subarray(at * 30_000, (at + 1) * 30_000))),
+    ).join('')
+  })
+  const buffer = Buffer.from(photo, 'base64')
+  await page.getByLabel('选择要添加的文件').setInputFiles({ name: '柜台.png', mimeType: 'image/png', buffer })
+  await expect.poll(() => host.attached.length).toBe(1)
+  expect(host.attached[0]?.name).toBe('柜台.jpg')
+  expect(host.attached[0]?.data.length).toBeLessThan(5 * 1024 * 1024)
+
+  host.refuse('session/prompt', '等待回答的消息已有 20 条')
+  await composer().fill('看看柜台怎么摆')
+  await composer().press('Enter')
+  await shown('等待回答的消息已有 20 条').waitFor()
+  await composer().fill('急')
+  await page.getByRole('button', { name: '撤回修改' }).click()
+  expect(await composer().inputValue()).toBe('看看柜台怎么摆\n急')
+  await composer().press('Enter')
+  await expect.poll(() => host.prompts.length).toBe(1)
+  expect(host.prompts[0]?.content.map(({ type }) => type)).toEqual(['image', 'text'])
+  expect(host.prompts[0]?.sessionId).toMatch(/^session-/)
+})
+
 test('a long talk opens at its end, stays where it is read, and grows at the top on sight', async () => {
   const talk = host.talk('session-long', { title: '很长的对话', blank: false })
   for (let turn = 1; turn <= 120; turn++)

@@ -14,7 +14,10 @@ test('in a real window the helper keeps the keyboard, and gives way to a dialog'
   const helper = await program.helperPage()
   const composer = helper.getByLabel('消息')
   await composer.waitFor()
-  const view = () => screen.window('生意帮手')
+  // Chromium takes a title over a little later.
+  const title = await helper.title()
+  const view = () => screen.window(title)
+  await expect.poll(() => xdotool('search', '--name', `^${title}$`)).not.toBe('')
   await expect.poll(() => view().isShown).toBe(true)
 
   const { x = 0, y = 0, width = 0, height = 0 } = (await composer.boundingBox()) ?? {}

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
@@ -123,8 +123,15 @@ export async function startProgram(options: ProgramOptions = {}) {
 
     /** The business helper's own page, which lies over the window. */
     async helperPage(): Promise<Page> {
+      const browsers = [running.browser]
       for (const latest = Date.now() + 60_000; Date.now() < latest; ) {
-        const pages = running.browser.contexts().flatMap(context => context.pages())
+        // In a visible run the helper has a browser of its own.
+        const partitions = join(userData, 'chromium-partitions')
+        if (browsers.length === 1 && existsSync(partitions)) {
+          for (const profile of readdirSync(partitions))
+            browsers.push(await connect(userData, join('chromium-partitions', profile)))
+        }
+        const pages = browsers.flatMap(browser => browser.contexts()).flatMap(context => context.pages())
         const page = pages.find(candidate => candidate.url().startsWith('http://127.0.0.1:'))
         if (page) return page
         await new Promise(resolve => setTimeout(resolve, 50))
@@ -195,8 +202,8 @@ export function spawnProgram({ home, socket, origin, folder = root, env, user }:
   })
 }
 
-const connect = async (userData: string): Promise<Browser> =>
-  chromium.connectOverCDP(await playwrightAddress(userData), { isLocal: true })
+const connect = async (userData: string, profile?: string): Promise<Browser> =>
+  chromium.connectOverCDP(await playwrightAddress(userData, profile), { isLocal: true })
 
 /** The main window's page once its interface runs. */
 async function mainPage(browser: Browser): Promise<Page> {

@@ -95,7 +95,10 @@ export function createAgents({
   async function turn(agent: Live, signal: AbortSignal): Promise<TurnReason> {
     try {
       await agent.ready
-      return await answerTurn(parts, { agent, session: agent.live, signal, frames: agent.frames })
+      const reason = await answerTurn(parts, { agent, session: agent.live, signal, frames: agent.frames })
+      // What waits ends the same way, and none of it was answered.
+      signal.throwIfAborted()
+      return reason
     } catch (error) {
       if (signal.reason instanceof Stop) return signal.reason.reason
       report(`A turn of ${agent.id} failed`, error)
@@ -106,14 +109,11 @@ export function createAgents({
   async function drive(agent: Live) {
     const { live } = agent
     while (agent.controller) {
-      const { signal } = agent.controller
-      const reason = await turn(agent, signal)
+      const reason = await turn(agent, agent.controller.signal)
       const abandoned = live.state.inbox.filter(message => closed || agent.stopped.includes(message))
       const next = live.state.inbox.filter(message => !abandoned.includes(message))
       agent.stopped = []
-      // The answer may have been complete when the stop came; what waited behind it was still stopped.
-      const abandonedFor = signal.reason instanceof Stop ? signal.reason.reason : reason
-      live.append(closing(live.state, reason, { abandoned, abandonedFor, next }))
+      live.append(closing(live.state, reason, { abandoned, next }))
       agent.controller = live.state.open ? new AbortController() : null
       await live.flush().catch(error => report(`The end of a turn of ${agent.id} was not saved`, error))
     }

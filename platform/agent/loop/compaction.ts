@@ -1,6 +1,6 @@
 import { Failure } from '#common/failure.ts'
 import type { LiveSession } from '../sessions/store.ts'
-import { estimateTokens, type Message } from './history.ts'
+import { estimateTokens, type Message, shortened } from './history.ts'
 
 /** From this share of the model's window on, a summary stands for the older turns. */
 const FULL = 0.8
@@ -16,33 +16,44 @@ export const isFull = (system: string, messages: readonly Message[], window: num
 
 const said = { user: '用户', assistant: '帮手' }
 
-/** Calls and results as plain lines: the summary needs no tools. */
-const transcript = (messages: readonly Message[]): string =>
-  messages
-    .flatMap(({ role, content }) =>
-      content.map(block => {
-        if (block.type === 'text') return `${said[role]}：${block.text}`
-        if (block.type === 'tool_use') return `帮手使用 ${block.name}：${JSON.stringify(block.input)}`
-        if (block.type === 'tool_result')
-          return `结果：${block.content.map(part => (part.type === 'text' ? part.text : '')).join('\n')}`
-        return '[图片]'
-      }),
-    )
-    .join('\n\n')
+function lineOf(role: Message['role'], block: Message['content'][number]): string {
+  if (block.type === 'text') return `${said[role]}：${shortened(block.text)}`
+  if (block.type === 'tool_use') return `帮手使用 ${block.name}：${shortened(JSON.stringify(block.input))}`
+  if (block.type === 'tool_result')
+    return `结果：${shortened(block.content.map(part => (part.type === 'text' ? part.text : '')).join('\n'))}`
+  return '[图片]'
+}
+
+/**
+ * Calls and results as plain lines: the summary needs no tools. The beginning, which may be an earlier summary, and the
+ * newest lines that fit: a talk that no model takes in any more could never go on.
+ */
+function transcript(messages: readonly Message[], longest: number): string {
+  const [first = '', ...lines] = messages.flatMap(({ role, content }) => content.map(block => lineOf(role, block)))
+  let left = longest - first.length
+  const from = lines.findLastIndex(line => {
+    left -= line.length
+    return left < 0
+  })
+  return [first, ...(from < 0 ? [] : ['…（中间省略）…']), ...lines.slice(from + 1)].join('\n\n')
+}
 
 /** Has the model sum up `messages` and lets the summary stand for the log up to `throughSeq`. */
 export async function compact({
   session,
   messages,
   throughSeq,
+  window,
   ask,
 }: {
   session: LiveSession
   messages: readonly Message[]
   throughSeq: number
+  /** The model's, in tokens; a character takes less than one. */
+  window: number
   ask(system: string, text: string): Promise<string>
 }): Promise<void> {
-  const summary = await ask(SUMMARY_SYSTEM, `${transcript(messages)}\n\n请写出以上对话的交接摘要。`)
+  const summary = await ask(SUMMARY_SYSTEM, `${transcript(messages, window * FULL)}\n\n请写出以上对话的交接摘要。`)
   if (!summary.trim()) throw new Failure('前面的对话没能整理成摘要，请新建对话继续。')
   session.append([{ type: 'session/compacted', data: { throughSeq, summary } }])
 }

@@ -1,7 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import type { ContentPart, ImagePart, LogEvent } from '#common/agent/events.ts'
-import { MAX_PICTURE_BYTES } from '../tools/files/kinds.ts'
+import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
 
 type Block =
   | { type: 'text'; text: string }
@@ -47,7 +47,7 @@ async function pictures(events: readonly LogEvent[], workspace: string): Promise
   for (const image of images) {
     const path = resolve(workspace, image.path)
     const size = (await stat(path).catch(() => null))?.size ?? 0
-    if (!size || size > MAX_PICTURE_BYTES || !PICTURE_TYPES.includes(image.mediaType)) continue
+    if (!size || size > MAX_MODEL_PICTURE_BYTES || !PICTURE_TYPES.includes(image.mediaType)) continue
     left -= size
     if (left < 0) break
     const bytes = await readFile(path).catch(() => null)

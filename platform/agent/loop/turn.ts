@@ -43,6 +43,7 @@ export async function answerTurn(
   if (!found) throw new Failure('还没有可用的模型，请先在设置中配置。', { code: 'MODEL_NOT_FOUND' })
   const { provider, model } = found
   const sees = model.input.includes('image')
+  const window = model.contextWindow
 
   /** One call of the model. Its text stays in the log when it breaks off, unless it is only for the runtime. */
   async function call(system: string, talk: readonly Message[], options: { tools: boolean; shown: boolean }) {
@@ -93,7 +94,8 @@ export async function answerTurn(
 
   if (asksToCompact(wordsOf(messages))) {
     const earlier = await historyOf(session.events.slice(0, start), { workspace: session.workspace, sees: false })
-    if (earlier.length) await compact({ session, messages: earlier, throughSeq: session.events.length, ask: summarise })
+    const throughSeq = session.events.length
+    if (earlier.length) await compact({ session, messages: earlier, throughSeq, window, ask: summarise })
     const text = earlier.length ? '已把前面的对话整理成摘要，可以接着聊。' : '这段对话还没有需要整理的内容。'
     const message = { id: randomUUID(), content: [{ type: 'text' as const, text }] }
     session.append([{ type: 'assistant/message', data: { interrupted: false, message } }])
@@ -101,9 +103,9 @@ export async function answerTurn(
   }
 
   const system = await prompt.assemble({ signal, agent, turn, requestIds })
-  if (start > 0 && isFull(system, await history(), model.contextWindow)) {
+  if (start > 0 && isFull(system, await history(), window)) {
     const earlier = await historyOf(session.events.slice(0, start), { workspace: session.workspace, sees: false })
-    if (earlier.length) await compact({ session, messages: earlier, throughSeq: start, ask: summarise })
+    if (earlier.length) await compact({ session, messages: earlier, throughSeq: start, window, ask: summarise })
   }
 
   async function run({ id: callId, name, arguments: text }: ToolCallBlock) {

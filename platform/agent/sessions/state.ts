@@ -107,19 +107,14 @@ export const opening = (state: SessionState, messages: readonly UserMessage[], t
 
 /**
  * The end of the open turn. Every call gets a result, since a model refuses a history without. The prompts of
- * `abandoned` get a turn that ends at once, for the same reason unless they have their own; those of `next` have theirs
- * opened.
+ * `abandoned` get a turn that ends the same way; those of `next` have theirs opened.
  *
  * All of it goes into the log as one piece: a prompt that still waited behind a foreign failure would take it for its own.
  */
 export function closing(
   state: SessionState,
   reason: TurnReason,
-  {
-    abandoned = [],
-    abandonedFor = reason,
-    next = [],
-  }: { abandoned?: readonly UserMessage[]; abandonedFor?: TurnReason; next?: readonly UserMessage[] } = {},
+  { abandoned = [], next = [] }: { abandoned?: readonly UserMessage[]; next?: readonly UserMessage[] } = {},
 ): LogEntry[] {
   const entries: LogEntry[] = []
   let { turn } = state
@@ -135,8 +130,7 @@ export function closing(
     }
     entries.push({ type: 'turn/end', data: { turn, reason } })
   }
-  if (abandoned.length)
-    entries.push(...opening(state, abandoned, ++turn), { type: 'turn/end', data: { turn, reason: abandonedFor } })
+  if (abandoned.length) entries.push(...opening(state, abandoned, ++turn), { type: 'turn/end', data: { turn, reason } })
   if (next.length) entries.push(...opening(state, next, ++turn))
   return entries
 }

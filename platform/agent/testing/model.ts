@@ -16,8 +16,6 @@ export type Said =
       cut?: true
       /** Keeps the answer open after the text until the test says how it goes on. */
       hold?: true
-      /** Says everything, and keeps the connection. */
-      linger?: true
       status?: number
       error?: string
     })
@@ -73,7 +71,6 @@ export async function testModel(answer: (request: ModelRequest, call: number) =>
     response.writeHead(200, { 'Content-Type': 'text/event-stream' })
     response.write(first.join(''))
     if (said.cut) setTimeout(() => response.destroy(), 20)
-    else if (said.linger) response.write(rest.join(''))
     else if (said.hold) held.set(response, () => response.end(rest.join('')))
     else response.end(rest.join(''))
   })

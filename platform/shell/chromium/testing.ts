@@ -56,8 +56,8 @@ export async function connectToShell(socket: string) {
 }
 
 /** Where Playwright's `connectOverCDP` reaches the pages of a program that runs with `debug`. */
-export const playwrightAddress = (userData: string) =>
+export const playwrightAddress = (userData: string, profile = 'chromium') =>
   eventually(async () => {
-    const [port, path] = (await readFile(join(userData, 'chromium', 'DevToolsActivePort'), 'utf8')).split('\n')
+    const [port, path] = (await readFile(join(userData, profile, 'DevToolsActivePort'), 'utf8')).split('\n')
     return port && path ? `http://127.0.0.1:${port}` : null
   }, 'The browser opened no debugging port')

@@ -1,7 +1,7 @@
 import { cleanBridgeError } from '#common/failure.ts'
 import { singleFlight } from '#common/queues.ts'
 import { navigate } from '#ui/kit/navigation.ts'
-import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
+import { dismissToast, tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { createArticleSaving } from '../editor/saving.ts'
@@ -10,16 +10,40 @@ import { emptyGrowth, firstState, type GrowthPageState, type GrowthPlace } from 
 
 export type GrowthPage = ReturnType<typeof createGrowthPage>
 
+const unsavedNotice = 'article-save'
+const SAVE_AGAIN_MS = 10_000
+
 /** The last saves of pages that were left: an article is read only when they are through. */
 let leaving: Promise<unknown> = Promise.resolve()
 
 /** One view of the articles: what its pieces share, and what they do with it. It lives as long as the page is shown. */
 export function createGrowthPage(place: GrowthPlace) {
   const store = createStore<GrowthPageState>({ ...firstState, accountId: place.account })
+  /** The last save failed: what it held is on the screen only, and the user is told until it is stored. */
+  let refused = false
+  let again: ReturnType<typeof setTimeout> | undefined
   const saving = createArticleSaving({
-    save: article => requestWechatGrowth('save', article),
-    failed: error => void toast.error(sentenceOf(error), { id: 'article-save' }),
+    async save(article) {
+      try {
+        const saved = await requestWechatGrowth('save', article)
+        if (refused) dismissToast(unsavedNotice)
+        refused = false
+        return saved
+      } catch (error) {
+        refused = true
+        throw error
+      }
+    },
+    failed(error) {
+      toast.error(sentenceOf(error), { id: unsavedNotice, duration: Number.POSITIVE_INFINITY })
+      saveAgainSoon()
+    },
   })
+  /** Whoever has stopped typing gives no other occasion. */
+  function saveAgainSoon() {
+    clearTimeout(again)
+    if (shown) again = setTimeout(() => void saving.flushArticle().catch(saveAgainSoon), SAVE_AGAIN_MS)
+  }
   const once = singleFlight()
   /** Null while the page isn't shown: what arrives later changes nothing. */
   let shown: object | null = null
@@ -92,9 +116,12 @@ export function createGrowthPage(place: GrowthPlace) {
       const leave = () => void saving.flushArticle().catch(() => {})
       window.addEventListener(growthChange, changed)
       window.addEventListener('pagehide', leave)
-      const unregister = registerBeforeUpdateSave(saving.flushArticle)
+      // First: others may refuse, and after a refusal nobody is asked any more.
+      const unregister = registerBeforeUpdateSave(saving.flushArticle, -1)
       return () => {
         shown = null
+        clearTimeout(again)
+        dismissToast(unsavedNotice)
         window.removeEventListener(growthChange, changed)
         window.removeEventListener('pagehide', leave)
         unregister()
@@ -111,6 +138,11 @@ export function createGrowthPage(place: GrowthPlace) {
     },
     /** After a failure: whatever is missing. */
     retry: () => (lacksArticle() ? load() : reload().catch(failed)),
+
+    /** Saves what is unsaved; answers why that failed, or nothing. */
+    saveTrouble: () => saving.flushArticle().then(() => '', sentenceOf),
+    isRefused: () => refused && saving.store.read().unsaved.length > 0,
+    giveUpEdits: () => saving.store.set({ unsaved: [] }),
 
     openView,
     openArticle: (articleId: string) => openView('write', articleId),

@@ -5,6 +5,7 @@ import { EditorPanel, EditorToolbar, useArticleEditor } from '../editor/index.ts
 import { act, useArticle, useCurrentAccount, useGrowth, useGrowthPage } from '../page/context.ts'
 import { ArticleActions } from './article-actions.tsx'
 import { Conversation } from './conversation.tsx'
+import { LeaveGuard } from './leave-guard.tsx'
 import { WriterSettings } from './writer-settings.tsx'
 import './write.css'
 
@@ -58,6 +59,7 @@ function OpenArticle() {
         <EditorPanel editor={editor} />
         <ArticleActions />
       </div>
+      <LeaveGuard />
     </section>
   )
 }

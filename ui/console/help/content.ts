@@ -1,4 +1,4 @@
-import type { HelpTarget } from '../shell/places.ts'
+import type { HelpTarget, SettingsSection } from '../shell/places.ts'
 
 export type HelpGroup = { id: string; title: string }
 
@@ -29,3 +29,21 @@ export type HelpArticle = {
 }
 
 export type HelpContent = { version: string; groups: HelpGroup[]; articles: HelpArticle[] }
+
+/** An article as it is written: its group is the file that it stands in. */
+export type WrittenArticle = Omit<HelpArticle, 'group' | 'sources'>
+
+export const text = (title: string, ...paragraphs: string[]): HelpSection => ({ title, paragraphs })
+export const steps = (title: string, ...steps: string[]): HelpSection => ({ title, steps })
+export const items = (title: string, ...items: string[]): HelpSection => ({ title, items })
+export const code = (title: string, ...lines: string[]): HelpSection => ({ title, code: lines.join('\n') })
+
+/** Steps under the chain of their stages. */
+export const flow = (title: string, flow: string[], ...steps: string[]): HelpSection => ({ title, flow, steps })
+
+export const table = (title: string, headers: string[], ...rows: string[][]): HelpSection => ({
+  title,
+  table: { headers, rows },
+})
+
+export const settings = (setting: SettingsSection) => ({ page: 'settings', setting })

@@ -22,28 +22,34 @@ export const ResultsView = ({ query, results, onOpen, onClear }: ResultsViewProp
       </button>
       <span>搜索结果</span>
     </p>
-    <h2 className="help-title">搜索“{query}”</h2>
-    {results.length > 0 ? (
-      <p role="status">找到 {results.length} 篇相关说明</p>
-    ) : (
-      <div className="stack">
-        <b role="status">没有找到相关说明</b>
-        <p className="quiet">试试平台名称、功能名称，或“留资”“聚光”“签名”等关键词。</p>
-        <Button variant="secondary" className="start" onClick={onClear}>
-          清空搜索
-        </Button>
-      </div>
-    )}
-    {results.map(({ article, snippet }) => (
-      <button key={article.id} type="button" className="help-entry" onClick={() => onOpen(article.id)}>
-        <small>{groupTitle(article.group)}</small>
-        <b className="beside">
-          {article.title}
-          <ArrowRight className="icon" />
-        </b>
-        <span>{snippet}</span>
-      </button>
-    ))}
+    <section>
+      <h2 className="help-title">搜索“{query}”</h2>
+      {results.length > 0 ? (
+        <p className="quiet" role="status">
+          找到 {results.length} 篇相关说明
+        </p>
+      ) : (
+        <>
+          <b role="status">没有找到相关说明</b>
+          <p className="quiet">试试平台名称、功能名称，或“留资”“聚光”“签名”等关键词。</p>
+          <div className="help-links">
+            <Button variant="secondary" onClick={onClear}>
+              清空搜索
+            </Button>
+          </div>
+        </>
+      )}
+      {results.map(({ article, snippet }) => (
+        <button key={article.id} type="button" className="help-entry" onClick={() => onOpen(article.id)}>
+          <small>{groupTitle(article.group)}</small>
+          <b className="beside">
+            {article.title}
+            <ArrowRight className="icon" />
+          </b>
+          <span>{snippet}</span>
+        </button>
+      ))}
+    </section>
   </div>
 )
 

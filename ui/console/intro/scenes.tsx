@@ -112,12 +112,12 @@ const Channels = () => (
     <Way d="M110 52c40 0 40 46 66 62M100 150h66M110 246c40 0 40-44 66-60" />
     <Way d="M370 52c-40 0-40 46-66 62M380 150h-66M370 246c-40 0-40-44-66-60" />
     {(['xiaohongshu', 'douyin', 'wx_video'] as const).map((platform, place) => (
-      <At key={platform} x={place === 1 ? 4 : 16} y={30 + place * 97}>
+      <At key={platform} x={place === 1 ? 8 : 20} y={30 + place * 97}>
         <Talk platform={platform} />
       </At>
     ))}
     {(['wechat_kf', 'kuaishou', 'wecom'] as const).map((platform, place) => (
-      <At key={platform} x={place === 1 ? 384 : 372} y={30 + place * 97}>
+      <At key={platform} x={place === 1 ? 380 : 368} y={30 + place * 97}>
         <Talk platform={platform} right />
       </At>
     ))}

@@ -54,6 +54,10 @@ export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; s
     },
   })
 
+  /** Whoever is told that there is a newer version wants to see it. */
+  const refreshIfOld = (status: number) => {
+    if (status === 409) void refresh()
+  }
   async function alone<Answer>(work: () => Promise<Answer>): Promise<Answer | null> {
     if (running.current) return null
     running.current = true
@@ -74,7 +78,10 @@ export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; s
       alone(async () => {
         isRepeated.current = request.unclear
         const outcome = await (request.unclear ? request.query() : request.send(record))
-        if (outcome.state === 'refused' || outcome.state === 'unclear') toast.error(outcome.message)
+        if (outcome.state === 'refused' || outcome.state === 'unclear') {
+          toast.error(outcome.message)
+          refreshIfOld(outcome.status)
+        }
         if (outcome.state !== 'done') return null
         void refresh()
         toast.success(saved)
@@ -89,7 +96,9 @@ export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; s
         try {
           await deleteRecord(kind, row)
         } catch (error) {
-          if (scope === workspaceScopeKey()) toastFailure(error)
+          if (scope !== workspaceScopeKey()) return false
+          toastFailure(error)
+          refreshIfOld(error instanceof CustomerRequestError ? error.status : 0)
           return false
         }
         void refresh()

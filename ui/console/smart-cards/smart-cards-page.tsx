@@ -78,8 +78,8 @@ export function SmartCardsPage() {
       title: '名称',
       className: 'name',
       cell: card => (
-        <Button variant="link" className="cut" title={card.name} onClick={() => open(card)}>
-          {card.name}
+        <Button variant="link" title={card.name} onClick={() => open(card)}>
+          <span className="cut">{card.name}</span>
         </Button>
       ),
     },
@@ -89,12 +89,11 @@ export function SmartCardsPage() {
       className: 'account',
       cell: card => `${SMART_CARD_PLATFORMS[card.data.platform] ?? ''} - ${accountOf(card)}`,
     },
-    { title: '状态', width: '88px', cell: ({ status }) => (status === 'active' ? '正常' : '已停用') },
+    { title: '状态', className: 'state', cell: ({ status }) => (status === 'active' ? '正常' : '已停用') },
     {
       title: '操作',
-      width: '136px',
       cell: card => (
-        <span className="beside">
+        <span className="beside actions-of-row">
           <Button variant="ghost" size="sm" onClick={() => open(card)}>
             编辑
           </Button>

@@ -2,10 +2,11 @@ import { mkdir, open } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
 import type { FilePart, ImagePart } from '#common/agent/events.ts'
 import { Failure } from '#common/failure.ts'
+import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
 import { underFreeName } from '#platform/node/index.ts'
 import type { HostPlugin } from '../../contract.ts'
 import { RemoteError } from '../../remote.ts'
-import { extensionOf, MAX_FILE_BYTES, MAX_PICTURE_BYTES, pictureOf, withFile } from './kinds.ts'
+import { extensionOf, MAX_FILE_BYTES, pictureOf, withFile } from './kinds.ts'
 
 const folder = 'attachments'
 
@@ -44,7 +45,7 @@ export const attachments: HostPlugin = {
       saveImages: images =>
         Promise.all(
           images.map(async ({ data, mediaType, name }) => {
-            if (data.length > MAX_PICTURE_BYTES) throw new Failure('这张图片太大，生意帮手看不了，请换一张较小的')
+            if (data.length > MAX_MODEL_PICTURE_BYTES) throw new Failure('这张图片太大，生意帮手看不了，请换一张较小的')
             const ending = mediaType.replace('image/', '.').replace('jpeg', 'jpg')
             const whole = extensionOf(name) === ending ? name : `${name}${ending}`
             const path = await keep(join(ctx.use('environment').home, 'workspace'), whole, data)
@@ -70,7 +71,7 @@ export const attachments: HostPlugin = {
           try {
             const path = await keep(session.workspace, name, bytes)
             // Shown to the model as a mere name, a picture that is too large keeps the conversation going.
-            const picture = bytes.length > MAX_PICTURE_BYTES ? null : pictureOf(bytes)
+            const picture = bytes.length > MAX_MODEL_PICTURE_BYTES ? null : pictureOf(bytes)
             const file = { path: `${folder}/${basename(path)}`, name: basename(path) }
             return picture ? { type: 'image', ...file, mediaType: picture } : { type: 'file', ...file, mediaType }
           } catch (error) {

@@ -3,8 +3,6 @@ import { codeOf, Failure } from '#common/failure.ts'
 import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
 
 export const MAX_FILE_BYTES = 20 * 1024 * 1024
-/** Models take pictures of up to 5 MB as text, and refuse the whole conversation for a larger one. */
-export const MAX_PICTURE_BYTES = (5 * 1024 * 1024 * 3) / 4
 
 export const extensionOf = (path: string) => extname(path).toLowerCase()
 

@@ -2,10 +2,11 @@ import { readdir, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { ContentPart } from '#common/agent/events.ts'
 import { Failure } from '#common/failure.ts'
+import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
 import { sheetsText } from '#common/table-text.ts'
 import { readCapped } from '#platform/node/index.ts'
 import { wordText } from './documents.ts'
-import { extensionOf, MAX_FILE_BYTES, MAX_PICTURE_BYTES, pictureOf } from './kinds.ts'
+import { extensionOf, MAX_FILE_BYTES, pictureOf } from './kinds.ts'
 import { readWorkbook } from './tables.ts'
 import { decodeText, excerpt } from './text.ts'
 
@@ -40,7 +41,7 @@ export async function readForModel(path: string, part: { offset?: number; limit?
   if (!bytes) throw new Failure('这个文件超过 20 MB，不能读取。请只保留需要的部分再试')
 
   const mediaType = pictureOf(bytes)
-  if (mediaType && bytes.length > MAX_PICTURE_BYTES)
+  if (mediaType && bytes.length > MAX_MODEL_PICTURE_BYTES)
     throw new Failure('这张图片太大，看不了。请缩小到 3 MB 以内，或者截图发来')
   if (mediaType) return [{ type: 'image', path, mediaType, name: basename(path) }]
   const extension = extensionOf(path)

@@ -23,7 +23,7 @@ export default function isolatedWorld(
   if (window !== window.top || !binding) return
 
   const { expose } = crossing(options.names.beside, options.names.page)
-  const { pack, unpack } = parcels()
+  const { pack, unpack, asBytes } = parcels()
   const calls = new Map<number, { channel: string; resolve(value: unknown): void; reject(error: Error): void }>()
   const listeners = new Map<string, Set<(...args: never[]) => void>>()
   const files: File[] = []
@@ -62,13 +62,20 @@ export default function isolatedWorld(
   addEventListener('beforeunload', leave, true)
   addEventListener('pagehide', leave, true)
 
-  /** Everything goes through the binding, in order and to the last word; only bytes take the socket where they can. */
+  /** Characters. The binding keeps the page waiting for a third of a second for every million of them. */
+  const LONG_TEXT = 100_000
+
+  /**
+   * Everything goes through the binding, in order and to the last word; only bytes and long texts take the socket where
+   * they can.
+   */
   function send(data: string | Uint8Array<ArrayBuffer>[]) {
-    if (typeof data === 'string') return binding?.(data)
-    if (socket?.readyState === WebSocket.OPEN && !isLeaving) {
+    const isText = typeof data === 'string'
+    if (socket?.readyState === WebSocket.OPEN && !isLeaving && (!isText || data.length > LONG_TEXT)) {
       binding?.('~bytes')
-      return socket.send(new Blob(data))
+      return socket.send(new Blob(isText ? asBytes(data) : data))
     }
+    if (isText) return binding?.(data)
     const letters = data.flatMap(part => Array.from(part, byte => String.fromCharCode(byte)))
     binding?.(`~base64 ${btoa(letters.join(''))}`)
   }

@@ -43,17 +43,23 @@ export default function createParcels() {
     }
   }
 
+  const withHead = (json: string) => {
+    const text = new TextEncoder().encode(json)
+    const head = new Uint8Array(4)
+    new DataView(head.buffer).setUint32(0, text.length)
+    return [head, text]
+  }
+
   return {
+    /** A packed text in the form that messages with buffers have. */
+    asBytes: (text: string): Uint8Array<ArrayBuffer>[] => withHead(`{"message":${text},"places":[]}`),
     /** `translate` sees the JSON text before it leaves. */
     pack(message: object, translate = (text: string) => text): string | Uint8Array<ArrayBuffer>[] {
       if (!holdsBytes(message)) return translate(JSON.stringify(message))
       const buffers: Uint8Array<ArrayBuffer>[] = []
       const places: Place[] = []
       const copy = takeOut(message, [], buffers, places)
-      const text = new TextEncoder().encode(translate(JSON.stringify({ message: copy, places })))
-      const head = new Uint8Array(4)
-      new DataView(head.buffer).setUint32(0, text.length)
-      return [head, text, ...buffers]
+      return [...withHead(translate(JSON.stringify({ message: copy, places }))), ...buffers]
     },
     unpack(data: string | Uint8Array, translate = (text: string) => text): unknown {
       if (typeof data === 'string') return JSON.parse(translate(data))

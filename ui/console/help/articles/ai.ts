@@ -1,4 +1,4 @@
-import { flow, items, steps, table, text, type WrittenArticle } from './write.ts'
+import { flow, items, steps, table, text, type WrittenArticle } from '../content.ts'
 
 const staff = { page: 'staff' }
 

@@ -1,4 +1,4 @@
-import { code, flow, items, settings, steps, table, text, type WrittenArticle } from './write.ts'
+import { code, flow, items, settings, steps, table, text, type WrittenArticle } from '../content.ts'
 
 const webhook = settings('webhook')
 const api = settings('api')

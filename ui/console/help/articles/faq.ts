@@ -1,4 +1,4 @@
-import { items, text, type WrittenArticle } from './write.ts'
+import { items, text, type WrittenArticle } from '../content.ts'
 
 export const faq: WrittenArticle[] = [
   {

@@ -4,6 +4,7 @@ import { channels } from './channels.ts'
 import { connect } from './connect.ts'
 import { faq } from './faq.ts'
 import { flows } from './flows.ts'
+import { moreChannels } from './more-channels.ts'
 import { reports } from './reports.ts'
 import { start } from './start.ts'
 import { team } from './team.ts'
@@ -14,7 +15,7 @@ const groups = [
   { id: 'start', title: '开始使用', written: start },
   { id: 'work', title: '接待与顾客', written: work },
   { id: 'ai', title: 'AI员工与知识', written: ai },
-  { id: 'channels', title: '渠道接入', written: channels },
+  { id: 'channels', title: '渠道接入', written: [...channels, ...moreChannels] },
   { id: 'flows', title: '自动化与触达', written: flows },
   { id: 'team', title: '团队与公共素材', written: team },
   { id: 'reports', title: '数据报表', written: reports },

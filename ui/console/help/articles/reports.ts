@@ -1,4 +1,4 @@
-import { items, table, text, type WrittenArticle } from './write.ts'
+import { items, table, text, type WrittenArticle } from '../content.ts'
 
 const target = { page: 'reports' }
 

@@ -1,4 +1,4 @@
-import { flow, settings, steps, table, text, type WrittenArticle } from './write.ts'
+import { flow, settings, steps, table, text, type WrittenArticle } from '../content.ts'
 
 export const start: WrittenArticle[] = [
   {

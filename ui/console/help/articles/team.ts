@@ -1,4 +1,4 @@
-import { settings, steps, table, text, type WrittenArticle } from './write.ts'
+import { settings, steps, table, text, type WrittenArticle } from '../content.ts'
 
 export const team: WrittenArticle[] = [
   {

@@ -1,4 +1,4 @@
-import { flow, steps, table, text, type WrittenArticle } from './write.ts'
+import { flow, steps, table, text, type WrittenArticle } from '../content.ts'
 
 export const work: WrittenArticle[] = [
   {

@@ -2,6 +2,7 @@ import { messageOf } from '#common/failure.ts'
 import type { Remote } from '../wire/remote.ts'
 import { randomId } from '../wire/remote.ts'
 import type { Attachment, Drafts } from './drafts.ts'
+import { seenPicture } from './seen-picture.ts'
 
 const largest = 20 * 1024 * 1024
 
@@ -20,13 +21,14 @@ export async function attachFiles(files: readonly File[], sessionId: string, { d
   const added = entries.map(({ file, key }): Attachment => ({ key, name: file.name }))
   store.set({ attachments: [...store.read().attachments, ...added] })
 
-  for (const { file, key } of entries) {
+  for (const { file: picked, key } of entries) {
     const change = (part: Partial<Attachment>) =>
       drafts.change(sessionId, {
         attachments: store.read().attachments.map(each => (each.key === key ? { ...each, ...part } : each)),
       })
     try {
-      if (file.size === 0) throw new Error('文件是空的')
+      if (picked.size === 0) throw new Error('文件是空的')
+      const file = await seenPicture(picked)
       if (file.size > largest) throw new Error('文件超过 20MB')
       const data = await base64Of(file)
       const { name, type: mediaType } = file

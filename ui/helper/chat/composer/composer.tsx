@@ -73,6 +73,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
       return setPending(false)
     }
     // The host keeps its copy until it has the prompt itself.
+    drafts.settle(sessionId)
     drafts.of(sessionId).set({ text: '', skill: '', attachments: [] })
     onSent()
     if (await talk.send(contentOf(now))) drafts.save(sessionId)

@@ -23,12 +23,13 @@ export function writeDraft({ text, skill, attachments }: Draft): string {
   return skill || parts.length ? JSON.stringify({ text, skill, parts }) : text
 }
 
+const attached = (part: FileOrImage): Attachment => ({ key: part.path, name: part.name ?? part.path, part })
+
 export function readDraft(stored: string): Pick<Draft, 'text' | 'skill' | 'attachments'> {
   if (stored.startsWith('{"text":')) {
     try {
       const { text, skill, parts } = JSON.parse(stored) as { text: string; skill: string; parts: FileOrImage[] }
-      const attachments = parts.map(part => ({ key: part.path, name: part.name ?? part.path, part }))
-      return { text, skill, attachments }
+      return { text, skill, attachments: parts.map(attached) }
     } catch {
       // Somebody wrote that text himself.
     }
@@ -94,5 +95,24 @@ export function createDrafts(remote: Remote) {
     },
   }
 
-  return { of, change, save, input }
+  return {
+    of,
+    change,
+    save,
+    /** Has the host keep what was typed last, before the composer is emptied for a prompt on its way. */
+    settle(sessionId: string) {
+      if (unsaved.has(sessionId)) save(sessionId)
+    },
+    /** Puts a message that was refused back, before what has been typed since. */
+    takeBack(sessionId: string, content: readonly ContentPart[]) {
+      const { text, attachments } = of(sessionId).read()
+      const words = content.flatMap(part => (part.type === 'text' ? part.text : []))
+      const files = content.flatMap(part => (part.type === 'text' ? [] : attached(part)))
+      change(sessionId, {
+        text: [...words, text].filter(Boolean).join('\n'),
+        attachments: [...files, ...attachments],
+      })
+    },
+    input,
+  }
 }

@@ -1,5 +1,4 @@
-import readWorkbook from 'read-excel-file/browser'
-import { parseRows } from '#common/delimited-rows.ts'
+import { parseRows } from '#common/table-text.ts'
 
 export type TableSheet = { name: string; rows: readonly (readonly string[])[] }
 
@@ -27,6 +26,7 @@ export function decodeText(data: Uint8Array): string {
 
 export async function readTable(data: Uint8Array, extension: string): Promise<TableSheet[]> {
   if (extension !== 'xlsx') return [{ name: '', rows: parseRows(decodeText(data)) }]
+  const { default: readWorkbook } = await import('read-excel-file/browser')
   const sheets = await readWorkbook(new Blob([data.slice()]))
   return sheets.map(({ sheet, data: rows }) => ({ name: sheet, rows: rows.map(row => row.map(cellText)) }))
 }

@@ -2,6 +2,7 @@ import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { oneStop } from '#ui/kit/parts/fields/one-stop.ts'
 import { Slot, Slots } from '../services/slots.tsx'
 import { useConversations, useInConversation, usePage } from '../services/use-page.ts'
+import { isFromHere } from '../talk/conversations.ts'
 import type { Talk } from '../talk/talk.ts'
 import { WorkspaceMenu } from './workspace-menu.tsx'
 
@@ -16,7 +17,7 @@ export function Hero({ talk }: { talk: Talk }) {
   return (
     <section className="hero" aria-label="新对话">
       <Slot name="conversation.hero.brand.mark" props={{}} otherwise={<h2>想办什么事？直接说</h2>} />
-      {presets.length > 1 && (
+      {presets.length > 1 && isFromHere(sessionId) && (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend
         <div ref={oneStop} className="presets" role="group" aria-label="和谁聊">
           {presets.map(({ id, name, description }) => (

@@ -34,12 +34,32 @@ const words: Record<string, string> = {
   title: '标题',
 }
 
+/** The texts of a value, without its braces and field names. */
+function textsOf(value: unknown): string[] {
+  if (typeof value === 'string') return value.trim() ? [value] : []
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsOf) : []
+}
+
+/** Limits, switches and the like tell a shop owner nothing. */
 const fieldsOf = (argsRaw: string): [string, string][] => {
   try {
     const fields = Object.entries(JSON.parse(argsRaw) as Record<string, unknown>)
-    return fields.map(([name, value]) => [name, typeof value === 'string' ? value : JSON.stringify(value)])
+    return fields.flatMap(([name, value]) => {
+      const texts = textsOf(value)
+      return texts.length ? [[name, texts.join('\n')]] : []
+    })
   } catch {
-    return argsRaw.trim() ? [['', argsRaw]] : []
+    return []
+  }
+}
+
+/** The program's tools answer the model in JSON; the user reads what it says. */
+function outcomeOf(text: string): string {
+  if (!/^\s*[{[]/.test(text)) return text
+  try {
+    return textsOf(JSON.parse(text)).join('\n')
+  } catch {
+    return text
   }
 }
 
@@ -48,7 +68,7 @@ export function StepLine({ phase, block }: ToolViewProps) {
   const call = block.kind === 'settled' ? block.call : block
   const isError = block.kind === 'settled' && block.isError
   const answer =
-    block.kind === 'settled' ? block.content.map(part => (part.type === 'text' ? part.text : part.path)) : []
+    block.kind === 'settled' ? block.content.map(part => (part.type === 'text' ? outcomeOf(part.text) : part.path)) : []
   const subject = subjectOf(call.argsRaw)
   const line = (
     <>
@@ -73,7 +93,7 @@ export function StepLine({ phase, block }: ToolViewProps) {
             <dd>{cut(value)}</dd>
           </div>
         ))}
-        {answer.length > 0 && <dd className="outcome">{cut(answer.join('\n'))}</dd>}
+        {answer.some(Boolean) && <dd className="outcome">{cut(answer.join('\n'))}</dd>}
       </dl>
     </details>
   )

@@ -25,6 +25,10 @@ export const UserMessage = memo(({ item }: { item: ItemOf<'user'> }) => {
   const page = usePage()
   const sessionId = useSessionId()
   const talk = page.conversations.talkOf(sessionId)
+  const withdraw = () => {
+    page.drafts.takeBack(sessionId, item.content)
+    talk?.withdraw(item.key)
+  }
   const text = item.content.flatMap(part => (part.type === 'text' ? part.text : [])).join('\n')
   const [, skill, rest = text] = /^\/([\w-]+)(?:\s+([\s\S]*))?$/.exec(text) ?? []
   const files = item.content.flatMap(part => (part.type === 'text' ? [] : part))
@@ -67,8 +71,8 @@ export const UserMessage = memo(({ item }: { item: ItemOf<'user'> }) => {
           <Button variant="link" size="sm" onClick={() => void talk?.retry(item.key)}>
             重新发送
           </Button>
-          <Button variant="link" size="sm" onClick={() => talk?.withdraw(item.key)}>
-            撤回
+          <Button variant="link" size="sm" onClick={withdraw}>
+            撤回修改
           </Button>
         </div>
       )}

@@ -22,6 +22,13 @@ export type ConversationsState = {
 /** Talks that stay in memory, so that going back and forth shows them at once. */
 const keptTalks = 6
 
+const ownPrefix = 'session-'
+/**
+ * Whether a conversation was begun in this page. The program's own services and the phone make theirs under other names,
+ * and find them again by their preset: it must not change under them.
+ */
+export const isFromHere = (sessionId: string) => sessionId.startsWith(ownPrefix)
+
 /** All conversations of the account, and which one is open. */
 export function createConversations(remote: Remote) {
   const store = createStore<ConversationsState>({
@@ -110,14 +117,14 @@ export function createConversations(remote: Remote) {
   async function start(workspaceId: string, { agentPreset }: { agentPreset?: string } = {}): Promise<string> {
     restoring = false
     const { rows, activeId } = store.read()
-    const blanks = Object.values(rows).filter(({ blank, archived }) => blank && !archived)
+    const blanks = Object.values(rows).filter(row => row.blank && !row.archived && isFromHere(row.sessionId))
     blanks.sort((one, other) => Number(other.sessionId === activeId) - Number(one.sessionId === activeId))
     for (const { sessionId } of blanks) {
       const talk = (await loadedTalk(sessionId)).store.read()
       const isFree = talk.phase === 'ready' && talk.items.length === 0 && talk.workspaceId === workspaceId
       if (isFree) return await create(sessionId, workspaceId, agentPreset)
     }
-    return await create(`session-${randomId()}`, workspaceId, agentPreset)
+    return await create(`${ownPrefix}${randomId()}`, workspaceId, agentPreset)
   }
 
   async function create(sessionId: string, workspaceId: string, agentPreset?: string) {

@@ -1,0 +1,61 @@
+import { mkdirSync, renameSync, rmdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import type { GrowthArticle, GrowthState } from '#common/articles/records.ts'
+import { ownerFolder } from '#main/articles/store/index.ts'
+import { hurriedJourney, patient } from '../support/journey.ts'
+import { goTo, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+const title = ({ page }: RunningProgram) => page.getByLabel('文章标题')
+const open = ({ page }: RunningProgram, place: string) =>
+  page.evaluate(to => location.assign(`#/wechat-growth/${to}`), place)
+
+async function begin(program: RunningProgram): Promise<string> {
+  await open(program, 'console')
+  await press(program, '开始写作')
+  await program.page.waitForURL(/write\?article/)
+  await title(program).waitFor()
+  const { articles } = (await program.call('wechatGrowth', { operation: 'state' })) as GrowthState
+  return articles[0]?.articleId ?? ''
+}
+
+hurriedJourney('what was typed last is there, however the program ends', patient, async ({ program }) => {
+  const articleId = await begin(program)
+  const stored = async () =>
+    ((await program.call('wechatGrowth', { operation: 'read', articleId })) as GrowthArticle).title
+
+  await title(program).fill('电脑关机之前')
+  await program.restart()
+  expect(await stored()).toBe('电脑关机之前')
+
+  await open(program, `write?article=${articleId}`)
+  await title(program).fill('关窗之前')
+  await program.page.evaluate(() => void window.dovrelDesktop?.close())
+  await program.ended
+  await program.kill()
+  await program.startAgain()
+  expect(await stored()).toBe('关窗之前')
+})
+
+hurriedJourney('nobody leaves an article that can’t be saved without knowing', async ({ program }) => {
+  await begin(program)
+  const file = join(ownerFolder(join(program.userData, 'wechat-growth'), await program.owner()), 'content-v1.json')
+  // In place of a lock or a full disk.
+  renameSync(file, `${file}.away`)
+  mkdirSync(file)
+  await title(program).fill('存不下的标题')
+  await goTo(program, '爆款参考')
+  await said(program, '最后的修改没有保存')
+  await press(program, '返回编辑')
+  expect(await title(program).inputValue()).toBe('存不下的标题')
+
+  await goTo(program, '爆款参考')
+  await said(program, '最后的修改没有保存')
+  rmdirSync(file)
+  renameSync(`${file}.away`, file)
+  await press(program, '保存后离开')
+  await title(program).waitFor({ state: 'detached' })
+  await open(program, 'articles')
+  await said(program, '存不下的标题')
+})

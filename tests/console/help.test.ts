@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { startProgram } from '../support/program.ts'
+
+test('A question leads through the manual to the page where it is settled', async () => {
+  const program = await startProgram()
+  const { page } = program
+  const pane = page.getByRole('region', { name: '帮助正文' })
+  const title = (name: string) => pane.getByRole('heading', { name, level: 2, exact: true }).waitFor()
+  try {
+    await program.signIn()
+    await page.getByRole('link', { name: 'AI客服' }).click()
+    await page.getByRole('button', { name: '帮助中心' }).click()
+    await title('从第一条咨询，到持续服务')
+
+    const search = page.getByRole('searchbox', { name: '搜索帮助中心' })
+    await search.fill('超时 标志')
+    await pane.getByRole('button', { name: /找出该先回的顾客/ }).click()
+    await title('找出该先回的顾客')
+    expect(await search.inputValue()).toBe('')
+
+    await page.getByRole('button', { name: '留意超时标志' }).click()
+    const top = () => pane.evaluate(({ scrollTop }) => scrollTop)
+    expect(await top()).toBeGreaterThan(0)
+    await pane.getByRole('button', { name: '设置超时和微信识别' }).click()
+    await title('设置超时和微信识别')
+    expect(await top()).toBe(0)
+
+    await pane.getByRole('button', { name: '打开功能页面' }).click()
+    await page.getByRole('heading', { name: '对话超时提醒' }).waitFor()
+  } finally {
+    await program.stop()
+  }
+})

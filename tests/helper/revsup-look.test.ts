@@ -1,0 +1,30 @@
+import { journey, patient } from '../support/journey.ts'
+
+journey('look', patient, async ({ program }) => {
+  await program.signIn()
+  const { page } = program
+  const click = (name: string) => page.getByRole('link', { name }).first().click()
+  await click('生意帮手')
+  await page.locator('.helper-loading h2').waitFor()
+  await page.waitForTimeout(150)
+  await page.screenshot({ path: '/tmp/revsup-loading.png' })
+  const t = performance.now()
+  const helper = await program.helperPage()
+  await helper.getByLabel('消息').waitFor()
+  console.log('usable after', performance.now() - t)
+  await page.locator('.agent-workspace[data-onboarding-ready=true]').waitFor()
+  await click('Kessa老师')
+  await page.waitForTimeout(1500)
+  await page.screenshot({ path: '/tmp/revsup-mentor.png' })
+  await page.setViewportSize({ width: 1000, height: 700 })
+  await page.screenshot({ path: '/tmp/revsup-mentor-small.png' })
+  await click('工作台')
+  await click('生意帮手')
+  await page.waitForTimeout(800)
+  // A quick change of mind: the last one wins.
+  for (const name of ['工作台', '生意帮手', 'Kessa老师', '生意帮手', '工作台', '生意帮手']) await click(name)
+  await page.locator('.agent-workspace[data-onboarding-ready=true]').waitFor()
+  const q = performance.now()
+  await program.restart()
+  console.log('restart', performance.now() - q)
+})

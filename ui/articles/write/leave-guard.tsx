@@ -1,0 +1,54 @@
+import { useBlocker } from '@tanstack/react-router'
+import { useState } from 'react'
+import { Button, Failure } from '#ui/kit/parts/index.ts'
+import { useGrowthPage } from '../page/context.ts'
+import { GrowthModal } from '../pieces/growth-modal.tsx'
+
+/** Saves before the user goes elsewhere, whichever way; what can't be saved is theirs to give up. */
+export function LeaveGuard() {
+  const page = useGrowthPage()
+  const [busy, setBusy] = useState(false)
+  const [cause, setCause] = useState('')
+  /** True when something would be lost. */
+  const [cannotSave] = useState(() => async () => {
+    const trouble = await page.saveTrouble()
+    setCause(trouble)
+    return trouble !== ''
+  })
+  const leaving = useBlocker({ shouldBlockFn: cannotSave, enableBeforeUnload: page.isRefused, withResolver: true })
+  if (leaving.status !== 'blocked') return null
+
+  async function tryAgain() {
+    setBusy(true)
+    if (!(await cannotSave())) leaving.proceed?.()
+    setBusy(false)
+  }
+  function giveUp() {
+    page.giveUpEdits()
+    leaving.proceed?.()
+  }
+  return (
+    <GrowthModal
+      title="最后的修改没有保存"
+      text="现在离开，这些修改会丢失。"
+      onClose={leaving.reset}
+      footer={
+        <>
+          <div className="note">
+            <Button variant="link" disabled={busy} onClick={giveUp}>
+              放弃修改
+            </Button>
+          </div>
+          <Button variant="outline" onClick={leaving.reset}>
+            返回编辑
+          </Button>
+          <Button busy={busy} onClick={tryAgain}>
+            保存后离开
+          </Button>
+        </>
+      }
+    >
+      <Failure title="文章没有保存" cause={cause} />
+    </GrowthModal>
+  )
+}
