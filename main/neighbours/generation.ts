@@ -22,7 +22,7 @@ export function createMediaService(_: {
   releaseAvatarPair: CloudClient['releaseAvatarPair']
   chooseFile(kind: string): Promise<string | null>
 }): MediaService {
-  return { execute: notYet('智能素材生成') }
+  return { execute: async () => ({ error: { code: 'UNAVAILABLE', message: '多模态工具尚未接入' } }) }
 }
 
 /** The offscreen product-card renderer that the program becomes when started with its flag. */

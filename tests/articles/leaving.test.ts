@@ -4,7 +4,7 @@ import { expect } from 'vitest'
 import type { GrowthArticle, GrowthState } from '#common/articles/records.ts'
 import { ownerFolder } from '#main/articles/store/index.ts'
 import { hurriedJourney, patient } from '../support/journey.ts'
-import { goTo, press, said } from '../support/moves.ts'
+import { press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 const title = ({ page }: RunningProgram) => page.getByLabel('文章标题')
@@ -45,12 +45,12 @@ hurriedJourney('nobody leaves an article that can’t be saved without knowing',
   renameSync(file, `${file}.away`)
   mkdirSync(file)
   await title(program).fill('存不下的标题')
-  await goTo(program, '爆款参考')
+  await press(program, '商品视频')
   await said(program, '最后的修改没有保存')
   await press(program, '返回编辑')
   expect(await title(program).inputValue()).toBe('存不下的标题')
 
-  await goTo(program, '爆款参考')
+  await program.page.getByRole('link', { name: '直播获客' }).click()
   await said(program, '最后的修改没有保存')
   rmdirSync(file)
   renameSync(`${file}.away`, file)

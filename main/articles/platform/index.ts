@@ -83,7 +83,10 @@ export function createWechatPlatform({
     async state(scope: SessionScope): Promise<GrowthConnections> {
       const account = open(scope)
       const answer = await ask(account, 'GET', '/accounts')
-      const accounts = Array.isArray(answer.accounts) ? (answer.accounts as GrowthAccount[]) : []
+      const accounts = answer.accounts as GrowthAccount[]
+      // Taken for an empty list, it would cost every account what the user has written about it.
+      if (!Array.isArray(accounts) || !accounts.every(row => isRecord(row) && typeof row.accountId === 'string'))
+        throw new Failure('公众号连接暂时不可用')
       const { authorizations, jobs } = await journal.read(account)
       return { ...answer, accounts, authorizations, syncs: jobs.map(({ receipt }) => receipt) }
     },

@@ -28,8 +28,8 @@ export function CustomerColumn({ detail, onSaved }: CustomerColumnProps) {
   const savedBeside =
     (...group: string[]) =>
     () => {
-      void onSaved()
       void queries.invalidateQueries({ queryKey: consoleKey(...group) })
+      return onSaved()
     }
   const widget = { conversationId: conversation.id, customer }
   return (

@@ -144,7 +144,7 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
 
   return (
     <>
-      <Tabs value={tab} onValueChange={next => setTab(next as typeof tab)}>
+      <Tabs className="rich-image stack" value={tab} onValueChange={next => setTab(next as typeof tab)}>
         <TabList aria-label="图片">
           <Tab value="general" disabled={saving}>
             一般
