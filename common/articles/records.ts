@@ -3,6 +3,9 @@ import type { ArticleDesign } from './design.ts'
 
 /** The records of the articles that cross the bridge. Times are milliseconds unless their comment says otherwise. */
 
+/** The title of a new article, and what stands for one that was emptied. */
+export const untitled = '未命名文章'
+
 export type ArticleKind = 'article' | 'deai'
 
 /** The writer's settings for the next request. */

@@ -70,20 +70,17 @@ test('a refused message is written on, with a photo that a model can see', async
   host.talk('morvia-shared-helper-1')
   await page.goto(host.url)
   await composer().waitFor()
-  // Noise, which no format makes small: more than models take in.
-  const photo = await page.evaluate(async () => {
-    const canvas = new OffscreenCanvas(3000, 1500)
-    const surface = canvas.getContext('2d')
-    const noise = new ImageData(3000, 1500)
+  await page.locator('main').evaluate(async target => {
+    // Noise, which no format makes small: more than models take in.
+    const canvas = new OffscreenCanvas(1200, 1200)
+    const noise = new ImageData(1200, 1200)
     for (let at = 0; at < noise.data.length; at += 65_536) crypto.getRandomValues(noise.data.subarray(at, at + 65_536))
-    surface?.putImageData(noise, 0, 0)
-    const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer())
-    return Array.from({ length: Math.ceil(bytes.length / 30_000) }, (_, at) =>
-      btoa(String.fromCharCode(...bytes.subarray(at * 30_000, (at + 1) * 30_000))),
-    ).join('')
+    canvas.getContext('2d')?.putImageData(noise, 0, 0)
+    const photo = new File([await canvas.convertToBlob()], '柜台.png', { type: 'image/png' })
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(photo)
+    target.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true }))
   })
-  const buffer = Buffer.from(photo, 'base64')
-  await page.getByLabel('选择要添加的文件').setInputFiles({ name: '柜台.png', mimeType: 'image/png', buffer })
   await expect.poll(() => host.attached.length).toBe(1)
   expect(host.attached[0]?.name).toBe('柜台.jpg')
   expect(host.attached[0]?.data.length).toBeLessThan(5 * 1024 * 1024)

@@ -78,6 +78,10 @@ test('look', async () => {
     const shot = (name: string) => page.screenshot({ path: `/tmp/revagent-${name}-${width}.png` })
     await page.goto(host.url)
     await page.waitForTimeout(900)
+    if (width < 720) await page.getByRole('button', { name: '对话列表' }).click()
+    await page.getByRole('button', { name: '新对话' }).click()
+    await page.locator('.hero').waitFor()
+    await page.waitForTimeout(500)
     await shot('blank')
     if (width < 720) {
       await page.getByRole('button', { name: '对话列表' }).click()

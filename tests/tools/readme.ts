@@ -150,6 +150,37 @@ try {
   await take('article-themes')
   await press('关闭')
 
+  await goTo('AI客服')
+  await press('对话')
+  const chats = page.getByRole('region', { name: '聊天列表' })
+  program.cloud.order({
+    do: 'customer',
+    name: '小可',
+    text: '海盐卷还有吗？想留两个，电话13712345678',
+    account: 'wecom',
+  })
+  await chats.getByRole('button', { name: '小可' }).click()
+  await page
+    .getByRole('list', { name: '对话内容' })
+    .getByText(/海盐卷9元/)
+    .waitFor()
+  await take('inbox')
+  await press('数据报表')
+  await page.locator('.figure').first().waitFor()
+  await take('report')
+
+  await goTo('生意帮手')
+  const helper = await program.helperPage()
+  await helper.locator('input[type=file]').setInputFiles(join(samples, 'cake-sales.xlsx'))
+  await helper.getByLabel('消息').fill('看看卖得怎么样')
+  await helper.getByLabel('消息').press('Enter')
+  await helper
+    .getByRole('button', { name: /\.xlsx$/ })
+    .last()
+    .click()
+  await helper.getByRole('cell').first().waitFor()
+  await take('helper')
+
   await take('works', '/my-videos')
   await take('my-context', '/my-context')
   await take('live-acquisition', '/live-acquisition')

@@ -134,5 +134,12 @@ test('the journal drops finished syncs beyond the last hundred, and never one th
   const kept = (await jobs()).map(({ id }) => id)
   expect([kept.length, kept[0], kept.at(-2), kept.at(-1)]).toEqual([101, 'f1', 'a', 'b'])
   await writeFile(file, '{')
-  await expect(platform.state(scope)).rejects.toThrow('公众号同步记录无法读取')
+  await expect(platform.syncStatus(scope, 'b')).rejects.toThrow('公众号同步记录无法读取')
+})
+
+test('an answer without accounts is trouble, and no empty list', async () => {
+  const { platform, cloud } = await setUp(() => undefined)
+  await expect(platform.state(scope)).rejects.toThrow('公众号连接暂时不可用')
+  cloud.answer = () => ({ accounts: [] })
+  expect(await platform.state(scope)).toEqual({ accounts: [], authorizations: [], syncs: [] })
 })

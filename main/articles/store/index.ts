@@ -3,7 +3,7 @@ import { copyFile, link, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { validateDesign } from '#common/articles/design.ts'
 import { visibleChars } from '#common/articles/plain-text.ts'
-import type { ArticleKind } from '#common/articles/records.ts'
+import { type ArticleKind, untitled } from '#common/articles/records.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
 import { isWhole, type PlainRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
@@ -129,7 +129,7 @@ export function createGrowthStore(root: string, ownerId: string) {
           kind,
           articleId: creationId ?? randomUUID(),
           revisionId: randomUUID(),
-          title: '未命名文章',
+          title: untitled,
           blocks: [],
           theme: NEW_THEME,
           messages: [],

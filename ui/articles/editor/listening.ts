@@ -30,6 +30,11 @@ function historyKey({ ctrlKey, metaKey, altKey, shiftKey, key }: KeyboardEvent):
   return key.toLowerCase() === 'y' ? 'redo' : null
 }
 
+/** Most keys change letters of one text, and then the browser moves nothing that could bring its old look along. */
+const staysInText = (event: InputEvent) =>
+  /^(?:insertText|insertCompositionText|delete)/.test(event.inputType) &&
+  event.getTargetRanges().every(({ startContainer, endContainer }) => startContainer === endContainer)
+
 /** Turns what happens in the frame into changes of the article. Returns how to stop. */
 export function listenToBody(open: EditorBody, { changed, run, selected }: Hearing): () => void {
   const { body, history } = open
@@ -76,8 +81,7 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
         settle()
         return
       }
-      const plain = event.inputType === 'insertText' || event.inputType === 'insertCompositionText'
-      if (!plain || !page.getSelection()?.isCollapsed) hideTheme(page)
+      if (!staysInText(event)) hideTheme(page)
     },
     { signal },
   )

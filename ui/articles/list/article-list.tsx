@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import type { ArticleSummary } from '#common/articles/records.ts'
+import { type ArticleSummary, untitled } from '#common/articles/records.ts'
 import { Button, catchFocus, EmptyFace, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
 import type { GrowthTask } from '../operations.ts'
 import { act, useGrowth, useGrowthPage } from '../page/context.ts'
@@ -53,7 +53,7 @@ function ArticleRow({ article, task }: { article: ArticleSummary; task: GrowthTa
     <article className="article-row">
       <div>
         <h2 className="cut" title={title}>
-          {title}
+          {title || untitled}
         </h2>
         <p className="small quiet">
           {new Date(updatedAt).toLocaleString('zh-CN')}　{words} 字

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { untitled } from '#common/articles/records.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { act, useGrowth, useGrowthPage } from '../page/context.ts'
@@ -11,7 +12,7 @@ export function PreviewDialog() {
   const article = useGrowth(state => state.previewed)
   if (!article) return null
   return (
-    <GrowthModal wide title={article.title} onClose={() => page.set({ dialog: null, previewed: null })}>
+    <GrowthModal wide title={article.title || untitled} onClose={() => page.set({ dialog: null, previewed: null })}>
       <ArticleFrame title="文章预览" article={article} />
     </GrowthModal>
   )

@@ -1,4 +1,5 @@
 import { BadgeCheck, ChartLine, Eraser, FileText, type LucideIcon, PenLine, Plus } from 'lucide-react'
+import { untitled } from '#common/articles/records.ts'
 import { Drawing } from '#ui/kit/drawings/index.ts'
 import { Button, Field, NativeSelect, PageHead } from '#ui/kit/parts/index.ts'
 import { newestTask, taskStatusText } from '../list/task-status.ts'
@@ -109,7 +110,7 @@ function RecentArticles() {
                 <FileText className="icon" />
                 <span>
                   <b className="cut" title={title}>
-                    {title}
+                    {title || untitled}
                   </b>
                   <span className="small quiet beside">
                     <span className="cut">

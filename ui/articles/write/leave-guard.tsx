@@ -30,7 +30,6 @@ export function LeaveGuard() {
   return (
     <GrowthModal
       title="最后的修改没有保存"
-      text="现在离开，这些修改会丢失。"
       onClose={leaving.reset}
       footer={
         <>
@@ -48,7 +47,7 @@ export function LeaveGuard() {
         </>
       }
     >
-      <Failure title="文章没有保存" cause={cause} />
+      <Failure title="现在离开，这些修改会丢失" cause={cause} />
     </GrowthModal>
   )
 }

@@ -40,24 +40,26 @@ export const End = memo(({ item: { reason, text, doing }, isLast }: { item: Item
           }
         />
       )}
-      <div className="end">
-        {text && (
-          <Tool label="复制回答" onClick={() => copy(text)}>
-            <Copy className="icon" />
-          </Tool>
-        )}
-        {reason.kind === 'interrupted' && <span className="quiet">已停止</span>}
-        {reason.kind === 'max-tokens' && (
-          <>
-            <span className="quiet">回答太长，先写到这里</span>
-            {isLast && (
-              <Button variant="link" size="sm" onClick={goOn}>
-                接着写
-              </Button>
-            )}
-          </>
-        )}
-      </div>
+      {(text || reason.kind !== 'error') && (
+        <div className="end">
+          {text && (
+            <Tool label="复制回答" onClick={() => copy(text)}>
+              <Copy className="icon" />
+            </Tool>
+          )}
+          {reason.kind === 'interrupted' && <span className="quiet">已停止</span>}
+          {reason.kind === 'max-tokens' && (
+            <>
+              <span className="quiet">回答太长，先写到这里</span>
+              {isLast && (
+                <Button variant="link" size="sm" onClick={goOn}>
+                  接着写
+                </Button>
+              )}
+            </>
+          )}
+        </div>
+      )}
     </>
   )
 })

@@ -2,6 +2,7 @@ import { ChevronDown, CircleAlert } from 'lucide-react'
 import { memo, useMemo, useRef } from 'react'
 import { Spinner } from '#ui/kit/parts/buttons.tsx'
 import type { ToolViewProps } from '../contract.ts'
+import { nameOf } from '../files/addresses.ts'
 import { Slot } from '../services/slots.tsx'
 import type { ItemOf } from '../talk/item.ts'
 
@@ -12,7 +13,8 @@ const cut = (text: string) => (text.length > longest ? `${text.slice(0, longest)
 export function subjectOf(argsRaw: string): string {
   try {
     const { purpose, path, query, url, pattern, name, description } = JSON.parse(argsRaw) as Record<string, unknown>
-    const found = [purpose, description, query, path, url, pattern, name].find(value => typeof value === 'string')
+    const file = typeof path === 'string' ? nameOf(path) : undefined
+    const found = [purpose, description, query, file, url, pattern, name].find(value => typeof value === 'string')
     return typeof found === 'string' ? (found.split('\n')[0]?.slice(0, 80) ?? '') : ''
   } catch {
     return ''
