@@ -172,6 +172,6 @@ for (const part of [entry => entry.split(' ', 1)[0], entry => entry.replace(/^\S
   if (twice.length > 0) throw new Error(`Twice: ${twice.join(', ')}`)
 }
 writeFileSync(
-  new URL('../ui/console/rich-text/emoji-rows.json', import.meta.url),
+  new URL('../ui/console/rich-text/emoji/emoji-rows.json', import.meta.url),
   `${JSON.stringify(Object.fromEntries(rows.map(({ category, items }) => [category, items.join('|')])), null, 2)}\n`,
 )

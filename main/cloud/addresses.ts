@@ -54,27 +54,23 @@ const isWorkLink = (value: unknown) =>
 type AnswerForm = {
   /** The request paths, query included, whose answers have this form. */
   requests: RegExp
-  fits(answer: unknown, apiOrigin: string): boolean
-  refusal: string
+  /** What to say of an answer that doesn't fit; without it, every answer does. */
+  trouble?(answer: unknown, apiOrigin: string): string | false
 }
 
 /** Answers whose `url` is no media address. A path family with addresses of its own gets a row here. */
 const answerForms: readonly AnswerForm[] = [
   {
     requests: /^\/v1\/wechat-platform\/authorizations$/,
-    fits: validAuthorizationResponse,
-    refusal: '微信授权地址无效',
+    trouble: (answer, apiOrigin) => !validAuthorizationResponse(answer, apiOrigin) && '微信授权地址无效',
   },
   {
     requests: /^\/v1\/copy\/transcriptions(?:\/[0-9a-f]{32})?$/,
-    fits: answer => !isRecord(answer) || !answer.url || isWorkLink(answer.url),
-    refusal: '作品链接无效',
+    trouble: answer => isRecord(answer) && Boolean(answer.url) && !isWorkLink(answer.url) && '作品链接无效',
   },
   {
     // The link of a shared history is read by people, and the screen checks its form.
     requests: /^\/v1\/private-customer\/customers\/[0-9a-f]{32}\/shares(?:\/requests\/[^/?]+)?$/,
-    fits: () => true,
-    refusal: '分享链接格式无效',
   },
 ]
 
@@ -82,7 +78,8 @@ const answerForms: readonly AnswerForm[] = [
 export function withSafeAddress(answer: unknown, requestPath: string, apiOrigin: string): unknown {
   const form = answerForms.find(({ requests }) => requests.test(requestPath))
   if (form) {
-    if (!form.fits(answer, apiOrigin)) throw new Failure(form.refusal)
+    const trouble = form.trouble?.(answer, apiOrigin)
+    if (trouble) throw new Failure(trouble)
     return answer
   }
   if (!isRecord(answer)) return answer

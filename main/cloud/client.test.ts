@@ -146,6 +146,7 @@ describe('addresses in answers', () => {
   const signature = 'c'.repeat(64)
   const transcription = { method: 'GET', path: `/v1/copy/transcriptions/${id}` }
   const authorization = { method: 'POST', path: '/v1/wechat-platform/authorizations' }
+  const sharing = { method: 'GET', path: `/v1/private-customer/customers/${id}/shares/requests/request-1` }
   const authorized = (host: string) => {
     const back = encodeURIComponent(`https://${host}/v1/wechat-platform/callback?state=${'s'.repeat(20)}`)
     const query = `component_appid=wx${'1'.repeat(16)}&pre_auth_code=code&auth_type=1&redirect_uri=${back}`
@@ -161,6 +162,7 @@ describe('addresses in answers', () => {
     [transcription, { url: `https://www.douyin.com/video/${'1'.repeat(10)}` }],
     [transcription, { text: '…' }],
     [authorization, authorized('api.morvia.example')],
+    [sharing, { url: 'https://api.morvia.example/chat-history/token' }],
   ])('%o may answer %o', async (request, answer) => {
     expect(await setUp([json(answer)]).client.request(request)).toEqual(answer)
   })

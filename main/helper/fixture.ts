@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { DesktopShell, Page, Rect, View, Window } from '#platform/shell/index.ts'
@@ -139,7 +140,8 @@ export function startHarness(change: Partial<AgentHostOptions> = {}, hostEntry =
     },
     async end() {
       await harness.reset()
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+      // A log that was just begun may still appear in it.
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 })
     },
   }
 }

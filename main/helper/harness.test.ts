@@ -121,6 +121,15 @@ test.each([
   await expect(harness.wechatGrowth(request)).resolves.toBe('again')
 })
 
+test('an engine that can’t be run is said to be just that, every time anew', async () => {
+  setting = startHarness({ executable: '/nowhere' })
+  const { harness, seen } = setting
+  for (const count of [1, 2]) {
+    await expect(harness.wechatGrowth(request)).rejects.toThrow('生意帮手运行时启动失败')
+    expect(seen.failures).toEqual(Array(count).fill('生意帮手运行时启动失败'))
+  }
+})
+
 test('a page that didn’t load is loaded again by the next show', async () => {
   setting = startHarness()
   const { harness, page, seen } = setting

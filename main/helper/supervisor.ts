@@ -60,7 +60,9 @@ export function createSupervisor(
     const other = found()
     if (other) return other
     const home = accountHome(shell.folders.userData, key)
-    await mkdir(join(home, 'workspace'), { recursive: true, mode: 0o700 })
+    await mkdir(join(home, 'workspace'), { recursive: true, mode: 0o700 }).catch(cause => {
+      throw new Failure('生意帮手启动失败，请重试', { cause })
+    })
     check()
     return found() ?? start(home, id ?? '', key)
   }
@@ -93,7 +95,15 @@ export function createSupervisor(
     active = state
     // In a window the partition has a browser of its own, which starts while the child boots.
     state.partition.cookies('http://127.0.0.1/').catch(() => {})
-    state.ready = new Promise((resolve, reject) => launch(state, { resolve: () => resolve(state), reject }))
+    state.ready = new Promise((resolve, reject) => {
+      const settle = { resolve: () => resolve(state), reject }
+      try {
+        launch(state, settle)
+      } catch {
+        // Without memory for another process there is none that could end.
+        neverStarted(state, settle)
+      }
+    })
     // Nobody may be waiting for it any more.
     state.ready.catch(() => {})
     return state.ready
@@ -125,19 +135,23 @@ export function createSupervisor(
       },
     })
     for (const stream of [child.stdout, child.stderr]) stream?.on('data', part => log.write(part))
-    child.once('error', () => {
+    child.on('error', () => {
+      if (child.pid === undefined) return neverStarted(state, settle)
       state.watchdog?.stop()
       settle.reject(new Failure('生意帮手运行时启动失败'))
-      if (child.pid !== undefined) return
-      // A program that was never started never closes.
-      state.startupFailure ??= '生意帮手运行时启动失败'
-      closed(state, settle)
     })
     child.once('close', () => {
       log.end()
       closed(state, settle)
     })
     child.on('message', message => parts.onMessage(state, message, settle))
+  }
+
+  /** What was never started never closes. */
+  function neverStarted(state: HostState, settle: Settle) {
+    state.startupFailure ??= '生意帮手运行时启动失败'
+    settle.reject(new Failure('生意帮手运行时启动失败'))
+    closed(state, settle)
   }
 
   function closed(state: HostState, settle: Settle) {

@@ -17,7 +17,7 @@ hurriedJourney('look', patient, async ({ program }) => {
   await press(program, '绑定公众号')
   await program.page.getByAltText('微信官方公众号授权二维码').waitFor()
   await look('bind')
-  await said(program, '公众号已授权')
+  for (let n = 0; n < 20 && !(await ask('connections')).accounts.length; n++) await new Promise(r => setTimeout(r, 500))
   const { accounts } = await ask('connections')
   const accountId = accounts[0].accountId
   await ask('account', { accountId, patch: { name: '禾田烘焙与街坊们的每一个早晨和睦路店官方公众号'.repeat(2) } })

@@ -14,13 +14,17 @@ test('profile', { timeout: 400_000 }, async () => {
     const metrics = async () => Object.fromEntries((await inspector.send('Performance.getMetrics')).metrics.map(({ name, value }) => [name, value]))
     async function traced(name: string, work: () => Promise<unknown>) {
       const browser = page.context().browser()
-      await browser?.startTracing(page, { categories: ['toplevel', 'devtools.timeline', 'disabled-by-default-devtools.timeline'] })
+      await browser?.startTracing(page, { categories: ['toplevel', 'devtools.timeline', 'disabled-by-default-devtools.timeline', 'disabled-by-default-devtools.timeline.stack', 'disabled-by-default-devtools.timeline.invalidationTracking'] })
       await work()
       const trace = JSON.parse(String(await browser?.stopTracing())) as { traceEvents: { name: string; ph: string; ts: number; dur?: number; tdur?: number; tid: number; pid: number; args?: { data?: { url?: string; functionName?: string; type?: string } } }[] }
       const main = trace.traceEvents.filter(e => e.name === 'thread_name' && JSON.stringify(e.args).includes('CrRendererMain')).map(e => `${e.pid}:${e.tid}`)
       const events = trace.traceEvents.filter(e => e.ph === 'X' && main.includes(`${e.pid}:${e.tid}`))
       const tasks = events.filter(e => /RunTask/.test(e.name)).sort((a, b) => (b.tdur ?? 0) - (a.tdur ?? 0)).slice(0, 8)
-      for (const task of tasks) {
+      for (const layout of events.filter(e => e.name === 'Layout').slice(10, 22)) console.log(name, 'L', ((layout.tdur ?? 0) / 1000).toFixed(1), JSON.stringify(layout.args).slice(0, 900))
+      const why = new Map<string, number>()
+      for (const e of trace.traceEvents) if (/LayoutInvalidation|ScheduleStyleInvalidation/.test(e.name)) { const d = e.args?.data as { reason?: string; nodeName?: string; stackTrace?: { functionName: string; url: string; lineNumber: number; columnNumber: number }[] }; const k = `${e.name} ${d.reason} ${d.nodeName} ${d.stackTrace?.slice(0, 3).map(f => `${f.functionName}:${f.lineNumber}:${f.columnNumber}`).join('<')}`; why.set(k, (why.get(k) ?? 0) + 1) }
+      console.log(name, 'WHY', [...why].sort((a, b) => b[1] - a[1]).slice(0, 14).map(([k, v]) => `${v} ${k}`).join('\n KEY '))
+      for (const task of tasks.slice(0, 2)) {
         const inside = events.filter(e => e.tid === task.tid && e.pid === task.pid && e.ts >= task.ts && e.ts + (e.dur ?? 0) <= task.ts + (task.dur ?? 0) && e !== task).sort((a, b) => (b.tdur ?? 0) - (a.tdur ?? 0)).slice(0, 5)
         console.log(name, ((task.tdur ?? 0) / 1000).toFixed(1), inside.map(e => `${e.name}(${e.args?.data?.functionName ?? e.args?.data?.type ?? ''} ${e.args?.data?.url?.split('/').at(-1) ?? ''}) ${((e.tdur ?? 0) / 1000).toFixed(1)}`).join(' | '))
       }
@@ -59,7 +63,7 @@ test('profile', { timeout: 400_000 }, async () => {
     await page.getByLabel('输入消息').click()
     await page.waitForTimeout(500)
     await per('long talk', 60, typed)
-    await traced('KEY', async () => { for (let at = 0; at < 20; at++) await typed(at) })
+    await per('again', 40, typed)
     await list.getByLabel('搜索对话').fill('')
     for (let at = Number(await total.innerText()); at < 1000; at++) cloud.order({ do: 'customer', name: `顾客${at}`, text: '在吗' })
     await total.getByText('1000', { exact: true }).waitFor()
@@ -69,8 +73,7 @@ test('profile', { timeout: 400_000 }, async () => {
       await more.click({ timeout: 2000 }).catch(() => {})
     }
     await page.waitForTimeout(3000)
-    await per('arriving', 6, async at => { cloud.order({ do: 'customer', name: `新客${at}`, text: '请问几点关门' }); await total.getByText(String(1001 + at), { exact: true }).waitFor() })
-    await traced('NEW', async () => { for (let at = 0; at < 4; at++) { cloud.order({ do: 'customer', name: `新来${at}`, text: '请问几点关门' }); await page.waitForTimeout(5000) } })
+    await per('arriving', 6, async at => { cloud.order({ do: 'customer', name: `新客${at}`, text: '请问几点关门' }); await page.waitForTimeout(4500) })
   } finally {
     await program.stop()
   }

@@ -4,6 +4,7 @@ import {
   type CommandValue,
   createEditorHistory,
   type EditorHistory,
+  keepOneLine,
   runEditorCommand,
   selectedBlockIds,
   streamArticlePreview,
@@ -23,19 +24,19 @@ export function createArticleEditor(saving: ArticleSaving) {
   let preview: LivePreview | null = null
   let selected: Range | null = null
   let stopListening = () => {}
-  let refreshing = 0
+  let refreshing: ReturnType<typeof setTimeout> | undefined
 
   const article = () => saving.store.read().article
   const isLocked = () => open?.body.contentEditable === 'false'
 
   function refreshToolbarState(): void {
-    cancelAnimationFrame(refreshing)
-    // The browser computes styles for it: once a picture is enough.
-    refreshing = requestAnimationFrame(() => {
+    clearTimeout(refreshing)
+    // The browser computes styles for it: not at every key of a fast writer.
+    refreshing = setTimeout(() => {
       const now = open && readToolbar(open.body)
       const before = toolbar.read()
       if (now && (now.fontSize !== before.fontSize || String(now.pressed) !== String(before.pressed))) toolbar.set(now)
-    })
+    }, 60)
   }
 
   /** Keeps what the body holds now. What breaks the rules of an article stays on the screen and isn't kept. */
@@ -62,7 +63,9 @@ export function createArticleEditor(saving: ArticleSaving) {
   function runEditorAction(command: string, value?: CommandValue): void {
     if (!open || isLocked()) return
     const { body, history } = open
-    body.focus()
+    // Leaving the text ends an input method's word as it stands.
+    if (open.composing) body.blur()
+    body.focus({ preventScroll: true })
     if (selected && body.contains(selected.commonAncestorContainer)) select(selected)
     if (command === 'undo' || command === 'redo') keep(history[command])
     else {
@@ -83,7 +86,9 @@ export function createArticleEditor(saving: ArticleSaving) {
   }
 
   function showPreview(): void {
-    if (open) streamArticlePreview(open.body, preview?.blocks ?? null, article()?.blocks ?? [])
+    if (!open) return
+    streamArticlePreview(open.body, preview?.blocks ?? null, article()?.blocks ?? [])
+    if (!preview) keepOneLine(open.body)
   }
 
   function showTypography(): void {
@@ -112,7 +117,7 @@ export function createArticleEditor(saving: ArticleSaving) {
       const { body } = page
       page.execCommand('defaultParagraphSeparator', false, 'p')
       const history = createEditorHistory(body)
-      open = { body, history, applying: false }
+      open = { body, history, applying: false, composing: false }
       showTypography()
       reload()
       showPreview()
@@ -145,7 +150,7 @@ export function createArticleEditor(saving: ArticleSaving) {
 
     close() {
       stopListening()
-      cancelAnimationFrame(refreshing)
+      clearTimeout(refreshing)
       open = null
     },
   }

@@ -1,18 +1,34 @@
 import { blockHtml } from '#common/articles/markup.ts'
 import { articleType, blocksFromDom, type CommandValue, pastedMarkup } from './document/index.ts'
-import { rangeIn } from './document/nodes.ts'
+import { isBlock, isElement, rangeIn } from './document/nodes.ts'
 import { tellFailure } from './failure.ts'
 import { pictureTypes, readPicture } from './pictures.ts'
 
 type Run = (command: string, value?: CommandValue) => void
 
+/** What is selected, with the list and the emphasis that it stands in. */
+function selectedPart(body: HTMLElement, range: Range): HTMLElement {
+  const whole = body.ownerDocument.createElement('div')
+  let part: Node = range.cloneContents()
+  const common = range.commonAncestorContainer
+  for (
+    let around = isElement(common) ? common : common.parentElement;
+    around && around !== body && (!isBlock(around) || around.matches('ul,ol'));
+    around = around.parentElement
+  ) {
+    const frame = around.cloneNode(false)
+    frame.appendChild(part)
+    part = frame
+  }
+  whole.append(part)
+  return whole
+}
+
 /** The selection as the article holds it: the browser's own copy would carry the theme's colours along. */
 function giveSelection(body: HTMLElement, data: DataTransfer): boolean {
   const range = rangeIn(body)
   if (!range || range.collapsed) return false
-  const part = body.ownerDocument.createElement('div')
-  part.append(range.cloneContents())
-  data.setData('text/html', blocksFromDom(part).map(blockHtml).join(''))
+  data.setData('text/html', blocksFromDom(selectedPart(body, range)).map(blockHtml).join(''))
   data.setData('text/plain', body.ownerDocument.getSelection()?.toString() ?? '')
   data.setData(articleType, 'true')
   return true
@@ -38,6 +54,7 @@ function take(data: DataTransfer, run: Run): boolean {
 
 /** Copying, cutting, pasting and dropping in the body. */
 export function takeClipboard(body: HTMLElement, run: Run, signal: AbortSignal): void {
+  const page = body.ownerDocument
   const give = (event: ClipboardEvent) => {
     if (!event.clipboardData || !giveSelection(body, event.clipboardData)) return
     event.preventDefault()
@@ -52,10 +69,25 @@ export function takeClipboard(body: HTMLElement, run: Run, signal: AbortSignal):
     },
     { signal },
   )
-  // A file that is dropped would replace the editor's page by itself.
-  const keepFrame = (event: DragEvent) => {
-    if (event.dataTransfer?.types.includes('Files')) event.preventDefault()
+
+  /** Text that is dragged within the article is moved by the browser. */
+  let own = false
+  const drag = ({ type }: DragEvent) => {
+    own = type === 'dragstart'
   }
-  body.ownerDocument.addEventListener('dragover', keepFrame, { signal })
-  body.ownerDocument.addEventListener('drop', keepFrame, { signal })
+  page.addEventListener('dragstart', drag, { signal })
+  page.addEventListener('dragend', drag, { signal })
+  // A file that is dropped would replace the editor's page by itself.
+  const isFile = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') === true
+  page.addEventListener('dragover', event => isFile(event) && event.preventDefault(), { signal })
+  page.addEventListener(
+    'drop',
+    event => {
+      if (own || !event.dataTransfer) return
+      const place = page.caretRangeFromPoint(event.clientX, event.clientY)
+      if (place) page.getSelection()?.collapse(place.startContainer, place.startOffset)
+      if (take(event.dataTransfer, run) || isFile(event)) event.preventDefault()
+    },
+    { signal },
+  )
 }

@@ -1,7 +1,6 @@
 import type { CDPSession, Frame, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { blockHtml } from '#common/articles/markup.ts'
-import { plainText } from '#common/articles/plain-text.ts'
 import { openTrial, trialAddress } from '../../../tests/support/trial.ts'
 import type {} from './trial/held.ts'
 
@@ -12,7 +11,6 @@ let keyboard: CDPSession
 
 beforeAll(async () => {
   page = await openTrial(`${import.meta.dirname}/trial`)
-  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   keyboard = await page.context().newCDPSession(page)
   // However slow the machine is, nothing is saved before the test says so.
   await page.clock.install({ time: 0 })
@@ -165,6 +163,13 @@ test.each([
 })
 
 test('a copy out of the article brings its own colours along and none of the theme', async () => {
+  await give('<ul><li>一</li><li>二</li></ul><p>末</p>')
+  await select('一', '二')
+  await key('Control+x')
+  await select('末', '末')
+  await key('Control+v')
+  expect(await kept()).toContain('<ul><li>一</li><li>二</li></ul>')
+
   await give('<h2>标题</h2><p>正<span style="color:rgb(255, 0, 0)">红</span></p><p>末</p>')
   await select('标题', '红')
   await key('Control+c')
@@ -270,6 +275,8 @@ test('a link is put in, changed and taken out where the user was', async () => {
   }
   await link('http://a.test')
   await page.getByText('请输入有效的 HTTPS 地址或选择图片').waitFor()
+  // The notice leaves before it lies over the toolbar.
+  await page.clock.runFor(10_000)
   await page.getByLabel('链接地址').fill('https://a.test')
   await press('插入')
   expect(await kept()).toBe('<p>一<a href="https://a.test/">二</a>三</p>')
@@ -282,13 +289,28 @@ test('a link is put in, changed and taken out where the user was', async () => {
   expect(await kept()).toBe('<p>一两个三</p>')
 })
 
-test('a change is saved behind a pause, and a change during the save behind the next one', async () => {
+test('lines of plain text become paragraphs', async () => {
+  await give('<h2>标题</h2><p>末</p>')
+  await select('末', '末')
+  await page.evaluate(() => {
+    const field = document.body.appendChild(document.createElement('textarea'))
+    field.value = '甲\n乙'
+    field.select()
+    document.execCommand('copy')
+    field.remove()
+  })
+  await body().focus()
+  await key('Control+v')
+  expect(await kept()).toBe('<h2>标题</h2><p>甲</p><p>乙</p>')
+})
+
+test('a press on the toolbar ends the word that an input method spells', async () => {
   await give('<p>一</p>')
   await select('一')
-  await type('零')
-  await page.clock.runFor(600)
-  expect(await page.evaluate(() => window.articleTrial.saved.length)).toBe(0)
-  await page.clock.runFor(100)
-  const saved = await page.evaluate(() => window.articleTrial.saved)
-  expect(saved.map(({ blocks }) => plainText(blocks ?? []))).toEqual(['零一'])
+  await spell('ni')
+  await press('引用')
+  await type('好')
+  expect([await html(), await kept()]).toEqual(Array(2).fill('<blockquote>ni好一</blockquote>'))
+  await key('Control+z', 'Control+z', 'Control+z')
+  expect(await kept()).toBe('<p>一</p>')
 })

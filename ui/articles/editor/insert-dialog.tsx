@@ -29,9 +29,9 @@ export function InsertDialog({ controls, insertion, onClose }: InsertDialogProps
     setInserting(true)
     try {
       await insert(controls, insertion, { address, text }, () => open.current)
-      onClose()
+      if (open.current) onClose()
     } catch (error) {
-      tellFailure(error)
+      if (open.current) tellFailure(error)
     } finally {
       setInserting(false)
     }

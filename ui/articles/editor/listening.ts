@@ -14,6 +14,8 @@ export type EditorBody = {
   readonly history: EditorHistory
   /** The editor itself changes the body; the events of that are no second change. */
   applying: boolean
+  /** An input method is spelling: its letters are no text yet. */
+  composing: boolean
 }
 
 export type Hearing = {
@@ -32,7 +34,7 @@ function historyKey({ ctrlKey, metaKey, altKey, shiftKey, key }: KeyboardEvent):
 
 /** Most keys change letters of one text, and then the browser moves nothing that could bring its old look along. */
 const staysInText = (event: InputEvent) =>
-  /^(?:insertText|insertCompositionText|delete)/.test(event.inputType) &&
+  /^(?:format|insertText|insertCompositionText|delete)/.test(event.inputType) &&
   event.getTargetRanges().every(({ startContainer, endContainer }) => startContainer === endContainer)
 
 /** Turns what happens in the frame into changes of the article. Returns how to stop. */
@@ -41,9 +43,6 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
   const page = body.ownerDocument
   const life = new AbortController()
   const { signal } = life
-  /** An input method is spelling: its letters are no text yet. */
-  let composing = false
-
   const before = () => {
     try {
       history.before()
@@ -75,7 +74,7 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
         run(event.inputType === 'historyUndo' ? 'undo' : 'redo')
         return
       }
-      if (!composing) before()
+      if (!open.composing) before()
       if (event.inputType === 'insertParagraph' && endedQuoteLine()) {
         event.preventDefault()
         settle()
@@ -88,7 +87,7 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
   body.addEventListener(
     'input',
     () => {
-      if (composing) showTheme(page)
+      if (open.composing) showTheme(page)
       else if (!open.applying) settle()
     },
     { signal },
@@ -97,14 +96,14 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
     'compositionstart',
     () => {
       before()
-      composing = true
+      open.composing = true
     },
     { signal },
   )
   body.addEventListener(
     'compositionend',
     () => {
-      composing = false
+      open.composing = false
       settle()
     },
     { signal },
@@ -115,7 +114,7 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
       const command = historyKey(event)
       if (!command) return
       event.preventDefault()
-      if (!composing) run(command)
+      if (!open.composing) run(command)
     },
     { signal },
   )

@@ -66,7 +66,10 @@ function ConversationRules() {
                 value={value[key]}
                 min={1}
                 max={600}
-                disabled={setting.disabled}
+                empty={1}
+                disabled={setting.unknown}
+                // Whoever has gone on to the next field keeps their place in it.
+                readOnly={setting.saving}
                 onChange={typed => setting.edit({ ...value, [key]: seconds(typed) })}
                 onBlur={() => setting.changed && void setting.save()}
               />

@@ -5,7 +5,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { consoleKey } from '../shared/catalog.ts'
 import { useGuardedEditor } from '../shared/editor-guard.tsx'
 import { isUnclear } from '../shared/outcome-rules.ts'
-import { customerRequest } from '../shared/request.ts'
+import { customerRequest, workspaceScopeKey } from '../shared/request.ts'
 import { type ConversationSetting, isSameData, type Section, type SectionData } from './settings.ts'
 
 /**
@@ -42,17 +42,18 @@ export function useSetting<Name extends Section, Form>(
     setUnknown(false)
   }
   const { data } = query
-  // A refresh never takes away what is being edited.
+  // A refresh never takes away what is being edited, nor does one that was under way while something was saved.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer is taken over.
   useEffect(() => {
-    if (data && !changed && !running.current) adopt(data)
+    if (data && !changed && !running.current && data.version >= (loaded?.version ?? 0)) adopt(data)
   }, [data])
 
-  async function run(work: () => Promise<boolean>): Promise<boolean> {
+  async function run(work: (isHere: () => boolean) => Promise<boolean>): Promise<boolean> {
+    const scope = workspaceScopeKey()
     running.current = true
     setSaving(true)
     try {
-      return await work()
+      return await work(() => scope === workspaceScopeKey())
     } finally {
       running.current = false
       setSaving(false)
@@ -68,10 +69,11 @@ export function useSetting<Name extends Section, Form>(
       toast.error(error instanceof Error ? error.message : String(error))
       return false
     }
-    return run(async () => {
+    return run(async isHere => {
       try {
         const body = { expected_version: loaded.version, data: sent }
         const answer = await customerRequest<Setting>('PUT', `/settings/${section}`, body)
+        if (!isHere()) return true
         adopt(answer)
         queries.setQueryData(queryKey, answer)
         toast.success('保存成功')
@@ -86,9 +88,10 @@ export function useSetting<Name extends Section, Form>(
 
   async function checkConversationSetting(): Promise<void> {
     if (running.current || value === null) return
-    await run(async () => {
+    await run(async isHere => {
       try {
         const answer = await customerRequest<Setting>('GET', `/settings/${section}`)
+        if (!isHere()) return true
         if (isSameData(answer.data, form.dataOf(value))) {
           adopt(answer)
           toast.success('已确认保存')

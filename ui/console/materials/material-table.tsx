@@ -12,18 +12,31 @@ import type { useMaterialList } from './use-materials.ts'
 /** The cloud takes the whole order at once. */
 const MOST_SORTED = 100
 
-const created: Column<Material> = { title: '创建时间', width: '160px', cell: ({ created_at }) => timeText(created_at) }
+const created: Column<Material> = {
+  title: '创建时间',
+  className: 'time',
+  cell: ({ created_at }) => timeText(created_at),
+}
+const nameIn = (title: string): Column<Material> => ({
+  title,
+  className: 'name',
+  cell: ({ name, kind, data }) => (
+    <span title={name} style={{ color: kind === 'tag' ? tagColor(data.color) : undefined }}>
+      {name}
+    </span>
+  ),
+})
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 
 const columnsOf: Record<MaterialKind, Column<Material>[]> = {
   tag: [
-    { title: '名称', cell: ({ name, data }) => <span style={{ color: tagColor(data.color) }}>{name}</span> },
-    { title: '使用次数', width: '104px', cell: ({ data }) => Number(data.usage_count ?? 0) },
+    nameIn('名称'),
+    { title: '使用次数', width: '80px', cell: ({ data }) => Number(data.usage_count ?? 0) },
     created,
   ],
-  quick_reply: [{ title: '标题', cell: ({ name }) => name }, created],
+  quick_reply: [nameIn('标题'), created],
   field: [
-    { title: '显示名称', cell: ({ name }) => name },
+    nameIn('显示名称'),
     { title: '名称', id: 'key', cell: ({ data }) => text(data.key) },
     { title: '类型', width: '80px', cell: ({ data }) => text(data.type) },
     { title: '描述', cell: ({ data }) => text(data.description) },

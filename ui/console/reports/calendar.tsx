@@ -2,7 +2,6 @@ import { DayPicker } from 'react-day-picker'
 import { zhCN } from 'react-day-picker/locale'
 import 'react-day-picker/style.css'
 import type { DateRange } from './rules.ts'
-import './calendar.css'
 
 type RangeCalendarProps = { value: DateRange; start: Date; onPress(day: Date): void }
 

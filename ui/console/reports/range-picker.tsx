@@ -2,6 +2,7 @@ import { CalendarDays } from 'lucide-react'
 import { lazy, Suspense, useState } from 'react'
 import { Button, LoadingFace, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
 import { type DateRange, dateText, lastDaysRange, pickDay } from './rules.ts'
+import './calendar.css'
 
 const Calendar = lazy(async () => ({ default: (await import('./calendar.tsx')).RangeCalendar }))
 
@@ -39,7 +40,7 @@ export function RangePicker({ value, onChange }: { value: DateRange; onChange(ra
           {dateText(value.from)} - {dateText(value.to)}
         </Button>
       </PopoverTrigger>
-      <PopoverContent align="start" aria-label="日期范围">
+      <PopoverContent align="start" aria-label="日期范围" className="days">
         <div className="beside">
           {presets.map(([label, range]) => (
             <Button key={label} variant="ghost" size="sm" onClick={() => choose(range())}>

@@ -82,7 +82,9 @@ export function Overview({ data, loading, onDetail }: ViewProps & { onDetail(): 
   }))
   const channels = data?.channels ?? []
   const sum = (platform: string, key: 'new_lead_count' | 'opened_count') =>
-    channels.filter(row => row.platform === platform).reduce((total, row) => total + (row[key] || 0), 0)
+    loading || !data
+      ? '—'
+      : channels.filter(row => row.platform === platform).reduce((total, row) => total + (row[key] || 0), 0)
   return (
     <div className="columns">
       <div className="main">
@@ -135,19 +137,21 @@ export function Overview({ data, loading, onDetail }: ViewProps & { onDetail(): 
       </div>
       <aside className="beside-main">
         <Part title="对话渠道">
-          {data && channels.length === 0 && <p className="quiet">暂无已授权渠道</p>}
-          {(!data || channels.length > 0) &&
+          {data && !loading && channels.length === 0 && <p className="quiet">暂无已授权渠道</p>}
+          {(!data || loading || channels.length > 0) &&
             platforms.map(([platform, name]) => (
               <div key={platform}>
                 <b>{name}</b>
-                <p className="quiet">新增客资数 {data ? sum(platform, 'new_lead_count') : '—'}</p>
-                <p className="quiet">开口数 {data ? sum(platform, 'opened_count') : '—'}</p>
+                <p className="quiet">新增客资数 {sum(platform, 'new_lead_count')}</p>
+                <p className="quiet">开口数 {sum(platform, 'opened_count')}</p>
               </div>
             ))}
         </Part>
         <Part title="人工客服">
-          <p className="quiet">接待对话数 {data?.current.conv_data.total_count?.manual || 0}</p>
-          <p className="quiet">在线人数 {data?.online_count ?? '—'}</p>
+          <div>
+            <p className="quiet">接待对话数 {loading ? '—' : data?.current.conv_data.total_count?.manual || 0}</p>
+            <p className="quiet">在线人数 {data?.online_count ?? '—'}</p>
+          </div>
         </Part>
       </aside>
     </div>

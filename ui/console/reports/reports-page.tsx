@@ -33,11 +33,13 @@ export function ReportsPage() {
     queryFn: () => customerRequest<ReportData>('POST', '/reports', request),
     placeholderData: previous => previous,
   })
-  const loading = !report.data || report.isPlaceholderData
+  const loading = report.isPending || report.isPlaceholderData
 
   function search() {
     if (edited.range.from > edited.range.to) return void toast.error('日期范围无效')
-    setApplied({ ...edited, sources: [...edited.sources] })
+    const next = { ...edited, sources: [...edited.sources] }
+    setApplied(next)
+    if (JSON.stringify(next) === JSON.stringify(applied)) void report.refetch()
   }
   function reset() {
     const next = usual()
@@ -76,6 +78,7 @@ export function ReportsPage() {
         <RangePicker value={edited.range} onChange={range => setEdited({ ...edited, range })} />
         <Sources
           items={resources.data?.items ?? []}
+          trouble={resources.data ? undefined : resources.error?.message}
           value={edited.sources}
           onChange={sources => setEdited({ ...edited, sources })}
         />
@@ -84,7 +87,16 @@ export function ReportsPage() {
           重置
         </Button>
       </div>
-      {report.error && <Failure title={report.error.message} />}
+      {report.error && (
+        <Failure
+          title={report.error.message}
+          action={
+            <Button variant="secondary" size="sm" busy={report.isFetching} onClick={() => void report.refetch()}>
+              重试
+            </Button>
+          }
+        />
+      )}
       {detail ? (
         <DetailedReport data={report.data} loading={loading} />
       ) : (
@@ -94,9 +106,18 @@ export function ReportsPage() {
   )
 }
 
-type SourcesProps = { items: Resources['items']; value: string[]; onChange(ids: string[]): void }
+/** The cloud takes no more accounts in one report. */
+const MOST_SOURCES = 100
 
-const Sources = ({ items, value, onChange }: SourcesProps) => (
+type SourcesProps = {
+  items: Resources['items']
+  /** Why there are none. */
+  trouble: string | undefined
+  value: string[]
+  onChange(ids: string[]): void
+}
+
+const Sources = ({ items, trouble, value, onChange }: SourcesProps) => (
   <Popover>
     <PopoverTrigger asChild>
       <Button variant="outline">
@@ -107,9 +128,18 @@ const Sources = ({ items, value, onChange }: SourcesProps) => (
     <PopoverContent align="start" aria-label="来源账号" className="scrolls">
       <Checkbox label="全部账号" checked={value.length === 0} onChange={() => onChange([])} />
       {items.map(({ id, name }) => (
-        <Checkbox key={id} label={name} checked={value.includes(id)} onChange={() => onChange(toggled(value, id))} />
+        <Checkbox
+          key={id}
+          label={name}
+          checked={value.includes(id)}
+          onChange={() => {
+            const next = toggled(value, id)
+            if (next.length > MOST_SOURCES) return void toast.error(`最多选择${MOST_SOURCES}个来源账号`)
+            onChange(next)
+          }}
+        />
       ))}
-      {items.length === 0 && <p className="quiet">暂无已授权来源账号</p>}
+      {items.length === 0 && <p className="quiet">{trouble ?? '暂无已授权来源账号'}</p>}
     </PopoverContent>
   </Popover>
 )

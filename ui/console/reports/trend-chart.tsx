@@ -16,6 +16,7 @@ export function ReportTrendChart({ data, series, title, percent = false }: Repor
     key,
     label,
     color: chartColors[place % chartColors.length] ?? '--accent',
+    dashed: place >= chartColors.length,
   }))
   return (
     <section className="part">

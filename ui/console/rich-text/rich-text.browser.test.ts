@@ -165,7 +165,7 @@ test('nothing is cut from a message that is full', async () => {
   await surface().press('Control+End')
   await page.keyboard.type('abc')
   await holds(`${full}ab`)
-  await page.getByText('消息最长 20000 个字符').waitFor()
+  await page.getByText('消息最长 20000 个字符').first().waitFor()
   await transfer('paste', { 'text/plain': '更多' })
   await page.keyboard.press('Control+a')
   await press('粗体')

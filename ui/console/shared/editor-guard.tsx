@@ -2,19 +2,11 @@ import { useBlocker } from '@tanstack/react-router'
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { Button, Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
-
-export type EditorRegistration = {
-  /** Holds what isn't saved, or a write whose outcome is open. */
-  dirty: boolean
-  /** Can neither save nor discard right now. */
-  locked?: boolean
-  /** True only when the content is safely stored; the editor itself shows why it isn't. */
-  save(): Promise<boolean>
-  discard(): void
-}
+import { useStore } from '#ui/kit/store.ts'
+import { createOpenEditors, type EditorRegistration } from './open-editors.ts'
 
 type Guard = {
-  /** The last editor to register counts; the way back takes only its own registration out. */
+  /** The way back takes only this registration out. */
   register(editor: EditorRegistration): () => void
   /** Changes the page, section or enterprise, now or after the user's choice. */
   navigate(action: () => void): void
@@ -47,68 +39,65 @@ export function useGuardedEditor(editor: EditorRegistration): void {
 
 /** Stands around the whole console: nobody leaves unsaved work without being asked. */
 export function EditorGuardProvider({ children }: { children: ReactNode }) {
-  const current = useRef<EditorRegistration | null>(null)
-  const [flags, setFlags] = useState({ dirty: false, locked: false })
+  const [editors] = useState(createOpenEditors)
+  const { dirty, locked } = useStore(editors.flags)
   const [action, setAction] = useState<{ run(): void } | null>(null)
   const [saving, setSaving] = useState(false)
 
   const guard = useMemo<Guard>(
     () => ({
-      register(editor) {
-        current.current = editor
-        setFlags({ dirty: editor.dirty, locked: editor.locked === true })
-        return () => {
-          if (current.current !== editor) return
-          current.current = null
-          setFlags({ dirty: false, locked: false })
-        }
-      },
+      register: editors.register,
       navigate(run) {
-        if (current.current?.dirty) setAction({ run })
+        if (editors.flags.read().dirty) setAction({ run })
         else run()
       },
     }),
-    [],
+    [editors],
   )
-  const isDirty = useCallback(() => current.current?.dirty === true, [])
+  const isDirty = useCallback(() => editors.flags.read().dirty, [editors])
   const leaving = useBlocker({
     shouldBlockFn: isDirty,
     enableBeforeUnload: isDirty,
-    disabled: !flags.dirty,
+    disabled: !dirty,
     withResolver: true,
   })
   // An update ends the program without asking the window; what to do with these edits is the user's to say.
   useEffect(() => {
-    if (flags.dirty) return registerBeforeUpdateSave(() => Promise.reject(new Error('有尚未保存的修改')))
-  }, [flags.dirty])
+    if (dirty) return registerBeforeUpdateSave(() => Promise.reject(new Error('有尚未保存的修改')))
+  }, [dirty])
 
+  const held = saving || locked
   function stay() {
     if (saving) return
     setAction(null)
     leaving.reset?.()
   }
   function goOn() {
-    if (current.current) current.current = { ...current.current, dirty: false }
-    setFlags(({ locked }) => ({ dirty: false, locked }))
+    editors.release()
     setAction(null)
     if (leaving.status === 'blocked') leaving.proceed()
     else action?.run()
   }
   async function saveFirst() {
-    const editor = current.current
-    if (!editor || saving || editor.locked) return
+    if (held) return
     setSaving(true)
-    const saved = await editor.save().catch(() => false)
+    const saved = await editors.save().catch(() => false)
     setSaving(false)
     if (saved) goOn()
   }
   function discard() {
-    if (current.current?.locked) return
-    current.current?.discard()
+    if (held) return
+    editors.discard()
     goOn()
   }
 
-  const held = saving || flags.locked
+  // A save that was under way has ended, or the editor has gone: nothing is left to ask about.
+  const isFree = !dirty && !saving && (action !== null || leaving.status === 'blocked')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each way that has become free
+  useEffect(() => {
+    if (isFree) goOn()
+  }, [isFree])
+
   return (
     <EditorGuardContext value={guard}>
       {children}

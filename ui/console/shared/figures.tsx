@@ -41,7 +41,7 @@ export const Figure = ({ label, value, title, change, parts }: FigureProps) => (
 )
 
 export type LegendProps = {
-  series: readonly { key: string; label: string; color: string }[]
+  series: readonly { key: string; label: string; color: string; dashed?: boolean }[]
   hidden: readonly string[]
   onToggle(key: string): void
   /** The button's name while its series is shown, or not. */
@@ -51,7 +51,7 @@ export type LegendProps = {
 /** Buttons that show and hide the series of a chart. */
 export const Legend = ({ series, hidden, onToggle, nameOf }: LegendProps) => (
   <div className="legend">
-    {series.map(({ key, label, color }) => {
+    {series.map(({ key, label, color, dashed }) => {
       const shown = !hidden.includes(key)
       return (
         <button
@@ -61,7 +61,7 @@ export const Legend = ({ series, hidden, onToggle, nameOf }: LegendProps) => (
           aria-label={nameOf?.(label, shown)}
           onClick={() => onToggle(key)}
         >
-          <i style={{ background: shown ? `var(${color})` : 'var(--edge)' }} />
+          <i data-dashed={dashed || undefined} style={{ color: shown ? `var(${color})` : 'var(--edge)' }} />
           {label}
         </button>
       )

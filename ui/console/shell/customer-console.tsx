@@ -1,8 +1,9 @@
-import { type ComponentType, lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
+import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useEditorGuard } from '../shared/editor-guard.tsx'
+import { consolePart } from './console-part.tsx'
 import type { OtherPages } from './other-pages.ts'
 import {
   allowedPlace,
@@ -20,30 +21,21 @@ import { useConsole } from './use-console.ts'
 import { WorkspaceSwitch } from './workspace-switch.tsx'
 import './shell.css'
 
-const page = <Props extends object>(load: () => Promise<ComponentType<Props>>) =>
-  lazy(async () => ({ default: await load() }))
-
-const CustomerIntroPage = page(async () => (await import('../intro/customer-intro-page.tsx')).CustomerIntroPage)
-const ConsoleHome = page(async () => (await import('../home/console-home.tsx')).ConsoleHome)
-const ConversationInbox = page(async () => (await import('../inbox/conversation-inbox.tsx')).ConversationInbox)
-const CustomerCenter = page(async () => (await import('../customers/customer-center.tsx')).CustomerCenter)
-const ReportsPage = page(async () => (await import('../reports/reports-page.tsx')).ReportsPage)
-const CustomerUsagePage = page(async () => (await import('../usage/customer-usage-page.tsx')).CustomerUsagePage)
-const HelpCenter = page(async () => (await import('../help/help-center.tsx')).HelpCenter)
+const CustomerIntroPage = consolePart(async () => (await import('../intro/customer-intro-page.tsx')).CustomerIntroPage)
+const ConsoleHome = consolePart(async () => (await import('../home/console-home.tsx')).ConsoleHome)
+const ConversationInbox = consolePart(async () => (await import('../inbox/conversation-inbox.tsx')).ConversationInbox)
+const CustomerCenter = consolePart(async () => (await import('../customers/customer-center.tsx')).CustomerCenter)
+const ReportsPage = consolePart(async () => (await import('../reports/reports-page.tsx')).ReportsPage)
+const CustomerUsagePage = consolePart(async () => (await import('../usage/customer-usage-page.tsx')).CustomerUsagePage)
+const HelpCenter = consolePart(async () => (await import('../help/help-center.tsx')).HelpCenter)
 
 /** Decides who sees the workbench, and of which enterprise. */
 export function CustomerConsole({ others }: { others: OtherPages }) {
   const { user } = useSession()
   const userId = user?.id ?? ''
-  const { access, bootstrap, failure, retry, choose } = useConsole(userId)
-  const [last, setLast] = useState<{ userId: string; bootstrap: ConsoleBootstrap } | null>(null)
+  const { access, isOpen, bootstrap, failure, retry, choose } = useConsole(userId)
   // While nobody has said that the user may not go on, their unsaved work waits behind the failure.
-  if (bootstrap && bootstrap !== last?.bootstrap) setLast({ userId, bootstrap })
-  const held = last?.userId === userId && access !== 'intro_only' ? last.bootstrap : null
-  const isChanging = !bootstrap && !failure && access === 'internal_test'
-  const shown = bootstrap ?? (isChanging ? null : held)
-
-  const isHeld = shown !== null && failure !== null
+  const isHeld = bootstrap !== undefined && !isOpen
   // Its dialogs lie outside it, and wait out of sight like the rest.
   useEffect(() => {
     document.documentElement.toggleAttribute('data-console-held', isHeld)
@@ -59,9 +51,15 @@ export function CustomerConsole({ others }: { others: OtherPages }) {
   }
   return (
     <>
-      {shown && (
+      {bootstrap && (
         <div className="console-behind" inert={isHeld} hidden={isHeld}>
-          <Workbench key={shown.workspace.id} userId={userId} bootstrap={shown} others={others} onChoose={choose} />
+          <Workbench
+            key={`${userId} ${bootstrap.workspace.id}`}
+            userId={userId}
+            bootstrap={bootstrap}
+            others={others}
+            onChoose={choose}
+          />
         </div>
       )}
       {failure !== null && (
@@ -69,7 +67,7 @@ export function CustomerConsole({ others }: { others: OtherPages }) {
           <FailedFace title="客服工作台暂时无法连接" text={failure} onRetry={retry} />
         </div>
       )}
-      {!shown && failure === null && <LoadingFace label="正在验证账号与加载团队…" />}
+      {(!bootstrap || isHeld) && failure === null && <LoadingFace label="正在验证账号与加载团队…" />}
     </>
   )
 }
@@ -116,6 +114,13 @@ function Workbench({ userId, bootstrap, others, onChoose }: WorkbenchProps) {
     })
   }
   const openUsage = () => navigate(() => go('usage'))
+  const choose = (id: string) =>
+    navigate(() => {
+      // The present one may have been chosen: its pages begin anew as well.
+      setInitialTask(null)
+      go('home')
+      onChoose(id)
+    })
   const { comments: Comments, knowledge: Knowledge, staff: Staff } = others
 
   const contents: Record<ConsolePage, () => ReactNode> = {
@@ -210,7 +215,7 @@ function Workbench({ userId, bootstrap, others, onChoose }: WorkbenchProps) {
             </button>
           ))}
         </nav>
-        <WorkspaceSwitch userId={userId} current={bootstrap.workspace} onChoose={id => navigate(() => onChoose(id))} />
+        <WorkspaceSwitch userId={userId} current={bootstrap.workspace} onChoose={choose} />
       </aside>
       <UsageLinkContext value={menus.includes('reports') ? openUsage : null}>
         <div className="sheet console-page">

@@ -1,20 +1,13 @@
-import { lazy } from 'react'
 import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { consolePart } from './console-part.tsx'
 import type { OtherPages } from './other-pages.ts'
 import { SETTINGS_SECTIONS, type SettingsSection } from './places.ts'
 
-const ConversationSettingsPage = lazy(async () => {
-  const { ConversationSettingsPage } = await import('../conversation-settings/conversation-settings-page.tsx')
-  return { default: ConversationSettingsPage }
-})
-const MaterialsPage = lazy(async () => {
-  const { MaterialsPage } = await import('../materials/materials-page.tsx')
-  return { default: MaterialsPage }
-})
-const SmartCardsPage = lazy(async () => {
-  const { SmartCardsPage } = await import('../smart-cards/smart-cards-page.tsx')
-  return { default: SmartCardsPage }
-})
+const ConversationSettingsPage = consolePart(
+  async () => (await import('../conversation-settings/conversation-settings-page.tsx')).ConversationSettingsPage,
+)
+const MaterialsPage = consolePart(async () => (await import('../materials/materials-page.tsx')).MaterialsPage)
+const SmartCardsPage = consolePart(async () => (await import('../smart-cards/smart-cards-page.tsx')).SmartCardsPage)
 
 const kinds = { tags: 'tag', quick_reply: 'quick_reply', field: 'field' } as const
 

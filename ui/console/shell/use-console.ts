@@ -121,6 +121,7 @@ function keepFresh(queries: QueryClient): () => void {
   let stopped = false
   let asking = false
   let cursor = 0
+  const awaited = new Set<string>()
   const tell = () => void customerRequest('POST', '/presence').catch(() => {})
 
   async function look() {
@@ -130,7 +131,7 @@ function keepFresh(queries: QueryClient): () => void {
       const page = await customerRequest<{ cursor: number; items: unknown[] }>('GET', `/events?after=${cursor}`)
       if (stopped) return
       cursor = page.cursor
-      if (page.items.length > 0) refresh(queries)
+      if (page.items.length > 0) refresh(queries, awaited)
     } catch {
       // The next look asks for the same again.
     } finally {
@@ -145,13 +146,18 @@ function keepFresh(queries: QueryClient): () => void {
   }
 }
 
-/** A read that is under way ends first and is then repeated: on a slow line a long list would otherwise never arrive. */
-function refresh(queries: QueryClient) {
+/**
+ * A read that is under way ends first and is then repeated, once for all events of that time: on a slow line a long list
+ * would otherwise never arrive.
+ */
+function refresh(queries: QueryClient, awaited: Set<string>) {
   const cache = queries.getQueryCache()
   for (const group of CONSOLE_REFRESH_GROUPS) {
     const running = cache.findAll({ queryKey: consoleKey(group), fetchStatus: 'fetching' })
     void queries.invalidateQueries({ queryKey: consoleKey(group) }, { cancelRefetch: false })
-    for (const { queryKey, state } of running) {
+    for (const { queryHash, queryKey, state } of running) {
+      if (awaited.has(queryHash)) continue
+      awaited.add(queryHash)
       const { dataUpdateCount, errorUpdateCount } = state
       const stop = cache.subscribe(({ query, type }) => {
         if (query.queryKey !== queryKey) return
@@ -159,6 +165,7 @@ function refresh(queries: QueryClient) {
         const isOver = now.dataUpdateCount !== dataUpdateCount || now.errorUpdateCount !== errorUpdateCount
         if (type !== 'removed' && !isOver) return
         stop()
+        awaited.delete(queryHash)
         if (type !== 'removed') void queries.invalidateQueries({ queryKey, exact: true })
       })
     }

@@ -16,11 +16,13 @@ import { UsageExports } from './export-list.tsx'
 
 type Span = ReturnType<typeof usageRange>
 
-const useUsage = (range: Span) =>
+const useUsage = (range: Span, keepsLast = false) =>
   useQuery({
     queryKey: consoleKey('usage', range),
     queryFn: () => customerRequest<UsageData>('GET', `/usage?start=${range.start}&end=${range.end}`),
     retry: false,
+    // Another span of the trend leaves the page around it standing.
+    placeholderData: keepsLast ? previous => previous : undefined,
   })
 
 const series = usageSeries.map(([key, label, color]) => ({ key, label, color }))
@@ -32,7 +34,7 @@ export function CustomerUsagePage({ back }: { back(): void }) {
   const [listing, setListing] = useState(false)
   const [switching, setSwitching] = useState(false)
   const refresh = useConsoleRefreshOf()
-  const trend = useUsage(usageRange(Number(trendDays)))
+  const trend = useUsage(usageRange(Number(trendDays)), true)
   const detailRange = usageRange(Number(detailDays))
   const details = useUsage(detailRange)
   const order = usePendingRequest({

@@ -42,7 +42,7 @@ export const exportColumns = (
     title: '操作',
     cell: task =>
       task.status === 'succeeded' && (
-        <Button variant="ghost" size="sm" disabled={busy} onClick={() => onSave(task)}>
+        <Button variant="link" disabled={busy} onClick={() => onSave(task)}>
           下载
         </Button>
       ),

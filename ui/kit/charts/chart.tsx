@@ -33,6 +33,8 @@ export type Series = {
   values: readonly number[]
   /** The name of a token. */
   color: string
+  /** Tells a line from another of its colour. */
+  dashed?: boolean
 }
 
 export type ChartProps = {
@@ -58,6 +60,7 @@ export function Chart({ kind, label, names, series, colors = [], unit = '', heig
     if (!canvas.current) return
     const style = getComputedStyle(canvas.current)
     const color = (token: string) => style.getPropertyValue(token).trim()
+    ChartJs.defaults.font.family = style.fontFamily
     const make = kind === 'ring' ? ring : axes
     const chart = new ChartJs(canvas.current, make({ kind, label, names, series, colors, unit }, color))
     return () => chart.destroy()
@@ -108,14 +111,20 @@ function axes({ kind, names, series, unit = '' }: ChartProps, color: Color): Cha
     type,
     data: {
       labels: [...names],
-      datasets: series.map(({ label, values, color: token }) => ({
+      datasets: series.map(({ label, values, color: token, dashed }) => ({
         label,
         data: [...values],
         borderColor: color(token),
         backgroundColor: color(token),
         ...(type === 'line'
-          ? { borderWidth: 2, pointRadius: 0, tension: 0.4, clip: 2 }
-          : { maxBarThickness: 24, borderRadius: 4 }),
+          ? {
+              borderWidth: 2,
+              pointRadius: 0,
+              cubicInterpolationMode: 'monotone' as const,
+              borderDash: dashed ? [6, 4] : [],
+              clip: 2,
+            }
+          : { maxBarThickness: 24, borderRadius: 4, categoryPercentage: 0.5 }),
       })),
     },
     options: {
@@ -129,7 +138,7 @@ function axes({ kind, names, series, unit = '' }: ChartProps, color: Color): Cha
           max: highest,
           border: { display: false, dash: [4, 4] },
           grid: { color: color('--line') },
-          ticks: { ...ticks, precision: 0, callback: value => `${value}${unit}` },
+          ticks: { ...ticks, precision: 0, includeBounds: false, callback: value => `${value}${unit}` },
         },
       },
     },

@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Drawing, type DrawingName } from '../drawings/index.ts'
+import { Drawing, type DrawingName } from '../drawings/drawing.tsx'
 import { Button, Spinner } from './buttons.tsx'
 
 /** How far work has come, from 0 to 100; without a value it only says that work is going on. `text` says the same in words. */

@@ -17,7 +17,7 @@ function made(terminal: Partial<TerminalHandle['terminal']> = {}) {
       isAlive: () => alive,
     },
     exited: false,
-    graceMs: 200,
+    graceMs: 5000,
     done: new Promise(() => {}),
     descendants: () => [],
     stopShellWindows: async () => {

@@ -2,6 +2,7 @@ import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { deepEqual } from '#common/creation/deep-equal.ts'
 import { createBodyReader } from './reading.ts'
 import { selectedSteps, selectSteps } from './selection.ts'
+import { revealCaret } from './without-theme.ts'
 
 type EditorSnapshot = { blocks: ArticleBlock[]; start: number; end: number }
 
@@ -22,8 +23,9 @@ export function createEditorHistory(body: HTMLElement) {
     index = Math.max(0, Math.min(to, entries.length - 1))
     const { blocks, start, end } = entries[index] as EditorSnapshot
     reader.show(blocks)
-    body.focus()
+    body.focus({ preventScroll: true })
     selectSteps(body, start, end)
+    revealCaret(body.ownerDocument)
     return blocks
   }
 

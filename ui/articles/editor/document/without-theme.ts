@@ -21,15 +21,9 @@ export function hideTheme(page: Document): void {
   hidden.set(page, { scrolled, frame: requestAnimationFrame(() => showTheme(page)) })
 }
 
-/** The text is back where the user saw it, and the caret in sight. */
-export function showTheme(page: Document): void {
-  const before = hidden.get(page)
-  if (!before) return
-  hidden.delete(page)
-  cancelAnimationFrame(before.frame)
-  switchSheets(page, true)
+/** Scrolls as little as it takes to see the caret. */
+export function revealCaret(page: Document): void {
   const scroller = scrollerOf(page)
-  scroller.scrollTop = before.scrolled
   const selection = page.getSelection()
   const range = selection?.rangeCount ? selection.getRangeAt(0) : null
   const line = range?.startContainer
@@ -37,6 +31,17 @@ export function showTheme(page: Document): void {
   if (!place) return
   if (place.bottom > scroller.clientHeight) scroller.scrollTop += place.bottom - scroller.clientHeight + 16
   else if (place.top < 0) scroller.scrollTop += place.top - 16
+}
+
+/** The text is back where the user saw it, and the caret in sight. */
+export function showTheme(page: Document): void {
+  const before = hidden.get(page)
+  if (!before) return
+  hidden.delete(page)
+  cancelAnimationFrame(before.frame)
+  switchSheets(page, true)
+  scrollerOf(page).scrollTop = before.scrolled
+  revealCaret(page)
 }
 
 export function withoutTheme(page: Document, work: () => void): void {

@@ -23,6 +23,8 @@ type CustomerExportButtonProps = {
   onMade(task: ExportTask): void
 }
 
+const MOST_COLUMNS = 100
+
 export function CustomerExportButton({ wanted, disabled, onMade }: CustomerExportButtonProps) {
   const [asking, setAsking] = useState(false)
   const request = usePendingRequest({
@@ -31,7 +33,11 @@ export function CustomerExportButton({ wanted, disabled, onMade }: CustomerExpor
   })
   const { busy, unclear } = request
   async function make() {
-    const outcome = await (unclear ? request.query() : request.send(wanted))
+    const { filters, columns } = wanted
+    if (!unclear && columns.length > MOST_COLUMNS) toast.info(`最多导出${MOST_COLUMNS}列，后面的列不会导出`)
+    const outcome = await (unclear
+      ? request.query()
+      : request.send({ filters, columns: columns.slice(0, MOST_COLUMNS) }))
     if (outcome.state === 'refused' || outcome.state === 'unclear') return void toast.error(outcome.message)
     if (outcome.state !== 'done') return
     setAsking(false)

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import type { OutcomeRule } from '../outcome-rules.ts'
 import { type Settled, usePendingRequest } from '../use-pending-request.ts'
 import { afterPaint, base64Of } from './read-file.ts'
@@ -18,6 +18,8 @@ export type KeyedUploadOptions<Fields, Answer> = {
  */
 export function useKeyedUpload<Fields extends object, Answer>(options: KeyedUploadOptions<Fields, Answer>) {
   const content = useRef('')
+  const running = useRef(false)
+  const [reading, setReading] = useState(false)
   const { rule, unreadable, send, find } = options
   const request = usePendingRequest<Fields, Answer>({
     rule,
@@ -27,15 +29,21 @@ export function useKeyedUpload<Fields extends object, Answer>(options: KeyedUplo
   })
 
   async function upload(file: Blob, fields: Fields): Promise<Settled<Answer>> {
-    await afterPaint()
+    // A second press while the file is still being read would send it twice.
+    if (running.current) return { state: 'changed' }
+    running.current = true
+    setReading(true)
     try {
+      await afterPaint()
       content.current = await base64Of(file, unreadable)
+      return await request.send(fields)
     } catch (error) {
       return { state: 'refused', message: error instanceof Error ? error.message : unreadable, status: 0 }
+    } finally {
+      content.current = ''
+      running.current = false
+      setReading(false)
     }
-    const outcome = await request.send(fields)
-    content.current = ''
-    return outcome
   }
-  return { busy: request.busy, unclear: request.unclear, upload, query: request.query }
+  return { busy: reading || request.busy, unclear: request.unclear, upload, query: request.query }
 }

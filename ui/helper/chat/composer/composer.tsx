@@ -29,6 +29,12 @@ const placeholders = {
   none: '说说你想办的事，输入 / 选择技能',
 }
 
+/** Ready for typing; a finger's focus would bring up the keyboard. */
+export function focusComposer() {
+  if (matchMedia('(pointer: fine)').matches)
+    document.querySelector<HTMLElement>('.composer textarea')?.focus({ preventScroll: true })
+}
+
 /** Where the user writes. It stays usable while an answer comes. */
 export function Composer({ talk, running, asked, onSent }: Props) {
   const page = usePage()
@@ -47,10 +53,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   const uploading = draft.attachments.some(({ part, failure }) => !part && !failure)
   const ready = !isEmpty(draft) && !uploading && draft.phase === 'ready' && !pending
 
-  // A finger's focus would bring up the keyboard.
-  useEffect(() => {
-    if (matchMedia('(pointer: fine)').matches) field.current?.focus({ preventScroll: true })
-  }, [])
+  useEffect(() => focusComposer(), [])
   if (!running && stopping) setStopping(false)
 
   const choose = ({ name }: Candidate) => {

@@ -4,6 +4,7 @@ import type { SessionRow } from '#common/agent/wire.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/buttons.tsx'
 import { ConfirmDialog } from '#ui/kit/parts/over/alert-dialogs.tsx'
+import { focusComposer } from '../composer/composer.tsx'
 import { Slot } from '../services/slots.tsx'
 import { useConversations, usePage } from '../services/use-page.ts'
 import { groupsOf } from './conversation-groups.ts'
@@ -31,7 +32,8 @@ export function ConversationList() {
 
   const begin = () => {
     panes.set({ list: false })
-    conversations.begin().catch(toastFailure)
+    // A blank conversation that is open already stays, and still waits for words.
+    conversations.begin().then(focusComposer, toastFailure)
   }
   const remove = async () => {
     if (!removing) return

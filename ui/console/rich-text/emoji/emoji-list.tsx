@@ -11,6 +11,7 @@ export function EmojiList({ onPick }: { onPick(emoji: string): void }) {
     <>
       <Segments label="分类" value={tab} options={tabs.map(value => ({ value, label: value }))} onChange={setTab} />
       <SearchInput
+        autoFocus
         aria-label="搜索表情"
         placeholder="搜索"
         maxLength={100}

@@ -1,0 +1,40 @@
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { press, said } from '../support/moves.ts'
+
+const setting = '/v1/private-customer/settings/clue_identify'
+
+journey('nobody leaves an unsaved form without being asked', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, '设置')
+  await press(program, '线索识别')
+  const phrases = page.getByRole('switch', { name: '排除固定短语' })
+  await phrases.setChecked(true)
+  await press(program, '添加一条固定短语')
+  await page.getByLabel('输入固定短语').fill('微信支付')
+  await page.keyboard.press('Enter')
+  const phrase = page.getByRole('cell', { name: '微信支付', exact: true })
+  await phrase.waitFor()
+  const question = page.getByRole('dialog', { name: '有未保存的更改' })
+  const answer = (name: string) => question.getByRole('button', { name }).click()
+
+  // Another section, and another module of the program.
+  await press(program, '顾客标签')
+  await answer('关闭')
+  await page.getByRole('link', { name: 'Morvia AI 工作台' }).click()
+  cloud.order({ do: 'lose', when: 'before', method: 'PUT', path: setting })
+  await answer('保存后，继续')
+  await said(program, '云端连接中断，请核对原请求结果')
+  await answer('关闭')
+  await phrase.waitFor()
+
+  await press(program, '查询当前配置')
+  await said(program, '已读取当前版本，请核对后重新保存')
+  await press(program, '顾客标签')
+  await answer('保存后，继续')
+  await page.getByRole('heading', { name: '顾客标签' }).waitFor()
+  const saves = cloud.requests.filter(({ method, path }) => method === 'PUT' && path === setting)
+  expect(saves).toHaveLength(2)
+})

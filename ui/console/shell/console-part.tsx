@@ -1,0 +1,32 @@
+import { CatchBoundary } from '@tanstack/react-router'
+import { type ComponentType, lazy, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import { FailedFace } from '#ui/kit/parts/index.ts'
+
+/**
+ * A page with a chunk of its own. One that doesn't arrive, or can't be drawn, says so in its place: the console around
+ * it stays, and with it the way to the other pages.
+ */
+export function consolePart<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
+  const begin = () => lazy(async () => ({ default: await load() }))
+  let Part = begin()
+
+  // biome-ignore lint/correctness/noComponentHookFactories: called once for each page, when its module loads
+  return function ConsolePart(props) {
+    const [tries, setTries] = useState(0)
+    const again = () => {
+      Part = begin()
+      setTries(tries + 1)
+    }
+    return (
+      <CatchBoundary
+        getResetKey={() => tries}
+        errorComponent={({ error }) => (
+          <FailedFace title="页面没有打开" text={cleanBridgeError(error, '请重试')} onRetry={again} />
+        )}
+      >
+        <Part {...props} />
+      </CatchBoundary>
+    )
+  }
+}
