@@ -91,7 +91,7 @@ const chatPage = () =>
       chunkSizeWarningLimit: 2000,
       rolldownOptions: {
         input: join(root, 'ui/helper/chat/index.html'),
-        output: { entryFileNames: 'page.js', chunkFileNames: 'workbook.js', assetFileNames: 'page[extname]' },
+        output: { entryFileNames: 'page.js', chunkFileNames: 'page-[name].js', assetFileNames: 'page[extname]' },
         checks: { pluginTimings: false },
         onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning),
       },

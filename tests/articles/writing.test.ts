@@ -5,7 +5,7 @@ import { blockHtml } from '#common/articles/markup.ts'
 import { visibleChars } from '#common/articles/plain-text.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { hurriedJourney, patient } from '../support/journey.ts'
-import { press, said } from '../support/moves.ts'
+import { goTo, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 
 const webPage =
@@ -35,7 +35,7 @@ async function stored(program: RunningProgram, articleId: string): Promise<Growt
 
 hurriedJourney('an article that was written in every way is there after a power cut', patient, async ({ program }) => {
   const key = (name: string) => program.page.keyboard.press(name)
-  await program.page.evaluate(() => location.assign('#/wechat-growth/console'))
+  await goTo(program, '公号获客')
   await press(program, '开始写作')
   await program.page.waitForURL(/write\?article/)
   await program.page.getByLabel('文章标题').click()

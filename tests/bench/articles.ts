@@ -42,6 +42,7 @@ async function typing(): Promise<Row> {
   const blocks = text.flatMap((block, at) => (at % 18 ? [block] : [block, ...pictures.splice(0, 1)]))
   const { articleId, revisionId } = await ask('create')
   await ask('save', { articleId, revisionId, patch: { blocks } })
+  await page.getByRole('navigation', { name: '主导航' }).waitFor()
   await page.evaluate(id => location.assign(`#/wechat-growth/write?article=${id}`), articleId)
   const body = page.frameLocator('iframe[title="文章正文编辑器"]').getByRole('textbox')
   await body.getByText('小满面包房').first().click()

@@ -133,7 +133,7 @@ test('look', { timeout: 580_000 }, async () => {
       await look('help')
       await press(/^渠道接入/)
       await look('help-group')
-      await press('抖音卡片')
+      await press('制作抖音卡片')
       await look('help-article')
       await page.getByLabel('搜索帮助中心').fill('签名')
       await look('help-search')

@@ -103,9 +103,7 @@ function InboxOf({ userId }: { userId: string }) {
           {(opening || (selected && !isLost)) && <LoadingFace label="正在加载对话…" />}
         </section>
       )}
-      {shown && (
-        <CustomerColumn key={`customer:${shown.conversation.id}`} detail={shown} onSaved={() => detail.refetch()} />
-      )}
+      {shown && <CustomerColumn key={`customer:${shown.conversation.id}`} detail={shown} onSaved={detail.refetch} />}
     </div>
   )
 }

@@ -1,4 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query'
+import { memo } from 'react'
 import type { ConversationDetail } from '#common/console/conversations.ts'
 import type { CustomerFieldDefinition, CustomerTag } from '#common/console/customers.ts'
 import {
@@ -19,7 +20,7 @@ export type CustomerColumnProps = {
 }
 
 /** Who is at the other end, and what the shop knows of them. */
-export function CustomerColumn({ detail, onSaved }: CustomerColumnProps) {
+export const CustomerColumn = memo(function CustomerColumn({ detail, onSaved }: CustomerColumnProps) {
   const { conversation, customer, channel } = detail
   const queries = useQueryClient()
   const definitions = useConversationResource<CustomerFieldDefinition>('field')
@@ -59,4 +60,4 @@ export function CustomerColumn({ detail, onSaved }: CustomerColumnProps) {
       </section>
     </aside>
   )
-}
+})

@@ -12,7 +12,7 @@ export const useMembers = (userId: string) =>
     queryKey: consoleKey('members', userId),
     queryFn: () => customerRequest<{ items: ConsoleMember[] }>('GET', '/members'),
     refetchInterval: MEMBERS_EVERY,
-  }).data?.items ?? []
+  }).data?.items ?? none
 
 /** What conversations are worked with; an older answer stays when a newer one fails. */
 export const useConversationResource = <Row extends object = ConsoleRecord>(

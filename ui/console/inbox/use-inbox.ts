@@ -45,7 +45,7 @@ export function useInbox(userId: string): Inbox {
       },
     }
   }, [])
-  return { userId, memory, busy, ...actions }
+  return useMemo(() => ({ userId, memory, busy, ...actions }), [userId, memory, busy, actions])
 }
 
 /** A colleague's or the cloud's newer answer in place of the one that is shown, until everything is read again. */

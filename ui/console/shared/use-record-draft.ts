@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react'
-import { useGuardedEditor } from './editor-guard.tsx'
 
 type Stored = { id: string; version: number }
 
@@ -49,12 +48,4 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
     accept,
     reset: () => accept(state.base),
   }
-}
-
-/** Has the console's guard ask before this draft is left. */
-export function useGuardedDraft(
-  draft: Pick<RecordDraft<Stored, object>, 'dirty' | 'reset'>,
-  { locked = false, unclear = false, save }: { locked?: boolean; unclear?: boolean; save(): Promise<boolean> },
-): void {
-  useGuardedEditor({ dirty: draft.dirty || unclear, locked: locked || unclear, save, discard: draft.reset })
 }

@@ -1,4 +1,4 @@
-import { exactly, flag, like, list, number, oneOf, text, whole } from '../../allow-list/rules.ts'
+import { exactly, flag, like, list, oneOf, text, whole } from '../../allow-list/rules.ts'
 import {
   base64,
   both,
@@ -65,10 +65,7 @@ export const staff: ConsoleRows = {
         { ...previewChange, action: oneOf('start', 'reset', 'configure') },
         { ...previewOptions, message_index: () => true },
       ),
-      exactly(
-        { ...previewChange, action: oneOf('delete_message'), message_index: both(integer(0), number(0, 199)) },
-        previewOptions,
-      ),
+      exactly({ ...previewChange, action: oneOf('delete_message'), message_index: whole(0, 199) }, previewOptions),
     ),
   ),
   'POST /previews/<id>/messages': once(exactly({ text: named(2000) })),

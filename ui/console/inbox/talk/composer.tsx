@@ -116,7 +116,7 @@ function Writing({ inbox, detail, control, entered }: ComposerProps & { entered:
   const media = { conversationId: id, version, platform: channel.data.platform, onSent: refresh }
   return (
     <>
-      {/* Only locked while something runs: it keeps the caret, and the next message can follow at once. */}
+      {/* Only its own sending locks it, and the caret stays: whoever takes over types on without losing a word. */}
       <textarea
         ref={box}
         className="input"
@@ -125,8 +125,8 @@ function Writing({ inbox, detail, control, entered }: ComposerProps & { entered:
         placeholder="输入消息..."
         value={text}
         disabled={!can_send}
-        readOnly={busy}
-        aria-disabled={busy || undefined}
+        readOnly={sends.sendingText}
+        aria-disabled={sends.sendingText || undefined}
         onFocus={() => {
           if (!isManual) void control('takeover')
         }}

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import type { ConsoleMember, ConversationDetail } from '#common/console/conversations.ts'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { MessageThread } from '../../shared/thread/message-thread.tsx'
@@ -20,7 +21,7 @@ function timeOfDay(seconds: number): string {
 }
 
 /** The conversation that is open. */
-export function Talk({ inbox, detail, members }: TalkProps) {
+export const Talk = memo(function Talk({ inbox, detail, members }: TalkProps) {
   const control = useControl(inbox, detail.conversation)
   return (
     <section className="talk" aria-label="对话">
@@ -29,7 +30,7 @@ export function Talk({ inbox, detail, members }: TalkProps) {
       <Composer {...{ inbox, detail, control }} />
     </section>
   )
-}
+})
 
 function Thread({ conversation, userId }: Pick<ConversationDetail, 'conversation'> & { userId: string }) {
   const { id, name } = conversation

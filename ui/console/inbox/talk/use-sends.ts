@@ -39,6 +39,8 @@ export function useSends(inbox: Inbox, { conversation, can_send }: ConversationD
   })
 
   return {
+    /** What is typed is on its way, and stays as it is until that is settled. */
+    sendingText: text.busy,
     textUnclear: text.unclear,
     /** The quick reply whose outcome nobody knows. */
     unclearReply: reply.unclear ? reply.body?.reply_id : undefined,

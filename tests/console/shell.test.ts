@@ -1,0 +1,42 @@
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+
+const API = '/v1/private-customer'
+
+journey('what is typed outlives a cloud that is away, and a refusal locks nobody out', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, '设置')
+  await press(program, '对话规则')
+  // Straight from the field to another page: leaving it is what saves it.
+  const threshold = page.getByLabel('首次响应超时时间')
+  await threshold.fill('601')
+  await press(program, '线索识别')
+  await page.getByRole('heading', { name: '微信识别' }).waitFor()
+  await press(program, '对话规则')
+  await expect.poll(() => threshold.inputValue()).toBe('600')
+
+  await press(program, '线索识别')
+  await page.getByRole('switch', { name: '排除固定短语' }).setChecked(true)
+  await press(program, '添加一条固定短语')
+  const phrase = page.getByLabel('输入固定短语')
+  await phrase.fill('微信支付')
+  const away = cloud.order({ do: 'answer', when: 'before', status: 503, times: 'all', path: `${API}/capabilities` })
+  await page.getByText('客服工作台暂时无法连接').waitFor({ timeout: 60_000 })
+  expect(await phrase.isVisible()).toBe(false)
+  away.end()
+  await press(program, '重试')
+  await phrase.waitFor()
+  expect(await phrase.inputValue()).toBe('微信支付')
+
+  const own = await button(program, '切换企业').innerText()
+  cloud.order({ do: 'answer', when: 'before', status: 403, path: `${API}/bootstrap` })
+  await press(program, '切换企业')
+  await said(program, `${own}（当前）`)
+  await page.getByRole('dialog').getByRole('button').filter({ hasNotText: '（当前）' }).click()
+  await press(program, '不保存，继续')
+  await press(program, '重试')
+  await expect.poll(() => button(program, '切换企业').innerText()).toBe(own)
+})
