@@ -1,7 +1,7 @@
 // What a fresh machine lacks. Only Node's own modules here: nothing is installed yet when this runs.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 
@@ -13,22 +13,58 @@ const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
 /** Runs one of the built programs in this process. */
 export const runBuilt = name => import(pathToFileURL(join(dist, `${name}.js`)).href)
 
+const isRunning = pid => {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+/** Two who install at the same moment would remove each other's packages. */
+function oneAtATime(work) {
+  const turn = join(root, 'dist-installing')
+  const isMine = () => {
+    try {
+      writeFileSync(turn, String(process.pid), { flag: 'wx' })
+      return true
+    } catch {
+      return false
+    }
+  }
+  while (!isMine()) {
+    // Until its owner has written the number it reads as 0, which counts as running.
+    if (!isRunning(Number(existsSync(turn) && readFileSync(turn, 'utf8')))) rmSync(turn, { force: true })
+    else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300)
+  }
+  try {
+    work()
+  } finally {
+    rmSync(turn, { force: true })
+  }
+}
+
 /** Installs the packages when they are missing or the lock file has changed since. */
 export function installPackages() {
   const lock = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex')
   const stamp = join(root, 'node_modules', '.morvia-lock')
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
-  console.log('正在安装依赖…')
-  const { status } = spawnSync(npm, ['ci', '--no-audit', '--no-fund'], {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
+  const isInstalled = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === lock
+  if (isInstalled()) return
+  oneAtATime(() => {
+    if (isInstalled()) return
+    console.log('正在安装依赖…')
+    const { status } = spawnSync(npm, ['ci', '--no-audit', '--no-fund'], {
+      cwd: root,
+      stdio: 'inherit',
+      shell: process.platform === 'win32',
+    })
+    if (status !== 0) return
+    mkdirSync(dirname(stamp), { recursive: true })
+    writeFileSync(stamp, lock)
   })
-  if (status !== 0) giveUp('依赖安装失败，请检查网络后重试。')
-  mkdirSync(dirname(stamp), { recursive: true })
-  writeFileSync(stamp, lock)
+  if (!isInstalled()) giveUp('依赖安装失败，请检查网络后重试。')
 }
 
 const DEBIAN_CHROMIUM = '/usr/lib/chromium/chromium'

@@ -35,6 +35,12 @@ journey('nobody leaves an unsaved form without being asked', patient, async ({ p
   await press(program, '顾客标签')
   await answer('保存后，继续')
   await page.getByRole('heading', { name: '顾客标签' }).waitFor()
+
+  await press(program, '线索识别')
+  await press(program, '删除固定短语 微信支付')
+  await page.getByRole('link', { name: 'Morvia AI 工作台' }).click()
+  await answer('不保存，继续')
+  await page.getByRole('region', { name: 'AI客服工作台' }).waitFor({ state: 'detached' })
   const saves = cloud.requests.filter(({ method, path }) => method === 'PUT' && path === setting)
   expect(saves).toHaveLength(2)
 })
