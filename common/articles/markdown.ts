@@ -1,5 +1,6 @@
 import { type ArticleBlock, type ArticleElement, isText } from './blocks.ts'
 import { plainText } from './plain-text.ts'
+import { untitled } from './records.ts'
 import { validateBlocks } from './validate.ts'
 
 const childrenOf = (block: ArticleBlock) => (isText(block) ? [] : (block.children ?? []))
@@ -78,6 +79,6 @@ function blockMarkdown(block: ArticleBlock): string {
 
 /** The article as a Markdown document, with its pictures in it. */
 export function renderMarkdown({ title, blocks }: { title?: string; blocks: unknown }): string {
-  const heading = (title || '未命名文章').replace(/[\r\n]/g, ' ')
+  const heading = (title || untitled).replace(/[\r\n]/g, ' ')
   return `# ${heading}\n\n${markdownOf(validateBlocks(blocks)).trim()}\n`
 }

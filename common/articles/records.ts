@@ -80,6 +80,9 @@ export type ArticleSummary = Pick<GrowthArticle, 'articleId' | 'accountId' | 'ti
 /** What `save` accepts. */
 export type ArticlePatch = Partial<Pick<GrowthArticle, 'title' | 'blocks' | 'theme' | 'writing'>>
 
+/** What a brief `save` answers: whoever saved has the rest. */
+export type SavedArticle = Omit<GrowthArticle, 'blocks' | 'cover'>
+
 /** A past article that the user recorded by hand. */
 export type ManualArticle = {
   id: string

@@ -1,5 +1,6 @@
 import { isRecord, type PlainRecord } from '../checks.ts'
 import { type ArticleBlock, type ArticleElement, type ArticleTag, articleTags } from './blocks.ts'
+import { storedPicture } from './stored-pictures.ts'
 import { type BlockVariant, blockVariants } from './themes/variants.ts'
 import { safeUrl } from './urls.ts'
 
@@ -61,8 +62,12 @@ function styleOf(value: unknown): Record<string, string> | undefined {
 const isTag = (value: unknown): value is ArticleTag => articleTags.some(tag => tag === value)
 const isVariant = (value: unknown): value is BlockVariant => blockVariants.some(variant => variant === value)
 
-function pictureOf(node: PlainRecord, checked: boolean): Pick<ArticleElement, 'src' | 'alt'> {
-  const src = checked && typeof node.src === 'string' ? node.src : safeUrl(node.src, true)
+/** What a picture's source stands for: the picture, or nothing. */
+type FindPicture = (src: unknown) => string
+const checkedHere: FindPicture = src => safeUrl(src, true)
+
+function pictureOf(node: PlainRecord, find: FindPicture): Pick<ArticleElement, 'src' | 'alt'> {
+  const src = find(node.src)
   if (!src) throw new Error('图片格式无效')
   return { src, alt: String(node.alt ?? '').slice(0, MOST_ALT) }
 }
@@ -73,7 +78,7 @@ function linkOf(node: PlainRecord): Pick<ArticleElement, 'href'> {
   return { href }
 }
 
-function normalise(node: unknown, depth: number, tally: Tally, pictures: boolean): ArticleBlock {
+function normalise(node: unknown, depth: number, tally: Tally, find: FindPicture): ArticleBlock {
   take(tally, 1, 0)
   if (depth > MOST_DEPTH || !isRecord(node)) throw new Error('文章结构过于复杂')
   const { tag, text, variant, children } = node
@@ -87,24 +92,24 @@ function normalise(node: unknown, depth: number, tally: Tally, pictures: boolean
     tag,
     ...(variant && { variant }),
     ...(tag === 'a' && linkOf(node)),
-    ...(tag === 'img' && pictureOf(node, pictures)),
+    ...(tag === 'img' && pictureOf(node, find)),
   }
   const style = styleOf(node.style)
   if (style) element.style = style
   if (children !== undefined) {
     if (!Array.isArray(children)) throw new Error('文章格式无效')
-    element.children = children.map(child => normalise(child, depth + 1, tally, pictures))
+    element.children = children.map(child => normalise(child, depth + 1, tally, find))
   }
   return element
 }
 
 /**
  * One top-level block, behind those that `tally` has counted. Whoever has just put its pictures through `safeUrl` says
- * so: looking at their megabytes again would be felt at every key.
+ * so with `find`: looking at their megabytes again would be felt at every key.
  */
-export function checkBlock(input: unknown, tally: Tally, picturesChecked = false): CheckedBlock {
+export function checkBlock(input: unknown, tally: Tally, find = checkedHere): CheckedBlock {
   const { nodes, text } = tally
-  const block = normalise(input, 0, tally, picturesChecked)
+  const block = normalise(input, 0, tally, find)
   return { block, nodes: tally.nodes - nodes, text: tally.text - text, size: sizeOf(block) }
 }
 
@@ -128,11 +133,13 @@ export function joinChecked(checked: readonly CheckedBlock[]): ArticleBlock[] {
 
 /**
  * The body in its normal form, or an error with the sentence for the user. Whatever an article holds has passed here,
- * so nothing behind it meets markup, scripts or addresses that it doesn't know.
+ * so nothing behind it meets markup, scripts or addresses that it doesn't know. `stored` are the pictures that the
+ * body may name by their places.
  */
-export function validateBlocks(input: unknown): ArticleBlock[] {
+export function validateBlocks(input: unknown, stored: readonly string[] = []): ArticleBlock[] {
   if (!Array.isArray(input)) throw new Error('文章内容格式无效')
   checkLength(input.length)
   const tally = { nodes: 0, text: 0 }
-  return joinChecked(input.map(node => checkBlock(node, tally)))
+  const find: FindPicture = src => storedPicture(src, stored) ?? checkedHere(src)
+  return joinChecked(input.map(node => checkBlock(node, tally, find)))
 }

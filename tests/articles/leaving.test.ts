@@ -50,6 +50,12 @@ hurriedJourney('nobody leaves an article that can’t be saved without knowing',
   await press(program, '返回编辑')
   expect(await title(program).inputValue()).toBe('存不下的标题')
 
+  await press(program, /我的/)
+  await program.page.getByRole('menuitem', { name: '退出登录' }).click()
+  await said(program, '最后的修改没有保存')
+  await press(program, '返回编辑')
+  expect(await title(program).inputValue()).toBe('存不下的标题')
+
   await program.page.getByRole('link', { name: '直播获客' }).click()
   await said(program, '最后的修改没有保存')
   rmdirSync(file)

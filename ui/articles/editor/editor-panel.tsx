@@ -1,12 +1,11 @@
 import { useEffect, useMemo, useState } from 'react'
 import { visibleChars } from '#common/articles/plain-text.ts'
+import { untitled } from '#common/articles/records.ts'
 import { editorTitleTypography } from '#common/articles/render/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { editorFrame } from './frame.ts'
 import type { ArticleEditor } from './use-article-editor.ts'
 import './editor.css'
-
-const untitled = '未命名文章'
 
 /** The word count, the title and the text of the open article; it fills its place. */
 export function EditorPanel({ editor }: { editor: ArticleEditor }) {

@@ -95,7 +95,13 @@ export function createRichCommands(options: {
       handle.execute('insertHTML', html)
     })
     const after = markup()
-    if (before !== between && between !== after)
+    if (isTooLong(read())) {
+      alone(() => {
+        if (between !== after) handle.execute('undo')
+        if (before !== between) handle.execute('undo')
+      })
+      tooLong()
+    } else if (before !== between && between !== after)
       removals = [...removals, { before, between, after }].slice(-MOST_REMOVALS)
     emit()
   }

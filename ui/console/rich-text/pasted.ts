@@ -1,20 +1,24 @@
 /** What programs put on the clipboard around and between the words, which a surface that keeps white space would show. */
 
-const fragment = /<!--StartFragment-->([\s\S]*)<!--EndFragment-->/
-const looks = /\s(?:style|class)=(?:"[^"]*"|'[^']*')/gi
+const START = '<!--StartFragment-->'
+const END = '<!--EndFragment-->'
+/** Only a picture's own attributes mean something here; its bytes alone may be longer than any message. */
+const needless = /\s(?!data-asset-id=|alt=|width=|height=)[\w:-]+=(?:"[^"]*"|'[^']*')/gi
 const blocks = 'p|div|br|ul|ol|li|h[1-6]|table|thead|tbody|tr|td|th|section|article|header|footer|blockquote|hr'
-const beforeBlock = new RegExp(`\\s*\\n\\s*(?=</?(?:${blocks})\\b)`, 'gi')
-const behindBlock = new RegExp(`(</?(?:${blocks})\\b[^>]*>)\\s*\\n\\s*`, 'gi')
+const beforeBlock = new RegExp(`\\n(?=</?(?:${blocks})\\b)`, 'gi')
+const behindBlock = new RegExp(`(</?(?:${blocks})\\b[^<>]*>)\\n`, 'gi')
 
 /** The copied part alone. Where its line ends mean something, as in a copy from a surface like ours, they stay. */
 export function pastedHtml(clipboard: string): string {
-  const html = fragment.exec(clipboard)?.[1] ?? clipboard
+  const [start, end] = [clipboard.indexOf(START), clipboard.lastIndexOf(END)]
+  const html = start >= 0 && end > start ? clipboard.slice(start + START.length, end) : clipboard
   const isExact = /white-space(?:-collapse)?:\s*(?:pre|break-spaces)/i.test(html) || /<pre\b/i.test(html)
-  const plain = html.replace(/<[^>]+>/g, tag => tag.replace(looks, ''))
+  const plain = html.replace(/<[^<>]+>/g, tag => tag.replace(needless, ''))
   if (isExact) return plain
   return plain
+    .replace(/[ \t\r\n\f]+/g, gap => (gap.includes('\n') ? '\n' : ' '))
     .replace(beforeBlock, '')
     .replace(behindBlock, '$1')
     .trim()
-    .replace(/\s*\n\s*/g, ' ')
+    .replaceAll('\n', ' ')
 }

@@ -96,8 +96,9 @@ export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: Ric
   function paste({ html, text }: { html: string; text: string }) {
     if (!html) return commands.run('insertText', text)
     const pasted = pastedHtml(html)
-    if (pasted.length > MOST_PASTED) refuse()
-    else commands.run('insertHTML', sanitizeRichHtml(pasted, null, true))
+    if (pasted.length > MOST_PASTED) return refuse()
+    const clean = sanitizeRichHtml(pasted, null, true)
+    if (clean) commands.run('insertHTML', clean)
   }
   function report(next: boolean) {
     // The editor is busy until the picture stands in the text.
@@ -152,6 +153,9 @@ export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: Ric
         onPaste={paste}
         onUndo={() => commands.run('undo')}
         onRedo={() => commands.run('redo')}
+        onFormat={format => {
+          if (format === 'bold' || format === 'italic') commands.run(format)
+        }}
         onPressed={target => {
           clicked.current = target instanceof HTMLImageElement ? target : null
         }}

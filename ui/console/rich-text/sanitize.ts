@@ -4,7 +4,7 @@ const MOST_CHARACTERS = 20_000
 const stored: Record<string, string> = { b: 'strong', i: 'em', div: 'p', font: 'span' }
 const kept = ['p', 'br', 'strong', 'em', 'span']
 /** These go with everything inside them. */
-const dropped = 'script style iframe object embed svg math form input video audio'.split(' ')
+const dropped = 'script style iframe object embed svg math input video audio'.split(' ')
 
 export const isAssetId = (id: string | null): id is string => /^[0-9a-f]{32}$/.test(id ?? '')
 export const isPictureSize = (text: string | null): text is string => /^[1-9][0-9]{0,3}$/.test(text ?? '')
@@ -30,7 +30,8 @@ function picture(source: Element, page: Document): HTMLElement | null {
 
 function convert(node: Node, page: Document, pasted: boolean): Node | null {
   if (node.nodeType === Node.TEXT_NODE) return page.createTextNode(node.textContent ?? '')
-  if (node.nodeType !== Node.ELEMENT_NODE) return null
+  // The fields of a form answer in place of its own properties: it can't even be asked for its name.
+  if (node.nodeType !== Node.ELEMENT_NODE || node instanceof HTMLFormElement) return null
   const element = node as HTMLElement
   if (element.namespaceURI !== 'http://www.w3.org/1999/xhtml') return null
   const tag = element.tagName.toLowerCase()

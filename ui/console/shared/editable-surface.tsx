@@ -27,18 +27,20 @@ export type EditableSurfaceProps = {
   className?: string
   /** `spelling`: an input method is still at it, and its text can't be refused yet. */
   onInput(spelling: boolean): void
-  /** Before `length` characters are typed; false refuses them. */
+  /** Before `length` more characters stand there; false refuses them. */
   admits?(length: number): boolean
   /** `html` and `text` of what is pasted; a drop gives its text only. */
   onPaste(content: { html: string; text: string }): void
   onUndo(): void
   onRedo(): void
+  /** In place of what the browser's keys for "bold", "italic", "underline" would do by themselves. */
+  onFormat?(format: string): void
   onPressed?(target: EventTarget): void
 }
 
 /** A text that is edited where it stands. What goes into it and what comes out is the caller's to clean. */
 export function EditableSurface(props: EditableSurfaceProps) {
-  const { ref, label, disabled = false, className, onInput, admits, onPaste, onUndo, onRedo, onPressed } = props
+  const { ref, label, disabled = false, className, onInput, admits, onPaste, onUndo, onRedo, onFormat, onPressed } = props
   const element = useRef<HTMLDivElement>(null)
   const place = useRef<Range | null>(null)
 
@@ -75,14 +77,20 @@ export function EditableSurface(props: EditableSurfaceProps) {
     },
   }))
 
-  const admitting = useRef(admits)
-  admitting.current = admits
+  const latest = useRef({ admits, onFormat })
+  latest.current = { admits, onFormat }
   useEffect(() => {
     const surface = element.current
     // React's event of this name is another one.
     function check(event: InputEvent) {
+      const { admits, onFormat } = latest.current
+      if (onFormat && event.inputType.startsWith('format')) {
+        event.preventDefault()
+        onFormat(event.inputType.slice('format'.length).toLowerCase())
+      }
       if (!event.inputType.startsWith('insert') || event.isComposing) return
-      if (admitting.current?.(event.data?.length ?? 1) === false) event.preventDefault()
+      const replaced = getSelection()?.toString().length ?? 0
+      if (admits?.((event.data?.length ?? 1) - replaced) === false) event.preventDefault()
     }
     surface?.addEventListener('beforeinput', check)
     return () => surface?.removeEventListener('beforeinput', check)
@@ -107,14 +115,17 @@ export function EditableSurface(props: EditableSurfaceProps) {
     event.preventDefault()
     run()
   }
+  /** A file brings no words: what is selected stays. */
+  function take(html: string, text: string) {
+    if (html || text) onPaste({ html, text })
+  }
   function paste(event: ClipboardEvent) {
     event.preventDefault()
-    const read = (type: string) => event.clipboardData.getData(type)
-    onPaste({ html: read('text/html'), text: read('text/plain') })
+    take(event.clipboardData.getData('text/html'), event.clipboardData.getData('text/plain'))
   }
   function drop(event: DragEvent) {
     event.preventDefault()
-    onPaste({ html: '', text: event.dataTransfer.getData('text/plain') })
+    take('', event.dataTransfer.getData('text/plain'))
   }
 
   return (

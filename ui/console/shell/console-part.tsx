@@ -1,6 +1,5 @@
 import { CatchBoundary } from '@tanstack/react-router'
 import { type ComponentType, lazy, useState } from 'react'
-import { cleanBridgeError } from '#common/failure.ts'
 import { FailedFace } from '#ui/kit/parts/index.ts'
 
 /**
@@ -21,9 +20,7 @@ export function consolePart<Props extends object>(load: () => Promise<ComponentT
     return (
       <CatchBoundary
         getResetKey={() => tries}
-        errorComponent={({ error }) => (
-          <FailedFace title="页面没有打开" text={cleanBridgeError(error, '请重试')} onRetry={again} />
-        )}
+        errorComponent={() => <FailedFace title="页面没有打开" text="请重试，其他页面仍可使用" onRetry={again} />}
       >
         <Part {...props} />
       </CatchBoundary>

@@ -1,7 +1,8 @@
-import { type AnyRouter, useRouter } from '@tanstack/react-router'
+import { useRouter } from '@tanstack/react-router'
 import { useShellBusy } from '#ui/creation/workspace/creation-busy.ts'
 import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { telemetry } from '#ui/kit/cloud/telemetry.ts'
+import { mayLeave } from './may-leave.ts'
 import type { ModeEntry } from './navigation.ts'
 import { selectModeEntry } from './select-mode-entry.ts'
 
@@ -18,13 +19,4 @@ export function useSelectModeEntry(): (entry: ModeEntry) => Promise<void> {
       go: route => router.navigate({ to: route, ignoreBlocker: true }),
       trackFeature: feature => telemetry.track({ name: 'feature_select', feature }),
     })
-}
-
-/** Asks whoever holds back navigation, just as the router does before one. */
-async function mayLeave({ history }: AnyRouter, path: string): Promise<boolean> {
-  const nextLocation = { ...history.location, href: path, pathname: path, search: '', hash: '' }
-  for (const { blockerFn } of history._getBlockers()) {
-    if (await blockerFn({ currentLocation: history.location, nextLocation, action: 'PUSH' })) return false
-  }
-  return true
 }

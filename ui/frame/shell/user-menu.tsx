@@ -1,9 +1,10 @@
-import { createLink } from '@tanstack/react-router'
+import { createLink, useRouter } from '@tanstack/react-router'
 import { Compass, FolderHeart, Gift, Headset, LogOut, RefreshCw, Settings, UserRound } from 'lucide-react'
 import { type ComponentProps, type RefObject, useRef } from 'react'
 import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
+import { mayLeave } from './may-leave.ts'
 import { NavTooltip } from './nav-tooltip.tsx'
 
 type MenuAnchorProps = ComponentProps<'a'> & { current: boolean; disabled?: boolean }
@@ -30,7 +31,12 @@ export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open 
   const afterwards = (run: () => void) => () => {
     next.current = run
   }
-  const signOut = () => tellWhile('正在退出登录…', logout()).catch(() => toast.error('退出失败，请检查网络后重试'))
+  const router = useRouter()
+  const signOut = async () => {
+    // What the next account may not see is lost with this one: the screen asks about it first.
+    if (!(await mayLeave(router, '/'))) return
+    await tellWhile('正在退出登录…', logout()).catch(() => toast.error('退出失败，请检查网络后重试'))
+  }
   const name = user?.phone_masked ?? '界面预览'
   const own = ['/account', '/my-referral', '/my-context'].includes(path)
   return (

@@ -12,6 +12,9 @@ const isEmpty = ([first, ...rest]: readonly ArticleBlock[]) => {
   return tag === 'p' && !variant && !style && children.length <= 1 && children.every(isBreak)
 }
 
+/** The reading has put it through `safeUrl`, once. */
+const checkedPicture = (src: unknown) => String(src)
+
 /**
  * Reads the body as blocks and shows blocks in it. Top-level nodes that didn't change since the last look are neither
  * read nor drawn again, so a key costs the same however many pictures the article holds.
@@ -35,7 +38,7 @@ export function createBodyReader(body: HTMLElement) {
     const checked = [...body.childNodes].flatMap(node => {
       const before = known.get(node)
       if (before) return before.map(block => countBlock(block, tally))
-      const now = blocksOf(node).map(block => checkBlock(block, tally, true))
+      const now = blocksOf(node).map(block => checkBlock(block, tally, checkedPicture))
       known.set(node, now)
       for (const block of now) checkedBlocks.set(block.block, block)
       return now

@@ -24,10 +24,14 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
       </span>
       <span className="words">
         <span className="beside">
-          <b className="cut">{name}</b>
+          <b className="cut" title={name}>
+            {name}
+          </b>
           {data.pinned && <Pin className="icon" role="img" aria-label="已置顶" />}
         </span>
-        <span className="cut last">{data.last_message}</span>
+        <span className="cut last" title={data.last_message}>
+          {data.last_message}
+        </span>
       </span>
       {late && (
         <span className="late" role="img" aria-label={lateLabel} title={lateLabel}>

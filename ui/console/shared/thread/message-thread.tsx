@@ -86,7 +86,8 @@ export function MessageThread(props: MessageThreadProps) {
   const { hasOlder, loadingOlder, onOlder, trouble } = props
   const place = useThreadPlace(messages, follows)
   return (
-    <div ref={place.view} className="thread scrolls" onScroll={place.look}>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+    <section ref={place.view} className="thread scrolls" aria-label={label} tabIndex={0} onScroll={place.look}>
       {hasOlder && (
         <Button variant="ghost" size="sm" busy={loadingOlder} onClick={onOlder}>
           加载更早消息
@@ -105,6 +106,6 @@ export function MessageThread(props: MessageThreadProps) {
           <Message key={message.id} {...{ message, customer, conversationId, time }} />
         ))}
       </ol>
-    </div>
+    </section>
   )
 }

@@ -10,6 +10,8 @@ export function TableView({ sheets }: { sheets: readonly TableSheet[] }) {
   const { rows } = sheets[Number(open)] ?? { rows: [] }
   const [head = [], ...body] = rows
   const width = Math.max(0, ...rows.slice(0, shownRows).map(({ length }) => length))
+  const numberIn = (row: readonly string[] | undefined, at: number) =>
+    isNumber(row?.[at] ?? '') ? 'number' : undefined
   const columns = Array.from({ length: width }, (_, at) => at)
   return (
     <div className="table-view">
@@ -31,7 +33,9 @@ export function TableView({ sheets }: { sheets: readonly TableSheet[] }) {
           <thead>
             <tr>
               {columns.map(at => (
-                <th key={at}>{head[at]}</th>
+                <th key={at} className={numberIn(body[0], at)}>
+                  {head[at]}
+                </th>
               ))}
             </tr>
           </thead>
@@ -40,7 +44,7 @@ export function TableView({ sheets }: { sheets: readonly TableSheet[] }) {
               // biome-ignore lint/suspicious/noArrayIndexKey: rows of a file that doesn't change
               <tr key={place}>
                 {columns.map(at => (
-                  <td key={at} className={isNumber(row[at] ?? '') ? 'number' : undefined}>
+                  <td key={at} className={numberIn(row, at)}>
                     {row[at]}
                   </td>
                 ))}
