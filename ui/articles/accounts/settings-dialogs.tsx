@@ -83,8 +83,9 @@ export function DetachDialog() {
     setBusy(true)
     try {
       await requestWechatGrowth('detachAccount', { accountId })
-      await refreshConnections()
+      // It is done, whatever the reading of the list brings.
       page.set({ dialog: null })
+      await refreshConnections()
     } catch (error) {
       toastFailure(error)
     } finally {

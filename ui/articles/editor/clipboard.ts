@@ -38,18 +38,23 @@ function giveSelection(body: HTMLElement, data: DataTransfer): boolean {
 function take(data: DataTransfer, run: Run): boolean {
   const html = data.getData('text/html')
   const picture = [...data.files].find(file => pictureTypes.includes(file.type))
-  if (html) {
-    try {
-      run('insertHTML', pastedMarkup(html, data.types.includes(articleType)))
-    } catch (error) {
-      tellFailure(error)
+  try {
+    const markup = html && pastedMarkup(html, data.types.includes(articleType))
+    // A copied picture comes with markup that names a file of its program: only the picture itself is of use.
+    if (markup || (html && !picture)) {
+      run('insertHTML', markup)
+      return true
     }
-  } else if (picture) {
+  } catch (error) {
+    tellFailure(error)
+    return true
+  }
+  if (picture) {
     readPicture(picture)
       .then(src => run('insertHTML', blockHtml({ tag: 'img', src, alt: '' })))
       .catch(tellFailure)
   }
-  return Boolean(html || picture)
+  return Boolean(picture)
 }
 
 /** Copying, cutting, pasting and dropping in the body. */

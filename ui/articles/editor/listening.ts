@@ -6,6 +6,7 @@ import {
   hideTheme,
   keepOneLine,
   showTheme,
+  sizeMarked,
   tidyBody,
 } from './document/index.ts'
 
@@ -87,6 +88,7 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
   body.addEventListener(
     'input',
     () => {
+      sizeMarked(body)
       if (open.composing) showTheme(page)
       else if (!open.applying) settle()
     },

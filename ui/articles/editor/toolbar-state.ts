@@ -1,3 +1,4 @@
+import { sizeToCome } from './document/index.ts'
 import { around, rangeIn } from './document/nodes.ts'
 
 /** What the selection is like: its size in pixels, and the commands that are in force there. */
@@ -14,7 +15,7 @@ export function readToolbar(body: HTMLElement): ToolbarState | null {
   const page = body.ownerDocument
   const element = start?.nodeType === 1 ? (start as Element) : start?.parentElement
   if (!element) return null
-  const size = Number.parseFloat(page.defaultView?.getComputedStyle(element).fontSize ?? '')
+  const size = sizeToCome(body) ?? Number.parseFloat(page.defaultView?.getComputedStyle(element).fontSize ?? '')
   const pressed = states.filter(command => page.queryCommandState(command))
   return {
     fontSize: String(size || 15),

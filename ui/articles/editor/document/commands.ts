@@ -55,17 +55,30 @@ function insertHtml(body: HTMLElement, markup: string): void {
   } else body.ownerDocument.execCommand('insertHTML', false, markup)
 }
 
+/** The browser knows seven sizes only: the largest one marks what gets the chosen pixels. */
+const MARK = '7'
+const chosenSizes = new WeakMap<HTMLElement, number>()
+
 function setFontSize(body: HTMLElement, size: number): void {
   if (!editorFontSizes.includes(size)) return
   const page = body.ownerDocument
+  chosenSizes.set(body, size)
   page.execCommand('styleWithCSS', false, 'false')
-  // The browser knows seven sizes only: the largest one marks what gets the chosen pixels.
-  page.execCommand('fontSize', false, '7')
-  for (const font of body.querySelectorAll<HTMLElement>('font[size="7"]')) {
+  page.execCommand('fontSize', false, MARK)
+  sizeMarked(body)
+}
+
+/** Gives marked letters their pixels: a size that was chosen at the caret marks what is typed next. */
+export function sizeMarked(body: HTMLElement): void {
+  for (const font of body.querySelectorAll<HTMLElement>(`font[size="${MARK}"]`)) {
     font.removeAttribute('size')
-    font.style.fontSize = `${size}px`
+    font.style.fontSize = `${chosenSizes.get(body)}px`
   }
 }
+
+/** The size that the next letter will have, if it was chosen at the caret. */
+export const sizeToCome = (body: HTMLElement) =>
+  body.ownerDocument.queryCommandValue('fontSize') === MARK ? chosenSizes.get(body) : undefined
 
 function indent(body: HTMLElement, command: 'indent' | 'outdent'): void {
   const range = rangeIn(body)

@@ -1,5 +1,5 @@
 /** What the editor does to its document: reading, formatting, undoing, showing a preview. Each takes the body. */
-export { type CommandValue, editorFontSizes, runEditorCommand } from './commands.ts'
+export { type CommandValue, editorFontSizes, runEditorCommand, sizeMarked, sizeToCome } from './commands.ts'
 export { blocksFromDom } from './from-dom.ts'
 export { createEditorHistory, type EditorHistory } from './history.ts'
 export { articleType, pastedMarkup } from './paste.ts'
