@@ -40,12 +40,14 @@ journey('what was sent without an answer reaches the customer once', patient, as
   await box(program).fill('九块钱一个')
   await press(program, '查询原请求')
   await said(program, '上一条消息提交结果待确认，请先查询原请求')
-  await box(program).fill('九块钱一个，刚出炉')
-  await press(program, '查询原请求')
-  await expect.poll(() => box(program).inputValue()).toBe('')
+  // The notice asks for it, too: nobody has to type the first text again, and the new one stays.
+  await page.getByRole('region', { name: /通知/ }).getByRole('button', { name: '查询原请求' }).click()
   await expect.poll(() => bubbles(program).filter({ hasText: '刚出炉' }).count()).toBe(1)
+  expect(await box(program).inputValue()).toBe('九块钱一个')
+  await press(program, '发送')
+  await expect.poll(() => box(program).inputValue()).toBe('')
   const keys = posted(program, '/messages').map(({ key }) => key)
-  expect([keys.length, new Set(keys).size]).toEqual([2, 1])
+  expect([keys.length, new Set(keys).size]).toEqual([3, 2])
 
   const lost = [`${API}/conversations/<id>/image-uploads`, `${API}/conversations/<id>/image-messages`]
   for (const path of lost) cloud.order({ do: 'lose', when: 'after', method: 'POST', path })

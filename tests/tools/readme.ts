@@ -152,18 +152,8 @@ try {
 
   await goTo('AI客服')
   await press('对话')
-  const chats = page.getByRole('region', { name: '聊天列表' })
-  program.cloud.order({
-    do: 'customer',
-    name: '小可',
-    text: '海盐卷还有吗？想留两个，电话13712345678',
-    account: 'wecom',
-  })
-  await chats.getByRole('button', { name: '小可' }).click()
-  await page
-    .getByRole('list', { name: '对话内容' })
-    .getByText(/海盐卷9元/)
-    .waitFor()
+  await page.getByRole('region', { name: '聊天列表' }).getByRole('button', { name: '林知夏' }).click()
+  await page.getByRole('complementary', { name: '顾客信息' }).getByText('小红书').waitFor()
   await take('inbox')
   await press('数据报表')
   await page.locator('.figure').first().waitFor()

@@ -7,6 +7,7 @@ import type {
   GrowthConnections,
   GrowthState as GrowthStateOf,
   ManualEntry,
+  SavedArticle,
   SyncReceipt,
 } from '#common/articles/records.ts'
 
@@ -30,7 +31,7 @@ export type GrowthOperations = {
   state: [Record<never, never>, GrowthState]
   create: [{ accountId?: string | null; kind?: ArticleKind; creationId?: string }, GrowthArticle]
   read: [{ articleId: string }, GrowthArticle]
-  save: [Revision & { patch: ArticlePatch }, GrowthArticle]
+  save: [Revision & { patch: ArticlePatch; brief?: boolean }, SavedArticle]
   rename: [Revision & { title: string }, GrowthArticle]
   delete: [{ articleId: string }, { deleted: true }]
   restoreDeleted: [{ articleId: string }, GrowthArticle]

@@ -1,6 +1,6 @@
 import { renderMarkdown } from '#common/articles/markdown.ts'
 import { visibleChars } from '#common/articles/plain-text.ts'
-import type { ArticleSummary, GrowthArticle, GrowthState } from '#common/articles/records.ts'
+import type { ArticleSummary, GrowthArticle, GrowthState, SavedArticle } from '#common/articles/records.ts'
 import { hasOnly } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import type { GrowthStore } from '../store/index.ts'
@@ -65,7 +65,12 @@ export const articleOperations = {
         given.creationId as string | undefined,
       ),
     ),
-  save: ({ store, given }) => save(store, given.articleId, given.revisionId, given.patch),
+  async save({ store, given }): Promise<SavedArticle> {
+    const article = await save(store, given.articleId, given.revisionId, given.patch)
+    if (given.brief !== true) return article
+    const { blocks, cover, ...saved } = article
+    return saved
+  },
   rename: ({ store, given }) => save(store, given.articleId, given.revisionId, { title: given.title }),
 
   delete: ({ store, given: { articleId } }) =>

@@ -7,7 +7,7 @@ const fields = {
   state: [],
   create: ['accountId', 'kind', 'creationId'],
   read: ['articleId'],
-  save: ['articleId', 'revisionId', 'patch'],
+  save: ['articleId', 'revisionId', 'patch', 'brief'],
   accept: ['articleId', 'revisionId', 'key'],
   rename: ['articleId', 'revisionId', 'title'],
   delete: ['articleId'],
@@ -36,7 +36,7 @@ const fields = {
 
 export type OperationName = keyof typeof fields
 
-const optional: readonly string[] = ['accountId', 'kind', 'creationId']
+const optional: readonly string[] = ['accountId', 'kind', 'creationId', 'brief']
 const keys = ['articleId', 'creationId', 'key', 'revisionId']
 const MOST_BYTES = 9_000_000
 

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { validateDesign } from '#common/articles/design.ts'
 import { visibleChars } from '#common/articles/plain-text.ts'
 import { type ArticleKind, untitled } from '#common/articles/records.ts'
+import { picturesOf } from '#common/articles/stored-pictures.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
 import { isWhole, type PlainRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
@@ -151,7 +152,8 @@ export function createGrowthStore(root: string, ownerId: string) {
         if (!isWriting(writing)) throw new Failure('写作设置无效')
         const stored = article.design ?? null
         const design = patch.design === undefined ? stored : patch.design === null ? null : validateDesign(patch.design)
-        const blocks = patch.blocks === undefined ? article.blocks : validateBlocks(patch.blocks)
+        const blocks =
+          patch.blocks === undefined ? article.blocks : validateBlocks(patch.blocks, picturesOf(article.blocks))
         const { title = article.title } = patch
         if (typeof title !== 'string' || title.length > MOST_TITLE) throw new Failure('标题过长')
         const theme = isWhole(patch.theme, 0, LAST_THEME) ? patch.theme : article.theme

@@ -86,6 +86,17 @@ test('a picture lies in one file, whoever names it, and the records show it whol
   expect(tasks.k?.imageRefs).toEqual({ 'https://x.invalid/a': dataUrl('a') })
 })
 
+test('a save may name the pictures of its revision by their places', async () => {
+  const { store } = await setUp()
+  const { articleId, revisionId } = await store.createArticle()
+  const first = await store.saveArticle(articleId, revisionId, { blocks: [picture('a'), picture('b')] })
+  const named = (place: number): ArticleBlock => ({ tag: 'img', src: `stored:${place}`, alt: '' })
+  const blocks = [{ tag: 'section', children: [named(1)] }, picture('c'), named(0)]
+  const next = await store.saveArticle(articleId, first.revisionId, { blocks })
+  expect(next.blocks).toEqual([{ tag: 'section', children: [picture('b')] }, picture('c'), picture('a')])
+  await expect(store.saveArticle(articleId, next.revisionId, { blocks: [named(3)] })).rejects.toThrow('图片格式无效')
+})
+
 test('a lost file costs its picture only, which is back with its file whatever was saved meanwhile', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   onTestFinished(() => warn.mockRestore())

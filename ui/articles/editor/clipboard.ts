@@ -34,27 +34,24 @@ function giveSelection(body: HTMLElement, data: DataTransfer): boolean {
   return true
 }
 
+const isEmpty = (markup: string) => !/<(?:img|hr)\b/.test(markup) && !markup.replace(/<[^>]*>/g, '').trim()
+
 /** True when the data held something that the article takes in its own way. */
 function take(data: DataTransfer, run: Run): boolean {
   const html = data.getData('text/html')
   const picture = [...data.files].find(file => pictureTypes.includes(file.type))
   try {
-    const markup = html && pastedMarkup(html, data.types.includes(articleType))
-    // A copied picture comes with markup that names a file of its program: only the picture itself is of use.
-    if (markup || (html && !picture)) {
-      run('insertHTML', markup)
-      return true
-    }
+    const markup = pastedMarkup(html, data.types.includes(articleType))
+    // Many programs copy a picture along with markup that only names a file of theirs.
+    if (html && !(picture && isEmpty(markup))) run('insertHTML', markup)
+    else if (picture)
+      readPicture(picture)
+        .then(src => run('insertHTML', blockHtml({ tag: 'img', src, alt: '' })))
+        .catch(tellFailure)
   } catch (error) {
     tellFailure(error)
-    return true
   }
-  if (picture) {
-    readPicture(picture)
-      .then(src => run('insertHTML', blockHtml({ tag: 'img', src, alt: '' })))
-      .catch(tellFailure)
-  }
-  return Boolean(picture)
+  return Boolean(html || picture)
 }
 
 /** Copying, cutting, pasting and dropping in the body. */

@@ -69,12 +69,17 @@ const select = (from: string, to?: string) =>
     [from, to] as const,
   )
 
-const paste = (markup: string) =>
-  frame.evaluate(markup => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/html', markup)
-    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  }, markup)
+/** Pastes markup, with a picture beside it if there is one. */
+const paste = (markup: string, picture = '') =>
+  frame.evaluate(
+    ([markup, picture]) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/html', markup)
+      if (picture) clipboardData.items.add(new File([picture], 'a.png', { type: 'image/png' }))
+      document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    },
+    [markup, picture] as const,
+  )
 
 async function spell(letters: string) {
   for (let i = 1; i <= letters.length; i++)
@@ -209,6 +214,15 @@ test('what is pasted from a web page is clean text, lists and tables', async () 
   )
 })
 
+test('a picture that another program copied comes itself, where its markup only names a file', async () => {
+  await give('<p>一</p>')
+  await select('一')
+  await paste('<p><img src="file:///a.png"></p>', 'abc')
+  await expect.poll(kept).toBe('<p><img src="data:image/png;base64,YWJj">一</p>')
+  await paste('<b>表格</b>', 'abc')
+  expect(await kept()).toBe('<p><img src="data:image/png;base64,YWJj"><b>表格</b>一</p>')
+})
+
 test('the document is read as blocks: sizes, colours and tags of the browser, and nothing that an article may not hold', async () => {
   const read = await page.evaluate(() => {
     const { body } = new DOMParser().parseFromString(
@@ -233,6 +247,18 @@ test('sizes and indents keep their steps and limits', async () => {
   expect(await kept()).toContain('<p style="padding-left:192px">')
   for (let i = 0; i < 9; i++) await press('减少缩进')
   expect(await kept()).toBe('<p>一<span style="font-size:32px">二</span>三</p>')
+})
+
+test('a size that is chosen at the caret is that of the next letters', async () => {
+  await give('<p>一二</p>')
+  await select('二')
+  await page.getByLabel('字号').selectOption('18')
+  await page.clock.runFor(100)
+  expect(await page.getByLabel('字号').inputValue()).toBe('18')
+  await spell('da')
+  await keyboard.send('Input.insertText', { text: '大' })
+  await type('a')
+  expect(await kept()).toBe('<p>一<span style="font-size:18px">大a</span>二</p>')
 })
 
 test('a selection names the blocks that it really touches', async () => {

@@ -1,5 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { ArticleElement } from '#common/articles/blocks.ts'
 import type { ArticlePatch, GrowthArticle } from '#common/articles/records.ts'
+import { picturesOf } from '#common/articles/stored-pictures.ts'
 import { createArticleSaving } from './saving.ts'
 
 const opened: GrowthArticle = {
@@ -12,6 +14,8 @@ beforeEach(() => {
   onTestFinished(() => void vi.useRealTimers())
 })
 
+const { blocks: _, ...rest } = opened
+
 /** A store that answers each save when it is told to. */
 function setUp() {
   const asked: { revisionId: string; patch: ArticlePatch; answer(): void; refuse(): void }[] = []
@@ -22,7 +26,10 @@ function setUp() {
         asked.push({
           revisionId,
           patch,
-          answer: () => resolve({ ...opened, ...patch, revisionId: `r${asked.length}` }),
+          answer() {
+            const { blocks, ...fields } = patch
+            resolve({ ...rest, ...fields, revisionId: `r${asked.length}` })
+          },
           refuse: () => reject(new Error('磁盘已满')),
         }),
       ),
@@ -58,6 +65,29 @@ test('what is written during a save outlives its answer and is saved next, over 
   asked[1]?.answer()
   await settle()
   expect(saving.store.read().unsaved).toEqual([])
+})
+
+test('a picture goes to the store once, and whole again after a failure', async () => {
+  const { saving, asked } = setUp()
+  const picture = (letter: string): ArticleElement => ({ tag: 'img', src: `data:image/png;base64,${letter}`, alt: '' })
+  const [a, b] = [picture('A'), picture('B')]
+  const sources = (at: number) => picturesOf(asked[at]?.patch.blocks ?? [])
+  saving.adoptArticle({ ...opened, blocks: [a] })
+  saving.editArticle({ blocks: [{ tag: 'section', children: [b, a] }] })
+  await vi.advanceTimersByTimeAsync(650)
+  asked[0]?.answer()
+  saving.editArticle({ blocks: [a, b, a] })
+  await vi.advanceTimersByTimeAsync(650)
+  asked[1]?.refuse()
+  await settle()
+  void saving.flushArticle()
+  await settle()
+  expect([0, 1, 2].map(sources)).toEqual([
+    [b.src, 'stored:0'],
+    ['stored:1', 'stored:0', 'stored:1'],
+    [a.src, b.src, a.src],
+  ])
+  expect(saving.store.read().article?.blocks).toEqual([a, b, a])
 })
 
 test('a failed save loses nothing: the next one brings it along', async () => {

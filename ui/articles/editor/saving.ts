@@ -1,4 +1,5 @@
-import type { ArticlePatch, GrowthArticle } from '#common/articles/records.ts'
+import type { ArticlePatch, GrowthArticle, SavedArticle } from '#common/articles/records.ts'
+import { picturesOf, withoutStored } from '#common/articles/stored-pictures.ts'
 import { serialQueue } from '#common/queues.ts'
 import { createStore } from '#ui/kit/store.ts'
 
@@ -14,7 +15,7 @@ export type OpenArticle = {
 export type ArticleSaving = ReturnType<typeof createArticleSaving>
 
 type Parts = {
-  save(article: { articleId: string; revisionId: string; patch: ArticlePatch }): Promise<GrowthArticle>
+  save(article: { articleId: string; revisionId: string; patch: ArticlePatch }): Promise<SavedArticle>
   /** Hears the sentence of an autosave that failed; whoever waits for `flushArticle` hears it there. */
   failed(error: unknown): void
   pauseMs?: number
@@ -28,21 +29,29 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
   /** Which change of a field is the last one: an answer settles only what was sent. */
   const changes = new Map<ArticleField, number>()
   let count = 0
+  /** The pictures that the main process has of this revision; they don't go there again. */
+  let stored: readonly string[] = []
 
   async function saveNow(): Promise<void> {
     const { article, unsaved } = store.read()
     if (!article || unsaved.length === 0) return
     const sent = new Map(changes)
     const patch: ArticlePatch = Object.fromEntries(unsaved.map(field => [field, article[field] ?? {}]))
+    if (patch.blocks) patch.blocks = withoutStored(patch.blocks, stored)
     const { articleId, revisionId } = article
-    const saved = await save({ articleId, revisionId, patch })
+    const saved = await save({ articleId, revisionId, patch }).catch(error => {
+      // Whatever it was: the next one relies on nothing.
+      stored = []
+      throw error
+    })
     const now = store.read()
     if (now.article?.articleId !== articleId) return
     // The article moved on in the meantime: whether it holds what was sent, only another save can tell.
     if (now.article.revisionId !== revisionId) return
     const later = now.unsaved.filter(field => changes.get(field) !== sent.get(field))
     const kept = Object.fromEntries(later.map(field => [field, now.article?.[field]]))
-    store.set({ article: { ...saved, ...kept }, unsaved: later })
+    if (patch.blocks) stored = picturesOf(article.blocks)
+    store.set({ article: { ...now.article, ...saved, ...kept }, unsaved: later })
   }
 
   /** Saves what is unsaved, behind the saves that already run. */
@@ -55,12 +64,14 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     adoptArticle(article: GrowthArticle | null) {
       clearTimeout(timer)
       changes.clear()
+      stored = picturesOf(article?.blocks ?? [])
       store.set({ article, unsaved: [] })
     },
 
     /** Takes only where the stored article stands now; the user's changes are saved over it. */
     moveArticle(onto: Pick<GrowthArticle, 'revisionId' | 'cover'>) {
       const { article } = store.read()
+      stored = []
       if (article)
         store.set({ article: { ...article, revisionId: onto.revisionId, cover: onto.cover ?? article.cover } })
     },

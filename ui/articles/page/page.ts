@@ -25,7 +25,7 @@ export function createGrowthPage(place: GrowthPlace) {
   const saving = createArticleSaving({
     async save(article) {
       try {
-        const saved = await requestWechatGrowth('save', article)
+        const saved = await requestWechatGrowth('save', { ...article, brief: true })
         if (refused) dismissToast(unsavedNotice)
         refused = false
         return saved

@@ -1,7 +1,7 @@
 import './inbox.css'
 import { useCallback, useMemo, useState } from 'react'
 import type { Conversation } from '#common/console/conversations.ts'
-import { EmptyFace, FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
+import { EmptyFace, FailedFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { isUnclear } from '../shared/outcome-rules.ts'
 import { customerRequest } from '../shared/request.ts'
@@ -11,7 +11,7 @@ import { type InboxFilter, noFilter } from './list/filters.ts'
 import { GroupsColumn } from './list/groups-column.tsx'
 import { useConversations } from './list/use-conversations.ts'
 import { useConversationDetail, useConversationResource, useMembers } from './queries.ts'
-import { Talk } from './talk/talk.tsx'
+import { Opening, Talk } from './talk/talk.tsx'
 import { useInbox } from './use-inbox.ts'
 
 /** Below this width the groups make room, unless the user wants them; inbox.css does it. */
@@ -40,7 +40,7 @@ function InboxOf({ userId }: { userId: string }) {
   const inbox = useInbox(userId)
   const [filter, setFilter] = useState<InboxFilter>(noFilter)
   const [selected, setSelected] = useState('')
-  const [opening, setOpening] = useState('')
+  const [reading, setReading] = useState(false)
   const [wanted, setWanted] = useState<boolean | null>(null)
   const { narrow, watch } = useNarrow()
   const groupsShown = wanted ?? !narrow
@@ -49,24 +49,24 @@ function InboxOf({ userId }: { userId: string }) {
   const colleagues = useMemo(() => members.filter(({ user_id }) => user_id !== userId), [members, userId])
   const channels = useConversationResource<{ id: string; name: string }>('channel')
   const list = useConversations(userId, filter)
-  const detail = useConversationDetail(selected, userId)
+  const detail = useConversationDetail(reading ? '' : selected, userId)
   const change = useCallback((part: Partial<InboxFilter>) => setFilter(current => ({ ...current, ...part })), [])
 
   const { run, refresh } = inbox
   const open = useCallback(
     ({ id, version, data }: Conversation) =>
       void run(async () => {
-        setOpening(id)
-        if (data.unread_count) {
-          const read = { action: 'read', expected_version: version }
-          // Opening doesn't depend on it.
-          await customerRequest('PUT', `/conversations/${id}/control`, read).catch(() => {})
-          refresh()
-        }
+        // The one that was open goes at once: nobody is to take its box for the next customer's.
         setSelected(id)
-        setOpening('')
+        if (!data.unread_count) return
+        setReading(id !== selected)
+        const read = { action: 'read', expected_version: version }
+        // Opening doesn't depend on it.
+        await customerRequest('PUT', `/conversations/${id}/control`, read).catch(() => {})
+        refresh()
+        setReading(false)
       }),
-    [run, refresh],
+    [run, refresh, selected],
   )
 
   // An answer that was lost says nothing about the conversation: its composer stays, with all that is in it.
@@ -87,7 +87,7 @@ function InboxOf({ userId }: { userId: string }) {
         list={list}
         filter={filter}
         onFilter={change}
-        selected={opening || selected}
+        selected={selected}
         onOpen={open}
         groupsShown={groupsShown}
         onToggleGroups={() => setWanted(!groupsShown)}
@@ -96,11 +96,13 @@ function InboxOf({ userId }: { userId: string }) {
         <Talk key={shown.conversation.id} inbox={inbox} detail={shown} members={members} />
       ) : (
         <section className="talk">
-          {!selected && !opening && <EmptyFace title="未选择对话" text="请从左侧列表选择一个对话" />}
-          {isLost && !opening && (
+          {!selected ? (
+            <EmptyFace title="未选择对话" text="请从左侧列表选择一个对话" />
+          ) : isLost ? (
             <FailedFace title="对话没有打开" text={detail.error?.message} onRetry={() => void detail.refetch()} />
+          ) : (
+            <Opening id={selected} userId={userId} />
           )}
-          {(opening || (selected && !isLost)) && <LoadingFace label="正在加载对话…" />}
         </section>
       )}
       {shown && <CustomerColumn key={`customer:${shown.conversation.id}`} detail={shown} onSaved={detail.refetch} />}

@@ -8,6 +8,8 @@ const createMemory = (scope: string) => ({
   texts: createStore<Record<string, string>>({}),
   sentTexts: createPendingMemory(),
   sentReplies: createPendingMemory(),
+  /** Who keeps the inbox busy: a write goes on while another page is looked at. */
+  holders: createStore<Record<string, boolean>>({}),
 })
 export type InboxMemory = ReturnType<typeof createMemory>
 

@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import type { ConsoleMember, ConversationDetail, MessagePage } from '#common/console/conversations.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
 import { consoleKey } from '../shared/catalog.ts'
+import { keepRows, readFurther } from '../shared/growing-pages.ts'
 import { customerRequest, queryOf } from '../shared/request.ts'
 
 const MEMBERS_EVERY = 30_000
@@ -46,8 +47,19 @@ export function useMessages(id: string, userId: string) {
     initialPageParam: undefined as number | undefined,
     getNextPageParam: ({ has_more, before_sequence }) => (has_more ? before_sequence : undefined),
     enabled: id !== '',
+    structuralSharing: keepRows,
   })
   const pages = query.data?.pages
   const messages = useMemo(() => [...(pages ?? [])].reverse().flatMap(({ items }) => items), [pages])
-  return { ...query, messages, pageCount: pages?.length ?? 0 }
+  const { error, hasNextPage, isFetching, isFetchingNextPage, isFetchNextPageError, fetchNextPage, refetch } = query
+  const older = () => void readFurther({ isFetching, fetchNextPage, refetch })
+  return {
+    messages,
+    pageCount: pages?.length ?? 0,
+    error,
+    hasOlder: hasNextPage,
+    loadingOlder: isFetchingNextPage,
+    older,
+    again: () => (isFetchNextPageError ? older() : void refetch()),
+  }
 }

@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useMemo, useRef, useState } from 'react'
+import { usePicked } from '#ui/kit/store.ts'
 import { useConsoleRefreshOf } from '../shared/catalog.ts'
 import { type InboxMemory, inboxMemory } from './memory.ts'
 
@@ -15,24 +16,22 @@ export type Inbox = {
   refresh(): void
 }
 
+const isHeld = (holders: Record<string, boolean>) => Object.values(holders).includes(true)
+
 export function useInbox(userId: string): Inbox {
   const [memory] = useState(inboxMemory)
-  const [busy, setBusy] = useState(false)
-  const holders = useRef(new Set<string>())
+  const { holders } = memory
+  const busy = usePicked(holders, isHeld)
   const refreshOf = useConsoleRefreshOf()
   const refreshing = useRef(refreshOf)
   refreshing.current = refreshOf
 
   const actions = useMemo(() => {
-    const hold = (who: string, held: boolean) => {
-      if (held) holders.current.add(who)
-      else holders.current.delete(who)
-      setBusy(holders.current.size > 0)
-    }
+    const hold = (who: string, held: boolean) => holders.set({ [who]: held })
     return {
       hold,
       async run(work: () => Promise<void>) {
-        if (holders.current.size > 0) return
+        if (isHeld(holders.read())) return
         hold('run', true)
         try {
           await work()
@@ -44,7 +43,7 @@ export function useInbox(userId: string): Inbox {
         for (const group of ['conversation', 'messages', 'records']) void refreshing.current(group)
       },
     }
-  }, [])
+  }, [holders])
   return useMemo(() => ({ userId, memory, busy, ...actions }), [userId, memory, busy, actions])
 }
 

@@ -1,4 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
+import { richTree } from '../rich-text/sanitize.ts'
 
 export const QUICK_REPLY_MESSAGE_TYPES = {
   text: '文本',
@@ -39,6 +40,15 @@ export function messagesOf({ messages, content, text }: PlainRecord): DraftMessa
   const stored = Array.isArray(messages) && messages.length > 0 ? (messages as QuickReplyMessage[]) : null
   const list = stored ?? [{ type: 'text' as const, text: String(content || text || '') }]
   return list.map((message, place) => ({ ...message, key: `stored-${place}` }))
+}
+
+/** What a list shows below a reply's name: how its first message begins, or what kind it is. */
+export function openingOf(data: PlainRecord): string {
+  const [first] = messagesOf(data)
+  if (!first) return ''
+  const { type, text = '' } = first
+  if (type === 'text') return text
+  return (type === 'rich_text' && richTree(text).textContent?.trim()) || QUICK_REPLY_MESSAGE_TYPES[type] || ''
 }
 
 export const withoutKeys = (messages: readonly DraftMessage[]): QuickReplyMessage[] =>

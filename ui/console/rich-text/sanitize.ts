@@ -14,6 +14,34 @@ const isColor = (text: string) => /^(?:#[0-9a-f]{3,6}|rgb\(\d{1,3}, \d{1,3}, \d{
 /** Elements are made in a document of their own, where nothing runs and nothing loads. */
 const inert = () => document.implementation.createHTMLDocument('')
 
+/** Formats with attributes. Without them the parser keeps no more than three of a kind in mind. */
+const formats = /(<(?:a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u))[\s/][^<>]*/gi
+const MOST_FORMATS = 200
+/** So many characters are read at a time. */
+const PIECE = 200
+
+/**
+ * The parser repeats a format that was left open in every later paragraph: a short hostile text can grow into millions
+ * of elements and stop the page. Where there are more of them than characters, reading ends and only the words stay.
+ */
+function parse(text: string): Element {
+  const isOdd = (text.match(formats)?.length ?? 0) > MOST_FORMATS
+  const html = isOdd ? text.replace(formats, '$1') : text
+  const page = inert()
+  page.open()
+  page.write('<!doctype html><body>')
+  const made = page.getElementsByTagName('*')
+  const frame = made.length
+  for (let at = 0; at < html.length; at += PIECE) {
+    page.write(html.slice(at, at + PIECE))
+    if (made.length - frame <= html.length) continue
+    page.body.textContent = page.body.textContent
+    break
+  }
+  page.close()
+  return page.body
+}
+
 function picture(source: Element, page: Document): HTMLElement | null {
   const id = source.getAttribute('data-asset-id')
   if (!isAssetId(id)) return null
@@ -56,11 +84,7 @@ function convert(node: Node, page: Document, pasted: boolean): Node | null {
 /** The children of `liveRoot` as they stand, or the beginning of a text that is parsed. A paste loses its colours. */
 export function sanitizeRichHtml(html: string, liveRoot?: Element | null, pasteMode = false): string {
   const page = inert()
-  let source = liveRoot
-  if (!source) {
-    source = page.createElement('div')
-    source.innerHTML = html.slice(0, MOST_CHARACTERS)
-  }
+  const source = liveRoot ?? parse(html.slice(0, MOST_CHARACTERS))
   const output = page.createElement('div')
   for (const child of source.childNodes) {
     const result = convert(child, page, pasteMode)

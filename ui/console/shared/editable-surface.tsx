@@ -40,7 +40,19 @@ export type EditableSurfaceProps = {
 
 /** A text that is edited where it stands. What goes into it and what comes out is the caller's to clean. */
 export function EditableSurface(props: EditableSurfaceProps) {
-  const { ref, label, disabled = false, className, onInput, admits, onPaste, onUndo, onRedo, onFormat, onPressed } = props
+  const {
+    ref,
+    label,
+    disabled = false,
+    className,
+    onInput,
+    admits,
+    onPaste,
+    onUndo,
+    onRedo,
+    onFormat,
+    onPressed,
+  } = props
   const element = useRef<HTMLDivElement>(null)
   const place = useRef<Range | null>(null)
 

@@ -22,5 +22,10 @@ export function isUnclear(rule: OutcomeRule, error: unknown): boolean {
   return unclear[rule](answered ? error.status : 0, answered)
 }
 
-export const settlesBy = (rule: OutcomeRule) => (_: CloudError, _resent: boolean, cause: unknown) =>
-  isUnclear(rule, cause) ? 'unclear' : 'refused'
+/** Nobody was let in, or nobody was heard: that says nothing about what the same request did the first time. */
+const notHeard = [401, 429]
+
+export const settlesBy =
+  (rule: OutcomeRule) =>
+  ({ status }: Pick<CloudError, 'status'>, resent: boolean, cause: unknown) =>
+    isUnclear(rule, cause) || (resent && notHeard.includes(status)) ? 'unclear' : 'refused'

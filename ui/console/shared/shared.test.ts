@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { fetchCatalogPages } from './catalog.ts'
-import { isUnclear, type OutcomeRule } from './outcome-rules.ts'
+import { isUnclear, type OutcomeRule, settlesBy } from './outcome-rules.ts'
 import { CustomerRequestError } from './request.ts'
 
 const rows = (from: number, count: number) => Array.from({ length: count }, (_, place) => ({ id: `${from + place}` }))
@@ -64,4 +64,10 @@ test.each([
   const errorOf = (failure: number | string) =>
     typeof failure === 'number' ? new CustomerRequestError('', failure) : new Error(failure)
   expect(failures.filter(failure => isUnclear(rule, errorOf(failure)))).toEqual(expected)
+})
+
+test('a request that is sent again and not let in may have been done the first time', () => {
+  const settled = (status: number, resent: boolean) =>
+    settlesBy('with time-out')({ status }, resent, new CustomerRequestError('', status))
+  expect([settled(401, false), settled(401, true), settled(409, true)]).toEqual(['refused', 'unclear', 'refused'])
 })

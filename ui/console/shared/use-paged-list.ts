@@ -2,6 +2,7 @@ import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-qu
 import { useMemo, useState } from 'react'
 import type { RecordPage } from '#common/console/records.ts'
 import { consoleKey } from './catalog.ts'
+import { keepRows } from './growing-pages.ts'
 
 export type ListState<Row> = {
   rows: readonly Row[]
@@ -112,6 +113,7 @@ export function useGrowingList<Row extends { id: string }, Page extends RecordPa
       const count = pages.reduce((sum, page) => sum + page.items.length, 0)
       return last.items.length > 0 && (last.has_more ?? count < last.total) ? count : undefined
     },
+    structuralSharing: keepRows,
     enabled,
     retry,
   })

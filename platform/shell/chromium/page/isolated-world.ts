@@ -69,10 +69,10 @@ export default function isolatedWorld(
    * Everything goes through the binding, in order and to the last word; only bytes and long texts take the socket where
    * they can.
    */
-  function send(data: string | Uint8Array<ArrayBuffer>[]) {
+  function send(id: number, data: string | Uint8Array<ArrayBuffer>[]) {
     const isText = typeof data === 'string'
     if (socket?.readyState === WebSocket.OPEN && !isLeaving && (!isText || data.length > LONG_TEXT)) {
-      binding?.('~bytes')
+      binding?.(`~bytes ${id}`)
       return socket.send(new Blob(isText ? asBytes(data) : data))
     }
     if (isText) return binding?.(data)
@@ -100,7 +100,7 @@ export default function isolatedWorld(
       const size = typeof data === 'string' ? 0 : data.reduce((sum, part) => sum + part.length, 0)
       if (size > options.mostBytes) throw new Error('文件过大，无法处理')
       calls.set(id, { channel, resolve, reject })
-      send(data)
+      send(id, data)
     })
   const host: BridgeHost = {
     args: options.args,

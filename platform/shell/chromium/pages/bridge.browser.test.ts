@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
 import type { Call, Page } from '../../index.ts'
 import { bounds, html, startShell } from '../fixture.ts'
 
@@ -91,6 +92,18 @@ test('the caller is who the browser says', async () => {
   expect(calls).toEqual([{ page, mainFrame: true, url: 'app://ui/#/works' }])
   expect(calls[0]?.page).toBe(page)
   expect(await page.run('desk.ask()')).toEqual({ locale: 'zh_CN', mainFrame: true })
+})
+
+test('a page whose socket breaks is answered all the same', async () => {
+  const sent = vi.spyOn(WebSocket.prototype, 'send')
+  await page.run('desk.echo(0)')
+  for (const socket of new Set(sent.mock.contexts)) (socket as WebSocket).terminate()
+  // Whether the page knows already or not: a long text arrives or fails, and the next one arrives.
+  const long = "desk.echo('中'.repeat(2e5)).then(text => text.length, error => error.message)"
+  expect([2e5, "Error invoking remote method 'echo': Error: 连接中断，请重试"]).toContain(await page.run(long))
+  await expect.poll(() => page.run(long)).toBe(2e5)
+  expect(await page.run('desk.echo(1)')).toBe(1)
+  sent.mockRestore()
 })
 
 test('a foreign page has the bridge, too, without a socket of its own', async () => {

@@ -75,6 +75,8 @@ export function createBridge(options: {
       arrivals = arrivals.then(async () => {
         const message = await data
         if (message !== null) void answer(link, message)
+        // The socket broke before the message was through. Without a word the page would wait for ever.
+        else link.send(pack({ id: Number(text), error: '连接中断，请重试' }))
       })
     }
   })
@@ -92,7 +94,7 @@ function createLink(session: Session, entry: string, context: number, world: Wor
   let socket: Socket | null = null
   let delivered: Promise<void> = Promise.resolve()
   /** Slower than a socket, but needs nothing of the page's address. */
-  let send = (data: Data) => {
+  const tell = (data: Data) => {
     const encoded = typeof data !== 'string'
     delivered = session.tell('Runtime.callFunctionOn', {
       executionContextId: context,
@@ -100,6 +102,7 @@ function createLink(session: Session, entry: string, context: number, world: Wor
       arguments: [{ value: encoded ? Buffer.concat(data).toString('base64') : data }, { value: encoded }],
     })
   }
+  let send = tell
   return {
     context,
     world,
@@ -112,7 +115,7 @@ function createLink(session: Session, entry: string, context: number, world: Wor
         last = delivered
         await last
       }
-      send = opened.send
+      send = data => (opened.isOpen() ? opened.send(data) : tell(data))
     },
   }
 }

@@ -10,6 +10,7 @@ export type Socket = {
   send(data: string | Uint8Array[]): void
   /** The next message, or null when the socket has closed before it came. */
   receive(): Promise<Buffer | null>
+  isOpen(): boolean
   close(): void
 }
 
@@ -38,6 +39,7 @@ function socketOf(opened: WebSocket): Socket {
       for (const [index, part] of data.entries()) opened.send(part, { fin: index === data.length - 1 })
     },
     receive: async () => arrived.shift() ?? (closed ? null : new Promise(resolve => waiting.push(resolve))),
+    isOpen: () => opened.readyState === opened.OPEN,
     close: () => opened.terminate(),
   }
 }

@@ -19,7 +19,8 @@ const saving = createArticleSaving({
     saved.push(patch)
     const { article } = saving.store.read()
     if (!article) throw new Error('文章不存在')
-    return { ...article, ...patch, revisionId: `revision-${++revision}` }
+    const { blocks, cover, ...rest } = article
+    return { ...rest, revisionId: `revision-${++revision}` }
   },
   failed: tellFailure,
 })

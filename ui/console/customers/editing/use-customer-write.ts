@@ -52,7 +52,10 @@ export function useCustomerWrite<Body extends object>(
       return true
     },
     async find() {
-      await find?.()
+      await find?.().catch((error: Error) => {
+        // Whatever the refusal: it is about reading the customer, and says nothing of the change.
+        throw new Error(error.message)
+      })
       await reload()
       return true
     },

@@ -5,6 +5,7 @@ import { useMemo } from 'react'
 import type { HistoryPage } from '#common/console/conversations.ts'
 import { FailedFace, LoadingFace, Tool } from '#ui/kit/parts/index.ts'
 import { consoleKey } from '../../shared/catalog.ts'
+import { keepRows, readFurther } from '../../shared/growing-pages.ts'
 import { ConsoleEmptyState } from '../../shared/record-table.tsx'
 import { customerRequest, queryOf } from '../../shared/request.ts'
 import { MessageThread } from '../../shared/thread/message-thread.tsx'
@@ -28,11 +29,13 @@ export function CustomerHistoryPanel({ customerId, name, onClose }: CustomerHist
       ),
     initialPageParam: {} as Cursor,
     getNextPageParam: olderThan,
+    structuralSharing: keepRows,
     retry: false,
   })
   const { data, error } = query
   const messages = useMemo(() => messagesOf(data?.pages ?? []), [data])
-  const again = () => void (query.isFetchNextPageError ? query.fetchNextPage() : query.refetch())
+  const older = () => void readFurther(query)
+  const again = () => (query.isFetchNextPageError ? older() : void query.refetch())
   return (
     <section className="customer-history" aria-label="顾客对话记录">
       <header className="beside">
@@ -56,7 +59,7 @@ export function CustomerHistoryPanel({ customerId, name, onClose }: CustomerHist
           label="对话记录"
           hasOlder={query.hasNextPage}
           loadingOlder={query.isFetchingNextPage}
-          onOlder={() => void query.fetchNextPage()}
+          onOlder={older}
           trouble={error ? { text: error.message, retry: again } : undefined}
         />
       )}

@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { PanelLeftClose, PanelLeftOpen } from 'lucide-react'
-import { useRef } from 'react'
+import { useCallback, useRef } from 'react'
 import type { Conversation } from '#common/console/conversations.ts'
 import {
   Button,
@@ -90,7 +90,8 @@ function Rows({ list, selected, onOpen }: Pick<ConversationListProps, 'list' | '
     count: rows.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => ROW,
-    getItemKey: at => rows[at]?.id ?? at,
+    // Another function would measure all rows anew.
+    getItemKey: useCallback((at: number) => rows[at]?.id ?? at, [rows]),
     overscan: 6,
   })
   return (

@@ -2,7 +2,7 @@ import { AlarmClock, Hourglass, Pin } from 'lucide-react'
 import { memo } from 'react'
 import type { Conversation } from '#common/console/conversations.ts'
 
-export const letterOf = (name: string): string => [...name][0] ?? ''
+export const letterOf = (name: string | undefined): string => [...(name ?? '')][0] ?? ''
 
 type ConversationRowProps = {
   conversation: Conversation

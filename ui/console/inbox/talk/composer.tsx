@@ -103,7 +103,9 @@ function Writing({ inbox, detail, control, entered }: ComposerProps & { entered:
     }
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing || isListOpen) return
     event.preventDefault()
-    send()
+    // Whoever looked after the conversation has let go of it meanwhile, or the first try was refused.
+    if (isManual) send()
+    else void control('takeover')
   }
   function paste(event: ClipboardEvent) {
     const image = pastedImage(event)

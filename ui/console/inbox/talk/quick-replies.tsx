@@ -1,5 +1,6 @@
-import type { RefObject } from 'react'
+import { memo, type RefObject } from 'react'
 import { Button, oneStop, Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
+import { openingOf } from '../../materials/messages.ts'
 import { useConversationResource } from '../queries.ts'
 import type { QuickReply } from './use-sends.ts'
 
@@ -15,6 +16,9 @@ export type QuickRepliesProps = {
   /** Where the user types meanwhile. */
   box: RefObject<HTMLTextAreaElement | null>
 }
+
+/** Formatted text has to be parsed for this: once, and only while the list is open. */
+const Opening = memo(({ data }: Pick<QuickReply, 'data'>) => <span className="cut quiet">{openingOf(data)}</span>)
 
 /** Prepared answers, by their button or by a "/" at the beginning of the text. */
 export function QuickReplies(props: QuickRepliesProps) {
@@ -49,7 +53,7 @@ export function QuickReplies(props: QuickRepliesProps) {
             <button key={reply.id} type="button" className="row" onClick={() => onChoose(reply)}>
               <span className="words">
                 <b className="cut">{reply.name}</b>
-                <span className="cut quiet">{reply.data.text || reply.data.content}</span>
+                <Opening data={reply.data} />
               </span>
               {reply.id === unclear && <span className="badge">查询原请求</span>}
             </button>

@@ -15,9 +15,16 @@ const today = new Intl.DateTimeFormat('zh-CN', clock)
 const otherDay = new Intl.DateTimeFormat('zh-CN', { month: 'short', day: 'numeric', ...clock })
 
 /** The time of day; what was said on another day says so. */
-function timeOfDay(seconds: number): string {
+function timeOfDay(seconds: number | undefined): string {
+  if (!seconds) return ''
   const at = new Date(seconds * 1000)
   return (at.toDateString() === new Date().toDateString() ? today : otherDay).format(at)
+}
+
+/** In place of a conversation that is being opened; what was said in it is on its way, too. */
+export function Opening({ id, userId }: { id: string; userId: string }) {
+  useMessages(id, userId)
+  return <LoadingFace label="正在加载对话…" />
 }
 
 /** The conversation that is open. */
@@ -35,8 +42,7 @@ export const Talk = memo(function Talk({ inbox, detail, members }: TalkProps) {
 function Thread({ conversation, userId }: Pick<ConversationDetail, 'conversation'> & { userId: string }) {
   const { id, name } = conversation
   const read = useMessages(id, userId)
-  const { messages, pageCount, error, isFetchNextPageError } = read
-  const again = () => void (isFetchNextPageError ? read.fetchNextPage() : read.refetch())
+  const { messages, pageCount, error, again } = read
   if (pageCount === 0)
     return error ? (
       <FailedFace title="消息没有加载出来" text={error.message} onRetry={again} />
@@ -50,9 +56,9 @@ function Thread({ conversation, userId }: Pick<ConversationDetail, 'conversation
       customer={name}
       time={timeOfDay}
       follows={pageCount <= 1}
-      hasOlder={read.hasNextPage}
-      loadingOlder={read.isFetchingNextPage}
-      onOlder={() => void read.fetchNextPage()}
+      hasOlder={read.hasOlder}
+      loadingOlder={read.loadingOlder}
+      onOlder={read.older}
       trouble={error ? { text: error.message, retry: again } : undefined}
     />
   )

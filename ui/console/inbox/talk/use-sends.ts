@@ -38,6 +38,13 @@ export function useSends(inbox: Inbox, { conversation, can_send }: ConversationD
     send: ({ id, ...body }, key) => customerRequest('POST', `/conversations/${id}/quick-reply`, body, key),
   })
 
+  /** What is typed goes with the text that was sent, and stays if it is another one by now. */
+  function settleText(outcome: Settled<unknown>, draft: string) {
+    tell(outcome, '提交结果待确认，请点击发送查询原请求')
+    if (outcome.state === 'done' && memory.texts.read()[id] === draft) memory.texts.set({ [id]: '' })
+    refresh()
+  }
+
   return {
     /** What is typed is on its way, and stays as it is until that is settled. */
     sendingText: text.busy,
@@ -49,16 +56,17 @@ export function useSends(inbox: Inbox, { conversation, can_send }: ConversationD
       run(async () => {
         if (!can_send || status === 'closed' || data.mode !== 'manual' || !typed.trim()) return
         const open = text.unclear ? text.body : null
-        if (open && open.draft !== typed) return void toast.error('上一条消息提交结果待确认，请先查询原请求')
+        if (open && open.draft !== typed) {
+          // Nobody remembers a long text to the letter.
+          const query = () => void run(async () => settleText(await text.query(), open.draft))
+          const action = { label: '查询原请求', run: query }
+          return void toast.error('上一条消息提交结果待确认，请先查询原请求', { id: `open-text:${id}`, action })
+        }
         const message = messageTextOf(typed)
         if (!open && message.isCut) toast.warning('消息内容最多 3,000 个字符')
         const outcome = await (open ? text.query() : text.send({ id, text: message.text, draft: typed }))
-        tell(outcome, '提交结果待确认，请点击发送查询原请求')
-        if (outcome.state === 'done') {
-          if (memory.texts.read()[id] === typed) memory.texts.set({ [id]: '' })
-          onDone()
-        }
-        refresh()
+        settleText(outcome, typed)
+        if (outcome.state === 'done') onDone()
       }),
 
     sendReply: ({ id: reply_id, version: reply_version }: QuickReply, onDone: () => void) =>

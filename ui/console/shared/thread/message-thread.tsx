@@ -17,7 +17,7 @@ export const MESSAGE_STATUS_LABELS: Record<string, string> = {
   cancelled: '已取消',
 }
 
-const senderOf = ({ role, data }: ConversationMessage, customer: string) =>
+const senderOf = ({ role, data = {} }: ConversationMessage, customer: string) =>
   role === 'user' ? customer : role === 'assistant' ? 'AI员工' : data.actor_name || '客服'
 
 type MessageProps = {
@@ -28,7 +28,7 @@ type MessageProps = {
   time(seconds: number): string
 }
 
-function bodyOf({ content, data }: ConversationMessage, conversationId: string): ReactNode {
+function bodyOf({ content, data = {} }: ConversationMessage, conversationId: string): ReactNode {
   const { message_type: type, asset_id: assetId } = data
   if (type === 'rich_text')
     return (
@@ -51,7 +51,7 @@ function bodyOf({ content, data }: ConversationMessage, conversationId: string):
 }
 
 const Message = memo(function Message({ message, customer, conversationId, time }: MessageProps) {
-  const { role, status, created_at, data } = message
+  const { role, status, created_at, data = {} } = message
   const isOurs = role !== 'user'
   const about = [senderOf(message, customer), MESSAGE_STATUS_LABELS[status] ?? status, time(created_at), data.label]
   const isFailed = status === 'failed'
