@@ -165,7 +165,7 @@ try {
   await helper.getByLabel('消息').fill('看看卖得怎么样')
   await helper.getByLabel('消息').press('Enter')
   await helper
-    .getByRole('button', { name: /汇总\.xlsx$/ })
+    .getByRole('button', { name: /汇总\.xlsx/ })
     .last()
     .click()
   await helper.getByRole('cell').first().waitFor()

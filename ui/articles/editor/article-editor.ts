@@ -9,6 +9,7 @@ import {
   selectedBlockIds,
   streamArticlePreview,
 } from './document/index.ts'
+import { rangeIn } from './document/nodes.ts'
 import { tellFailure } from './failure.ts'
 import { type EditorBody, listenToBody } from './listening.ts'
 import type { ArticleSaving } from './saving.ts'
@@ -44,6 +45,7 @@ export function createArticleEditor(saving: ArticleSaving) {
     try {
       saving.editArticle({ blocks: blocks() })
     } catch (error) {
+      saving.refuseBlocks(error as Error)
       tellFailure(error)
     }
   }
@@ -63,6 +65,8 @@ export function createArticleEditor(saving: ArticleSaving) {
   function runEditorAction(command: string, value?: CommandValue): void {
     if (!open || isLocked()) return
     const { body, history } = open
+    // The browser tells of a new selection later than of a key that follows it.
+    selected = rangeIn(body)?.cloneRange() ?? selected
     // Leaving the text ends an input method's word as it stands.
     if (open.composing) body.blur()
     body.focus({ preventScroll: true })
@@ -141,10 +145,7 @@ export function createArticleEditor(saving: ArticleSaving) {
       showPreview()
     },
 
-    selection: () => selected?.cloneRange() ?? null,
-    selectAgain(range: Range | null) {
-      selected = range
-    },
+    selectAgain: select,
     body: () => open?.body ?? null,
     selectedBlockIds: () => (open ? selectedBlockIds(open.body, selected) : []),
 

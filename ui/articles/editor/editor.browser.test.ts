@@ -167,13 +167,22 @@ test.each([
   expect(await kept()).toBe(after)
 })
 
+test('a line that joins the picture above keeps the caret', async () => {
+  const picture = '<img src="data:image/png;base64,AAAA">'
+  await give(`<p>一</p>${picture}<p>二</p>`)
+  await select('二')
+  await key('Backspace')
+  await type('新')
+  expect(await html()).toBe(`<p>一</p><p>${picture}新二</p>`)
+})
+
 test('a copy out of the article brings its own colours along and none of the theme', async () => {
   await give('<ul><li>一</li><li>二</li></ul><p>末</p>')
   await select('一', '二')
   await key('Control+x')
   await select('末', '末')
   await key('Control+v')
-  expect(await kept()).toContain('<ul><li>一</li><li>二</li></ul>')
+  await expect.poll(kept).toContain('<ul><li>一</li><li>二</li></ul>')
 
   await give('<h2>标题</h2><p>正<span style="color:rgb(255, 0, 0)">红</span></p><p>末</p>')
   await select('标题', '红')
@@ -181,7 +190,7 @@ test('a copy out of the article brings its own colours along and none of the the
   await select('末', '末')
   await key('Control+v')
   const copied = '<h2>标题</h2><p>正<span style="color:rgb(255, 0, 0)">红</span></p>'
-  expect(await kept()).toBe(copied + copied)
+  await expect.poll(kept).toBe(copied + copied)
 })
 
 const webPage = `<html><head><style>p { color: red }</style></head><body>
@@ -212,6 +221,18 @@ test('what is pasted from a web page is clean text, lists and tables', async () 
       '<table><tbody><tr><td>甲</td><td>乙</td></tr></tbody></table>' +
       '<pre>x<br>  y</pre><p>游离 旧链接 <a href="https://a.test/b">链接</a></p>',
   )
+})
+
+test('a paste that follows a new selection at once goes there', async () => {
+  await give('<p>一</p><p>二</p>')
+  await select('一', '一')
+  await frame.evaluate(() => {
+    getSelection()?.selectAllChildren(document.body.lastElementChild ?? document.body)
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', '新')
+    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  expect(await kept()).toBe('<p>一</p><p>新</p>')
 })
 
 test('a picture that another program copied comes itself, where its markup only names a file', async () => {
@@ -327,7 +348,7 @@ test('lines of plain text become paragraphs', async () => {
   })
   await body().focus()
   await key('Control+v')
-  expect(await kept()).toBe('<h2>标题</h2><p>甲</p><p>乙</p>')
+  await expect.poll(kept).toBe('<h2>标题</h2><p>甲</p><p>乙</p>')
 })
 
 test('a press on the toolbar ends the word that an input method spells', async () => {

@@ -103,6 +103,23 @@ test('a failed save loses nothing: the next one brings it along', async () => {
   expect(asked[1]).toMatchObject({ revisionId: 'r0', patch: { title: '一', theme: 3 } })
 })
 
+test('a text that can’t be kept holds back whoever saves before leaving, until it is mended', async () => {
+  const { saving, asked, failed } = setUp()
+  saving.editArticle({ title: '一' })
+  saving.refuseBlocks(new Error('文章图片过大'))
+  await vi.advanceTimersByTimeAsync(650)
+  asked[0]?.answer()
+  await settle()
+  expect(saving.store.read().unsaved).toEqual([])
+  expect(failed).not.toHaveBeenCalled()
+  await expect(saving.flushArticle()).rejects.toThrow('文章图片过大')
+  saving.editArticle({ blocks: [] })
+  const flushed = saving.flushArticle()
+  await settle()
+  asked[1]?.answer()
+  await flushed
+})
+
 test('the answer for an article that was left changes nothing of the next one', async () => {
   const { saving, asked } = setUp()
   saving.editArticle({ title: '一' })

@@ -31,6 +31,8 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
   let count = 0
   /** The pictures that the main process has of this revision; they don't go there again. */
   let stored: readonly string[] = []
+  /** Why the text on the screen can't be kept, while it isn't the one that `article` holds. */
+  let unkept: Error | null = null
 
   async function saveNow(): Promise<void> {
     const { article, unsaved } = store.read()
@@ -54,8 +56,11 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     store.set({ article: { ...now.article, ...saved, ...kept }, unsaved: later })
   }
 
-  /** Saves what is unsaved, behind the saves that already run. */
-  const flushArticle = () => inOrder(saveNow)
+  /** Saves what is unsaved, behind the saves that already run. Fails while the screen shows more than can be kept. */
+  async function flushArticle(): Promise<void> {
+    await inOrder(saveNow)
+    if (unkept) throw unkept
+  }
 
   return {
     store,
@@ -65,6 +70,7 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
       clearTimeout(timer)
       changes.clear()
       stored = picturesOf(article?.blocks ?? [])
+      unkept = null
       store.set({ article, unsaved: [] })
     },
 
@@ -79,11 +85,24 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     editArticle(patch: ArticlePatch) {
       const { article, unsaved } = store.read()
       if (!article) return
+      if (patch.blocks) unkept = null
       const fields = Object.keys(patch) as ArticleField[]
       for (const field of fields) changes.set(field, ++count)
       store.set({ article: { ...article, ...patch }, unsaved: [...new Set([...unsaved, ...fields])] })
       clearTimeout(timer)
-      timer = setTimeout(() => void flushArticle().catch(failed), pauseMs)
+      timer = setTimeout(() => void inOrder(saveNow).catch(failed), pauseMs)
+    },
+
+    /** The text breaks a rule of articles. It stays on the screen, and nobody leaves it without knowing. */
+    refuseBlocks(why: Error) {
+      unkept = why
+    },
+    isKept: () => unkept === null,
+
+    /** The user goes without what couldn't be saved. */
+    giveUp() {
+      unkept = null
+      store.set({ unsaved: [] })
     },
 
     flushArticle,

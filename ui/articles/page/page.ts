@@ -141,8 +141,8 @@ export function createGrowthPage(place: GrowthPlace) {
 
     /** Saves what is unsaved; answers why that failed, or nothing. */
     saveTrouble: () => saving.flushArticle().then(() => '', sentenceOf),
-    isRefused: () => refused && saving.store.read().unsaved.length > 0,
-    giveUpEdits: () => saving.store.set({ unsaved: [] }),
+    isRefused: () => !saving.isKept() || (refused && saving.store.read().unsaved.length > 0),
+    giveUpEdits: saving.giveUp,
 
     openView,
     openArticle: (articleId: string) => openView('write', articleId),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { holds } from '../shared/use-record-writes.ts'
-import { areComplete, messagesOf, type QuickReplyMessage, withoutKeys } from './messages.ts'
+import { areComplete, messagesOf, openingOf, type QuickReplyMessage, withoutKeys } from './messages.ts'
 
 test('older replies open as one text', () => {
   const texts = [{ content: '甲', text: '乙' }, { text: '乙' }, {}, { messages: [{ type: 'image', asset_id: 'a' }] }]
@@ -10,6 +10,7 @@ test('older replies open as one text', () => {
     [{ type: 'text', text: '' }],
     [{ type: 'image', asset_id: 'a' }],
   ])
+  expect(texts.map(openingOf)).toEqual(['甲', '乙', '', '图片'])
 })
 
 test('every message must hold something to send', () => {

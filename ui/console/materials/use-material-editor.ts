@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { PlainRecord } from '#common/checks.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { useEditorGuard, useGuardedEditor } from '../shared/editor-guard.tsx'
 import type { MaterialScope } from '../shared/files/material-image-field.tsx'
 import { useRecordDraft } from '../shared/use-record-draft.ts'
@@ -41,7 +42,8 @@ export function useMaterialEditor(props: MaterialEditorProps) {
   const [working, setWorking] = useState<readonly string[]>([])
   const isReply = kind === 'quick_reply'
   const draft = useRecordDraft<Material, Draft>({
-    stored: row,
+    // A picture on its way belongs to the message that it was chosen for, which a newer record may not hold any more.
+    stored: working.length > 0 ? undefined : row,
     draftOf: base => ({
       name: base?.name ?? '',
       data: base ? base.data : newData(kind, scope, groupId),
@@ -64,7 +66,12 @@ export function useMaterialEditor(props: MaterialEditorProps) {
     return isReply ? { ...data, scope, messages: withoutKeys(messages) } : data
   }
   async function save(): Promise<boolean> {
-    if (!open || isWaiting || (!isReady && !unclear)) return false
+    if (!open) return false
+    if (isWaiting || (!isReady && !unclear)) {
+      // Only who is asked on leaving gets here: the form's own button is off.
+      toast.info(isWaiting ? '请先保存或取消所选图片' : '还有内容没有填写完整')
+      return false
+    }
     const stored = await writes.save({ kind, name: name.trim(), data: bodyData(), existing: draft.base ?? undefined })
     if (stored) onSaved(stored)
     return stored !== null

@@ -60,11 +60,11 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
         const bytes = bytesOfBase64(asset.content_base64 ?? '')
         preview.current = URL.createObjectURL(new Blob([bytes], { type: asset.data?.mime }))
         setAddress(preview.current)
-        const { width: wide = 1, height: high = 1 } = asset.data ?? {}
+        const { width: wide = 0, height: high = 0 } = asset.data ?? {}
         const isInitial = id === initial?.id && initial.width && initial.height
-        setRatio(isInitial ? Number(initial.width) / Number(initial.height) : wide / high)
-        setWidth(now => now || `${wide}`)
-        setHeight(now => now || `${high}`)
+        setRatio(isInitial ? Number(initial.width) / Number(initial.height) : wide / high || 1)
+        setWidth(now => now || `${wide || ''}`)
+        setHeight(now => now || `${high || ''}`)
         setAlt(now => now || asset.name)
       })
       .catch(error => current && toast.error(messageOf(error)))

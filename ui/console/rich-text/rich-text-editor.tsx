@@ -154,7 +154,7 @@ export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: Ric
         onUndo={() => commands.run('undo')}
         onRedo={() => commands.run('redo')}
         onFormat={format => {
-          if (format === 'bold' || format === 'italic') commands.run(format)
+          if (format !== 'underline') commands.run(format)
         }}
         onPressed={target => {
           clicked.current = target instanceof HTMLImageElement ? target : null

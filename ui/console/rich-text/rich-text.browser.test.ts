@@ -72,6 +72,7 @@ test('only the small part of HTML survives', async () => {
       `<img data-asset-id="${id}" alt="${long}" width="0100" height="9999" src="https://a.cn">`,
       `<img data-asset-id="${id}" alt="${long.slice(0, 2000)}" height="9999">`,
     ],
+    ['a<form><input name="tagName"><input name="nodeType"></form>b', 'ab'],
     ['&lt;b&gt; & 🏴‍☠️', '&lt;b&gt; &amp; 🏴‍☠️'],
     ['y'.repeat(25_000), 'y'.repeat(20_000)],
   ] as const
@@ -89,11 +90,23 @@ test('only the small part of HTML survives', async () => {
   expect(await clean(['<b><span style="color:rgb(1, 2, 3)">x</span></b>'], true)).toEqual(['<strong>x</strong>'])
 })
 
+test('no message is short enough to stop the page', async () => {
+  const open = (count: number, tag: (at: number) => string) =>
+    `<p>${Array.from({ length: count }, (_, at) => tag(at)).join('')}`
+  const hostile = [open(1500, at => `<b ${at}>`), open(190, at => `<i ${at}>`), open(9, () => '<b><i><u><s>')]
+  const sizes = await page.evaluate(
+    list => list.map(start => window.richTrial.sanitizeRichHtml(start.padEnd(20_000, '<p>x')).length),
+    hostile,
+  )
+  expect(Math.max(...sizes)).toBeLessThan(500_000)
+}, 20_000)
+
 test('colours come and go in one step, and leave bold text bold', async () => {
   await surface().click()
   await page.keyboard.type('今天有新品')
   await select('新品')
-  await press('粗体')
+  for (const key of ['Control+u', 'Control+b']) await page.keyboard.press(key)
+  expect(await shown()).not.toContain('<u>')
   await press('展开字体颜色')
   await page.getByRole('menuitemradio', { name: '红色', exact: true }).click()
   await page.getByRole('button', { name: '字体颜色 红色' }).waitFor()
@@ -157,6 +170,25 @@ test('what is pasted or dropped brings its words, not its looks', async () => {
   await select('甲', true)
   await transfer('drop', { 'text/plain': '<b>丙</b>', 'text/html': '<b>丙</b>' })
   await holds('甲&lt;b&gt;丙&lt;/b&gt;乙')
+
+  // A picture of the text itself comes along, however large it is; one from elsewhere leaves what is selected.
+  const picture = `<img data-asset-id="${id}" alt="可颂">`
+  const bytes = `src="data:image/png;base64,${'A'.repeat(50_000)}"`
+  await give('甲乙')
+  await select('乙')
+  await transfer('paste', { 'text/html': `<img ${bytes}>` })
+  await transfer('drop', {})
+  await transfer('paste', { 'text/html': `${picture.replace('>', ` ${bytes}>`)}${'\n'.repeat(5000)}丙` })
+  await holds(`甲${picture} 丙`)
+
+  // At once after the key that selects, as keys arrive while the page is busy.
+  await surface().evaluate(element => {
+    getSelection()?.selectAllChildren(element)
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', '全换')
+    element.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }))
+  })
+  await holds('全换')
 })
 
 test('nothing is cut from a message that is full', async () => {
@@ -169,6 +201,7 @@ test('nothing is cut from a message that is full', async () => {
   await transfer('paste', { 'text/plain': '更多' })
   await page.keyboard.press('Control+a')
   await press('粗体')
+  await page.keyboard.press('Control+b')
   await page.keyboard.press('Control+End')
   const keyboard = await page.context().newCDPSession(page)
   await keyboard.send('Input.imeSetComposition', { text: '面包', selectionStart: 2, selectionEnd: 2 })
@@ -176,6 +209,10 @@ test('nothing is cut from a message that is full', async () => {
   await holds(`${full}ab`)
   await page.keyboard.press('Backspace')
   await holds(`${full}a`)
+  await give(`${full}尾巴`)
+  await select('尾巴')
+  await page.keyboard.type('。')
+  await holds(`${full}。`)
 })
 
 test('a picture is imported once, stands where it belongs and keeps its description', async () => {

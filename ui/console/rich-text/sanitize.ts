@@ -35,7 +35,7 @@ function parse(text: string): Element {
   for (let at = 0; at < html.length; at += PIECE) {
     page.write(html.slice(at, at + PIECE))
     if (made.length - frame <= html.length) continue
-    page.body.textContent = page.body.textContent
+    page.body.replaceChildren(page.body.textContent ?? '')
     break
   }
   page.close()

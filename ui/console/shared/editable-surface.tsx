@@ -33,10 +33,12 @@ export type EditableSurfaceProps = {
   onPaste(content: { html: string; text: string }): void
   onUndo(): void
   onRedo(): void
-  /** In place of what the browser's keys for "bold", "italic", "underline" would do by themselves. */
-  onFormat?(format: string): void
+  /** The keys for formats, in place of what the browser would do: it also knows some that a text can't hold. */
+  onFormat?(format: 'bold' | 'italic' | 'underline'): void
   onPressed?(target: EventTarget): void
 }
+
+const formats: Readonly<Record<string, 'bold' | 'italic' | 'underline'>> = { b: 'bold', i: 'italic', u: 'underline' }
 
 /** A text that is edited where it stands. What goes into it and what comes out is the caller's to clean. */
 export function EditableSurface(props: EditableSurfaceProps) {
@@ -73,6 +75,8 @@ export function EditableSurface(props: EditableSurfaceProps) {
     place.current = selection()?.cloneRange() ?? place.current
   }
   function restorePlace() {
+    // A selection made by the key before this one may not have been told yet.
+    if (document.activeElement === element.current) keepPlace()
     element.current?.focus()
     const kept = inside(place.current)
     if (kept) select(kept)
@@ -89,20 +93,15 @@ export function EditableSurface(props: EditableSurfaceProps) {
     },
   }))
 
-  const latest = useRef({ admits, onFormat })
-  latest.current = { admits, onFormat }
+  const admitting = useRef(admits)
+  admitting.current = admits
   useEffect(() => {
     const surface = element.current
     // React's event of this name is another one.
     function check(event: InputEvent) {
-      const { admits, onFormat } = latest.current
-      if (onFormat && event.inputType.startsWith('format')) {
-        event.preventDefault()
-        onFormat(event.inputType.slice('format'.length).toLowerCase())
-      }
       if (!event.inputType.startsWith('insert') || event.isComposing) return
       const replaced = getSelection()?.toString().length ?? 0
-      if (admits?.((event.data?.length ?? 1) - replaced) === false) event.preventDefault()
+      if (admitting.current?.((event.data?.length ?? 1) - replaced) === false) event.preventDefault()
     }
     surface?.addEventListener('beforeinput', check)
     return () => surface?.removeEventListener('beforeinput', check)
@@ -122,10 +121,12 @@ export function EditableSurface(props: EditableSurfaceProps) {
   function onKeyDown(event: KeyboardEvent) {
     if (!(event.ctrlKey || event.metaKey) || event.altKey) return
     const key = event.key.toLowerCase()
+    const format = formats[key]
     const run = key === 'y' || (key === 'z' && event.shiftKey) ? onRedo : key === 'z' ? onUndo : null
-    if (!run) return
+    if (!run && !(format && onFormat)) return
     event.preventDefault()
-    run()
+    if (run) run()
+    else if (format) onFormat?.(format)
   }
   /** A file brings no words: what is selected stays. */
   function take(html: string, text: string) {

@@ -71,10 +71,17 @@ function settleCaret(body: HTMLElement, selection: Selection): void {
 
 const lengthOf = (node: Node) => (isTextNode(node) ? node.length : node.childNodes.length)
 
+/** A place before text that stands in the body itself, as a place in that text: it will get a paragraph. */
+function inText(body: HTMLElement, node: Node | null = null, offset = 0): [Node | null, number] {
+  const next = node === body ? body.childNodes[offset] : null
+  return next && !isBlock(next) && (isTextNode(next) || next.firstChild) ? [next, 0] : [node, offset]
+}
+
 /** Moves nodes about; the selection stays on its letters. */
 export function keepingSelection(body: HTMLElement, work: () => void): void {
   const selection = body.ownerDocument.getSelection()
-  const { anchorNode = null, anchorOffset = 0, focusNode = null, focusOffset = 0 } = selection ?? {}
+  const [anchorNode, anchorOffset] = inText(body, selection?.anchorNode, selection?.anchorOffset)
+  const [focusNode, focusOffset] = inText(body, selection?.focusNode, selection?.focusOffset)
   work()
   if (!anchorNode || !focusNode || anchorNode === body || !body.contains(anchorNode) || !body.contains(focusNode))
     return

@@ -43,6 +43,8 @@ function Thread({ conversation, userId }: Pick<ConversationDetail, 'conversation
   const { id, name } = conversation
   const read = useMessages(id, userId)
   const { messages, pageCount, error, again } = read
+  // Whoever reads further up is moved by an answer of the shop's own people, not by every customer's word.
+  const byStaff = !['user', 'assistant'].includes(messages.at(-1)?.role ?? '')
   if (pageCount === 0)
     return error ? (
       <FailedFace title="消息没有加载出来" text={error.message} onRetry={again} />
@@ -55,7 +57,7 @@ function Thread({ conversation, userId }: Pick<ConversationDetail, 'conversation
       conversationId={id}
       customer={name}
       time={timeOfDay}
-      follows={pageCount <= 1}
+      follows={pageCount <= 1 && byStaff}
       hasOlder={read.hasOlder}
       loadingOlder={read.loadingOlder}
       onOlder={read.older}
