@@ -1,4 +1,4 @@
-import { EditorGuardProvider } from './shared/editor-guard.tsx'
+import { EditorGuardProvider } from './shared/editors/editor-guard.tsx'
 import { CustomerConsole } from './shell/customer-console.tsx'
 import type { OtherPages } from './shell/other-pages.ts'
 

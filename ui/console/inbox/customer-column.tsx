@@ -10,7 +10,7 @@ import {
   CustomerTagEditor,
   DouyinVirtualNumbers,
 } from '../customers/index.ts'
-import { consoleKey } from '../shared/catalog.ts'
+import { consoleKey } from '../shared/requests/catalog.ts'
 import { useConversationResource } from './queries.ts'
 
 export type CustomerColumnProps = {

@@ -1,6 +1,6 @@
 import { createStore } from '#ui/kit/store.ts'
-import { workspaceScopeKey } from '../shared/request.ts'
-import { createPendingMemory } from '../shared/use-pending-request.ts'
+import { workspaceScopeKey } from '../shared/requests/request.ts'
+import { createPendingMemory } from '../shared/requests/use-pending-request.ts'
 
 const createMemory = (scope: string) => ({
   scope,

@@ -2,9 +2,9 @@ import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { ConsoleMember, ConversationDetail, MessagePage } from '#common/console/conversations.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
-import { consoleKey } from '../shared/catalog.ts'
-import { keepRows, readFurther } from '../shared/growing-pages.ts'
-import { customerRequest, queryOf } from '../shared/request.ts'
+import { keepRows, readFurther } from '../shared/lists/growing-pages.ts'
+import { consoleKey } from '../shared/requests/catalog.ts'
+import { customerRequest, queryOf } from '../shared/requests/request.ts'
 
 const MEMBERS_EVERY = 30_000
 

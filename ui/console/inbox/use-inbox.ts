@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useMemo, useRef, useState } from 'react'
 import { usePicked } from '#ui/kit/store.ts'
-import { useConsoleRefreshOf } from '../shared/catalog.ts'
+import { useConsoleRefreshOf } from '../shared/requests/catalog.ts'
 import { type InboxMemory, inboxMemory } from './memory.ts'
 
 export type Inbox = {

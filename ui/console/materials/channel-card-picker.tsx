@@ -10,9 +10,9 @@ import {
   SearchInput,
 } from '#ui/kit/parts/index.ts'
 import { CardCatalogNotice, useCardCatalog } from '../shared/cards/card-catalog.tsx'
-import { consoleKey } from '../shared/catalog.ts'
 import { Options } from '../shared/options.tsx'
-import { customerRequest } from '../shared/request.ts'
+import { consoleKey } from '../shared/requests/catalog.ts'
+import { customerRequest } from '../shared/requests/request.ts'
 import { DOUYIN_CARD_LABELS, type DouyinCard } from './messages.ts'
 
 type CardChannel = { id: string; name: string; types: string[] }

@@ -1,5 +1,5 @@
 import { Button, LoadingFace } from '#ui/kit/parts/index.ts'
-import type { ListState } from '../shared/use-paged-list.ts'
+import type { ListState } from '../shared/lists/use-paged-list.ts'
 import type { Material } from './kinds.ts'
 import { RowMenu } from './row-menu.tsx'
 

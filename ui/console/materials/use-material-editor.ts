@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import type { PlainRecord } from '#common/checks.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { useEditorGuard, useGuardedEditor } from '../shared/editor-guard.tsx'
+import { useEditorGuard, useGuardedEditor } from '../shared/editors/editor-guard.tsx'
+import { useRecordDraft } from '../shared/editors/use-record-draft.ts'
 import type { MaterialScope } from '../shared/files/material-image-field.tsx'
-import { useRecordDraft } from '../shared/use-record-draft.ts'
-import type { useRecordWrites } from '../shared/use-record-writes.ts'
+import type { useRecordWrites } from '../shared/requests/use-record-writes.ts'
 import { type GroupKind, isFieldKey, type Material, type MaterialKind } from './kinds.ts'
 import { areComplete, type DraftMessage, messagesOf, newMessage, withoutKeys } from './messages.ts'
 

@@ -1,4 +1,4 @@
-import type { SurfaceHandle } from '../shared/editable-surface.tsx'
+import type { SurfaceHandle } from '../shared/editors/editable-surface.tsx'
 import { sanitizeRichHtml } from './sanitize.ts'
 
 const LONGEST = 20_000

@@ -1,5 +1,5 @@
 import type { MaterialAsset } from '../shared/files/material-image-field.tsx'
-import { customerRequest } from '../shared/request.ts'
+import { customerRequest } from '../shared/requests/request.ts'
 
 export const readAsset = (id: string) => customerRequest<MaterialAsset>('GET', `/material-assets/${id}`)
 

@@ -1,7 +1,7 @@
 import { Bold, ImagePlus, Italic, Redo2, Smile, Undo2 } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { EditableSurface, type SurfaceHandle } from '../shared/editable-surface.tsx'
+import { EditableSurface, type SurfaceHandle } from '../shared/editors/editable-surface.tsx'
 import type { MaterialScope } from '../shared/files/material-image-field.tsx'
 import { ColorButton } from './colors/color-button.tsx'
 import { createRichCommands } from './commands.ts'

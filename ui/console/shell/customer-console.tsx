@@ -2,7 +2,7 @@ import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
-import { useEditorGuard } from '../shared/editor-guard.tsx'
+import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
 import { consolePart } from './console-part.tsx'
 import type { OtherPages } from './other-pages.ts'
 import {

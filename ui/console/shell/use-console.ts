@@ -1,7 +1,7 @@
 import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
-import { consoleKey } from '../shared/catalog.ts'
-import { bindUser, bindWorkspace, CustomerRequestError, customerRequest } from '../shared/request.ts'
+import { consoleKey } from '../shared/requests/catalog.ts'
+import { bindUser, bindWorkspace, CustomerRequestError, customerRequest } from '../shared/requests/request.ts'
 import type { ConsoleBootstrap, Workspace } from './places.ts'
 
 /** What an event of the cloud makes out of date. */

@@ -10,10 +10,10 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { CardCatalogNotice, useCardCatalog } from '../shared/cards/card-catalog.tsx'
 import { CARD_TYPE_LABELS } from '../shared/cards/card-types.ts'
-import { useGuardedEditor } from '../shared/editor-guard.tsx'
+import { useGuardedEditor } from '../shared/editors/editor-guard.tsx'
+import { useRecordDraft } from '../shared/editors/use-record-draft.ts'
 import { Options } from '../shared/options.tsx'
-import { useRecordDraft } from '../shared/use-record-draft.ts'
-import type { useRecordWrites } from '../shared/use-record-writes.ts'
+import type { useRecordWrites } from '../shared/requests/use-record-writes.ts'
 import { AttributeMappings } from './attribute-mappings.tsx'
 import {
   MOST_CARDS,

@@ -12,7 +12,7 @@ import {
   Button,
   Tool,
 } from '#ui/kit/parts/index.ts'
-import { customerRequest } from '../../shared/request.ts'
+import { customerRequest } from '../../shared/requests/request.ts'
 import { type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'
 
 /** Nobody hears from a blocked customer any more, and nobody can write to one. */

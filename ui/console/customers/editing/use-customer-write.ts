@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import type { Customer } from '#common/console/customers.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import type { OutcomeRule } from '../../shared/outcome-rules.ts'
-import { customerRequest } from '../../shared/request.ts'
-import { usePendingRequest } from '../../shared/use-pending-request.ts'
+import type { OutcomeRule } from '../../shared/requests/outcome-rules.ts'
+import { customerRequest } from '../../shared/requests/request.ts'
+import { usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 
 export type CustomerWidgetProps = {
   customer: Customer

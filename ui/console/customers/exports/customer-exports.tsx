@@ -2,9 +2,9 @@ import { ArrowLeft } from 'lucide-react'
 import type { ExportTask } from '#common/console/customers.ts'
 import type { RecordPage } from '#common/console/records.ts'
 import { Button, PageHead } from '#ui/kit/parts/index.ts'
-import { ListFoot, RecordTable } from '../../shared/record-table.tsx'
-import { customerRequest } from '../../shared/request.ts'
-import { usePagedList } from '../../shared/use-paged-list.ts'
+import { ListFoot, RecordTable } from '../../shared/lists/record-table.tsx'
+import { usePagedList } from '../../shared/lists/use-paged-list.ts'
+import { customerRequest } from '../../shared/requests/request.ts'
 import { exportColumns, useExportSaving } from '../../usage/export-list.tsx'
 
 /** The exports that were asked for, and their files. */

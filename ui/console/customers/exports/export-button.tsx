@@ -11,8 +11,8 @@ import {
   AlertDialogTitle,
   Button,
 } from '#ui/kit/parts/index.ts'
-import { customerRequest } from '../../shared/request.ts'
-import { usePendingRequest } from '../../shared/use-pending-request.ts'
+import { customerRequest } from '../../shared/requests/request.ts'
+import { usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 
 export type CustomerExport = { filters: CustomerFilter; columns: string[] }
 

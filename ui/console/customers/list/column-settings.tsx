@@ -4,8 +4,8 @@ import { useState } from 'react'
 import type { CustomerColumns } from '#common/console/customers.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Checkbox, Popover, PopoverContent, PopoverTrigger, Tool, useReorder } from '#ui/kit/parts/index.ts'
-import { customerRequest } from '../../shared/request.ts'
-import { usePendingRequest } from '../../shared/use-pending-request.ts'
+import { customerRequest } from '../../shared/requests/request.ts'
+import { usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 import { readColumns } from './resources.ts'
 
 type Item = CustomerColumns['items'][number]

@@ -1,5 +1,5 @@
 import type { Customer, CustomerColumns, CustomerResources } from '#common/console/customers.ts'
-import type { Column } from '../../shared/record-table.tsx'
+import type { Column } from '../../shared/lists/record-table.tsx'
 import { CustomerListIdentity } from '../profile/identity.tsx'
 
 /** The columns that a person has chosen, and what stands in them. */

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import type { CustomerColumns, CustomerConditionField, CustomerResources } from '#common/console/customers.ts'
-import { consoleKey } from '../../shared/catalog.ts'
-import { customerRequest } from '../../shared/request.ts'
+import { consoleKey } from '../../shared/requests/catalog.ts'
+import { customerRequest } from '../../shared/requests/request.ts'
 
 /** Fields of the name card that the record has under a name of its own. */
 const doubles: Record<string, string> = {

@@ -4,7 +4,7 @@ import { type ReactNode, useState } from 'react'
 import type { Customer } from '#common/console/customers.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
-import { openCustomerProfilePage } from '../../shared/desktop.ts'
+import { openCustomerProfilePage } from '../../shared/requests/desktop.ts'
 import { secondText } from '../../shared/times.ts'
 import { redbookOf, shownText, virtualNumbers, visitRows } from './facts.ts'
 

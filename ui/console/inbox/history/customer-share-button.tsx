@@ -4,8 +4,8 @@ import { useEffect, useRef, useState } from 'react'
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
-import { CustomerRequestError, customerRequest, workspaceScopeKey } from '../../shared/request.ts'
-import { orNothing, type Settled, usePendingRequest } from '../../shared/use-pending-request.ts'
+import { CustomerRequestError, customerRequest, workspaceScopeKey } from '../../shared/requests/request.ts'
+import { orNothing, type Settled, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 import { checkedShareLink } from './share-link.ts'
 
 type Share = { url: string }

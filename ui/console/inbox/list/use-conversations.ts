@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import type { Conversation, ConversationListPage } from '#common/console/conversations.ts'
-import { customerRequest, queryOf } from '../../shared/request.ts'
-import { useGrowingList } from '../../shared/use-paged-list.ts'
+import { useGrowingList } from '../../shared/lists/use-paged-list.ts'
+import { customerRequest, queryOf } from '../../shared/requests/request.ts'
 import type { InboxFilter } from './filters.ts'
 
 const PAGE = 100

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useKeyedUpload } from '../../shared/files/use-keyed-upload.ts'
-import { customerRequest } from '../../shared/request.ts'
-import { orNothing, type Settled, usePendingRequest } from '../../shared/use-pending-request.ts'
+import { customerRequest } from '../../shared/requests/request.ts'
+import { orNothing, type Settled, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 
 export type MediaComposerProps = {
   conversationId: string

@@ -1,7 +1,7 @@
 import type { Conversation, ConversationDetail } from '#common/console/conversations.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { customerRequest } from '../../shared/request.ts'
+import { customerRequest } from '../../shared/requests/request.ts'
 import { detailKey } from '../queries.ts'
 import { type Inbox, useSetQuery } from '../use-inbox.ts'
 

@@ -1,8 +1,8 @@
 import type { ConversationDetail } from '#common/console/conversations.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { customerRequest } from '../../shared/request.ts'
-import { type Settled, usePendingRequest } from '../../shared/use-pending-request.ts'
+import { customerRequest } from '../../shared/requests/request.ts'
+import { type Settled, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 import type { Inbox } from '../use-inbox.ts'
 import { messageTextOf } from './text.ts'
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Button } from '#ui/kit/parts/index.ts'
-import { consoleKey } from '../catalog.ts'
-import { customerRequest, queryOf } from '../request.ts'
+import { consoleKey } from '../requests/catalog.ts'
+import { customerRequest, queryOf } from '../requests/request.ts'
 
 export type PlatformCard = { id: string; name: string; description?: string }
 /** `configured` is false when the account's card service isn't set up. */

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import { bytesOfBase64 } from '#common/base64.ts'
 import { useNear } from '#ui/creation/media/use-near.ts'
 import { Button } from '#ui/kit/parts/index.ts'
-import { customerRequest } from '../request.ts'
+import { customerRequest } from '../requests/request.ts'
 import { useObjectUrl } from './use-object-url.ts'
 
 type StoredPicture = { name?: string; content_base64: string; data?: { mime?: string } }

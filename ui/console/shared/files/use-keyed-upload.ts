@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
-import type { OutcomeRule } from '../outcome-rules.ts'
-import { type Settled, usePendingRequest } from '../use-pending-request.ts'
+import type { OutcomeRule } from '../requests/outcome-rules.ts'
+import { type Settled, usePendingRequest } from '../requests/use-pending-request.ts'
 import { afterPaint, base64Of } from './read-file.ts'
 
 export type KeyedUploadOptions<Fields, Answer> = {

@@ -4,9 +4,9 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
-import { saveAttachmentAs } from '../desktop.ts'
 import { useObjectUrl } from '../files/use-object-url.ts'
-import { customerRequest } from '../request.ts'
+import { saveAttachmentAs } from '../requests/desktop.ts'
+import { customerRequest } from '../requests/request.ts'
 import { type ConversationAttachment, checkedBytes, formatBytes } from './attachment.ts'
 
 export type AttachmentMessageProps = {

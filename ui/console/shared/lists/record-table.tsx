@@ -1,4 +1,4 @@
-import './shared.css'
+import '../shared.css'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Inbox } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react'

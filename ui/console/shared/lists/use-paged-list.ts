@@ -1,7 +1,7 @@
 import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import type { RecordPage } from '#common/console/records.ts'
-import { consoleKey } from './catalog.ts'
+import { consoleKey } from '../requests/catalog.ts'
 import { keepRows } from './growing-pages.ts'
 
 export type ListState<Row> = {
