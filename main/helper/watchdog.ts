@@ -1,19 +1,7 @@
-import type { StartupPhase } from '#common/agent/channel.ts'
+import { type StartupPhase, startupPhases } from '#common/agent/channel.ts'
 
 /** "independent" is reported, too, but gives the boot no more time. */
-const phases: readonly StartupPhase[] = [
-  'profile',
-  'model',
-  'brand',
-  'mentor',
-  'video',
-  'browser',
-  'business',
-  'productivity',
-  'context',
-  'media',
-  'host',
-]
+const phases: readonly StartupPhase[] = startupPhases.filter(phase => phase !== 'independent')
 
 export type StartupWatchdog = { progress(phase: unknown): boolean; stop(): void }
 

@@ -1,7 +1,7 @@
 import { type ComponentProps, useState } from 'react'
-import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Field, Input, Textarea } from '#ui/kit/parts/index.ts'
-import { useCurrentAccount, useGrowthPage } from '../page/context.ts'
+import { useAct, useCurrentAccount, useGrowthPage } from '../page/context.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 import { requestWechatGrowth } from '../request.ts'
 import { type ManualForm, manualForms, todaysForm } from './rules.ts'
@@ -25,24 +25,16 @@ export function ManualDialog() {
   const page = useGrowthPage()
   const account = useCurrentAccount()
   const [entries, setEntries] = useState(() => manualForms(account).map(keyed))
-  const [busy, setBusy] = useState(false)
   const close = () => page.set({ dialog: null })
   const change = (key: string, patch: Partial<ManualForm>) =>
     setEntries(entries.map(entry => (entry.key === key ? { ...entry, form: { ...entry.form, ...patch } } : entry)))
 
-  async function save() {
-    setBusy(true)
-    try {
-      await requestWechatGrowth('manual', { accountId: account?.accountId, entries: entries.map(({ form }) => form) })
-      close()
-      toast.success('已保存')
-      await page.reload()
-    } catch (error) {
-      toastFailure(error)
-    } finally {
-      setBusy(false)
-    }
-  }
+  const [save, busy] = useAct(async () => {
+    await requestWechatGrowth('manual', { accountId: account?.accountId, entries: entries.map(({ form }) => form) })
+    close()
+    toast.success('已保存')
+    await page.reload()
+  })
 
   return (
     <GrowthModal

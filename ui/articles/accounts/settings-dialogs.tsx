@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import type { accountFields } from '#common/articles/records.ts'
-import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Field, Input } from '#ui/kit/parts/index.ts'
-import { useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
+import { useAct, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 import { requestWechatGrowth } from '../request.ts'
 
@@ -22,21 +21,13 @@ export function AccountSettingsDialog() {
   const binding = useGrowth(state => state.platformBusy)
   const account = useGrowth(({ growth }) => growth.accounts.find(each => each.accountId === accountId))
   const [form, setForm] = useState(() => Object.fromEntries(fields.map(([field]) => [field, account?.[field] ?? ''])))
-  const [busy, setBusy] = useState(false)
   const close = () => page.set({ dialog: null })
 
-  async function save() {
-    setBusy(true)
-    try {
-      await requestWechatGrowth('account', { accountId, patch: form })
-      close()
-      await page.reload()
-    } catch (error) {
-      toastFailure(error)
-    } finally {
-      setBusy(false)
-    }
-  }
+  const [save, busy] = useAct(async () => {
+    await requestWechatGrowth('account', { accountId, patch: form })
+    close()
+    await page.reload()
+  })
 
   return (
     <GrowthModal
@@ -76,22 +67,14 @@ export function DetachDialog() {
   const page = useGrowthPage()
   const { refreshConnections } = usePlatform()
   const accountId = useGrowth(state => state.accountId)
-  const [busy, setBusy] = useState(false)
   const back = () => page.set({ dialog: 'account-settings' })
 
-  async function detach() {
-    setBusy(true)
-    try {
-      await requestWechatGrowth('detachAccount', { accountId })
-      // It is done, whatever the reading of the list brings.
-      page.set({ dialog: null })
-      await refreshConnections()
-    } catch (error) {
-      toastFailure(error)
-    } finally {
-      setBusy(false)
-    }
-  }
+  const [detach, busy] = useAct(async () => {
+    await requestWechatGrowth('detachAccount', { accountId })
+    // It is done, whatever the reading of the list brings.
+    page.set({ dialog: null })
+    await refreshConnections()
+  })
 
   return (
     <GrowthModal

@@ -1,8 +1,7 @@
-import { useState } from 'react'
 import { untitled } from '#common/articles/records.ts'
-import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
-import { act, useGrowth, useGrowthPage } from '../page/context.ts'
+import { act, useAct, useGrowth, useGrowthPage } from '../page/context.ts'
 import { ArticleFrame } from '../pieces/article-frame.tsx'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 import { requestWechatGrowth } from '../request.ts'
@@ -21,22 +20,14 @@ export function PreviewDialog() {
 export function DeleteDialog() {
   const page = useGrowthPage()
   const articleId = useGrowth(state => state.renaming)
-  const [busy, setBusy] = useState(false)
   const close = () => page.set({ dialog: null, renaming: '' })
 
   const restore = () => requestWechatGrowth('restoreDeleted', { articleId })
-  async function remove() {
-    setBusy(true)
-    try {
-      await requestWechatGrowth('delete', { articleId })
-      close()
-      toast.success('已删除文章', { duration: 15_000, action: { label: '撤销', run: act(restore) } })
-    } catch (error) {
-      toastFailure(error)
-    } finally {
-      setBusy(false)
-    }
-  }
+  const [remove, busy] = useAct(async () => {
+    await requestWechatGrowth('delete', { articleId })
+    close()
+    toast.success('已删除文章', { duration: 15_000, action: { label: '撤销', run: act(restore) } })
+  })
 
   return (
     <GrowthModal

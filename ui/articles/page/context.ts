@@ -1,4 +1,4 @@
-import { createContext, useContext } from 'react'
+import { createContext, useContext, useState } from 'react'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { usePicked } from '#ui/kit/store.ts'
@@ -35,6 +35,18 @@ export function useCurrentAccount() {
 
 /** What a button does; its failure is told. */
 export const act = (work: () => Promise<unknown>) => () => void work().catch(toastFailure)
+
+/** The same while its button shows that it is at work. */
+export function useAct(work: () => Promise<unknown>) {
+  const [busy, setBusy] = useState(false)
+  const run = () => {
+    setBusy(true)
+    void work()
+      .catch(toastFailure)
+      .finally(() => setBusy(false))
+  }
+  return [run, busy] as const
+}
 
 /** All of the open article: for what is shown anew at every change, anyway. */
 export const useOpenArticle = () => useArticle(article => article)

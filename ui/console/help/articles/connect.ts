@@ -1,3 +1,4 @@
+import { channelPlatforms } from '#common/console/platforms.ts'
 import { code, flow, items, settings, steps, table, text, type WrittenArticle } from '../content.ts'
 
 const webhook = settings('webhook')
@@ -148,22 +149,7 @@ export const connect: WrittenArticle[] = [
     title: '平台和事件标识对照',
     summary: '把数据里的英文标识换成中文。',
     sections: [
-      table(
-        '平台',
-        ['标识', '平台'],
-        ['douyin', '抖音'],
-        ['xiaohongshu', '小红书'],
-        ['wechat_public', '微信公众号'],
-        ['wechat_kf', '微信客服'],
-        ['wechat_mini', '微信小程序'],
-        ['wechat_shop', '微信小店'],
-        ['kuaishou', '快手'],
-        ['bilibili', '哔哩哔哩'],
-        ['wecom', '企业微信'],
-        ['wx_video', '视频号'],
-        ['wechat_personal', '个人微信'],
-        ['douyin_local', '抖音来客广告'],
-      ),
+      table('平台', ['标识', '平台'], ...channelPlatforms.map(platform => [...platform])),
       table(
         '推送事件',
         ['标识', '事件'],
