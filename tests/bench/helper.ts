@@ -1,7 +1,8 @@
 import { chromium } from 'playwright-core'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
 import { answered, asked, begins, ends, startChatHost } from '../helper/chat-host.ts'
-import { type Rows, withinOneFrame } from '../tools/measures.ts'
+import { startProgram } from '../support/program.ts'
+import { median, ms, type Rows, withinOneFrame } from '../tools/measures.ts'
 
 /** 60 characters and more, with the marks that answers have. */
 const paragraph =
@@ -56,4 +57,38 @@ async function piece(): Promise<Rows> {
   return { [`one more piece of a 6,000-character answer, after ${MESSAGES} messages`]: row }
 }
 
-export const rows = async (): Promise<Rows> => ({ ...(await piece()) })
+/** From the click to a composer that takes words, when the account's files are there from another day. */
+async function opening(): Promise<Rows> {
+  const program = await startProgram()
+  await program.signIn()
+  const entry = () => program.page.getByRole('link', { name: '生意帮手' })
+  const open = async () => {
+    await entry().click()
+    await (await program.helperPage()).getByLabel('消息').click()
+  }
+  await open()
+  const starts: number[] = []
+  const openings: number[] = []
+  for (let round = 0; round < 5; round++) {
+    await program.kill()
+    const began = Date.now()
+    await program.startAgain()
+    await entry().waitFor()
+    const stands = Date.now()
+    await open()
+    starts.push(stands - began)
+    openings.push(Date.now() - stands)
+  }
+  await program.stop()
+  const [start, opened] = [median(starts), median(openings)]
+  return {
+    'from the click on the helper to its composer': {
+      measured: ms(opened),
+      beside: `${ms(start)} (the program’s own start)`,
+      ratio: (opened / start).toFixed(2),
+      aim: 'at most 1.5',
+    },
+  }
+}
+
+export const rows = async (): Promise<Rows> => ({ ...(await opening()), ...(await piece()) })
