@@ -10,7 +10,7 @@ const PHONE = '13712345678'
 
 /** The cards of the report, by what they are called. */
 async function reported({ page }: RunningProgram): Promise<Record<string, string>> {
-  const cards = page.locator('.figure')
+  const cards = page.locator('.console-figure')
   await expect.poll(() => cards.first().locator('b').innerText()).toMatch(/\d/)
   const read = await cards.evaluateAll(all => all.map(card => [...card.children].map(part => part.textContent ?? '')))
   return Object.fromEntries(read.map(([label = '', value = '']) => [label, value]))

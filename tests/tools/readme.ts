@@ -156,7 +156,7 @@ try {
   await page.getByRole('complementary', { name: '顾客信息' }).getByText('小红书').waitFor()
   await take('inbox')
   await press('数据报表')
-  await page.locator('.figure').first().waitFor()
+  await page.locator('.console-figure').first().waitFor()
   await take('report')
 
   await goTo('生意帮手')

@@ -101,7 +101,8 @@ function keepShown(options: {
         handOff = null
       }
       setReady(shown)
-      if (!shown) sync()
+      // The window may have changed its size while the view was on its way.
+      sync()
     } catch (error) {
       showing = false
       fail(cleanBridgeError(error, '生意帮手暂时无法启动'))
@@ -119,11 +120,12 @@ function keepShown(options: {
       last = ''
       return
     }
+    if (showing) return
     const area = freeArea(element)
     const key = JSON.stringify(area)
-    if (shown && key !== last) bridge.resizeBusinessHelper(area).catch(() => {})
+    if (!shown) show(area)
+    else if (key !== last) bridge.resizeBusinessHelper(area).catch(() => {})
     last = key
-    if (!shown && !showing) show(area)
   }
 
   setFailure('')

@@ -67,7 +67,8 @@ export const platformOperations = {
     scope.check()
     await store.update(({ articles }) => {
       const synced = articles.find(({ articleId }) => articleId === current.articleId)
-      if (synced?.revisionId === revisionId) synced.accountId = target.accountId
+      // An earlier sync that is still open goes on in place of this one, to the account that it was for.
+      if (synced?.revisionId === revisionId) synced.accountId = receipt.accountId
     })
     return receipt
   },

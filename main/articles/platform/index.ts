@@ -15,9 +15,10 @@ import { outsideHosts } from '#common/product.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import type { ImageImport } from '../outside/images.ts'
 import { type DraftPayload, draftPayload, sha256 } from './draft-payload.ts'
-import { createJournal, noteAuthorization, remember, type SyncJob } from './journal.ts'
+import { createJournal, isFinished, noteAuthorization, remember, type SyncJob } from './journal.ts'
 
 const BASE = '/v1/wechat-platform'
+const submitting = { state: 'connecting', message: '正在提交同步请求' }
 const isRefusal = (error: unknown) => settlementBy(usualSettling, error) === 'refused'
 
 /** The official accounts of a user and the drafts that are sent to them. */
@@ -132,8 +133,15 @@ export function createWechatPlatform({
       checkSendable(payload)
       const { articleId, revisionId } = article
       const id = sha256(`${account.ownerId}:${payload.requestKey}`)
-      const receipt = { id, state: 'connecting', message: '正在提交同步请求', articleId, revisionId, accountId }
-      await keep(account, receipt, payload)
+      const receipt = { id, ...submitting, articleId, revisionId, accountId }
+      const earlier = await journal.change(account, data => {
+        // Another sync may have begun while this one fetched its pictures: two would make two drafts.
+        const open = data.jobs.find(job => job.receipt.articleId === articleId && !isFinished(job.receipt))
+        if (open && open.id !== id) return open.receipt
+        remember(data, receipt, payload)
+        return null
+      })
+      if (earlier) return earlier
       let answer: SyncReceipt
       try {
         answer = await post(account, receipt, payload)
@@ -169,12 +177,18 @@ export function createWechatPlatform({
     async retry(scope: SessionScope, id: string): Promise<SyncReceipt> {
       const account = open(scope)
       const { receipt, payload } = await jobOf(account, id)
-      if (!payload) return keep(account, await askForReceipt(account, receipt, 'POST', `/drafts/${id}/retry`))
+      const ended = isFinished(receipt)
+      // From now on its draft may come into being: taken for ended, it would let another sync make a second one.
+      if (ended) await keep(account, { ...receipt, ...submitting }, payload)
       try {
-        return await keep(account, await post(account, receipt, payload))
+        const answer = payload
+          ? await post(account, receipt, payload)
+          : await askForReceipt(account, receipt, 'POST', `/drafts/${id}/retry`)
+        return await keep(account, answer)
       } catch (error) {
         // Kept open, a sync that is refused for good would stand in the way of every later one.
-        if (isRefusal(error)) await keep(account, refused(receipt, error), payload)
+        if (isRefusal(error) && (payload || ended))
+          await keep(account, payload ? refused(receipt, error) : receipt, payload)
         throw error
       }
     },

@@ -83,6 +83,9 @@ test('a sync whose answer is lost goes on under its key, and is never sent as an
   const first = await platform.sync(scope, edited, accountId)
   expect(first).toMatchObject({ state: 'connecting', message: '连接中断，正在查询原同步请求' })
   expect((await jobs())[0]?.payload).toEqual(bodies[0])
+  const rewritten = { ...edited, revisionId: crypto.randomUUID() }
+  expect(await platform.sync(scope, rewritten, accountId)).toMatchObject({ id: first.id })
+  expect(bodies).toHaveLength(1)
 
   cloud.answer = () => cloudError(404, '草稿任务不存在')
   expect(await platform.syncStatus(scope, first.id)).toMatchObject({ id: first.id, state: 'not_submitted' })
@@ -106,7 +109,7 @@ test('a refusal ends the sync, at the first sending and at a retry; trouble with
 
   const id = job?.id ?? ''
   for (const [error, state] of [
-    [cloudError(408, '超时'), 'failed'],
+    [cloudError(408, '超时'), 'connecting'],
     [cloudError(404, '没有'), 'not_submitted'],
     [cloudError(401, '登录已失效', 'AUTH_SESSION_EXPIRED'), 'not_submitted'],
     [cloudError(422, '公众号授权已失效'), 'failed'],

@@ -13,6 +13,7 @@ export function AccountView() {
   const { bindAccount } = usePlatform()
   const busy = useGrowth(state => state.platformBusy)
   const account = useGrowth(({ growth }) => growth.accounts.find(({ accountId }) => accountId === page.place.account))
+  const loading = useGrowth(state => state.loading)
   const recorded = account?.manualArticles ?? []
   return (
     <section className="growth-accounts">
@@ -35,7 +36,7 @@ export function AccountView() {
         <Button variant="outline" onClick={noDiagnosis}>
           快捷诊断
         </Button>
-        <Button variant="outline" onClick={() => page.set({ dialog: 'manual' })}>
+        <Button variant="outline" disabled={loading && !account} onClick={() => page.set({ dialog: 'manual' })}>
           手动录入文章
         </Button>
         <Button onClick={act(() => page.startNewArticle())}>AI 写作</Button>

@@ -23,7 +23,9 @@ const rows: readonly FieldRow[] = [
 /** Articles that the account has already published, and how they did. */
 export function ManualDialog() {
   const page = useGrowthPage()
-  const account = useCurrentAccount()
+  const present = useCurrentAccount()
+  /** What is saved takes the place of this one's list: of another, or one that loads late, it would be lost. */
+  const [account] = useState(present)
   const [entries, setEntries] = useState(() => manualForms(account).map(keyed))
   const close = () => page.set({ dialog: null })
   const change = (key: string, patch: Partial<ManualForm>) =>

@@ -48,13 +48,13 @@ export function createPlatform(page: GrowthPage) {
       await takeAccount(articleId)
     })
 
-  /** The article belongs to the account that it was sent to; what the user has typed since stays. */
+  /** The article belongs to the account that it was sent to; everything else of it is the user's, who may be writing. */
   async function takeAccount(articleId: string) {
-    const synced = await requestWechatGrowth('read', { articleId })
-    const { article, unsaved } = saving.store.read()
-    if (!page.isShown() || article?.articleId !== articleId) return
-    if (unsaved.length === 0) saving.adoptArticle(synced)
-    else saving.store.set({ article: { ...article, accountId: synced.accountId } })
+    const { articles } = await page.reload()
+    const synced = articles.find(row => row.articleId === articleId)
+    const { article } = saving.store.read()
+    if (synced && article?.articleId === articleId)
+      saving.store.set({ article: { ...article, accountId: synced.accountId } })
   }
 
   return {

@@ -40,13 +40,18 @@ export function createArticleEditor(saving: ArticleSaving) {
     }, 60)
   }
 
-  /** Keeps what the body holds now. What breaks the rules of an article stays on the screen and isn't kept. */
-  function keep(blocks: () => ReturnType<EditorHistory['commit']>): void {
+  /**
+   * Keeps what the body holds now. What breaks the rules of an article stays on the screen and isn't kept; then the
+   * answer is false.
+   */
+  function keep(blocks: () => ReturnType<EditorHistory['commit']>): boolean {
     try {
       saving.editArticle({ blocks: blocks() })
+      return true
     } catch (error) {
       saving.refuseBlocks(error as Error)
       tellFailure(error)
+      return false
     }
   }
 
@@ -73,10 +78,12 @@ export function createArticleEditor(saving: ArticleSaving) {
     if (selected && body.contains(selected.commonAncestorContainer)) select(selected)
     if (command === 'undo' || command === 'redo') keep(history[command])
     else {
+      let sound = true
       try {
         history.before()
       } catch {
         // The body breaks a rule already, and the user knows; this command may mend it.
+        sound = false
       }
       open.applying = true
       try {
@@ -84,7 +91,8 @@ export function createArticleEditor(saving: ArticleSaving) {
       } finally {
         open.applying = false
       }
-      keep(history.commit)
+      // One picture too many goes again: left there, it would keep all that is written after it from being saved.
+      if (!keep(history.commit) && sound && command === 'insertHTML') keep(history.undo)
     }
     refreshToolbarState()
   }

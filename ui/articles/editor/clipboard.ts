@@ -2,7 +2,7 @@ import { blockHtml } from '#common/articles/markup.ts'
 import { articleType, blocksFromDom, type CommandValue, pastedMarkup } from './document/index.ts'
 import { isBlock, isElement, rangeIn } from './document/nodes.ts'
 import { tellFailure } from './failure.ts'
-import { pictureTypes, readPicture } from './pictures.ts'
+import { pictureTypes, readPicture, wrongKind } from './pictures.ts'
 
 type Run = (command: string, value?: CommandValue) => void
 
@@ -39,19 +39,21 @@ const isEmpty = (markup: string) => !/<(?:img|hr)\b/.test(markup) && !markup.rep
 /** True when the data held something that the article takes in its own way. */
 function take(data: DataTransfer, run: Run): boolean {
   const html = data.getData('text/html')
-  const picture = [...data.files].find(file => pictureTypes.includes(file.type))
+  const pictures = [...data.files].filter(file => pictureTypes.includes(file.type))
+  const hasPictures = pictures.length > 0
   try {
     const markup = pastedMarkup(html, data.types.includes(articleType))
     // Many programs copy a picture along with markup that only names a file of theirs.
-    if (html && !(picture && isEmpty(markup))) run('insertHTML', markup)
-    else if (picture)
-      readPicture(picture)
-        .then(src => run('insertHTML', blockHtml({ tag: 'img', src, alt: '' })))
+    if (html && !(hasPictures && isEmpty(markup))) run('insertHTML', markup)
+    else if (hasPictures)
+      Promise.all(pictures.map(readPicture))
+        .then(all => run('insertHTML', all.map(src => blockHtml({ tag: 'img', src, alt: '' })).join('')))
         .catch(tellFailure)
+    else if (data.files.length > 0 && !data.getData('text/plain')) throw new Error(wrongKind)
   } catch (error) {
     tellFailure(error)
   }
-  return Boolean(html || picture)
+  return html !== '' || hasPictures
 }
 
 /** Copying, cutting, pasting and dropping in the body. */

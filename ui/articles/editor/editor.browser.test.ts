@@ -235,6 +235,18 @@ test('a paste that follows a new selection at once goes there', async () => {
   expect(await kept()).toBe('<p>一</p><p>新</p>')
 })
 
+test('a paste that is too much for the article goes again, and what is written next is kept', async () => {
+  const long = `<p>${'长'.repeat(200_000)}</p>`
+  await give(`<p>一</p>${long}`)
+  await select('一', '一')
+  await key('ArrowRight')
+  await type('二')
+  await paste(`<b>三</b>${long}`)
+  await page.getByText('文章内容过长').waitFor()
+  await type('四')
+  expect(await kept()).toBe(`<p>一二四</p>${long}`)
+})
+
 test('a picture that another program copied comes itself, where its markup only names a file', async () => {
   await give('<p>一</p>')
   await select('一')

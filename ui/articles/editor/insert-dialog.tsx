@@ -5,7 +5,7 @@ import { GrowthModal } from '../pieces/growth-modal.tsx'
 import type { EditorControls } from './article-editor.ts'
 import { tellFailure } from './failure.ts'
 import { type Insertion, insert, removeLink } from './insertion.ts'
-import { pictureTypes, readPicture } from './pictures.ts'
+import { pictureTypes, readPicture, wrongKind } from './pictures.ts'
 
 type InsertDialogProps = { controls: EditorControls; insertion: Insertion; onClose(): void }
 
@@ -97,7 +97,7 @@ export function InsertDialog({ controls, insertion, onClose }: InsertDialogProps
               label={picked ? '换一张图片' : '选择图片'}
               hint="PNG、JPEG 或 WebP，2MB 以内"
               accept={pictureTypes.join()}
-              wrongKind="请选择 PNG、JPEG 或 WebP 图片"
+              wrongKind={wrongKind}
               picture={picked && <img className="picked-picture" src={address} alt="待插入图片" />}
               onFiles={choose}
             />

@@ -1,5 +1,6 @@
 const MOST_BYTES = 2_000_000
 export const pictureTypes = ['image/png', 'image/jpeg', 'image/webp']
+export const wrongKind = '请选择 PNG、JPEG 或 WebP 图片'
 
 /** A picture of this machine as an article holds it. */
 export async function readPicture(file: File): Promise<string> {

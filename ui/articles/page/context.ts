@@ -47,6 +47,3 @@ export function useAct(work: () => Promise<unknown>) {
   }
   return [run, busy] as const
 }
-
-/** All of the open article: for what is shown anew at every change, anyway. */
-export const useOpenArticle = () => useArticle(article => article)

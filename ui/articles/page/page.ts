@@ -78,8 +78,8 @@ export function createGrowthPage(place: GrowthPlace) {
     }
   }
 
+  /** The write view saves before it is left, and asks where that fails: who waited for a save here could never go. */
   async function openView(view: string, article?: string, account?: string) {
-    await saving.flushArticle()
     const open = saving.store.read().article
     await navigate({
       to: '/wechat-growth/$view',
@@ -128,7 +128,6 @@ export function createGrowthPage(place: GrowthPlace) {
         leaving = Promise.all([leaving, saving.close().catch(() => {})])
       }
     },
-    isShown: () => shown !== null,
 
     reload,
     /** Leaves the banner as it is: the user hasn't asked for this one. */
@@ -147,7 +146,6 @@ export function createGrowthPage(place: GrowthPlace) {
     openView,
     openArticle: (articleId: string) => openView('write', articleId),
     async back() {
-      await saving.flushArticle()
       const account = saving.store.read().article?.accountId ?? undefined
       await navigate({ to: '/wechat-growth/$view', params: { view: place.from ?? 'articles' }, search: { account } })
     },

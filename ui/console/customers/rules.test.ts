@@ -63,6 +63,22 @@ test('contacts are lists, and blank rows leave them', () => {
   expect(visibleTo(known, [field('tel'), field('birthday')]).map(({ id }) => id)).toEqual(['tel'])
 })
 
+test.each([
+  // What arrived while somebody typed, the row, its text, and what is saved.
+  ['a new number beside the customer’s own', [], ['139'], 0, '138', ['139', '138']],
+  ['the number that the customer has told, too', [], ['139'], 0, '139', null],
+  ['a number that has moved up', ['139', '138'], ['138'], 1, '137', ['137']],
+  ['a number that was only looked at', ['139'], ['138'], 0, '139', null],
+])('%s', (_, was, now, row, text, saved) =>
+  expect(typedValue(customer({ fields: { tel: now } }), 'tel', row, text, was)).toEqual(saved),
+)
+
+test('a text that was only looked at never takes back a colleague’s', () => {
+  const known = customer({ fields: { remark_name: '林姐' } })
+  expect(typedValue(known, 'remark_name', 0, '小林', '小林')).toBeNull()
+  expect(typedValue(known, 'remark_name', 0, '林老师', '小林')).toBe('林老师')
+})
+
 test('a choice among several begins anew where a text stood', () => {
   const taste = field('taste', '多选')
   expect(chosenValue(customer({ fields: { taste: '少糖' } }), taste, '茶味')).toEqual(['茶味'])

@@ -133,7 +133,7 @@ export function CustomerIntroPage() {
       <section className="stack">
         <p className="kicker">让接待形成闭环</p>
         <h2>从第一句咨询，到下一次跟进</h2>
-        <ol className="workflow">
+        <ol className="intro-steps">
           {workflow.map(([title, text], place) => (
             <li key={title}>
               <span className="kicker">{numbered(place)}</span>

@@ -71,7 +71,7 @@ export function MaterialsPage({ kind }: { kind: MaterialKind }) {
     </div>
   )
   return (
-    <section className="materials" aria-label={words.title}>
+    <section className="materials-page" aria-label={words.title}>
       <PageHead
         title={words.title}
         actions={

@@ -23,7 +23,7 @@ export type FigureProps = {
 }
 
 export const Figure = ({ label, value, title, change, parts }: FigureProps) => (
-  <div className="figure" title={title}>
+  <div className="console-figure" title={title}>
     <span className="quiet">{label}</span>
     <b>{value}</b>
     {change !== undefined && <small className={classes('quiet', change.startsWith('-') && 'falling')}>{change}</small>}

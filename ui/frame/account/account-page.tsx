@@ -39,7 +39,7 @@ export function AccountPage() {
   const { text: connected, look } = connectionOf(connection)
   const { happened, warning, now } = storageLines(storage)
   return (
-    <div className="account">
+    <div className="account-page">
       <PageHead
         title="账号信息"
         actions={

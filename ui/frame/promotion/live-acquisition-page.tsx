@@ -65,7 +65,7 @@ export function LiveAcquisitionPage() {
 
       <section>
         <h2>让 AI 分担直播里的重复工作</h2>
-        <ul className="features">
+        <ul className="live-features">
           {features.map(({ id, title, Picture: Lines, pictureText, items }) => (
             <li key={id} className="sheet">
               <Picture label={pictureText} box="0 0 240 150">

@@ -52,7 +52,7 @@ export function FinishButton({
 
 /** What is known about the version, a line each. */
 export const Facts = ({ rows }: { rows: readonly (readonly [name: string, value: ReactNode])[] }) => (
-  <dl className="facts">
+  <dl className="result-facts">
     {rows.map(([name, value]) => (
       <div key={name}>
         <dt className="quiet">{name}</dt>

@@ -25,11 +25,19 @@ export function withContacts(data: CustomerData, now: number): CustomerData {
   return { ...data, phone, wechat, is_lead, lead_at: is_lead ? (data.lead_at ?? now) : undefined }
 }
 
-/** Puts what a customer has told on the name card. */
+/** Puts what a customer has told on the name card, beside what stands there. */
 export function learnContacts(records: Records, { id }: Row<'customer'>, { phone, wechat }: Contacts, now: number) {
   const customer = records.get('customer', id)
   const { data } = customer
-  if ((!phone || phone === data.phone) && (!wechat || wechat === data.wechat)) return
-  const fields = { ...data.fields, ...(phone && { tel: [phone] }), ...(wechat && { weixin: [wechat] }) }
+  const tel = [data.fields?.tel ?? data.phone ?? []].flat()
+  const weixin = [data.fields?.weixin ?? data.wechat ?? []].flat()
+  const newPhone = phone && !tel.includes(phone)
+  const newWechat = wechat && !weixin.includes(wechat)
+  if (!newPhone && !newWechat) return
+  const fields = {
+    ...data.fields,
+    ...(newPhone && { tel: [...tel, phone].filter(Boolean) }),
+    ...(newWechat && { weixin: [...weixin, wechat].filter(Boolean) }),
+  }
   records.save(customer, customer.version, { data: withContacts({ ...data, fields }, now) })
 }

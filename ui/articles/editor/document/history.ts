@@ -18,8 +18,11 @@ export function createEditorHistory(body: HTMLElement) {
   const snapshot = (): EditorSnapshot => ({ blocks: reader.read(), ...selectedSteps(body) })
   let entries = [snapshot()]
   let index = 0
+  /** The body breaks a rule of articles, so no entry has what it shows. */
+  let astray = false
 
   function go(to: number): ArticleBlock[] {
+    astray = false
     index = Math.max(0, Math.min(to, entries.length - 1))
     const { blocks, start, end } = entries[index] as EditorSnapshot
     reader.show(blocks)
@@ -35,6 +38,7 @@ export function createEditorHistory(body: HTMLElement) {
       if (blocks) reader.show(blocks)
       entries = [snapshot()]
       index = 0
+      astray = false
     },
 
     /** Right before a change: undoing it comes back to exactly this content and selection. */
@@ -44,7 +48,9 @@ export function createEditorHistory(body: HTMLElement) {
 
     /** Right behind a change; returns the blocks as they are now. */
     commit(): ArticleBlock[] {
+      astray = true
       const now = snapshot()
+      astray = false
       if (!sameBlocks(now.blocks, entries[index]?.blocks ?? [])) {
         entries = [...entries.slice(0, index + 1), now].slice(-MOST_ENTRIES)
         index = entries.length - 1
@@ -52,7 +58,7 @@ export function createEditorHistory(body: HTMLElement) {
       return now.blocks
     },
 
-    undo: () => go(index - 1),
+    undo: () => go(astray ? index : index - 1),
     redo: () => go(index + 1),
   }
 }

@@ -1,7 +1,7 @@
 import './editing.css'
 import { Plus } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
-import type { CustomerFieldDefinition } from '#common/console/customers.ts'
+import type { Customer, CustomerFieldDefinition } from '#common/console/customers.ts'
 import { Button, Menu, MenuCheckItem, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
 import { CheckNotice } from './check-notice.tsx'
 import {
@@ -30,7 +30,8 @@ export type CustomerFieldEditorProps = CustomerWidgetProps & {
 /** The customer's name card: every line is changed where it stands. */
 export const CustomerFieldEditor = (props: CustomerFieldEditorProps) => <Editor key={widgetKey(props)} {...props} />
 
-type Editing = { key: string; row: number; text: string }
+/** `base` is the customer as they were when the typing began. */
+type Editing = { key: string; row: number; text: string; base: Customer }
 
 function Editor({ definitions, showAll = false, allowAdd = true, ...props }: CustomerFieldEditorProps) {
   const { customer } = props
@@ -48,16 +49,20 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
     showAll || filledIn(customer, definition) || added.includes(keyOf(definition)) || editing?.key === keyOf(definition)
   const addable = known.filter(definition => isContact(keyOf(definition)) || !isShown(definition))
 
-  async function save(key: string, value: FieldValue) {
-    if (locked || !(await write.save({ fields: { [key]: value } }))) return
+  async function save(key: string, value: FieldValue, base?: Customer) {
+    if (locked || !(await write.save({ fields: { [key]: value } }, base))) return
     setEditing(null)
     setAdded(keys => keys.filter(each => each !== key))
   }
   function commit() {
     if (!editing || locked) return
-    const value = typedValue(customer, editing.key, editing.row, editing.text)
-    if (value === null) setEditing(null)
-    else void save(editing.key, value)
+    const { key, row, text, base } = editing
+    const was = fieldValue(base, key)
+    const value = typedValue(customer, key, row, text, was)
+    if (value === null) return setEditing(null)
+    // Numbers go together. A text that somebody else has changed meanwhile is for the user to look at.
+    const isOvertaken = !isContact(key) && wordsOf(was) !== wordsOf(fieldValue(customer, key))
+    void save(key, value, isOvertaken ? base : customer)
   }
   /** Once the menu is gone: it would take the focus back. */
   function startAdded(event: Event) {
@@ -68,7 +73,7 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
     setAdded(keys => [...keys, key])
     if (isChoice(definition)) return
     event.preventDefault()
-    setEditing({ key, row: isContact(key) ? listOf(fieldValue(customer, key)).length : 0, text: '' })
+    setEditing({ key, row: isContact(key) ? listOf(fieldValue(customer, key)).length : 0, text: '', base: customer })
   }
 
   function rowsOf(definition: CustomerFieldDefinition) {
@@ -125,8 +130,8 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
             text={text}
             typed={isOpen ? editing.text : null}
             disabled={locked}
-            onStart={() => setEditing({ key, row, text })}
-            onType={typed => setEditing({ key, row, text: typed })}
+            onStart={() => setEditing({ key, row, text, base: customer })}
+            onType={typed => setEditing(now => now && { ...now, text: typed })}
             onLeave={commit}
             onCancel={() => setEditing(null)}
           />

@@ -34,13 +34,24 @@ export const visibleTo = (customer: Customer, definitions: readonly CustomerFiel
 export const filledIn = (customer: Customer, definition: CustomerFieldDefinition): boolean =>
   hasValue(fieldValue(customer, keyOf(definition)))
 
-/** The whole value after one row was typed; null when nothing has changed. */
-export function typedValue(customer: Customer, key: string, row: number, text: string): FieldValue | null {
+/**
+ * The whole value after one row was typed; null when nothing has changed. `was` is the value that the typing began with:
+ * what a colleague, or the customer in a message, has put there meanwhile stays.
+ */
+export function typedValue(
+  customer: Customer,
+  key: string,
+  row: number,
+  text: string,
+  was = fieldValue(customer, key),
+): FieldValue | null {
   const value = fieldValue(customer, key)
-  if (!isContact(key)) return text === wordsOf(value) ? null : text
+  if (!isContact(key)) return [was, value].map(wordsOf).includes(text) ? null : text
   const before = listOf(value)
-  const after = [...before]
-  after[row] = text
+  const old = listOf(was)[row]
+  if (text === old) return null
+  const place = old === undefined ? -1 : before[row] === old ? row : before.indexOf(old)
+  const after = place < 0 ? [...before.filter(item => item !== text), text] : before.with(place, text)
   const kept = after.filter(item => item.trim())
   return JSON.stringify(kept) === JSON.stringify(before) ? null : kept
 }

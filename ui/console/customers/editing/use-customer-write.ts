@@ -46,8 +46,8 @@ export function useCustomerWrite<Body extends object>(
     : `/customers/${customer.id}/${kind}`
   const request = usePendingRequest({
     rule,
-    async send(body: Body) {
-      await customerRequest('PUT', path, { ...body, expected_version: customer.version })
+    async send(body: Body & { expected_version: number }) {
+      await customerRequest('PUT', path, body)
       await reload()
       return true
     },
@@ -71,8 +71,9 @@ export function useCustomerWrite<Body extends object>(
     /** Until the customer has been read again. */
     unclear: request.unclear || checking,
     locked: request.busy || request.unclear,
-    async save(body: Body) {
-      const outcome = await request.send(body)
+    /** `base` is the customer that the change was made of: an older one than the present has the cloud refuse it. */
+    async save(body: Body, base = customer) {
+      const outcome = await request.send({ ...body, expected_version: base.version })
       if (outcome.state === 'refused' && outcome.status === 409) await reload()
       return tell(outcome)
     },

@@ -76,7 +76,7 @@ export function AttachmentComposer(props: AttachmentComposerProps) {
         onClose={clear}
       >
         {isVideo ? (
-          <div className="chosen-video">
+          <div className="chosen-film">
             <VideoPlayer src={url} label={chosen.file.name} />
           </div>
         ) : (

@@ -19,10 +19,10 @@ export function Composer({ inbox, detail, control }: ComposerProps) {
   /** The press that took over was meant for the box that now appears. */
   const [entered, setEntered] = useState(false)
 
-  if (status === 'closed') return <footer className="composer quiet">对话已结束</footer>
+  if (status === 'closed') return <footer className="talk-composer quiet">对话已结束</footer>
   if (data.mode === 'ai')
     return (
-      <footer className="composer">
+      <footer className="talk-composer">
         <div className="beside small quiet">
           <span>AI 员工正在回复</span>
           <Button variant="link" className="small" disabled={busy} onClick={() => void control('disable_ai')}>
@@ -40,7 +40,7 @@ export function Composer({ inbox, detail, control }: ComposerProps) {
       </footer>
     )
   return (
-    <footer className="composer">
+    <footer className="talk-composer">
       {data.staff_id && (
         <div className="beside small quiet">
           <span>{data.pause_reason === 'typing' ? '您正在输入，AI员工已自动暂停' : 'AI接待已暂停'}</span>

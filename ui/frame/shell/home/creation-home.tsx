@@ -75,7 +75,7 @@ export function CreationHome() {
           <p className="quiet">选择适合你的方式，从灵感走到发布。</p>
         </div>
       </header>
-      <div className="ways">
+      <div className="home-ways">
         {creationHomeModes.map(({ mode, drawing, title, subtitle, text }, index) => (
           <button
             key={mode}

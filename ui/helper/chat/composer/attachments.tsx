@@ -9,7 +9,7 @@ import type { Attachment } from './drafts.ts'
 export function Attachments({ entries, onRemove }: { entries: readonly Attachment[]; onRemove(key: string): void }) {
   const sessionId = useSessionId()
   return (
-    <ul className="attachments">
+    <ul className="attachments scrolls">
       {entries.map(({ key, name, part, failure }) => (
         <li key={key} className="tag" data-failed={failure ? '' : undefined}>
           {part?.type === 'image' && <LazyPicture src={fileAddress(sessionId, part.path)} alt="" />}

@@ -11,7 +11,6 @@ import type { Talk } from '../talk/talk.ts'
 import { attachFiles } from './attach.ts'
 import { Attachments } from './attachments.tsx'
 import { CandidateList, useCandidates } from './candidates.tsx'
-import { isEmpty } from './drafts.ts'
 import { PermissionMenu } from './permission.tsx'
 import { contentOf, replyOf } from './submit.ts'
 
@@ -51,7 +50,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   const typed = /^\/(\S*)$/.exec(draft.text.slice(0, cursor))
   const offers = useCandidates(typed && typed[0] !== dismissed ? (typed[1] ?? '') : null)
   const uploading = draft.attachments.some(({ part, failure }) => !part && !failure)
-  const ready = !isEmpty(draft) && !uploading && draft.phase === 'ready' && !pending
+  const ready = contentOf(draft).length > 0 && !uploading && draft.phase === 'ready' && !pending
 
   useEffect(() => focusComposer(), [])
   if (!running && stopping) setStopping(false)

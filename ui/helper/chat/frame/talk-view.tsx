@@ -36,7 +36,7 @@ function Lost() {
 
 /** One conversation: its head, the talk, and the composer below. */
 export function TalkView({ talk }: { talk: Talk }) {
-  const { drafts, remote } = usePage()
+  const { conversations, drafts, remote } = usePage()
   const { phase, failure, items, running, hasOlder, loadingOlder } = useStore(talk.store)
   const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = useFollowing()
   const older = useOlder({ items, hasOlder }, scrollRef, talk.loadOlder)
@@ -73,7 +73,13 @@ export function TalkView({ talk }: { talk: Talk }) {
       <div className="talk-scroll" ref={scrollRef}>
         <div className="talk-column" ref={contentRef} onClickCapture={unfold}>
           {phase === 'loading' && <LoadingFace label="正在打开对话" />}
-          {phase === 'failed' && <FailedFace title="对话没有打开" text={failure} onRetry={talk.load} />}
+          {phase === 'failed' && (
+            <FailedFace
+              title="对话没有打开"
+              text={failure}
+              onRetry={() => void conversations.openTalk(talk.sessionId)}
+            />
+          )}
           {blank && <Hero talk={talk} />}
           {!blank && phase === 'ready' && (
             <>

@@ -96,6 +96,7 @@ export function createConversations(remote: Remote) {
     return talk
   }
 
+  /** Also once more, where it could not be read: only here the page begins to hear of it. */
   async function openTalk(sessionId: string) {
     const talk = await loadedTalk(sessionId)
     if (store.read().activeId === sessionId) watch(talk)
@@ -153,6 +154,7 @@ export function createConversations(remote: Remote) {
     store,
     uiWorkspace,
     open,
+    openTalk,
     begin,
     beginNavigation() {
       restoring = false

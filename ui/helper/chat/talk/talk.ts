@@ -75,7 +75,16 @@ export function createTalk(sessionId: string, remote: Remote) {
     })
   }
 
-  async function load() {
+  let loading: Promise<void> | null = null
+  /** Whoever asks meanwhile waits for the same: a second answer could take back what has been told since. */
+  const load = () => {
+    loading ??= read().finally(() => {
+      loading = null
+    })
+    return loading
+  }
+
+  async function read() {
     store.set({ phase: 'loading', failure: '' })
     try {
       const { records, hasMore } = await page()

@@ -2,6 +2,12 @@ import { useRef } from 'react'
 
 type Handler = ((event: Event) => void) | undefined
 
+/** An entry of a menu is gone when its dialog closes: the button that opened the menu stands for it. */
+function lasting(element: Element | null): Element | null {
+  const button = element?.closest('[role="menu"]')?.getAttribute('aria-labelledby')
+  return button ? document.getElementById(button) : element
+}
+
 /**
  * Radix gives the focus back to a dialog's own trigger only. A dialog that opens by state has none:
  * whatever had the focus before gets it back, without the page scrolling there.
@@ -10,7 +16,7 @@ export function useReturnFocus(onOpen: Handler, onClose: Handler) {
   const before = useRef<Element | null>(null)
   return {
     onOpenAutoFocus(event: Event) {
-      before.current = document.activeElement
+      before.current = lasting(document.activeElement)
       onOpen?.(event)
     },
     onCloseAutoFocus(event: Event) {
