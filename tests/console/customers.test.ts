@@ -119,10 +119,27 @@ journey('a customer is changed where it stands, and never over a colleague', pat
   expect(await panel.getByRole('button', { name: '移除标签 已成交' }).count()).toBe(0)
   await page.keyboard.press('Escape')
 
+  // A colleague's word that arrives while the box is open is neither taken back nor written over.
+  const birthday = panel.locator('dl > div').filter({ hasText: '生日' }).getByRole('button')
+  const colleagueWrites = async (date: string) => {
+    const data = { fields: { birthday: date }, summary: `生日是${date}` }
+    cloud.order({ do: 'colleague', kind: 'customer', record: '林知夏', data })
+    await said(program, data.summary)
+  }
+  await birthday.click()
+  await colleagueWrites('9月1日')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => birthday.innerText()).toBe('9月1日')
+  await birthday.click()
+  await page.getByLabel('编辑生日').fill('9月9日')
+  await colleagueWrites('9月2日')
+  await page.keyboard.press('Enter')
+  await press(program, '查询当前顾客资料')
+  await expect.poll(() => birthday.innerText()).toBe('9月2日')
+
   // The colleague's change isn't known here yet.
   cloud.order({ do: 'delay', method: 'GET', path: `${API}/events` })
   cloud.order({ do: 'colleague', kind: 'customer', record: '林知夏', data: { remark_name: '林姐' } })
-  const birthday = panel.locator('dl > div').filter({ hasText: '生日' }).getByRole('button')
   await birthday.click()
   await page.getByLabel('编辑生日').fill('10月1日')
   await page.keyboard.press('Enter')

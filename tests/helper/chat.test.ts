@@ -98,6 +98,42 @@ test('a refused message is written on, with a photo that a model can see', async
   expect(host.prompts[0]?.sessionId).toMatch(/^session-/)
 })
 
+test('a conversation that opens at the second try goes on live, and the keyboard finds its way back', async () => {
+  const talk = host.talk('session-second', { title: '促销方案', blank: false })
+  talk.log(begins(1), asked('u1', '做个促销'), answered('a1', '好的'), ends(1))
+  await page.goto(host.url)
+  await composer().waitFor()
+  host.refuse('session/page', '这段对话暂时读不出来')
+  await page.getByRole('button', { name: '促销方案', exact: true }).click()
+  await shown('这段对话暂时读不出来').waitFor()
+  await page.getByRole('button', { name: '重试' }).click()
+  await shown('好的').waitFor()
+  talk.log(begins(2), asked('u2', '再便宜些'), answered('a2', '那就第二件半价'))
+  await shown('那就第二件半价').waitFor()
+
+  const more = page.getByRole('button', { name: '管理“促销方案”' })
+  await more.press('Enter')
+  await page.getByRole('menuitem', { name: '重命名' }).press('Enter')
+  await page.getByLabel('名称').press('Escape')
+  await expect.poll(() => more.evaluate(button => button === document.activeElement)).toBe(true)
+})
+
+test('many files leave the composer in sight, and one that failed is no message', async () => {
+  await page.setViewportSize({ width: 912, height: 632 })
+  await page.goto(host.url)
+  await composer().waitFor()
+  const picker = page.getByLabel('选择要添加的文件')
+  const send = page.getByRole('button', { name: '发送' })
+  const file = (name: string, text: string) => ({ name, mimeType: 'text/csv', buffer: Buffer.from(text) })
+  await picker.setInputFiles(file('空表.csv', ''))
+  await shown('文件是空的').waitFor()
+  expect(await send.isEnabled()).toBe(false)
+  await picker.setInputFiles(Array.from({ length: 30 }, (_, at) => file(`第${at}周各门店销售汇总.csv`, '可颂,3')))
+  await expect.poll(() => send.isEnabled()).toBe(true)
+  const { y = 0, height = 0 } = (await send.boundingBox()) ?? {}
+  expect(y + height).toBeLessThan(632)
+})
+
 test('a long talk opens at its end, stays where it is read, and grows at the top on sight', async () => {
   const talk = host.talk('session-long', { title: '很长的对话', blank: false })
   for (let turn = 1; turn <= 120; turn++)

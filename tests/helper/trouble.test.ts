@@ -9,7 +9,11 @@ journey(
     await program.signIn()
     const { cloud, page } = program
     await page.getByRole('link', { name: '生意帮手' }).click()
+    // The view is still on its way, and has to find the place that is there when it comes.
+    await page.setViewportSize({ width: 1000, height: 700 })
     let helper = await program.helperPage()
+    const place = await page.locator('.agent-workspace').boundingBox()
+    await expect.poll(() => helper.evaluate(() => innerWidth)).toBe(place?.width)
     const say = async (text: string) => {
       await helper.getByLabel('消息').fill(text)
       await helper.getByLabel('消息').press('Enter')

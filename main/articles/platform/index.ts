@@ -66,8 +66,17 @@ export function createWechatPlatform({
     return { articleId, revisionId, accountId, message: '', ...answer } as SyncReceipt
   }
 
-  const post = (account: AccountScope, known: SyncReceipt, payload: DraftPayload) =>
-    askForReceipt(account, known, 'POST', '/drafts', payload)
+  /** Drafts on their way. With many pictures that takes minutes, in which the cloud doesn't know them yet. */
+  const underway = new Set<string>()
+
+  async function post(account: AccountScope, known: SyncReceipt, payload: DraftPayload) {
+    underway.add(known.id)
+    try {
+      return await askForReceipt(account, known, 'POST', '/drafts', payload)
+    } finally {
+      underway.delete(known.id)
+    }
+  }
 
   const keep = (account: AccountScope, receipt: SyncReceipt, payload?: DraftPayload) =>
     journal.change(account, data => remember(data, receipt, payload))
@@ -157,6 +166,7 @@ export function createWechatPlatform({
     async syncStatus(scope: SessionScope, id: string): Promise<SyncReceipt> {
       const account = open(scope)
       const { receipt, payload } = await jobOf(account, id)
+      if (underway.has(id)) return receipt
       try {
         const news = await askForReceipt(account, receipt, 'GET', `/drafts/${id}`)
         // The page asks every two seconds.

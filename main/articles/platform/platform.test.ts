@@ -99,6 +99,22 @@ test('a sync whose answer is lost goes on under its key, and is never sent as an
   expect(await jobs()).toHaveLength(1)
 })
 
+test('a draft that is still on its way isn’t taken for one that never arrived', async () => {
+  let arrive = (_: unknown) => {}
+  const answer = new Promise(resolve => {
+    arrive = resolve
+  })
+  const { platform, jobs } = await setUp(({ method }) =>
+    method === 'POST' ? answer : cloudError(404, '草稿任务不存在'),
+  )
+  const sync = platform.sync(scope, article(), accountId)
+  await expect.poll(jobs).toHaveLength(1)
+  const id = (await jobs())[0]?.id ?? ''
+  expect(await platform.syncStatus(scope, id)).toMatchObject({ state: 'connecting' })
+  arrive(receipt(id, 'uploading'))
+  expect(await sync).toMatchObject({ state: 'uploading' })
+})
+
 const fullPath = (request: string) => request.replace(' ', ' /v1/wechat-platform')
 
 test('a refusal ends the sync, at the first sending and at a retry; trouble with the sign-in or a 408 does not', async () => {

@@ -24,7 +24,7 @@ type Stored = { bytes: number; updatedAt: number; title: string; preset: string;
 
 export type StoreListener = { event(id: string, event: LogEvent): void; row(id: string): void }
 
-const STOPPED = '生意帮手中途关闭了，这次回答没有完成。已写下的内容都在，不会自动重新生成；需要的话请重新发送。'
+const STOPPED = '生意帮手中途关闭了，这次回答没有完成，也不会自动重新生成；需要的话请重新发送。'
 export const missing = () => new RemoteError('session/not-found', '这段对话不存在')
 
 /** The conversations of one account: a log file each, read when it is needed and kept in memory from then on. */

@@ -73,7 +73,12 @@ function InboxOf({ userId }: { userId: string }) {
   const isLost = detail.error !== null && (!detail.data || !isUnclear('with time-out', detail.error))
   const shown = selected && !isLost ? detail.data : undefined
   return (
-    <div ref={watch} className="inbox" data-groups={wanted === null ? 'auto' : wanted ? 'shown' : undefined}>
+    <div
+      ref={watch}
+      className="inbox"
+      data-busy={inbox.busy || undefined}
+      data-groups={wanted === null ? 'auto' : wanted ? 'shown' : undefined}
+    >
       {wanted !== false && (
         <GroupsColumn
           filter={filter}

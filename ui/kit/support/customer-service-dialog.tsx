@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
 import { requestCloud } from '../cloud/request.ts'
 import { copyText } from '../notices/copy-text.ts'
 import { toast } from '../notices/toasts.ts'
@@ -44,13 +45,7 @@ function People({ authenticated }: { authenticated: boolean }) {
 function Binding() {
   const [text, setText] = useState<string>()
   const [busy, setBusy] = useState(false)
-  const shown = useRef(true)
-  useEffect(() => {
-    shown.current = true
-    return () => {
-      shown.current = false
-    }
-  }, [])
+  const shown = useShown()
 
   async function bind() {
     setBusy(true)

@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import type { Customer } from '#common/console/customers.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
 import type { OutcomeRule } from '../../shared/requests/outcome-rules.ts'
 import { customerRequest } from '../../shared/requests/request.ts'
 import { usePendingRequest } from '../../shared/requests/use-pending-request.ts'
@@ -28,14 +29,8 @@ export function useCustomerWrite<Body extends object>(
   kind: Kind,
   { rule, find }: { rule: OutcomeRule; find?(): Promise<unknown> },
 ) {
-  const shown = useRef(true)
+  const shown = useShown()
   const [checking, setChecking] = useState(false)
-  useEffect(() => {
-    shown.current = true
-    return () => {
-      shown.current = false
-    }
-  }, [])
 
   const reload = async () => {
     // The owner shows itself when it can't be read; what was saved stays saved.

@@ -1,9 +1,10 @@
 import './history.css'
 import { Share2 } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
 import { CustomerRequestError, customerRequest, workspaceScopeKey } from '../../shared/requests/request.ts'
 import { orNothing, type Settled, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 import { checkedShareLink } from './share-link.ts'
@@ -16,13 +17,7 @@ export function CustomerShareButton({ customerId }: { customerId: string }) {
   const [link, setLink] = useState('')
   const [open, setOpen] = useState(false)
   const [copying, setCopying] = useState(false)
-  const shown = useRef(true)
-  useEffect(() => {
-    shown.current = true
-    return () => {
-      shown.current = false
-    }
-  }, [])
+  const shown = useShown()
   const path = `/customers/${customerId}/shares`
   const share = usePendingRequest<object, string>({
     rule: 'standard',

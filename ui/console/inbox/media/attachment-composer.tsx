@@ -80,7 +80,7 @@ export function AttachmentComposer(props: AttachmentComposerProps) {
             <VideoPlayer src={url} label={chosen.file.name} />
           </div>
         ) : (
-          <p className="beside">
+          <p className="beside chosen-file">
             <FileIcon className="icon" />
             <span className="cut">{chosen?.file.name}</span>
             <small className="small quiet">{formatBytes(chosen?.file.size ?? 0)}</small>

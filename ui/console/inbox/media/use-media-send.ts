@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
 import { useKeyedUpload } from '../../shared/files/use-keyed-upload.ts'
 import { customerRequest } from '../../shared/requests/request.ts'
 import { orNothing, type Settled, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
@@ -42,25 +43,19 @@ export function useMediaSend(
   })
   const started = useRef(version)
   const running = useRef(false)
-  const mounted = useRef(true)
+  const shown = useShown()
   const [sending, setSending] = useState(false)
   const unclear = upload.unclear || message.unclear
-  useEffect(() => {
-    mounted.current = true
-    return () => {
-      mounted.current = false
-    }
-  }, [])
 
   function settle(outcome: Settled<unknown>): Step {
-    if (!mounted.current || outcome.state === 'changed') return 'gone'
+    if (!shown.current || outcome.state === 'changed') return 'gone'
     if (outcome.state === 'done') return 'sent'
     if (outcome.state === 'missing') return 'refused'
     toast.error(outcome.message || '提交结果待确认，请查询原请求')
     return outcome.state
   }
   async function post(uploaded: Settled<Uploaded>): Promise<Step> {
-    if (uploaded.state !== 'done' || !mounted.current) return settle(uploaded)
+    if (uploaded.state !== 'done' || !shown.current) return settle(uploaded)
     return settle(await message.send({ asset_id: uploaded.value.id, expected_version: started.current }))
   }
 
@@ -72,7 +67,7 @@ export function useMediaSend(
     onBusy(true)
     const step = await work()
     running.current = false
-    if (step === 'gone' && !mounted.current) return false
+    if (step === 'gone' && !shown.current) return false
     setSending(false)
     onBusy(step === 'unclear')
     if (step === 'sent') onSent()

@@ -109,7 +109,8 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
             <Button variant="outline" disabled={held} onClick={discard}>
               不保存，继续
             </Button>
-            <Button disabled={held} onClick={saveFirst}>
+            {/* The Enter that follows by habit must not throw anything away. */}
+            <Button autoFocus disabled={held} onClick={saveFirst}>
               {saving ? '保存中...' : '保存后，继续'}
             </Button>
           </DialogFooter>

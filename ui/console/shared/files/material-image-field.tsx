@@ -2,6 +2,7 @@ import { ImagePlus } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
 import { consoleKey } from '../requests/catalog.ts'
 import { customerRequest } from '../requests/request.ts'
 import { AssetImage } from './asset-image.tsx'
@@ -54,13 +55,7 @@ export function MaterialImageField(props: MaterialImageFieldProps) {
     return () => report.current(false)
   }, [isBusy])
   /** What comes after the field has gone belongs to nobody. */
-  const isThere = useRef(true)
-  useEffect(() => {
-    isThere.current = true
-    return () => {
-      isThere.current = false
-    }
-  }, [])
+  const shown = useShown()
 
   function choose(picked: File | undefined) {
     if (!picked || held) return
@@ -68,7 +63,7 @@ export function MaterialImageField(props: MaterialImageFieldProps) {
     else toast.error('支持JPG、PNG格式，最大5MB')
   }
   function take(outcome: Awaited<ReturnType<typeof upload.upload>>) {
-    if (!isThere.current) return
+    if (!shown.current) return
     if (outcome.state === 'done') {
       onChange(outcome.value.id)
       setFile(null)

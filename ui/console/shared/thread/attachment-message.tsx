@@ -1,9 +1,10 @@
 import { File, Video } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
 import { useObjectUrl } from '../files/use-object-url.ts'
 import { saveAttachmentAs } from '../requests/desktop.ts'
 import { customerRequest } from '../requests/request.ts'
@@ -31,13 +32,7 @@ export function AttachmentMessage({ conversationId, assetId, kind, filename, byt
   const [loading, setLoading] = useState(false)
   const [video, setVideo] = useState<Blob | null>(null)
   const url = useObjectUrl(video)
-  const shown = useRef(true)
-  useEffect(() => {
-    shown.current = true
-    return () => {
-      shown.current = false
-    }
-  }, [])
+  const shown = useShown()
 
   async function load() {
     const platform = await getDesktopBridge().getPlatform()

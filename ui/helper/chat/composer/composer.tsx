@@ -2,6 +2,7 @@ import { ArrowUp, Paperclip, Square, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/buttons.tsx'
+import { catchFocus } from '#ui/kit/parts/over/return-focus.ts'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
 import { useStore } from '#ui/kit/store.ts'
 import type { Candidate } from '../contract.ts'
@@ -28,11 +29,14 @@ const placeholders = {
   none: '说说你想办的事，输入 / 选择技能',
 }
 
-/** Ready for typing; a finger's focus would bring up the keyboard. */
-export function focusComposer() {
-  if (matchMedia('(pointer: fine)').matches)
-    document.querySelector<HTMLElement>('.composer textarea')?.focus({ preventScroll: true })
-}
+/** Where one may go on typing; a finger's focus would bring up the keyboard. */
+const typingPlace = () =>
+  matchMedia('(pointer: fine)').matches ? document.querySelector<HTMLElement>('.composer textarea') : null
+
+export const focusComposer = () => typingPlace()?.focus({ preventScroll: true })
+
+/** What had the focus is leaving the talk: the keyboard goes on in the composer. */
+export const returnToComposer = () => catchFocus(typingPlace())
 
 /** Where the user writes. It stays usable while an answer comes. */
 export function Composer({ talk, running, asked, onSent }: Props) {

@@ -1,6 +1,7 @@
 import { Download, Ellipsis, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { Menu, MenuContent, MenuTrigger } from '#ui/kit/parts/over/menus.tsx'
+import { catchFocus } from '#ui/kit/parts/over/return-focus.ts'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
 import { documentPreviewKey } from '../contract.ts'
 import type { OpenFile } from '../services/page.ts'
@@ -18,7 +19,11 @@ export function FilePane({ file }: { file: OpenFile }) {
   const close = () => panes.set({ file: null })
   const tab = { tab: { contentId: contentIdOf(sessionId, path) }, close }
   const hasMenu = useSlotPlaces('sidebar.right.tab.menu.item').length > 0
-  useEffect(() => pane.current?.focus({ preventScroll: true }), [])
+  useEffect(() => {
+    const before = document.activeElement
+    pane.current?.focus({ preventScroll: true })
+    return () => catchFocus(before)
+  }, [])
 
   return (
     <aside

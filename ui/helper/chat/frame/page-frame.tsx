@@ -14,7 +14,9 @@ export function PageFrame() {
   const phase = useConversations(state => state.phase)
   const failure = useConversations(state => state.failure)
   const activeId = useConversations(state => state.activeId)
-  const file = usePanes(state => state.file)
+  const opened = usePanes(state => state.file)
+  // In a narrow page it would lie over the conversation that was just chosen.
+  const file = opened?.sessionId === activeId ? opened : null
   const list = usePanes(state => state.list)
   const talk = activeId ? conversations.talkOf(activeId) : undefined
 

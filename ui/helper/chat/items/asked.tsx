@@ -1,9 +1,10 @@
 import { Check, CircleSlash, ShieldQuestion } from 'lucide-react'
-import { memo, useState } from 'react'
+import { memo, useEffect, useState } from 'react'
 import type { Interaction, InteractionAnswer } from '#common/agent/events.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/buttons.tsx'
 import { Checkbox } from '#ui/kit/parts/fields/fields.tsx'
+import { returnToComposer } from '../composer/composer.tsx'
 import { usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
 
@@ -14,6 +15,8 @@ function useAnswer(id: string) {
   const { conversations } = usePage()
   const sessionId = useSessionId()
   const [sent, setSent] = useState<InteractionAnswer | null>(null)
+  // With the question goes the button that had the focus.
+  useEffect(() => returnToComposer, [])
   const send = async (answer: InteractionAnswer) => {
     setSent(answer)
     try {

@@ -88,9 +88,9 @@ export function createConversations(remote: Remote) {
     const talk = known ?? createTalk(sessionId, remote)
     talks.delete(sessionId)
     talks.set(sessionId, talk)
-    for (const id of talks.keys()) {
+    for (const [id, kept] of talks) {
       if (talks.size <= keptTalks) break
-      if (id !== store.read().activeId) talks.delete(id)
+      if (id !== store.read().activeId && !kept.hasUnsent()) talks.delete(id)
     }
     if (talk.store.read().phase !== 'ready') await talk.load()
     return talk

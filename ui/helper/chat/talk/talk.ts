@@ -166,6 +166,8 @@ export function createTalk(sessionId: string, remote: Remote) {
       setSending(requestId, again)
       await deliver(again)
     },
+    /** Whether it holds words that the host doesn't have. */
+    hasUnsent: () => sending.some(({ requestId }) => !folded.logged.known.has(requestId)),
     /** Takes a prompt that was refused out of the talk again. */
     withdraw: (requestId: string) => setSending(requestId, null),
 

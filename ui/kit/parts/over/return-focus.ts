@@ -30,9 +30,9 @@ export function useReturnFocus(onOpen: Handler, onClose: Handler) {
 }
 
 /** Whatever had the focus is gone, such as a dialog: the keyboard goes on from `place`. */
-export function catchFocus(place: HTMLElement | null): void {
+export function catchFocus(place: Element | null): void {
   requestAnimationFrame(() => {
-    if (document.activeElement === document.body) place?.focus({ preventScroll: true })
+    if (document.activeElement === document.body && place instanceof HTMLElement) place.focus({ preventScroll: true })
   })
 }
 
