@@ -15,7 +15,7 @@ export type Draft = {
 }
 export type Drafts = ReturnType<typeof createDrafts>
 
-export const isEmpty = ({ text, skill, attachments }: Draft) => !text.trim() && !skill && attachments.length === 0
+const isEmpty = ({ text, skill, attachments }: Draft) => !text.trim() && !skill && attachments.length === 0
 
 /** The host keeps one text a conversation; beside plain text it holds the skill and the files, too. */
 export function writeDraft({ text, skill, attachments }: Draft): string {
@@ -78,7 +78,8 @@ export function createDrafts(remote: Remote) {
 
   function change(sessionId: string, part: Partial<Draft>) {
     of(sessionId).set(part)
-    clearTimeout(unsaved.get(sessionId))
+    // Somebody who types without a pause is saved all the same.
+    if (unsaved.has(sessionId)) return
     unsaved.set(
       sessionId,
       setTimeout(() => save(sessionId), saveAfterMs),

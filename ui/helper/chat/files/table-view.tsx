@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Tab, TabList, Tabs } from '#ui/kit/parts/tabs.tsx'
+import { Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/tabs.tsx'
 import type { TableSheet } from './read-table.ts'
 
 const shownRows = 500
@@ -7,25 +7,39 @@ const isNumber = (text: string) => /^[-+]?[\d,]+(?:\.\d+)?%?$/.test(text)
 
 export function TableView({ sheets }: { sheets: readonly TableSheet[] }) {
   const [open, setOpen] = useState('0')
-  const { rows } = sheets[Number(open)] ?? { rows: [] }
+  const [only] = sheets
+  if (sheets.length === 1 && only)
+    return (
+      <div className="table-view">
+        <Sheet {...only} />
+      </div>
+    )
+  return (
+    <Tabs className="table-view" value={open} onValueChange={setOpen}>
+      <TabList>
+        {sheets.map(({ name }, at) => (
+          <Tab key={name} value={String(at)}>
+            {name}
+          </Tab>
+        ))}
+      </TabList>
+      {sheets.map((sheet, at) => (
+        <TabPanel key={sheet.name} value={String(at)} tabIndex={-1}>
+          <Sheet {...sheet} />
+        </TabPanel>
+      ))}
+    </Tabs>
+  )
+}
+
+function Sheet({ rows }: TableSheet) {
   const [head = [], ...body] = rows
   const width = Math.max(0, ...rows.slice(0, shownRows).map(({ length }) => length))
+  const columns = Array.from({ length: width }, (_, at) => at)
   const numberIn = (row: readonly string[] | undefined, at: number) =>
     isNumber(row?.[at] ?? '') ? 'number' : undefined
-  const columns = Array.from({ length: width }, (_, at) => at)
   return (
-    <div className="table-view">
-      {sheets.length > 1 && (
-        <Tabs value={open} onValueChange={setOpen}>
-          <TabList>
-            {sheets.map(({ name }, at) => (
-              <Tab key={name} value={String(at)}>
-                {name}
-              </Tab>
-            ))}
-          </TabList>
-        </Tabs>
-      )}
+    <>
       {rows.length === 0 && <p className="quiet">这张表是空的</p>}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table is scrolled with the arrow keys */}
       <section className="table-scroll" aria-label="表格内容" tabIndex={0}>
@@ -58,6 +72,6 @@ export function TableView({ sheets }: { sheets: readonly TableSheet[] }) {
           共 {body.length} 行，这里显示前 {shownRows} 行；保存后可看全部
         </p>
       )}
-    </div>
+    </>
   )
 }

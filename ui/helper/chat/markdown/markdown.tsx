@@ -26,7 +26,10 @@ function CodeBlock({ children }: ComponentProps<'pre'>) {
     copyText(code.current?.textContent?.trimEnd() ?? '').then(() => void toast.success('已复制'), toastFailure)
   return (
     <div className="code">
-      <pre ref={code}>{children}</pre>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long line is scrolled with the arrow keys */}
+      <pre ref={code} tabIndex={0}>
+        {children}
+      </pre>
       <Tool label="复制" onClick={copy}>
         <Copy className="icon" />
       </Tool>
@@ -69,6 +72,9 @@ const components: Components = {
   a: Link,
   img: Picture,
   pre: CodeBlock,
+  input: ({ checked }) => (
+    <input type="checkbox" checked={checked} readOnly disabled aria-label={checked ? '已完成' : '未完成'} />
+  ),
   table: ({ children }) => (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table is scrolled with the arrow keys
     <section className="wide" aria-label="表格" tabIndex={0}>
