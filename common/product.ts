@@ -6,6 +6,8 @@ export const product = {
   name: 'Morvia AI',
   /** macOS derives its encryption namespace from this name, so it outlives every renaming of the product. */
   legacyMacName: 'MorviaAI智能体',
+  /** Stands as the author in the workbooks that users save. */
+  documentAuthor: 'MorviaAI智能体',
   applicationId: 'example.morvia.desktop',
   /** Optional entropy of the sealed session file: 33 ASCII characters. */
   sealEntropy: 'example.morvia.desktop/session/v1',

@@ -28,8 +28,9 @@ function oneAtATime(work) {
     try {
       writeFileSync(turn, String(process.pid), { flag: 'wx' })
       return true
-    } catch {
-      return false
+    } catch ({ code }) {
+      // Where nobody can write there is nothing to wait for: the installation says what is wrong.
+      return ['EACCES', 'EROFS', 'ENOSPC'].includes(code)
     }
   }
   while (!isMine()) {

@@ -1,3 +1,5 @@
+import { matches } from '../checks.ts'
+
 /** The messages between the main process and the agent-host child of the signed-in account. JSON only. */
 
 export const startupPhases = [
@@ -60,10 +62,8 @@ export type MainMessage =
 
 export type HostMessage = ChildMessage | MainMessage
 
-/** Both processes accept these ids of the child's requests, and no others. */
-export const isRequestUuid = (value: unknown): value is string =>
-  typeof value === 'string' && /^[0-9a-f-]{36}$/.test(value)
-export const isRequestNumber = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) > 0
+/** Both processes accept these ids of requests, and no others. */
+export const isRequestUuid = matches(/^[0-9a-f-]{36}$/)
 
 export const mediaArgumentsLimit = 100_000
 export const modelBodyLimit = 33_554_432

@@ -124,6 +124,9 @@ export type GrowthState<Task = Record<string, unknown>> = {
   tasks: Task[]
 }
 
+/** A generation in one of these states may still change its article. */
+export const activeTasks: readonly string[] = ['prepared', 'pending', 'unknown']
+
 export type AuthorizationRecord = {
   id: string
   /** "pending" while it waits for the scan; "succeeded", "expired" or another word ends it. */

@@ -12,6 +12,7 @@ test.each<[same: boolean, a: unknown, b: unknown]>([
   [false, null, 0],
   [true, { a: 1, b: [{ c: null }] }, { b: [{ c: undefined }], a: 1 }],
   [false, { a: undefined }, {}],
+  [false, { b: ['x', 'y'] }, { b: ['y', 'x'] }],
   [false, [1], { 0: 1 }],
   [false, { constructor: 1 }, { a: 1 }],
   [false, { toString: undefined }, { a: undefined }],

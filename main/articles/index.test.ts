@@ -50,3 +50,10 @@ test('an export is written where the user says, unless they cancel or somebody e
   await expect(run('export')).rejects.toThrow('登录账号已变化，请重新导出')
   expect(saving.writeSavedMedia).toHaveBeenCalledOnce()
 })
+
+test('a folder that refuses the file is told in words that the user understands', async () => {
+  const { run, saving } = await setUp()
+  saving.writeSavedMedia.mockRejectedValue(Object.assign(new Error('EACCES: open'), { code: 'EACCES' }))
+  await expect(run('export')).rejects.toThrow('保存位置无写入权限，请选择其他位置')
+  expect(saving.addOpenedPath).not.toHaveBeenCalled()
+})

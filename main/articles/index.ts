@@ -7,6 +7,7 @@ import { Failure } from '#common/failure.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import { decodeMedia } from '../program/policy.ts'
+import { notWritten } from '../saving/adapters.ts'
 import type { Saving } from '../saving/saving.ts'
 import { createGrowthController } from './controller.ts'
 import { createImageImporter } from './outside/images.ts'
@@ -39,7 +40,7 @@ export function createArticleGrowth({ root, shell, snapshot, request, saving }: 
     if (target.canceled) return null
     if (target.generation !== entry) throw new Failure(changed)
     saving.checkDownloadSession(target)
-    await saving.writeSavedMedia(target.filePath, bytesOf())
+    await saving.writeSavedMedia(target.filePath, bytesOf()).catch(notWritten('文件保存失败，请检查磁盘空间后重试'))
     saving.addOpenedPath(target.filePath)
     return target.filePath
   }
@@ -82,5 +83,3 @@ export function createArticleGrowth({ root, shell, snapshot, request, saving }: 
     whenIdle: (): Promise<void> | null => built?.whenIdle() ?? null,
   }
 }
-
-export type ArticleGrowth = ReturnType<typeof createArticleGrowth>

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import type { SaveOutcome } from '#common/bridge/index.ts'
 import { hasExactly, hasOnly, isHash, isId, isRecord, isWhole, matches, type PlainRecord } from '#common/checks.ts'
 import { type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
+import { base64, encoded } from '#common/cloud/policies/private-customer/forms.ts'
 import { validRequest } from '#common/cloud/policies/private-customer-policy.ts'
 import { compactDate, type ReportData, type ReportRange, reportSheets } from '#common/console/report.ts'
 import { Failure } from '#common/failure.ts'
@@ -69,11 +70,7 @@ async function save<File extends { name: string }>(
   return { canceled: false, path: filePath }
 }
 
-/** Groups of four characters, without a pattern that would not bear a text of this length. */
-const isCanonicalBase64 = (text: string) =>
-  text.length % 4 === 0 &&
-  !/[^A-Za-z0-9+/]/.test(text.slice(0, -2)) &&
-  /^(?:[A-Za-z0-9+/]{2}|[A-Za-z0-9+/]=|==)$/.test(text.slice(-2))
+const isEncodedFile = base64(encoded['20 MiB'])
 
 function readAttachment(answer: unknown, assetId: string) {
   const { id, name, content_base64: content, data } = isRecord(answer) ? answer : {}
@@ -84,8 +81,8 @@ function readAttachment(answer: unknown, assetId: string) {
     isWhole(bytes, 1, MOST_BYTES) &&
     isHash(hash) &&
     typeof content === 'string' &&
-    content.length <= 27_962_028 &&
-    isCanonicalBase64(content)
+    content.length % 4 === 0 &&
+    isEncodedFile(content)
   if (!isValid) throw new Failure('附件原文件无效')
   const file = Buffer.from(content, 'base64')
   const given = suggestedName(name)

@@ -1,10 +1,11 @@
 import type writeXlsxFile from 'write-excel-file/node'
 import { type ReportData, reportSheets } from '#common/console/report.ts'
+import { product } from '#common/product.ts'
 
 type Options = NonNullable<Parameters<typeof writeXlsxFile>[1]>
 type Feature = NonNullable<Options['features']>[number]
 
-const author = 'MorviaAI智能体'
+const author = product.documentAuthor
 
 /** The writer has no option for a workbook's author and times: they lie in a file of their own. */
 const properties = (now: string): Feature => ({

@@ -1,13 +1,7 @@
 import { join } from 'node:path'
-import {
-  type ChildMessage,
-  isRequestNumber,
-  isRequestUuid,
-  mediaArgumentsLimit,
-  modelBodyLimit,
-} from '#common/agent/channel.ts'
+import { type ChildMessage, isRequestUuid, mediaArgumentsLimit, modelBodyLimit } from '#common/agent/channel.ts'
 import { resourceSessionId } from '#common/agent/mentor-policy.ts'
-import { isRecord } from '#common/checks.ts'
+import { isRecord, isWhole } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { relayModelCall } from './relay/model-relay.ts'
 import { type AgentHostOptions, type HostState, sendTo } from './state.ts'
@@ -81,7 +75,7 @@ export function createMessageLoop(
   }
 
   async function giveContext(state: HostState, requestId: unknown) {
-    if (!isRequestNumber(requestId) || !verify(state)) return
+    if (!isWhole(requestId, 1) || !verify(state)) return
     const answer = (outcome: { context?: { categories: unknown; brandAssets: unknown }; error?: true }) =>
       verify(state) && sendTo(state, { kind: 'context-response', requestId, ...outcome })
     try {
@@ -133,23 +127,18 @@ export function createMessageLoop(
       )
     },
     context: (state, { requestId }) => giveContext(state, requestId),
-    'platform-session'(state, { session }) {
-      state.platformSession = isRecord(session) ? session : null
-    },
+    // It is for the account page of an outside platform, which this program doesn't show.
+    'platform-session': () => {},
     'credential-response'({ requests }, { requestId, configured, error }) {
       if (error) requests.fail(requestId, new Failure('暂时无法读取模型配置'))
       else requests.settle(requestId, configured === true)
     },
     fatal(state, _, settle) {
-      failStart(state, '生意帮手启动失败，请重试', 'itself')
-      settle.reject(new Failure('生意帮手启动失败，请重试'))
+      failStart(state, settle, '生意帮手启动失败，请重试', 'itself')
     },
     ready(state, { url }, settle) {
       if (state.view || state.origin) return
-      onReady(state, url).then(settle.resolve, () => {
-        failStart(state, '生意帮手界面加载失败，请重试')
-        settle.reject(new Failure('生意帮手界面加载失败，请重试'))
-      })
+      onReady(state, url).then(settle.resolve, () => failStart(state, settle, '生意帮手界面加载失败，请重试'))
     },
   }
 

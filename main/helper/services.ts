@@ -1,3 +1,4 @@
+import { accountScope } from '#common/account.ts'
 import { validHostInput } from '#common/agent/article-request.ts'
 import { valid } from '#common/agent/mentor-policy.ts'
 import type { RemoteAnswer, RemoteRequest } from '#common/agent/wire.ts'
@@ -47,15 +48,10 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
   }
 
   async function companion(input: Record<string, unknown>): Promise<unknown> {
-    const id = identity()?.id
-    const generation = snapshot()?.generation
-    const home = accountHome(shell.folders.userData, ownerKey(id))
-    const check = () => {
-      if (identity()?.id !== id || snapshot()?.generation !== generation) throw new Failure('登录账号已变化')
-    }
-    check()
+    const home = accountHome(shell.folders.userData, ownerKey(identity()?.id))
+    const scope = accountScope(snapshot, '登录账号已变化')
     const value = await createCompanionStore(home).execute(input.action, input.input)
-    check()
+    scope.check()
     return value
   }
 

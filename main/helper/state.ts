@@ -50,8 +50,6 @@ export type HostState = {
   readonly models: Map<string, AbortController>
   origin: string
   readonly partition: Partition
-  /** Kept for the outside platform's account page, which this program doesn't show. */
-  platformSession: object | null
   view: View | null
   viewReady: Promise<void> | null
   tourToken: string | null

@@ -18,7 +18,7 @@ export type Supervisor = {
   /** Whether nothing has taken this host's place: asked after every wait. */
   verify(state: HostState): boolean
   /** Ends a start that can't succeed any more; a child that ends by itself needs no signal. */
-  failStart(state: HostState, sentence: string, ends?: 'told' | 'itself'): void
+  failStart(state: HostState, settle: Settle, sentence: string, ends?: 'told' | 'itself'): void
   reset(): Promise<void>
 }
 
@@ -84,7 +84,6 @@ export function createSupervisor(
       models: new Map(),
       origin: '',
       partition: shell.partition(partitionName(key)),
-      platformSession: null,
       view: null,
       viewReady: null,
       tourToken: null,
@@ -129,10 +128,7 @@ export function createSupervisor(
     )
     state.child = child
     state.watchdog = createStartupWatchdog({
-      onTimeout: () => {
-        failStart(state, '生意帮手启动超时，请重试')
-        settle.reject(new Failure('生意帮手启动超时，请重试'))
-      },
+      onTimeout: () => failStart(state, settle, '生意帮手启动超时，请重试'),
     })
     for (const stream of [child.stdout, child.stderr]) stream?.on('data', part => log.write(part))
     child.on('error', () => {
@@ -166,7 +162,8 @@ export function createSupervisor(
     settle.reject(new Failure('生意帮手启动失败，请重试'))
   }
 
-  function failStart(state: HostState, sentence: string, ends: 'told' | 'itself' = 'told') {
+  function failStart(state: HostState, settle: Settle, sentence: string, ends: 'told' | 'itself' = 'told') {
+    settle.reject(new Failure(sentence))
     state.watchdog?.stop()
     state.startupFailure ??= sentence
     const { child } = state

@@ -84,13 +84,14 @@ function decodePoster(name: string, dataUrl: unknown): Buffer {
 
 const denials: readonly unknown[] = ['EACCES', 'EPERM', 'EROFS']
 
-/** The file system's own words say nothing to a user. */
-function notWritten(cause: unknown): never {
-  const code = codeOf(cause)
-  if (code === undefined) throw cause
-  const sentence = denials.includes(code) ? '保存位置无写入权限，请选择其他位置' : '海报保存失败，请检查磁盘空间后重试'
-  throw new Failure(sentence, { cause })
-}
+/** The file system's own words say nothing to a user. `otherwise` is for all but a folder that refuses the file. */
+export const notWritten =
+  (otherwise: string) =>
+  (cause: unknown): never => {
+    const code = codeOf(cause)
+    if (code === undefined) throw cause
+    throw new Failure(denials.includes(code) ? '保存位置无写入权限，请选择其他位置' : otherwise, { cause })
+  }
 
 type PosterExport = {
   saving: Pick<Saving, 'saveTarget' | 'checkDownloadSession' | 'writeSavedMedia' | 'addOpenedPath'>
@@ -110,7 +111,7 @@ export async function exportPoster(
   if (target.canceled) return { canceled: true }
   saving.checkDownloadSession(target)
   account.check()
-  await saving.writeSavedMedia(target.filePath, bytes).catch(notWritten)
+  await saving.writeSavedMedia(target.filePath, bytes).catch(notWritten('海报保存失败，请检查磁盘空间后重试'))
   saving.addOpenedPath(target.filePath)
   return { canceled: false, path: target.filePath }
 }

@@ -103,10 +103,9 @@ export async function startHost({
       presets,
       tools,
       providers,
-      settings,
+      settings: settings.service(root),
       credentials,
       loader,
-      root,
     }),
   )
 

@@ -145,13 +145,6 @@ export async function throughStaging<T>(
   }
 }
 
-export { type PictureSize, pictureSize } from './picture-size.ts'
+export { pictureSize } from './picture-size.ts'
 export { endGroup, readJsonLines, startGroup } from './processes.ts'
-export {
-  isPublicUrl,
-  type PublicAnswer,
-  type PublicGetOptions,
-  type PublicNetwork,
-  publicGet,
-  systemNetwork,
-} from './public-request.ts'
+export { isPublicUrl, type PublicNetwork, publicGet } from './public-request.ts'

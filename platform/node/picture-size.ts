@@ -1,9 +1,9 @@
 import { pictureType } from '#common/pictures.ts'
 
 /** A picture's bytes, wherever they lie. Fewer than asked for come at its end. */
-export type PictureBytes = { size: number; bytes(at: number, length: number): Promise<Buffer> }
+type PictureBytes = { size: number; bytes(at: number, length: number): Promise<Buffer> }
 
-export type PictureSize = { width: number; height: number }
+type PictureSize = { width: number; height: number }
 
 /**
  * Width and height as a picture's head tells them; null when it is none of the kinds that the product reads.

@@ -11,15 +11,15 @@ export type PublicNetwork = {
   request: typeof httpsRequest
 }
 
-export const systemNetwork: PublicNetwork = {
+const systemNetwork: PublicNetwork = {
   resolve: async host => (await lookup(host, { all: true })).map(({ address }) => address),
   request: httpsRequest,
 }
 
 /** `redirects`: too many, or one that leads nowhere; `silent`: the other side sent nothing for too long. */
-export type PublicRefusal = AddressFault | 'redirects' | 'silent'
+type PublicRefusal = AddressFault | 'redirects' | 'silent'
 
-export type PublicGetOptions = {
+type PublicGetOptions = {
   headers?: Record<string, string>
   /** How long the connection may be silent, from the look-up of its name on. */
   silenceMs: number
@@ -29,7 +29,7 @@ export type PublicGetOptions = {
   signal?: AbortSignal
 }
 
-export type PublicAnswer = {
+type PublicAnswer = {
   /** Where the answer came from, after all redirects. */
   url: string
   status: number

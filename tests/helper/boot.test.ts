@@ -1,28 +1,19 @@
-import { fork } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { type ChildMessage, type MainMessage, startupPhases } from '#common/agent/channel.ts'
-import { launchEnvironment, runtimeExecutable } from '#main/helper/runtime.ts'
 import { signIn } from '#platform/agent/testing/caller.ts'
 import { dist } from '../support/program.ts'
+import { forkHost } from './host-child.ts'
 
-const host = resolve(dist, 'harness-host')
-const runtime = resolve(dist, `harness-runtime/${process.platform}-${process.arch}`)
 const home = mkdtempSync(join(tmpdir(), 'morvia-boot-'))
 mkdirSync(join(home, 'workspace'))
 afterAll(() => rmSync(home, { recursive: true, force: true }))
 
 /** Runs the host until it ends by itself; `hear` plays the main process. */
 async function run(hear: (message: ChildMessage, send: (message: MainMessage) => void) => unknown) {
-  const child = fork(join(host, 'host-entry.mjs'), [runtime, join(host, 'privacy.patch.yml')], {
-    cwd: join(home, 'workspace'),
-    env: launchEnvironment(home, { root: runtime, desktop: process.execPath, entry: null }),
-    execPath: runtimeExecutable(runtime),
-    execArgv: ['--expose-internals'],
-    silent: true,
-  })
+  const child = forkHost(home, resolve(dist, 'harness-host/privacy.patch.yml'))
   const heard: string[] = []
   child.on('message', (message: ChildMessage) => {
     heard.push(message.kind === 'progress' ? message.phase : message.kind)

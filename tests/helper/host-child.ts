@@ -27,19 +27,23 @@ export async function installPlugin(home: string, source: string, modules: reado
   return overlay
 }
 
-/** The child process that runs an account's helper, with the test in the main process's place. */
-export async function startChild(home: string, overlay: string, answer: (request: ModelRequest, call: number) => Said) {
-  await mkdir(join(home, 'workspace'), { recursive: true })
-  const requests: ModelRequest[] = []
-  const open = new Map<string, string[]>()
-  const output: string[] = []
-  const child: ChildProcess = fork(join(built, 'harness-host/host-entry.mjs'), [runtime, overlay], {
+/** The child process that runs an account's helper. */
+export const forkHost = (home: string, overlay: string): ChildProcess =>
+  fork(join(built, 'harness-host/host-entry.mjs'), [runtime, overlay], {
     cwd: join(home, 'workspace'),
     env: launchEnvironment(home, { root: runtime, desktop: process.execPath, entry: null }),
     execPath: runtimeExecutable(runtime),
     execArgv: ['--expose-internals'],
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })
+
+/** The same, ready to be asked, with the test in the main process's place. */
+export async function startChild(home: string, overlay: string, answer: (request: ModelRequest, call: number) => Said) {
+  await mkdir(join(home, 'workspace'), { recursive: true })
+  const requests: ModelRequest[] = []
+  const open = new Map<string, string[]>()
+  const output: string[] = []
+  const child = forkHost(home, overlay)
   const ended = new Promise<number | null>(done => child.once('close', done))
   for (const stream of [child.stdout, child.stderr]) stream?.on('data', part => output.push(String(part)))
   const send = (message: MainMessage) => void (child.connected && child.send(message))

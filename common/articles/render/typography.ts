@@ -79,11 +79,11 @@ function headings(look: Look): string[] {
 }
 
 function lists({ components, spacing }: Look): string[] {
-  const { list, inset, id } = components
+  const { list, inset } = components
   if (list === 'plain') return [rule('ul,ol', spacing.list), rule('li', spacing.item)]
   const [first, second, third] = [0, 1, 2].map(position => itemPresentation(components, position, true))
   const labelled = Boolean(first?.label) && 'padding-left:42px'
-  const number = id === 6 || id === 11 || id === 13 ? 'decimal-leading-zero' : 'decimal'
+  const number = first?.label === '01' ? 'decimal-leading-zero' : 'decimal'
   return [
     rule('ul,ol', `padding:0;margin:0 ${inset}px 20px;list-style:none;counter-reset:wg-item`),
     rule('li', first?.style, 'counter-increment:wg-item;display:block;position:relative', labelled),

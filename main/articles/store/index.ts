@@ -5,6 +5,7 @@ import { validateDesign } from '#common/articles/design.ts'
 import { visibleChars } from '#common/articles/plain-text.ts'
 import { type ArticleKind, untitled } from '#common/articles/records.ts'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
+import { FALLBACK_THEME, palettes } from '#common/articles/themes/palettes.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
 import { isWhole, type PlainRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
@@ -15,8 +16,6 @@ import { emptyStore, type GrowthStoreData, isGrowthKey, isStoreOf, isWriting, ty
 
 const MOST_HISTORY = 20
 const MOST_TITLE = 200
-const NEW_THEME = 6
-const LAST_THEME = 20
 
 /** Where everything of one user's articles lies. */
 export const ownerFolder = (root: string, ownerId: string) =>
@@ -132,7 +131,7 @@ export function createGrowthStore(root: string, ownerId: string) {
           revisionId: randomUUID(),
           title: untitled,
           blocks: [],
-          theme: NEW_THEME,
+          theme: FALLBACK_THEME,
           messages: [],
           history: [],
           createdAt: now,
@@ -156,7 +155,7 @@ export function createGrowthStore(root: string, ownerId: string) {
           patch.blocks === undefined ? article.blocks : validateBlocks(patch.blocks, picturesOf(article.blocks))
         const { title = article.title } = patch
         if (typeof title !== 'string' || title.length > MOST_TITLE) throw new Failure('标题过长')
-        const theme = isWhole(patch.theme, 0, LAST_THEME) ? patch.theme : article.theme
+        const theme = isWhole(patch.theme, 0, palettes.length - 1) ? patch.theme : article.theme
 
         article.writing = writing
         await pictures.keep([blocks, article.blocks]).catch(notWritten)

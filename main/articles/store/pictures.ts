@@ -149,8 +149,6 @@ export function createPictureFiles(folder: string) {
   }
 }
 
-export type PictureFiles = ReturnType<typeof createPictureFiles>
-
 /** Shows every member of nested records and lists; false keeps out of what that member holds. */
 function visit(value: unknown, see: (holder: Holder, key: string, member: unknown) => boolean): void {
   if (typeof value !== 'object' || value === null) return

@@ -1,5 +1,6 @@
 import {
   type ArticleHistoryRow,
+  activeTasks,
   type GrowthAccount,
   type GrowthArticle,
   type GrowthWriting,
@@ -19,7 +20,7 @@ export type StoredAccount = GrowthAccount & { ownerId?: string }
 /** What the store needs to know of a task; the rest is the task's own. */
 export type StoredTask = PlainRecord & { key: string; articleId: string; status: string }
 
-export const activeTask = ({ status }: StoredTask) => ['prepared', 'pending', 'unknown'].includes(status)
+export const activeTask = ({ status }: StoredTask) => activeTasks.includes(status)
 
 export type GrowthStoreData = {
   schemaVersion: 1

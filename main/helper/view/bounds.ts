@@ -4,7 +4,7 @@ import type { Rect } from '#platform/shell/index.ts'
 
 const TITLE_BAR = 44
 
-const within = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))
+export const within = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))
 
 /** A rectangle of the window below its title bar. */
 export function normalizedBounds(input: unknown, size: { width: number; height: number }): Rect {

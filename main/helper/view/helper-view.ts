@@ -9,7 +9,7 @@ import type { Ask, Rect } from '#platform/shell/index.ts'
 import { harnessVersion, partitionName } from '../runtime.ts'
 import type { AgentHostOptions, HostState } from '../state.ts'
 import type { Supervisor } from '../supervisor.ts'
-import { normalizedBounds } from './bounds.ts'
+import { normalizedBounds, within } from './bounds.ts'
 
 export type HelperPresentation = { version: string; storage: 'local'; state: 'ready' | 'hidden' }
 
@@ -186,7 +186,6 @@ export function createHelperView(
   function navigationTooltip(input: unknown): void {
     const isValid = isRecord(input) && isRailLabel(input.label) && Number.isFinite(input.x) && Number.isFinite(input.y)
     if (input !== null && !isValid) throw new Failure('菜单提示无效')
-    const within = (value: number, low: number, high: number) => Math.max(low, Math.min(value, Math.max(low, high)))
     const shown = isValid &&
       bounds && {
         label: input.label,

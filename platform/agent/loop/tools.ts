@@ -5,7 +5,7 @@ import { argumentReader, inputSchema } from './parameters.ts'
 type Registered = { tool: Tool; preset: string | null; schema: object; read(text: string): Record<string, unknown> }
 type Guard = { agent: Agent; rule(name: string, args: unknown): string | undefined }
 
-export type ToolResult = { isError: boolean; content: ContentPart[] }
+type ToolResult = { isError: boolean; content: ContentPart[] }
 
 const text = (words: string): ContentPart[] => [{ type: 'text', text: words }]
 const failed = (words: string): ToolResult => ({ isError: true, content: text(words) })

@@ -41,18 +41,16 @@ export function callModel({
   body,
   signal,
   chunk,
-  fetcher = fetch,
 }: {
   connection: ModelConnection
   body: object
   signal: AbortSignal
   chunk(chunk: StreamChunk): void
-  fetcher?: typeof fetch
 }): { draft: Draft; answer: Promise<void> } {
   const { feed, draft } = readAnswer(chunk)
 
   async function send() {
-    const response = await fetcher(`${connection.baseURL.replace(/\/+$/, '')}/v1/messages`, {
+    const response = await fetch(`${connection.baseURL.replace(/\/+$/, '')}/v1/messages`, {
       method: 'POST',
       headers: {
         'Content-Type': 'application/json',

@@ -13,17 +13,13 @@ export type Draft = {
   content(): AnswerBlock[]
   readonly stop: string | null
   readonly complete: boolean
-  /** How much of the window the request and its answer took, as the service counts it. */
-  readonly tokens: number
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-const count = (value: unknown) => (typeof value === 'number' && value > 0 ? value : 0)
 
 /** Reads the events of one answer; `chunk` hears every piece of text and of a call's arguments as it arrives. */
 export function readAnswer(chunk: (chunk: StreamChunk) => void) {
   const blocks = new Map<number, AnswerBlock>()
-  const usage: Record<string, unknown> = {}
   let stop: string | null = null
   let complete = false
 
@@ -35,9 +31,6 @@ export function readAnswer(chunk: (chunk: StreamChunk) => void) {
         const error = isRecord(event.error) ? event.error : {}
         throw new Failure(textOf(error.message) || CUT_SHORT, { code: textOf(error.type) || undefined })
       }
-      case 'message_start':
-        if (isRecord(event.message) && isRecord(event.message.usage)) Object.assign(usage, event.message.usage)
-        break
       case 'content_block_start': {
         const start = isRecord(event.content_block) ? event.content_block : {}
         if (start.type === 'text') {
@@ -66,7 +59,6 @@ export function readAnswer(chunk: (chunk: StreamChunk) => void) {
       }
       case 'message_delta':
         if (isRecord(event.delta)) stop = textOf(event.delta.stop_reason) || stop
-        if (isRecord(event.usage)) Object.assign(usage, event.usage)
         break
       case 'message_stop':
         complete = true
@@ -100,10 +92,6 @@ export function readAnswer(chunk: (chunk: StreamChunk) => void) {
     },
     get complete() {
       return complete
-    },
-    get tokens() {
-      const names = ['input_tokens', 'cache_read_input_tokens', 'cache_creation_input_tokens', 'output_tokens']
-      return names.reduce((sum, name) => sum + count(usage[name]), 0)
     },
   }
   return { feed: (text: string) => parser.feed(text), draft }

@@ -1,9 +1,10 @@
 import { createReadStream } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { extname, resolve, sep } from 'node:path'
+import { extname, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { LiveSession } from '../sessions/store.ts'
+import { isInside } from '../tools/access/paths.ts'
 import { plain } from './web-server.ts'
 
 /** Only what can't hold a script has its real type; the page asks for the rest as text or bytes. */
@@ -33,7 +34,7 @@ async function allowed(session: LiveSession, path: string): Promise<string | nul
   const root = await realpath(session.workspace).catch(() => null)
   const real = await realpath(resolve(session.workspace, path)).catch(() => null)
   if (!real) return null
-  if (root && real.startsWith(root + sep)) return real
+  if (root && isInside(root, real)) return real
   for (const event of session.events)
     if (event.type === 'file/granted') {
       const granted = resolve(session.workspace, event.data.path)

@@ -1,12 +1,10 @@
-import type { SettingsRow } from '#common/agent/wire.ts'
 import { isRecord } from '#common/checks.ts'
-import type { HostContext, HostServices } from '../contract.ts'
+import type { HostServices } from '../contract.ts'
 import type { Agents } from '../loop/agents.ts'
 import type { Tools } from '../loop/tools.ts'
 import type { Providers } from '../model/providers.ts'
 import type { Loader } from '../profile/loader.ts'
 import type { Presets } from '../profile/presets.ts'
-import type { Settings } from '../profile/settings.ts'
 import { RemoteError } from '../remote.ts'
 import type { SessionControl } from '../sessions/controller.ts'
 import type { createPageMemory } from '../sessions/page-memory.ts'
@@ -27,7 +25,6 @@ export function ownMethods({
   settings,
   credentials,
   loader,
-  root,
 }: {
   control: SessionControl
   agents: Agents
@@ -37,13 +34,11 @@ export function ownMethods({
   presets: Presets
   tools: Tools
   providers: Providers
-  settings: Settings
+  settings: HostServices['settings']
   credentials: HostServices['credentials']
   loader: Loader
-  root: HostContext
 }): OwnMethods {
   const { controller, workspaceController, permissions } = control
-  const described = (): readonly SettingsRow[] => settings.service(root).describe()
   return {
     'session/list': controller.list,
     'session/projections': controller.projections,
@@ -86,10 +81,10 @@ export function ownMethods({
         .filter(({ id }) => !tools.limited(id))
         .map(({ id, name, description, order }) => ({ id, name, description, order })),
     }),
-    'settings/describe': () => ({ namespaces: [...described()] }),
+    'settings/describe': () => ({ namespaces: [...settings.describe()] }),
     async 'settings/update'({ ns, value }) {
       if (!isRecord(value)) throw new RemoteError('settings/invalid', '设置的值无效')
-      await settings.service(root).update(ns, value)
+      await settings.update(ns, value)
       return {}
     },
     'model/list': () => ({ items: providers.offered() }),

@@ -32,7 +32,7 @@ function outbox(socket: WebSocket) {
     }
     const items = waiting.splice(0, count).map(({ text }) => text)
     underWay = ++id
-    socket.send(`{"id":${id},"items":[${items.join(',')}]}` satisfies string)
+    socket.send(`{"id":${id},"items":[${items.join(',')}]}`)
   }
 
   return {

@@ -1,8 +1,9 @@
 import { realpath } from 'node:fs/promises'
-import { basename, resolve, sep } from 'node:path'
+import { basename, resolve } from 'node:path'
 import type { ContentPart } from '#common/agent/events.ts'
 import { isRecord } from '#common/checks.ts'
 import { RemoteError } from '../remote.ts'
+import { isInside } from '../tools/access/paths.ts'
 
 const LONGEST_TEXT = 1_000_000
 const LONGEST_TITLE = 30
@@ -35,8 +36,8 @@ export async function checkContent(content: unknown, workspace: string): Promise
   const root = await realpath(workspace).catch(() => workspace)
   for (const part of content) {
     if (part.type === 'text') continue
-    const path = await realpath(resolve(workspace, part.path)).catch(() => '')
-    if (!path.startsWith(root + sep))
+    const path = await realpath(resolve(workspace, part.path)).catch(() => null)
+    if (path === null || path === root || !isInside(root, path))
       throw new RemoteError('session/attachment-invalid', `附件“${part.name ?? basename(part.path)}”已不在，请重新添加`)
   }
   return content

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { LogEntry, LogEvent } from '#common/agent/events.ts'
 import type { SessionRow } from '#common/agent/wire.ts'
 import { isRecord, matches } from '#common/checks.ts'
+import { singleFlight } from '#common/queues.ts'
 import { privateFolder, writeAtomic } from '#platform/node/index.ts'
 import type { Session } from '../contract.ts'
 import { RemoteError } from '../remote.ts'
@@ -22,7 +23,7 @@ export type LiveSession = Session & {
 /** The side file of a session: its row, and how long the log was that it was made from. */
 type Stored = { bytes: number; updatedAt: number; title: string; preset: string; blank: boolean }
 
-export type StoreListener = { event(id: string, event: LogEvent): void; row(id: string): void }
+type StoreListener = { event(id: string, event: LogEvent): void; row(id: string): void }
 
 const STOPPED = '生意帮手中途关闭了，这次回答没有完成，也不会自动重新生成；需要的话请重新发送。'
 export const missing = () => new RemoteError('session/not-found', '这段对话不存在')
@@ -46,7 +47,7 @@ export function createSessionStore({
 }) {
   const rows = new Map<string, Stored>()
   const loaded = new Map<string, LiveSession>()
-  const loading = new Map<string, Promise<LiveSession>>()
+  const loading = singleFlight()
   const listeners = new Set<StoreListener>()
   const saving = new Map<string, Promise<void>>()
 
@@ -138,9 +139,7 @@ export function createSessionStore({
     const there = loaded.get(id)
     if (there) return Promise.resolve(there)
     if (!isSessionId(id) || !rows.has(id)) return Promise.reject(missing())
-    const running = loading.get(id) ?? read(id).finally(() => loading.delete(id))
-    loading.set(id, running)
-    return running
+    return loading(id, () => read(id))
   }
 
   async function readRow(id: string): Promise<Stored> {

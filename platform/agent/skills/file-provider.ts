@@ -5,7 +5,7 @@ import { ifExists } from '#platform/node/index.ts'
 import type { HostContext, SkillCandidate, SkillControl, SkillProvider } from '../contract.ts'
 import { readSkill } from './skill-file.ts'
 
-export type FileSkillOptions = {
+type FileSkillOptions = {
   providerName: string
   /** Also the `skills` folder of the default workspace, where users put their own. */
   includeDefaultRoots?: boolean

@@ -5,7 +5,7 @@ import { Failure } from '#common/failure.ts'
 export const skillFile = 'SKILL.md'
 const MAX_CHARACTERS = 200_000
 
-export type SkillText = { name: string; description: string; body: string }
+type SkillText = { name: string; description: string; body: string }
 
 /** A value of the head: plain, in quotes, or the indented lines below a `|` or `>`. */
 function fieldText(first: string, below: string): string {

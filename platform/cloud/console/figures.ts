@@ -18,6 +18,9 @@ export const PLATFORM_ANSWER = '平台自动回复'
 
 const modes = ['manual', 'smart_reply', 'collaboration', 'platform'] as const
 const within = (at: number | undefined, { start, end }: Span) => at !== undefined && at >= start && at <= end
+/** A span without accounts takes in all of them. */
+const isOf = ({ accounts }: Span, { channel_id = '' }: { channel_id?: string }) =>
+  !accounts?.length || accounts.includes(channel_id)
 const rate = (part: number, whole: number) => (whole ? Math.min(100, Math.round((part / whole) * 10_000) / 100) : 0)
 const mean = (values: readonly number[]) =>
   values.length ? Math.round((values.reduce((sum, value) => sum + value, 0) / values.length) * 10) / 10 : 0
@@ -58,10 +61,7 @@ export type Facts = ReturnType<typeof factsOf>
 export const factsIn = (records: Records, span: Span): Facts[] =>
   records
     .list('conversation')
-    .filter(
-      ({ created_at, data }) =>
-        within(created_at, span) && (!span.accounts?.length || span.accounts.includes(data.channel_id ?? '')),
-    )
+    .filter(({ created_at, data }) => within(created_at, span) && isOf(span, data))
     .map(talk => factsOf(records, talk))
 
 const counted: Partial<Record<ReportMetric, (facts: Facts) => boolean>> = {
@@ -102,14 +102,7 @@ function efficiency(facts: readonly Facts[]): EfficiencyFigures {
 
 /** Customers who have left contact details in a span, on these accounts. */
 export const leadsIn = (records: Records, span: Span) =>
-  records
-    .list('customer')
-    .filter(
-      ({ data }) =>
-        data.is_lead &&
-        within(data.lead_at, span) &&
-        (!span.accounts?.length || span.accounts.includes(data.channel_id ?? '')),
-    )
+  records.list('customer').filter(({ data }) => data.is_lead && within(data.lead_at, span) && isOf(span, data))
 
 export function periodOf(records: Records, span: Span): ReportPeriod {
   const facts = factsIn(records, span)
@@ -117,8 +110,7 @@ export function periodOf(records: Records, span: Span): ReportPeriod {
   const met = people(facts)
   const spoke = people(facts.filter(({ opened }) => opened))
   const leads = leadsIn(records, span).length
-  const isNew = ({ created_at, data }: Row<'customer'>) =>
-    within(created_at, span) && (!span.accounts?.length || span.accounts.includes(data.channel_id ?? ''))
+  const isNew = ({ created_at, data }: Row<'customer'>) => within(created_at, span) && isOf(span, data)
   return {
     conv_data: conversationFigures(facts),
     customer_data: {

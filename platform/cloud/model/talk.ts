@@ -1,4 +1,5 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { listOf } from '../core/director.ts'
 
 /** A call that the model made earlier in this turn, with what came back. */
 export type Done = { name: string; input: PlainRecord; result: string; failed: boolean }
@@ -17,11 +18,9 @@ export type Talk = {
   said: readonly string[]
 }
 
-const records = (value: unknown): PlainRecord[] => (Array.isArray(value) ? value.filter(isRecord) : [])
-
 /** The blocks of a message's or a result's content, which may be one plain text. */
 export const blocksOf = (content: unknown): PlainRecord[] =>
-  typeof content === 'string' ? [{ type: 'text', text: content }] : records(content)
+  typeof content === 'string' ? [{ type: 'text', text: content }] : listOf(content)
 
 export const textOf = (content: unknown): string =>
   blocksOf(content)
@@ -30,7 +29,7 @@ export const textOf = (content: unknown): string =>
     .join('\n')
 
 export function talkOf(body: PlainRecord): Talk {
-  const messages = records(body.messages)
+  const messages = listOf(body.messages)
   const said: string[] = []
   let done: Done[] = []
   const open = new Map<unknown, Done>()
@@ -54,7 +53,7 @@ export function talkOf(body: PlainRecord): Talk {
       done = []
     }
   }
-  const tools = records(body.tools)
+  const tools = listOf(body.tools)
   return {
     system: textOf(body.system),
     tools: tools.map(({ name }) => String(name)),

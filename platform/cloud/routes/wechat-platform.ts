@@ -1,3 +1,4 @@
+import { escapeHtml } from '#common/articles/markup.ts'
 import { isRecord } from '#common/checks.ts'
 import { outsideHosts, productionApiOrigin } from '#common/product.ts'
 import { codePicture } from '../core/code-picture.ts'
@@ -197,13 +198,11 @@ export const wechatPlatformRoutes: Family = ({ jobs, store, clock, expiry }) => 
   ]
 }
 
-const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
-
 /** All drafts as their readers would get them, newest first. */
 function draftPage(drafts: Draft[]): Reply {
   const shown = drafts.toReversed().map(({ title, accountName, html, cover, images }) => {
     const body = html.replace(/src="(image-[^"]+)"/g, (whole, key) => (images[key] ? `src="${images[key]}"` : whole))
-    return `<article><img src="${images[cover]}" alt=""><h1>${escaped(title)}</h1><p>${escaped(accountName)}</p>${body}</article>`
+    return `<article><img src="${images[cover]}" alt=""><h1>${escapeHtml(title)}</h1><p>${escapeHtml(accountName)}</p>${body}</article>`
   })
   const style = `body { margin: 0; padding: 32px; display: flex; flex-wrap: wrap; gap: 32px; background: #eee; font: 15px sans-serif }
 article { box-sizing: border-box; width: 375px; padding: 16px; background: #fff; align-self: start; overflow: hidden }

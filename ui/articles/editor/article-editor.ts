@@ -1,4 +1,5 @@
 import { editorTypography } from '#common/articles/render/index.ts'
+import { themeId } from '#common/articles/themes/palettes.ts'
 import { createStore } from '#ui/kit/store.ts'
 import {
   type CommandValue,
@@ -105,7 +106,7 @@ export function createArticleEditor(saving: ArticleSaving) {
 
   function showTypography(): void {
     const theme = open?.body.ownerDocument.querySelector('#wg-theme')
-    const typography = editorTypography(article()?.theme ?? 6, preview?.design ?? article()?.design)
+    const typography = editorTypography(themeId(article()?.theme), preview?.design ?? article()?.design)
     if (theme && theme.textContent !== typography) theme.textContent = typography
   }
 

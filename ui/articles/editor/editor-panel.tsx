@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { visibleChars } from '#common/articles/plain-text.ts'
 import { untitled } from '#common/articles/records.ts'
 import { editorTitleTypography } from '#common/articles/render/index.ts'
+import { themeId } from '#common/articles/themes/palettes.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { editorFrame } from './frame.ts'
 import type { ArticleEditor } from './use-article-editor.ts'
@@ -34,7 +35,7 @@ function Title({ editor: { saving, preview } }: { editor: ArticleEditor }) {
   const { article } = useStore(saving.store)
   /** What an input method is still spelling. */
   const [spelling, setSpelling] = useState<string | null>(null)
-  const theme = article?.theme ?? 6
+  const theme = themeId(article?.theme)
   const design = preview?.design ?? article?.design
   const typography = useMemo(() => editorTitleTypography(theme, design), [theme, design])
   const title = preview?.title ?? article?.title ?? ''

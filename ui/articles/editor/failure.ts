@@ -1,6 +1,6 @@
-import { cleanBridgeError } from '#common/failure.ts'
+import { sentenceOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 
 /** A failed change has one notice, however often the user types on. */
 export const tellFailure = (error: unknown) =>
-  void toast.error(cleanBridgeError(error, '操作未完成，请重试'), { id: 'article-editor' })
+  void toast.error(sentenceOf(error, '操作未完成，请检查网络后重试'), { id: 'article-editor' })

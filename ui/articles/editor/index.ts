@@ -1,5 +1,5 @@
 /** The editor of an article, and the way of its changes to the disk. */
 export { EditorPanel } from './editor-panel.tsx'
 export { EditorToolbar } from './editor-toolbar.tsx'
-export { type ArticleField, type ArticleSaving, createArticleSaving, type OpenArticle } from './saving.ts'
+export { type ArticleSaving, createArticleSaving } from './saving.ts'
 export { type ArticleEditor, type LivePreview, useArticleEditor } from './use-article-editor.ts'

@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { PicturePicker } from '#ui/creation/pieces/index.ts'
 import { Button, Field, Input } from '#ui/kit/parts/index.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 import type { EditorControls } from './article-editor.ts'
 import { tellFailure } from './failure.ts'
@@ -15,23 +16,17 @@ export function InsertDialog({ controls, insertion, onClose }: InsertDialogProps
   const [address, setAddress] = useState(insertion.address)
   const [text, setText] = useState(insertion.text)
   const [inserting, setInserting] = useState(false)
-  const open = useRef(true)
-  useEffect(() => {
-    open.current = true
-    return () => {
-      open.current = false
-    }
-  }, [])
+  const shown = useShown()
   const picked = address.startsWith('data:')
 
   async function put() {
     if (inserting || !address) return
     setInserting(true)
     try {
-      await insert(controls, insertion, { address, text }, () => open.current)
-      if (open.current) onClose()
+      await insert(controls, insertion, { address, text }, () => shown.current)
+      if (shown.current) onClose()
     } catch (error) {
-      if (open.current) tellFailure(error)
+      if (shown.current) tellFailure(error)
     } finally {
       setInserting(false)
     }

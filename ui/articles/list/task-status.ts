@@ -1,8 +1,8 @@
+import { activeTasks } from '#common/articles/records.ts'
 import type { GrowthTask } from '../operations.ts'
 
-/** A generation that may still change the article. */
 export const isActiveTask = (task: Pick<GrowthTask, 'status'> | null | undefined) =>
-  task != null && ['prepared', 'pending', 'unknown'].includes(task.status)
+  task != null && activeTasks.includes(task.status)
 
 export const newestTask = (tasks: readonly GrowthTask[], articleId: string): GrowthTask | null =>
   tasks.reduce<GrowthTask | null>(

@@ -91,6 +91,7 @@ function RecentArticles() {
   const page = useGrowthPage()
   const { accounts, articles, tasks } = useGrowth(({ growth }) => growth)
   const loading = useGrowth(state => state.loading)
+  const failed = useGrowth(state => state.error !== '')
   const nameOf = (accountId: string | null) =>
     accounts.find(account => account.accountId === accountId)?.name || '文章草稿'
   return (
@@ -124,7 +125,7 @@ function RecentArticles() {
             </li>
           )
         })}
-        {articles.length === 0 && !loading && (
+        {articles.length === 0 && !loading && !failed && (
           <li>
             <button type="button" className="sheet" onClick={act(() => page.startNewArticle())}>
               <Plus className="icon" />

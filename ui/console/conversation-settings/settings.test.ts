@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkExpressions, isSameData, seconds, withPhrases } from './settings.ts'
+import { checkExpressions, seconds, withPhrases } from './settings.ts'
 
 test('thresholds stay within a second and ten minutes', () => {
   expect([0, -3, Number.NaN, 601, 12.7].map(seconds)).toEqual([1, 1, 1, 600, 12])
@@ -19,9 +19,4 @@ test('expressions must compile', () => {
   expect(() => checkExpressions(['wx\\d+'])).not.toThrow()
   expect(() => checkExpressions([' '])).toThrow('正则表达式不能为空')
   expect(() => checkExpressions(['(a'])).toThrow('请输入有效的正则表达式')
-})
-
-test('the order of members is no difference, that of a list is', () => {
-  expect(isSameData({ a: 1, b: ['x', 'y'] }, { b: ['x', 'y'], a: 1 })).toBe(true)
-  expect(isSameData({ b: ['x', 'y'] }, { b: ['y', 'x'] })).toBe(false)
 })

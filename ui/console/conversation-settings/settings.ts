@@ -27,11 +27,3 @@ export function checkExpressions(expressions: readonly string[]): void {
     }
   }
 }
-
-export const isSameData = (one: object, other: object): boolean => {
-  const names = Object.keys(one)
-  return (
-    names.length === Object.keys(other).length &&
-    names.every(name => JSON.stringify(one[name as never]) === JSON.stringify(other[name as never]))
-  )
-}

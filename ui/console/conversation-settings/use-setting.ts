@@ -1,12 +1,13 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
-import { cleanBridgeError } from '#common/failure.ts'
+import { deepEqual } from '#common/creation/deep-equal.ts'
+import { cleanBridgeError, messageOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useGuardedEditor } from '../shared/editors/editor-guard.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { isUnclear } from '../shared/requests/outcome-rules.ts'
 import { customerRequest, workspaceScopeKey } from '../shared/requests/request.ts'
-import { type ConversationSetting, isSameData, type Section, type SectionData } from './settings.ts'
+import type { ConversationSetting, Section, SectionData } from './settings.ts'
 
 /**
  * A setting with what is being changed of it. An unclear save is read back instead of repeated: the same content confirms
@@ -66,7 +67,7 @@ export function useSetting<Name extends Section, Form>(
     try {
       sent = form.dataOf(value)
     } catch (error) {
-      toast.error(error instanceof Error ? error.message : String(error))
+      toast.error(messageOf(error))
       return false
     }
     return run(async isHere => {
@@ -92,7 +93,7 @@ export function useSetting<Name extends Section, Form>(
       try {
         const answer = await customerRequest<Setting>('GET', `/settings/${section}`)
         if (!isHere()) return true
-        if (isSameData(answer.data, form.dataOf(value))) {
+        if (deepEqual(answer.data, form.dataOf(value))) {
           adopt(answer)
           toast.success('已确认保存')
         } else {

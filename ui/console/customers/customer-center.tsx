@@ -37,9 +37,7 @@ export function CustomerCenter() {
     read: offset => customerRequest('POST', '/customers/search', { ...filters, offset, limit: PAGE }),
     size: PAGE,
     enabled: !exporting,
-    retry: false,
   })
-  const total = list.pages[0]?.total ?? 0
 
   function applyConditions(next: CustomerCondition[]) {
     setApplied(structuredClone(next))
@@ -69,7 +67,7 @@ export function CustomerCenter() {
           <CustomerFilterPopover
             resources={resources.data}
             conditions={conditions}
-            found={isFiltered ? total : undefined}
+            found={isFiltered ? list.total : undefined}
             onChange={setConditions}
             onApply={() => applyConditions(conditions)}
             onReset={() => {
@@ -105,7 +103,7 @@ export function CustomerCenter() {
         )}
         <RecordTable
           label="顾客"
-          list={{ ...list, total }}
+          list={list}
           columns={customerColumns(keys, resources.data, selected !== '')}
           empty="暂无数据"
           loadingText="正在加载顾客…"
@@ -125,7 +123,7 @@ export function CustomerCenter() {
             ),
           }}
         />
-        {list.pages.length > 0 && <footer className="small quiet">共{total}条记录</footer>}
+        {list.pages.length > 0 && <footer className="small quiet">共{list.total}条记录</footer>}
       </section>
       {selected && (
         <CustomerSide key={selected} id={selected} resources={resources.data} onClose={() => setSelected('')} />

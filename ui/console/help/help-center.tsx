@@ -1,6 +1,7 @@
 import { ArrowLeft, BookOpen, Headset, X } from 'lucide-react'
-import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react'
+import { Suspense, useEffect, useMemo, useRef, useState } from 'react'
 import { Button, SearchInput } from '#ui/kit/parts/index.ts'
+import { CustomerServiceDialog } from '#ui/kit/support/index.ts'
 import type { HelpTarget } from '../shell/places.ts'
 import { ArticleView } from './article-view.tsx'
 import { HELP_CONTENT } from './articles/index.ts'
@@ -8,11 +9,6 @@ import type { HelpArticle } from './content.ts'
 import { GroupView, ResultsView } from './overviews.tsx'
 import { searchHelpArticles } from './search.ts'
 import './help.css'
-
-const CustomerServiceDialog = lazy(async () => {
-  const { CustomerServiceDialog } = await import('#ui/kit/support/customer-service-dialog.tsx')
-  return { default: CustomerServiceDialog }
-})
 
 export type HelpCenterProps = {
   onBack(): void

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChevronRight, Headset, LifeBuoy, LockKeyhole } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import type { DashboardData } from '#common/console/dashboard.ts'
 import { Button, Failure, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
+import { CustomerServiceDialog } from '#ui/kit/support/index.ts'
 import { changeOf, Figure, numberText } from '../shared/figures.tsx'
 import { PlatformMark } from '../shared/platforms/platform-mark.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
@@ -11,11 +12,6 @@ import type { ChannelPlatform } from '../shell/places.ts'
 import { HOME_METRICS, HOME_PLATFORM_ORDER } from './dashboard.ts'
 import { Distribution, Funnel, HomeTrend } from './home-charts.tsx'
 import './home.css'
-
-const CustomerServiceDialog = lazy(async () => {
-  const { CustomerServiceDialog } = await import('#ui/kit/support/customer-service-dialog.tsx')
-  return { default: CustomerServiceDialog }
-})
 
 export type ConsoleHomeProps = {
   channels: readonly ChannelPlatform[]

@@ -15,14 +15,16 @@ export const useMembers = (userId: string) =>
     refetchInterval: MEMBERS_EVERY,
   }).data?.items ?? none
 
+type Resource = 'channel' | 'quick_reply' | 'field' | 'tag' | 'tag_group'
+
 /** What conversations are worked with; an older answer stays when a newer one fails. */
-export const useConversationResource = <Row extends object = ConsoleRecord>(
-  kind: 'channel' | 'quick_reply' | 'field' | 'tag' | 'tag_group',
-) =>
+export const useResourceQuery = <Row extends object>(kind: Resource) =>
   useQuery({
     queryKey: consoleKey('records', 'conversation-resource', kind),
     queryFn: () => customerRequest<{ items: Row[] }>('GET', `/conversation-resources/${kind}`),
-  }).data?.items ?? none
+  })
+export const useConversationResource = <Row extends object = ConsoleRecord>(kind: Resource) =>
+  useResourceQuery<Row>(kind).data?.items ?? none
 
 const none: never[] = []
 

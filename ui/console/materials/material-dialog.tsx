@@ -62,11 +62,7 @@ const TagFields = ({ editor, groups }: { editor: MaterialEditor; groups: readonl
         value={String(editor.data.color || 'blue')}
         onChange={event => editor.change({ color: event.target.value })}
       >
-        {TAG_COLORS.map(([id, label]) => (
-          <option key={id} value={id}>
-            {label}
-          </option>
-        ))}
+        <Options options={TAG_COLORS.map(([id, label]) => [id, label])} />
       </NativeSelect>
     </Field>
     <Field label="分类">

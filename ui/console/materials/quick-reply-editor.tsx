@@ -2,6 +2,7 @@ import { ArrowLeft, Plus, X } from 'lucide-react'
 import { Button, Field, Input, NativeSelect, PageHead, Textarea, Tool } from '#ui/kit/parts/index.ts'
 import { RichTextEditor } from '../rich-text/rich-text-editor.tsx'
 import { MaterialImageField, type MaterialScope } from '../shared/files/material-image-field.tsx'
+import { Options } from '../shared/options.tsx'
 import { ActionRow } from './action-row.tsx'
 import { ChannelCardPicker } from './channel-card-picker.tsx'
 import {
@@ -64,11 +65,7 @@ export function QuickReplyEditor(props: MaterialEditorProps) {
                   value={message.type}
                   onChange={event => put(newMessage(event.target.value as MessageType), message.key)}
                 >
-                  {Object.entries(QUICK_REPLY_MESSAGE_TYPES).map(([type, label]) => (
-                    <option key={type} value={type}>
-                      {label}
-                    </option>
-                  ))}
+                  <Options options={Object.entries(QUICK_REPLY_MESSAGE_TYPES)} />
                 </NativeSelect>
                 {messages.length > 1 && (
                   <Tool

@@ -1,8 +1,10 @@
 import { Link, Link2Off } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { bytesOfBase64 } from '#common/base64.ts'
+import { messageOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, DialogFooter, Field, Input, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
 import { type MaterialAsset, MaterialImageField, type MaterialScope } from '../shared/files/material-image-field.tsx'
 import { isUnclear } from '../shared/requests/outcome-rules.ts'
 import { customerRequest, newRequestKey } from '../shared/requests/request.ts'
@@ -19,8 +21,6 @@ export type RichImageDialogProps = {
   onApply(markup: string): void
   onCancel(): void
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** The other side of a picture that keeps its shape. */
 export const scaled = (size: string, factor: number): string => `${Math.max(1, Math.round(Number(size) * factor))}`
@@ -39,14 +39,8 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
   const [unconfirmed, setUnconfirmed] = useState(false)
   const order = useRef<{ url: string; key: string } | null>(null)
   const preview = useRef('')
-  const mounted = useRef(true)
-  useEffect(() => {
-    mounted.current = true
-    return () => {
-      mounted.current = false
-      URL.revokeObjectURL(preview.current)
-    }
-  }, [])
+  const shown = useShown()
+  useEffect(() => () => URL.revokeObjectURL(preview.current), [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another picture is read, nothing else reads it again
   useEffect(() => {
@@ -87,7 +81,7 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
       toast.error(messageOf(error))
       if (!id && order.current && isUnclear('standard', error)) setUnconfirmed(true)
     }
-    if (mounted.current) setSaving(false)
+    if (shown.current) setSaving(false)
     onBusy(false)
   }
   const save = () =>
@@ -100,7 +94,7 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
         chosen = made.id
       }
       const asset = await readAsset(chosen)
-      if (!mounted.current) return
+      if (!shown.current) return
       const image = document.implementation.createHTMLDocument('').createElement('img')
       const attributes = { 'data-asset-id': chosen, alt, width, height, src: dataUrlOf(asset) }
       for (const [name, value] of Object.entries(attributes)) {

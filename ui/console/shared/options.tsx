@@ -1,13 +1,13 @@
 export type OptionsProps = {
-  /** What stands there while nothing is chosen. */
-  first: string
+  /** What stands there while nothing is chosen; without it something always is. */
+  first?: string
   options: readonly (readonly [value: string, label: string])[]
 }
 
-/** The entries of a select that may be empty. */
+/** The entries of a select. */
 export const Options = ({ first, options }: OptionsProps) => (
   <>
-    <option value="">{first}</option>
+    {first !== undefined && <option value="">{first}</option>}
     {options.map(([value, label]) => (
       <option key={value} value={value}>
         {label}

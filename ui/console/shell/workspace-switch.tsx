@@ -1,6 +1,6 @@
 import { ChevronsUpDown } from 'lucide-react'
 import { useState } from 'react'
-import { Button, classes, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
+import { Button, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
 import type { Workspace } from './places.ts'
 import { useWorkspaces } from './use-console.ts'
 
@@ -32,7 +32,7 @@ export function WorkspaceSwitch({ userId, current, onChoose }: WorkspaceSwitchPr
           <button
             key={id}
             type="button"
-            className={classes('row', 'cut')}
+            className="row cut"
             aria-current={id === current.id || undefined}
             onClick={() => {
               setOpen(false)

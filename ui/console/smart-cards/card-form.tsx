@@ -112,11 +112,7 @@ export function CardForm({ card, resources, writes, open, onCancel, onClose }: C
           <>
             <Field label="发送方式 *">
               <NativeSelect value={data.send_mode} onChange={choose('send_mode')}>
-                {Object.entries(SEND_MODES).map(([mode, label]) => (
-                  <option key={mode} value={mode}>
-                    {label}
-                  </option>
-                ))}
+                <Options options={Object.entries(SEND_MODES)} />
               </NativeSelect>
             </Field>
             <CardCatalogNotice

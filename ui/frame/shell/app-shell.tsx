@@ -1,5 +1,5 @@
 import { Link, useLocation } from '@tanstack/react-router'
-import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { useCreationBusy, useShellBusy } from '#ui/creation/workspace/creation-busy.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useHeartfeltOutputSync } from '#ui/creation/workspace/heartfelt-output.ts'
@@ -8,6 +8,7 @@ import { useProjectChange } from '#ui/creation/workspace/project-change.ts'
 import { useOnboardingTour } from '#ui/helper/tour/onboarding-tour.ts'
 import { Button, catchFocus, LoadingFace, NativeTitleBar, ProductLogo, TooltipProvider } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
+import { CustomerServiceDialog } from '#ui/kit/support/index.ts'
 import { useHeadingFocus } from './heading-focus.ts'
 import { MyWorksNavLink } from './my-works-nav-link.tsx'
 import { prefersRail } from './navigation-rules.ts'
@@ -18,11 +19,6 @@ import { SideNavigation } from './side-navigation.tsx'
 import { SyncBanner } from './sync-banner.tsx'
 import { UserMenu } from './user-menu.tsx'
 import './shell.css'
-
-const CustomerServiceDialog = lazy(async () => {
-  const { CustomerServiceDialog } = await import('#ui/kit/support/customer-service-dialog.tsx')
-  return { default: CustomerServiceDialog }
-})
 
 /** The frame around every screen: title bar, sidebar and the area in which the screen works. */
 export function AppShell({ children }: { children: ReactNode }) {

@@ -1,6 +1,6 @@
-import type { ComponentType, ReactNode } from 'react'
+import type { ComponentType } from 'react'
 import type { Context, Off } from '#common/agent/context.ts'
-import type { ContentPart, InteractionAnswer } from '#common/agent/events.ts'
+import type { ContentPart } from '#common/agent/events.ts'
 import { builtIn } from '#common/agent/names.ts'
 import type { RemoteFailure, RemoteMethods, SettingsRow } from '#common/agent/wire.ts'
 
@@ -215,5 +215,3 @@ export type DesktopGlobals = {
   __VAV_DIRECTORY_PICKER__?: { pick(): Promise<string | null> }
   morviaContext?: { open(): Promise<unknown> }
 }
-
-export type { ContentPart, InteractionAnswer, Off, ReactNode }

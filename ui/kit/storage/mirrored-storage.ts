@@ -1,5 +1,4 @@
 import { serialQueue } from '#common/queues.ts'
-import type { PendingRequest, PendingStore } from '#common/send-once.ts'
 
 /**
  * Browser storage whose writes survive a kill. Chromium loses the last seconds of plain browser storage when it is
@@ -140,17 +139,4 @@ export function pageStorage(prefix: string): MirroredStorage {
   const storage = opened.get(prefix) ?? createMirroredStorage(prefix)
   opened.set(prefix, storage)
   return storage
-}
-
-/** Keeps the page's open orders where a kill can't take them. */
-export function browserPendingStore(storage: MirroredStorage, prefix: string): PendingStore {
-  return {
-    async read(slot) {
-      await storage.ready
-      const text = storage.get(prefix + slot)
-      return text === null ? null : (JSON.parse(text) as PendingRequest)
-    },
-    write: (slot, entry) => storage.set(prefix + slot, JSON.stringify(entry)),
-    remove: slot => storage.remove(prefix + slot),
-  }
 }

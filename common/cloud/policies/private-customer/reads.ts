@@ -1,5 +1,6 @@
+import { conversationFilters } from '../../../console/conversations.ts'
 import { bare, type RequestRule } from '../../allow-list/rows.ts'
-import { digits, like, oneOf } from '../../allow-list/rules.ts'
+import { digits, exactly, like, oneOf } from '../../allow-list/rules.ts'
 import {
   both,
   type ConsoleRows,
@@ -17,15 +18,14 @@ import {
 const bareRows = (...paths: string[]): ConsoleRows =>
   Object.fromEntries(paths.map(path => [`GET ${path}`, bare])) as ConsoleRows
 
-/** `and` judges what single parameters can't show. */
-const span = (most: number): RequestRule => {
-  const rule = withParameters({ start: second, end: second })
-  const isSpan = (value: unknown) => {
+/** From one second to another, at most so many later. */
+const span = (most: number): RequestRule => ({
+  ...bare,
+  query: both(exactly({ start: second, end: second }), value => {
     const { start, end } = value as { start: string; end: string }
     return Number(end) >= Number(start) && Number(end) - Number(start) <= most
-  }
-  return { ...rule, ...(typeof rule.query === 'function' && { query: both(rule.query, isSpan) }) }
-}
+  }),
+})
 const ofChannel = (...types: string[]) => withParameters({ channel_id: id, type: oneOf(...types) })
 
 export const reads: ConsoleRows = {
@@ -91,7 +91,7 @@ export const reads: ConsoleRows = {
   'GET /conversations': parameters({
     ...search,
     ...paging,
-    filter: oneOf('all', 'ai', 'waiting', 'unassigned', 'unreplied', 'mine', 'my_ai', 'my_waiting'),
+    filter: oneOf(...conversationFilters),
     channel_id: id,
     member_id: id,
     spoken: oneOf('yes', 'no'),

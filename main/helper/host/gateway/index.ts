@@ -5,12 +5,14 @@ import { modelBodyLimit } from '#common/agent/channel.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
 import type { HostChannel } from '../channel.ts'
 import { MOST_SEARCH_TOKENS, SEARCH_MODEL } from './place.ts'
-import { MOST_SEARCH_BYTES, searchMessage } from './search-message.ts'
+import { searchMessage } from './search-message.ts'
 
 const MODEL_PATH = '/anthropic/v1/messages'
 const SEARCH_PATH = '/anthropic/v1/search/messages'
 const MOST_PENDING = 4
 const LONGEST_CHUNK = 180_000
+/** How much of a search's stream is held until it is complete. */
+const MOST_SEARCH_BYTES = 8_388_608
 const IDLE_MS = 300_000
 
 type Call = {

@@ -1,8 +1,5 @@
 import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 
-/** How much of a search's stream is held until it is complete. */
-export const MOST_SEARCH_BYTES = 8_388_608
-
 const MOST_BLOCKS = 10_000
 
 const recordAt = (value: unknown): PlainRecord => {
@@ -24,13 +21,11 @@ function* eventsOf(text: string) {
 
 /** The one message that a search's caller expects, made of the stream that the cloud has answered. */
 export function searchMessage(chunks: readonly Uint8Array[]): PlainRecord {
-  const bytes = Buffer.concat(chunks)
-  if (bytes.length > MOST_SEARCH_BYTES) throw new Error('The search stream is too long')
   let message: (PlainRecord & { content: unknown[] }) | null = null
   let complete = false
   const partialInputs = new Map<unknown, string>()
 
-  for (const event of eventsOf(bytes.toString('utf8'))) {
+  for (const event of eventsOf(Buffer.concat(chunks).toString('utf8'))) {
     if (event.type === 'error') throw new Error('The search failed')
     if (event.type === 'message_start') {
       const started = recordAt(event.message)

@@ -80,9 +80,11 @@ test('a line has a gap where a day has no number; a pie adds up small parts', ()
 test('what can’t be drawn is said in a sentence, and no file is touched', () => {
   table('d.csv', '商品,金额\n蛋糕,待定\n')
   table('e.csv', '商品,金额\n蛋糕,-1\n')
+  table('f.csv', '商品,金额\n蛋糕,1.2万\n曲奇,8000\n')
   for (const [words, sentence] of [
     [['柱', 'd.csv', 'd.svg'], '“蛋糕”这一行的“金额”写着“待定”，不是数字'],
     [['饼', 'e.csv', 'd.svg'], '不能有负数'],
+    [['柱', 'f.csv', 'd.svg'], '请换成同一个单位'],
     [['柱', 'none.csv', 'd.svg'], '没有找到文件：none.csv'],
     [['柱', 'd.csv', 'd.csv'], '以 .svg 结尾'],
   ] as const)

@@ -1,3 +1,4 @@
+import { isId } from '#common/checks.ts'
 import type { BridgeHost } from '#platform/shell/index.ts'
 
 type Listener<Value> = (value: Value) => void
@@ -27,7 +28,7 @@ export default function bridge(host: BridgeHost): void {
     if (mode === 'helper') last = { mode, deliveryId }
     else {
       const isPrompt = prompt === undefined || (typeof prompt === 'string' && prompt.length <= 16_000)
-      if (mode !== 'mentor' || !/^[0-9a-f]{32}$/.test(String(sessionId)) || !isPrompt) return
+      if (mode !== 'mentor' || !isId(sessionId) || !isPrompt) return
       last = { mode, deliveryId, sessionId, prompt, ...(forceSession === true && { forceSession }) }
     }
     for (const listener of [...conversations]) listener(last)

@@ -5,7 +5,7 @@ import { isInside, realPathOf } from './paths.ts'
 const PLAIN = process.platform === 'win32' ? /^[\p{L}\p{N}_@%+=:,./\\-]+$/u : /^[\p{L}\p{N}_@%+=:,./-]+$/u
 
 /** The words of a command that every shell understands alike; else nothing. Quotes may hold blanks. */
-export function plainWords(command: string): string[] | null {
+function plainWords(command: string): string[] | null {
   const words: string[] = []
   const word = /(?:"([^"]*)"|'([^']*)'|([^ \t"']+))(?:[ \t]+|$)/y
   const text = command.trim()

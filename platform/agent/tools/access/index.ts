@@ -12,8 +12,8 @@ export type Access = {
   /** The real path, once it may be read; the user is asked where the permission says so. */
   toRead(path: string, exec: Execution): Promise<string>
   toWrite(path: string, exec: Execution): Promise<string>
-  /** Whether a real path is closed to the file tools under every permission. */
-  closed(path: string, exec: Execution): Promise<boolean>
+  /** Tells of real paths whether they are closed to the file tools under every permission. */
+  closedPaths(exec: Execution): Promise<(path: string) => boolean>
   toRun(command: string, purpose: string, exec: Execution): Promise<void>
 }
 
@@ -71,8 +71,9 @@ export function createAccess(ctx: HostContext): Access {
   return {
     toRead: (path, exec) => toPath('read', path, exec),
     toWrite: (path, exec) => toPath('write', path, exec),
-    async closed(path, exec) {
-      return judgePath(withShared(await places(exec)), 'full-access', 'read', path) === 'closed'
+    async closedPaths(exec) {
+      const place = withShared(await places(exec))
+      return path => judgePath(place, 'full-access', 'read', path) === 'closed'
     },
     async toRun(command, purpose, exec) {
       if (!/\p{Script=Han}/u.test(purpose)) throw new Failure('purpose 要用一句中文告诉用户这条命令做什么')

@@ -11,7 +11,7 @@ import { extensionOf, MAX_FILE_BYTES, pictureOf, withFile } from './kinds.ts'
 const folder = 'attachments'
 
 /** A name that every system takes, with its ending kept when it is cut. */
-export function safeName(wanted: string): string {
+function safeName(wanted: string): string {
   const { name, ext } = parse(basename(wanted.replaceAll('\\', '/')).replace(/[\0-\x1f\x7f<>:"|?*]/g, '_'))
   const reserved = /^(con|prn|aux|nul|com\d|lpt\d)$/i.test(name) ? `${name}_` : name
   return `${[...reserved].slice(0, 80).join('').trim().replace(/^\.+$/, '') || '附件'}${ext.slice(0, 16).trimEnd()}`
@@ -23,7 +23,7 @@ async function keep(workspace: string, name: string, data: Uint8Array): Promise<
   if (data.length > MAX_FILE_BYTES) throw new Failure('每个文件不能超过 20 MB，没有添加')
   return withFile(name, async () => {
     await mkdir(join(workspace, folder), { recursive: true })
-    const path = await underFreeName(join(workspace, folder, safeName(name)), async target => {
+    return underFreeName(join(workspace, folder, safeName(name)), async target => {
       const file = await open(target, 'wx')
       try {
         await file.writeFile(data)
@@ -32,7 +32,6 @@ async function keep(workspace: string, name: string, data: Uint8Array): Promise<
         await file.close()
       }
     })
-    return path
   })
 }
 

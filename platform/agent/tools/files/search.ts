@@ -25,10 +25,11 @@ async function filesBelow(folder: string, pattern: string, access: Access, exec:
     ...{ cwd: folder, absolute: true, followSymbolicLinks: false, expandDirectories: false, dot: false },
     ...{ ignore: ['**/node_modules/**', '**/.git/**'], caseSensitiveMatch: false, signal: exec.signal },
   })
+  const isClosed = await access.closedPaths(exec)
   const open = await Promise.all(
     found.map(async path => {
       const status = await stat(path).catch(() => null)
-      return status && !(await access.closed(path, exec)) ? { path: join(path), at: status.mtimeMs } : null
+      return status && !isClosed(path) ? { path: join(path), at: status.mtimeMs } : null
     }),
   )
   return open

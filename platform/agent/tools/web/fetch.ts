@@ -31,16 +31,17 @@ function pageText(bytes: Buffer, contentType: string): string {
 export async function fetchPage(url: string, signal: AbortSignal, network?: PublicNetwork): Promise<string> {
   const headers = { 'User-Agent': 'Mozilla/5.0', Accept: 'text/html,text/*;q=0.9', 'Accept-Encoding': 'identity' }
   const options = { headers, silenceMs: SILENCE_MS, mostRedirects: MOST_REDIRECTS, refusals, signal }
-  const answer = await publicGet(url, options, network).catch(error => {
-    if (signal.aborted || Object.values(refusals).includes(error?.message)) throw error
+  const fail = (error: Error): never => {
+    if (signal.aborted || Object.values(refusals).includes(error.message)) throw error
     throw new Failure('这个网页打不开，可能网络不通或地址有误', { cause: error })
-  })
+  }
+  const answer = await publicGet(url, options, network).catch(fail)
   const type = String(answer.headers['content-type'] ?? 'text/html')
   if (answer.status !== 200 || !/^(text\/|application\/(json|xml|xhtml))/i.test(type)) {
     answer.drop()
     throw new Failure(answer.status === 200 ? '这个地址不是文字网页，不能读取' : `这个网页打不开（${answer.status}）`)
   }
-  const bytes = await answer.read(MOST_BYTES)
+  const bytes = await answer.read(MOST_BYTES).catch(fail)
   if (!bytes) throw new Failure('这个网页过大，不能读取')
   const text = pageText(bytes, type)
   const readable = /html/i.test(type) ? await htmlText(text) : text

@@ -16,6 +16,7 @@ test('a page becomes its text, and what is no page says why', async () => {
   const { network } = await pretendInternet({ shop: ['8.8.8.8'], home: ['192.168.0.2'] }, (request, response) => {
     if (request.url === '/picture') return void response.setHeader('Content-Type', 'image/png').end('x')
     if (request.url === '/gone') return void response.writeHead(404).end()
+    if (request.url === '/torn') return void response.write('x', () => response.destroy())
     response.setHeader('Content-Type', 'text/html; charset=gb2312')
     response.end(Buffer.concat([Buffer.from('<nav>x</nav><h1>'), Buffer.from('b5b0b8e2', 'hex'), Buffer.from('</h1>')]))
   })
@@ -23,6 +24,7 @@ test('a page becomes its text, and what is no page says why', async () => {
   expect(await open('https://shop/')).toMatch(/^来源：https:\/\/shop\/\n.*\n\n蛋糕$/)
   await expect(open('https://shop/picture')).rejects.toThrow('不是文字网页')
   await expect(open('https://shop/gone')).rejects.toThrow('打不开（404）')
+  await expect(open('https://shop/torn')).rejects.toThrow('可能网络不通')
   await expect(open('https://home/')).rejects.toThrow('不在公开的网络上')
   await expect(open('http://shop/')).rejects.toThrow('只能打开 https')
 })

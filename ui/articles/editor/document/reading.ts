@@ -81,5 +81,3 @@ export function createBodyReader(body: HTMLElement) {
 
   return { read, show }
 }
-
-export type BodyReader = ReturnType<typeof createBodyReader>

@@ -28,7 +28,7 @@ const saving = createArticleSaving({
 function give(blocks: ArticleBlock[], theme = 6) {
   const articleId = `article-${++revision}`
   const times = { createdAt: 0, updatedAt: 0 }
-  const basics = { accountId: null, kind: 'article', title: '未命名文章', messages: [] } as const
+  const basics = { accountId: null, kind: 'article', title: '未命名文章' } as const
   saving.adoptArticle({ ...basics, ...times, messages: [], articleId, revisionId: 'first', blocks, theme })
 }
 give([])

@@ -13,7 +13,6 @@ export function CustomerExports({ onBack }: { onBack(): void }) {
   const list = usePagedList<ExportTask>({
     key: ['customer-exports'],
     read: offset => customerRequest<RecordPage<ExportTask>>('GET', `/customer-exports?offset=${offset}&limit=100`),
-    retry: false,
   })
   return (
     <section className="customer-exports">

@@ -12,6 +12,7 @@ import {
   SearchInput,
   Tool,
 } from '#ui/kit/parts/index.ts'
+import { Options } from '../../shared/options.tsx'
 import { ConversationRow } from './conversation-row.tsx'
 import { choicesFor, type InboxFilter } from './filters.ts'
 import { useLate } from './reminders.ts'
@@ -58,12 +59,7 @@ export function ConversationList(props: ConversationListProps) {
               value={filter[field]}
               onChange={event => onFilter({ [field]: event.target.value })}
             >
-              <option value="">{label}</option>
-              {options.map(([value, text]) => (
-                <option key={value} value={value}>
-                  {text}
-                </option>
-              ))}
+              <Options first={label} options={options} />
             </NativeSelect>
           ))}
         </div>

@@ -1,7 +1,7 @@
 import { memo, type RefObject } from 'react'
 import { Button, oneStop, Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
 import { openingOf } from '../../materials/messages.ts'
-import { useConversationResource } from '../queries.ts'
+import { useResourceQuery } from '../queries.ts'
 import type { QuickReply } from './use-sends.ts'
 
 export type QuickRepliesProps = {
@@ -23,9 +23,9 @@ const Opening = memo(({ data }: Pick<QuickReply, 'data'>) => <span className="cu
 /** Prepared answers, by their button or by a "/" at the beginning of the text. */
 export function QuickReplies(props: QuickRepliesProps) {
   const { open, onOpen, disabled, search, unclear, onChoose, box } = props
-  const replies = useConversationResource<QuickReply>('quick_reply')
+  const { data, error, refetch } = useResourceQuery<QuickReply>('quick_reply')
   const wanted = search.toLowerCase()
-  const shown = replies.filter(({ name }) => name.toLowerCase().includes(wanted))
+  const shown = data?.items.filter(({ name }) => name.toLowerCase().includes(wanted)) ?? []
   const isTyping = () => document.activeElement === box.current
   return (
     <Popover open={open} onOpenChange={onOpen}>
@@ -47,7 +47,18 @@ export function QuickReplies(props: QuickRepliesProps) {
         }}
         onInteractOutside={event => event.target === box.current && event.preventDefault()}
       >
-        {shown.length === 0 && <p className="quiet">暂无快捷回复</p>}
+        {data ? (
+          shown.length === 0 && <p className="quiet">暂无快捷回复</p>
+        ) : error ? (
+          <p className="beside small trouble" role="alert">
+            {error.message}
+            <Button variant="link" className="small" onClick={() => void refetch()}>
+              重试
+            </Button>
+          </p>
+        ) : (
+          <p className="quiet">正在加载快捷回复…</p>
+        )}
         <div ref={oneStop}>
           {shown.map(reply => (
             <button key={reply.id} type="button" className="row" onClick={() => onChoose(reply)}>

@@ -1,7 +1,7 @@
 import { ChevronDown, Plus, X } from 'lucide-react'
 import { useState } from 'react'
 import { Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
-import { colorName, isCurrent, RICH_TEXT_PALETTE } from './palette.ts'
+import { colorName, isSameColor, RICH_TEXT_PALETTE } from './palette.ts'
 
 export type ColorButtonProps = {
   color: string
@@ -60,7 +60,7 @@ export function ColorButton({ color, disabled, onOpen, onApply, onRemove, onCust
               key={each}
               type="button"
               role="menuitemradio"
-              aria-checked={isCurrent(each, color)}
+              aria-checked={isSameColor(each, color)}
               aria-label={label}
               title={label}
               style={{ background: each }}

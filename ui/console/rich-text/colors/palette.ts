@@ -24,9 +24,7 @@ export const RICH_TEXT_PALETTE = [
   ['白色', '#FFFFFF'],
 ].map(([label = '', color = '']) => ({ label, color }))
 
-const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+export const isSameColor = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
 export const colorName = (color: string): string =>
-  RICH_TEXT_PALETTE.find(entry => isSame(entry.color, color))?.label ?? color
-
-export const isCurrent = isSame
+  RICH_TEXT_PALETTE.find(entry => isSameColor(entry.color, color))?.label ?? color

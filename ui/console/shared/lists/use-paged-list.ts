@@ -75,19 +75,12 @@ export function usePagedList<Row>({ key, read, size = 100, enabled, retry = fals
     enabled,
     retry,
   })
-  const { data, error, isFetching, refetch } = query
+  const { data } = query
   const total = data?.total ?? 0
   if (data && !query.isPlaceholderData && data.items.length === 0 && offset > 0) go(offset - size)
-  const list: ListState<Row> = {
-    rows: data?.items ?? [],
-    total,
-    loading: !data && !error,
-    failure: data ? '' : failureOf(error),
-    refreshing: isFetching && data !== undefined,
-    retry: () => void refetch(),
-  }
   return {
-    ...list,
+    ...listStateOf(query, data?.items ?? []),
+    total,
     offset,
     size,
     hasNext: offset + size < total,
@@ -117,21 +110,14 @@ export function useGrowingList<Row extends { id: string }, Page extends RecordPa
     enabled,
     retry,
   })
-  const { data, error, isFetching, refetch } = query
+  const { data, error, refetch } = query
   const rows = useMemo(
     () => [...new Map(data?.pages.flatMap(({ items }) => items).map(row => [row.id, row])).values()],
     [data],
   )
-  const list: ListState<Row> = {
-    rows,
-    total: data?.pages.at(-1)?.total ?? 0,
-    loading: !data && !error,
-    failure: data ? '' : failureOf(error),
-    refreshing: isFetching && data !== undefined,
-    retry: () => void refetch(),
-  }
   return {
-    ...list,
+    ...listStateOf(query, rows),
+    total: data?.pages[0]?.total ?? 0,
     size,
     pages: data?.pages ?? [],
     hasMore: query.hasNextPage,

@@ -13,8 +13,8 @@ export type Settled<Answer> =
   /** Another enterprise or account: what came is of no use. */
   | { state: 'changed' }
 
-type Standing = { phase: 'idle' | 'sending' | 'unclear'; message: string; body?: unknown }
-const idle: Standing = { phase: 'idle', message: '' }
+type Standing = { phase: 'idle' | 'sending' | 'unclear'; body?: unknown }
+const idle: Standing = { phase: 'idle' }
 
 /** What was sent and has no known outcome yet. Whoever holds it outside a component finds it there again. */
 export function createPendingMemory() {
@@ -64,20 +64,15 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
   ): Promise<Settled<Answer>> {
     if (memory.running) return { state: 'changed' }
     memory.running = true
-    memory.standing.set({ [slot]: { phase: 'sending', message: '', body } })
+    memory.standing.set({ [slot]: { phase: 'sending', body } })
     const outcome = read(await work())
     memory.running = false
-    const message = 'message' in outcome ? outcome.message : ''
-    memory.standing.set({
-      [slot]: outcome.state === 'unclear' ? { phase: 'unclear', message, body } : { phase: 'idle', message },
-    })
+    memory.standing.set({ [slot]: outcome.state === 'unclear' ? { phase: 'unclear', body } : idle })
     return outcome
   }
   const current = () => memory.standing.read()[slot] ?? idle
 
   return {
-    phase: state.phase,
-    message: state.message,
     busy: state.phase === 'sending',
     unclear: state.phase === 'unclear',
     /** What was sent and has no known outcome yet. */
@@ -92,7 +87,6 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
       memory.standing.set({ [slot]: idle })
       void sender.forget(slot)
     },
-    clearMessage: () => memory.standing.set({ [slot]: { ...current(), message: '' } }),
   }
 }
 

@@ -1,16 +1,13 @@
 import { Headphones } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { Drawing } from '#ui/kit/drawings/index.ts'
 import { Button, NativeTitleBar, ProductLogo, Spinner } from '#ui/kit/parts/index.ts'
+import { CustomerServiceDialog } from '#ui/kit/support/index.ts'
 import type { Session } from '../session-controller.ts'
 import { LoginBackgrounds } from './login-backgrounds.tsx'
 import './sign-in.css'
 import { useStore } from '#ui/kit/store.ts'
 import { SignInForm } from './sign-in-form.tsx'
-
-const CustomerServiceDialog = lazy(async () => ({
-  default: (await import('#ui/kit/support/customer-service-dialog.tsx')).CustomerServiceDialog,
-}))
 
 /** In place of the workbench while nobody is signed in; the first thing that the program shows. */
 export function SignInScreen({ session }: { session: Session }) {

@@ -55,7 +55,8 @@ export function createDrafts(remote: Remote) {
   })
 
   async function load(sessionId: string, store: Store<Draft>) {
-    const result = await remote.call('session/draft', { sessionId })
+    // Taken for empty, what the host keeps would be written over.
+    const result = await remote.insist('session/draft', { sessionId })
     // What was typed meanwhile stays before what was there.
     const { text, skill, attachments } = store.read()
     const stored = readDraft(result.ok ? result.value.draft : '')

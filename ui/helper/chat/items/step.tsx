@@ -1,5 +1,5 @@
 import { ChevronDown, CircleAlert } from 'lucide-react'
-import { memo, useMemo, useRef } from 'react'
+import { memo, useMemo } from 'react'
 import { Spinner } from '#ui/kit/parts/buttons.tsx'
 import type { ToolViewProps } from '../contract.ts'
 import { nameOf } from '../files/addresses.ts'
@@ -10,7 +10,7 @@ const longest = 4000
 const cut = (text: string) => (text.length > longest ? `${text.slice(0, longest)}…` : text)
 
 /** What a call is about, for the line: the first short text among its arguments. */
-export function subjectOf(argsRaw: string): string {
+function subjectOf(argsRaw: string): string {
   try {
     const { purpose, path, query, url, pattern, name, description } = JSON.parse(argsRaw) as Record<string, unknown>
     const file = typeof path === 'string' ? nameOf(path) : undefined
@@ -103,7 +103,6 @@ export function StepLine({ phase, block }: ToolViewProps) {
 
 /** A call in the form that its own view takes, or else the quiet line. */
 export const Step = memo(({ item }: { item: ItemOf<'step'> }) => {
-  const place = useRef<HTMLDivElement>(null)
   const props = useMemo<ToolViewProps>(() => {
     const { name, label, argsRaw, phase, isError, content } = item
     const block: ToolViewProps['block'] =
@@ -112,9 +111,5 @@ export const Step = memo(({ item }: { item: ItemOf<'step'> }) => {
         : { kind: 'live', name, label, argsRaw }
     return { phase, block }
   }, [item])
-  return (
-    <div ref={place}>
-      <Slot name="tool.call.toolview" slotKey={item.name} props={props} otherwise={<StepLine {...props} />} />
-    </div>
-  )
+  return <Slot name="tool.call.toolview" slotKey={item.name} props={props} otherwise={<StepLine {...props} />} />
 })

@@ -30,7 +30,8 @@ export const UserMessage = memo(({ item }: { item: ItemOf<'user'> }) => {
     talk?.withdraw(item.key)
   }
   const text = item.content.flatMap(part => (part.type === 'text' ? part.text : [])).join('\n')
-  const [, skill, rest = text] = /^\/([\w-]+)(?:\s+([\s\S]*))?$/.exec(text) ?? []
+  const [, skill, rest = ''] = /^\/([\w-]+)(?:\s+([\s\S]*))?$/.exec(text) ?? []
+  const words = skill ? rest : text
   const files = item.content.flatMap(part => (part.type === 'text' ? [] : part))
 
   return (
@@ -56,10 +57,10 @@ export const UserMessage = memo(({ item }: { item: ItemOf<'user'> }) => {
           ))}
         </div>
       )}
-      {(skill || rest) && (
+      {(skill || words) && (
         <div className="bubble ours">
           {skill && <SkillMark name={skill} />}
-          {skill ? (text.includes(' ') ? rest : '') : text}
+          {words}
         </div>
       )}
       {item.state === 'waiting' && <small className="quiet">排队中，答完这一条就处理</small>}

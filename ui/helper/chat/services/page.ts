@@ -5,7 +5,7 @@ import { createTrigger } from '../composer/trigger.ts'
 import type { PageEvents, PageServices, SessionsState, Snapshot, WorkspacesState } from '../contract.ts'
 import { fileAddress } from '../files/addresses.ts'
 import { type ConversationsState, createConversations } from '../talk/conversations.ts'
-import { createRemote } from '../wire/remote.ts'
+import { createRemote, unreachable } from '../wire/remote.ts'
 import { createLocale, createTheme } from './locale.ts'
 import { createSlotRegistry } from './slots.tsx'
 
@@ -71,7 +71,7 @@ export function createPage() {
       if (response.ok) return { ok: true, value: { data: new Uint8Array(await response.arrayBuffer()) } }
       return { ok: false, error: { code: `http/${response.status}`, message: '文件已不在原处' } }
     } catch {
-      return { ok: false, error: { code: 'page/unreachable', message: '连不上生意帮手，请稍后重试' } }
+      return { ok: false, error: { code: unreachable, message: '连不上生意帮手，请稍后重试' } }
     }
   }
 

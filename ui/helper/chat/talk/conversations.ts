@@ -1,5 +1,6 @@
 import type { PresetInfo, SessionRow, SocketItem } from '#common/agent/wire.ts'
 import { messageOf } from '#common/failure.ts'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { createStore } from '#ui/kit/store.ts'
 import type { PageServices, WorkspacesState } from '../contract.ts'
 import { type Remote, randomId } from '../wire/remote.ts'
@@ -141,7 +142,7 @@ export function createConversations(remote: Remote) {
   /** Replaced by modules: whoever begins a conversation asks here. */
   const uiWorkspace: PageServices['uiWorkspace'] = {
     openSession: open,
-    openWorkspace: workspaceId => void uiWorkspace.startSession(workspaceId).catch(() => {}),
+    openWorkspace: workspaceId => void uiWorkspace.startSession(workspaceId).catch(toastFailure),
     startSession: start,
   }
 
@@ -207,7 +208,6 @@ export function createConversations(remote: Remote) {
       store.set({ rows })
       if (store.read().activeId === sessionId) await begin()
     },
-    close: socket.close,
   }
 }
 

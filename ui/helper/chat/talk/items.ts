@@ -1,4 +1,3 @@
-import type { LogEvent } from '#common/agent/events.ts'
 import type { Attempt } from './attempt.ts'
 import type { Item, ItemOf, Sending } from './item.ts'
 import { type Logged, preparedStep } from './logged.ts'
@@ -47,15 +46,6 @@ function isSeen(item: Item, asked: ReadonlyMap<string, ItemOf<'asked'>>): boolea
     if (question.callId === item.key && !(answer?.kind === 'approval' && answer.allow)) return false
   }
   return true
-}
-
-/** Whether a turn is open at the end of the log. */
-export function isRunning(events: readonly LogEvent[]): boolean {
-  for (let at = events.length - 1; at >= 0; at--) {
-    const type = events[at]?.type
-    if (type === 'turn/start' || type === 'turn/end') return type === 'turn/start'
-  }
-  return false
 }
 
 const isSame = (one: object, other: object) => {

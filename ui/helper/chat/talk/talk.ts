@@ -1,12 +1,12 @@
 import type { ContentPart, InteractionAnswer, LogEvent } from '#common/agent/events.ts'
 import type { SocketItem } from '#common/agent/wire.ts'
 import { messageOf } from '#common/failure.ts'
-import { backOff, pause } from '#common/waiting.ts'
+import { pause } from '#common/waiting.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { type Remote, randomId, unreachable } from '../wire/remote.ts'
+import { type Remote, randomId } from '../wire/remote.ts'
 import { type Attempt, withFrame } from './attempt.ts'
 import type { Item, Sending } from './item.ts'
-import { isRunning, itemsOf, keepSame } from './items.ts'
+import { itemsOf, keepSame } from './items.ts'
 import { foldLog } from './logged.ts'
 
 export type Talk = ReturnType<typeof createTalk>
@@ -52,7 +52,7 @@ export function createTalk(sessionId: string, remote: Remote) {
   const show = (more: Partial<TalkState> = {}) => {
     if (folded.events !== events) folded = { events, logged: foldLog(events, shownAs) }
     const items = keepSame(store.read().items, itemsOf(folded.logged, attempt, sending))
-    store.set({ ...more, items, running: isRunning(events) })
+    store.set({ ...more, items, running: folded.logged.turn !== null })
   }
   const lastSeq = () => events.at(-1)?.seq ?? 0
 
@@ -118,20 +118,14 @@ export function createTalk(sessionId: string, remote: Remote) {
     show()
   }
 
-  /** Asks until the host has answered: it knows a request by its id and takes it once. */
+  /** The host knows a request by its id and takes it once. */
   async function deliver(entry: Sending): Promise<boolean> {
     const { requestId, content } = entry
     const clientTimeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
     const request = { sessionId, requestId, mode: 'queue' as const, content: [...content], clientTimeZone }
-    for (let attempts = 1; ; attempts++) {
-      const result = await remote.call('session/prompt', request)
-      if (result.ok) return true
-      if (result.error.code !== unreachable || attempts === 20) {
-        setSending(requestId, { ...entry, failure: result.error.message })
-        return false
-      }
-      await pause(backOff(attempts))
-    }
+    const result = await remote.insist('session/prompt', request)
+    if (!result.ok) setSending(requestId, { ...entry, failure: result.error.message })
+    return result.ok
   }
 
   return {

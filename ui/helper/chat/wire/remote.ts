@@ -1,5 +1,6 @@
 import type { RemoteAnswer, RemoteMethods } from '#common/agent/wire.ts'
 import { Failure } from '#common/failure.ts'
+import { backOff, pause } from '#common/waiting.ts'
 import type { Result } from '../contract.ts'
 
 export type Method = keyof RemoteMethods
@@ -47,6 +48,17 @@ export function createRemote(send: typeof fetch = (...input) => fetch(...input))
 
   return {
     call,
+    /** Asks again while no answer comes, for what the host may hear twice. */
+    async insist<Name extends Method>(
+      method: Name,
+      request: RemoteMethods[Name][0],
+    ): Promise<Result<RemoteMethods[Name][1]>> {
+      for (let attempts = 1; ; attempts++) {
+        const result = await call(method, request)
+        if (result.ok || result.error.code !== unreachable || attempts === 20) return result
+        await pause(backOff(attempts))
+      }
+    },
     /** The answer itself; a refusal is thrown with its sentence and code. */
     async ask<Name extends Method>(method: Name, request: RemoteMethods[Name][0]): Promise<RemoteMethods[Name][1]> {
       const result = await call(method, request)

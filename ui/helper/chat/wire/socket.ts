@@ -1,8 +1,6 @@
 import type { SocketDown, SocketItem, SocketUp } from '#common/agent/wire.ts'
 import { backOff } from '#common/waiting.ts'
 
-export type Socket = ReturnType<typeof createSocket>
-
 const socketAddress = () => {
   const address = new URL('api/remote.mux', location.href)
   address.protocol = address.protocol.replace('http', 'ws')
@@ -17,17 +15,14 @@ export function createSocket({
   onOpen,
   onLost,
   onItems,
-  connect = () => new WebSocket(socketAddress()),
 }: {
   onOpen(): void
   onLost(): void
   onItems(items: readonly SocketItem[]): void
-  connect?: () => WebSocket
 }) {
   let socket: WebSocket | null = null
   let attempts = 0
   let timer: ReturnType<typeof setTimeout> | undefined
-  let ended = false
 
   const send = (message: SocketUp) => {
     if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message))
@@ -35,8 +30,7 @@ export function createSocket({
 
   function open() {
     clearTimeout(timer)
-    if (ended) return
-    const own = connect()
+    const own = new WebSocket(socketAddress())
     socket = own
     own.onopen = () => {
       attempts = 0
@@ -53,7 +47,7 @@ export function createSocket({
       }
     }
     own.onclose = () => {
-      if (socket !== own || ended) return
+      if (socket !== own) return
       socket = null
       onLost()
       timer = setTimeout(open, backOff(++attempts))
@@ -71,12 +65,5 @@ export function createSocket({
   return {
     watch: (sessionId: string, afterSeq: number) => send({ watch: sessionId, afterSeq }),
     unwatch: (sessionId: string) => send({ unwatch: sessionId }),
-    close() {
-      ended = true
-      clearTimeout(timer)
-      removeEventListener('online', hurry)
-      document.removeEventListener('visibilitychange', hurry)
-      socket?.close()
-    },
   }
 }

@@ -1,4 +1,6 @@
-import { count, each } from '../page.ts'
+import { bambooRays } from '#common/articles/themes/index.ts'
+import { star } from '#common/articles/themes/table/markup.ts'
+import { each } from '../page.ts'
 
 /** The article as a reader knows it: a title, a green line, text. */
 export const standard = `
@@ -47,11 +49,6 @@ export const blade = `
   <div style="margin-top:auto;padding:14px 16px;background:#f0fdf4;border-left:3px solid #2adb5c;font-size:13px;line-height:1.85">一刀下去，只留要紧的话。</div>
 </div>`
 
-const rays = `<svg viewBox="0 0 64 64" width="64" height="64" fill="none" stroke="#2adb5c" stroke-width="1.5" style="position:absolute;inset:0">${each(count(24), ray => `<path d="M32 2v8" transform="rotate(${ray * 15} 32 32)"/>`)}</svg>`
-
-const star = (colour: string) =>
-  `<svg viewBox="0 0 24 24" width="14" height="14" fill="${colour}"><path d="M12 1.6l3.2 6.8 7.4.9-5.5 5.1 1.5 7.4L12 18.1l-6.6 3.7 1.5-7.4L1.4 9.3l7.4-.9z"/></svg>`
-
 /** A card with the account's name, a chapter in a ring of rays, and thanks at the foot. */
 export const bamboo = `
 <div style="min-height:100vh;display:flex;flex-direction:column;background:#f0fdf4;color:#374151">
@@ -63,7 +60,7 @@ export const bamboo = `
     </div>
     <div style="display:flex;background:repeating-linear-gradient(90deg,#2adb5c 0 46px,#1fbe4c 46px 48px);height:16px"></div>
   </div>
-  <div style="padding:16px 14px 0;display:flex;align-items:center;gap:14px"><span style="position:relative;flex-shrink:0;width:64px;height:64px;text-align:center;font-size:20px;font-weight:900;line-height:64px;color:#2adb5c">${rays}01</span><span style="font-size:20px;font-weight:800;line-height:1.4;color:#111827">一节一节<br>往上写</span></div>
+  <div style="padding:16px 14px 0;display:flex;align-items:center;gap:14px"><span style="position:relative;flex-shrink:0;width:64px;height:64px;text-align:center;font-size:20px;font-weight:900;line-height:64px;color:#2adb5c"><span style="position:absolute;inset:0">${bambooRays()}</span>01</span><span style="font-size:20px;font-weight:800;line-height:1.4;color:#111827">一节一节<br>往上写</span></div>
   <div style="margin:14px 0 0 14px;display:flex;gap:10px;overflow:hidden">${each(['先看结论', '再看做法', '最后动手'], (text, at) => `<div style="flex:0 0 110px;padding:10px 12px;background:#fff;border:1px solid #bbf7d0;border-radius:8px;font-size:12px;line-height:1.7"><div style="color:#2adb5c">PART 0${at + 1}</div>${text}</div>`)}</div>
   <div style="margin-top:auto;padding:12px;background:#2adb5c;text-align:center;font-size:13px;font-weight:700;color:#fff">谢谢你读到这里</div>
 </div>`
