@@ -1,6 +1,6 @@
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, PageHead } from '#ui/kit/parts/index.ts'
-import { act, useCurrentAccount, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
+import { act, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
 import { Figures } from './figures.tsx'
 import { manualLine } from './rules.ts'
 import './accounts.css'
@@ -12,7 +12,7 @@ export function AccountView() {
   const page = useGrowthPage()
   const { bindAccount } = usePlatform()
   const busy = useGrowth(state => state.platformBusy)
-  const account = useCurrentAccount()
+  const account = useGrowth(({ growth }) => growth.accounts.find(({ accountId }) => accountId === page.place.account))
   const loading = useGrowth(state => state.loading)
   const recorded = account?.manualArticles ?? []
   return (
