@@ -17,7 +17,6 @@ import { registerChannels } from './channels/guard.ts'
 import { registerHelperViewChannels } from './channels/helper-view.ts'
 import { programChannels } from './channels/program.ts'
 import { createCloudClient } from './cloud/index.ts'
-import { renderProductCard } from './neighbours/generation.ts'
 import { createDesktopRelay, type DesktopRelay } from './neighbours/relay.ts'
 import { acknowledge, receiveHandoff } from './neighbours/update-handover.ts'
 import { specialDataFolder } from './program/data-folder.ts'
@@ -56,7 +55,10 @@ export async function startProgram(program: Program): Promise<void> {
 async function start({ shell, readFiles, process }: Program): Promise<void> {
   const { argv, env, platform } = process
   const merchantCardFlag = argv.indexOf('--morvia-render-card')
-  if (merchantCardFlag >= 0) return renderProductCard(shell, argv[merchantCardFlag + 1])
+  if (merchantCardFlag >= 0) {
+    const cards = await import('./helper/cards/index.ts')
+    return cards.run(shell, argv[merchantCardFlag + 1])
+  }
 
   const files = readFiles()
   const { productName, version, testLoginPackage } = files.manifest

@@ -58,6 +58,8 @@ const inheritedNames = [
   'HTTPS_PROXY',
   'ALL_PROXY',
   'NO_PROXY',
+  // The renderer of product cards starts the program anew, and its browser may lie where only the set-up looked.
+  'SHELL_CHROMIUM',
 ]
 
 /** The child's whole environment: none of the program's tokens, model keys or engine options reach it. */

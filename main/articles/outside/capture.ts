@@ -1,7 +1,7 @@
 import { Failure } from '#common/failure.ts'
 import { isPublicUrl, type PublicNetwork } from '#platform/node/index.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
-import { type HiddenPages, withHiddenPage } from './hidden-page.ts'
+import { type HiddenPages, withHiddenPage } from '../../window/hidden-page.ts'
 
 const LOAD_MS = 18_000
 const WIDTH = 960

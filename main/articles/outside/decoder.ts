@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { Failure } from '#common/failure.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
-import { type HiddenPages, withHiddenPage } from './hidden-page.ts'
+import { type HiddenPages, withHiddenPage } from '../../window/hidden-page.ts'
 
 export const MOST_PIXELS = 80_000_000
 export const LONGEST_SIDE = 1920

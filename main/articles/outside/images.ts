@@ -4,7 +4,7 @@ import { within } from '#common/waiting.ts'
 import { type PublicNetwork, pictureSize, publicGet } from '#platform/node/index.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import { createBrowserDecoder, DECODING_MS, LONGEST_SIDE, MOST_PIXELS, undecodable } from './decoder.ts'
-import type { HiddenPages } from './hidden-page.ts'
+import type { HiddenPages } from '../../window/hidden-page.ts'
 
 const MOST_BYTES = 2_000_000
 const request = {

@@ -1,0 +1,68 @@
+import { spawn } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { afterAll, expect, test } from 'vitest'
+import { dist } from '../support/program.ts'
+
+const root = mkdtempSync(join(tmpdir(), 'cards-'))
+const [work, temporary] = ['work', 'temporary'].map(name => join(root, name)) as [string, string]
+for (const folder of [work, temporary]) mkdirSync(folder)
+symlinkSync(root, join(work, 'outside'))
+afterAll(() => rmSync(root, { recursive: true, force: true }))
+
+const script = join(
+  import.meta.dirname,
+  '../../main/helper/host/plugins/merchant-advisor/skills/merchant-product-image/scripts/render-card.mjs',
+)
+
+/** Runs the skill's script as the helper's commands do. */
+async function render(name: string, request: object) {
+  const file = join(work, `${name}.json`)
+  writeFileSync(file, JSON.stringify(request))
+  const env = {
+    ...process.env,
+    TMPDIR: temporary,
+    MORVIA_DESKTOP_EXECUTABLE: process.execPath,
+    MORVIA_DESKTOP_APP_ENTRY: join(dist, 'program.js'),
+  }
+  const child = spawn(process.execPath, [script, file], { env, stdio: ['ignore', 'pipe', 'pipe'] })
+  const ended = new Promise<number | null>(resolve => child.on('close', resolve))
+  const [output, trouble, code] = await Promise.all([text(child.stdout), text(child.stderr), ended])
+  return { code, said: (code === 0 ? output : trouble).trim() }
+}
+
+/** Width and height, as the file itself tells them. */
+const sizeOf = (path: string) => {
+  const bytes = readFileSync(path)
+  return [bytes.readUInt32BE(16), bytes.readUInt32BE(20)]
+}
+
+test('a card with a photo of 5 MB has its exact size, and the renderer leaves nothing else', async () => {
+  const photo = join(work, 'photo.jpg')
+  // What follows the picture's end is no part of it.
+  const picture = readFileSync(join(import.meta.dirname, '../../platform/cloud/samples/photo.jpg'))
+  writeFileSync(photo, Buffer.concat([picture, Buffer.alloc(5_000_000)]))
+  const outputPath = join(work, 'card.png')
+  const { code, said } = await render('card', {
+    ...{ title: '今早摘的桃', price: '39 元/盒', layout: 'portrait', imagePath: photo, outputPath },
+  })
+  expect([code, JSON.parse(said)]).toEqual([
+    0,
+    { path: outputPath, width: 1080, height: 1440, bytes: readFileSync(outputPath).length, local: true },
+  ])
+  expect(sizeOf(outputPath)).toEqual([1080, 1440])
+  expect(readdirSync(temporary)).toEqual([])
+})
+
+test.each([
+  ['taken.png', {}, /EEXIST/],
+  ['outside/card.png', {}, /^输出必须位于任务目录内$/],
+  ['long.png', { subtitle: '⸻'.repeat(80) }, /^文案过长，请缩短后重新出图（subtitle）$/],
+])('%s isn’t written, and the reason is told', async (name, more, reason) => {
+  writeFileSync(join(work, 'taken.png'), 'kept')
+  const { code, said } = await render('refused', { title: '桃', outputPath: join(work, name), ...more })
+  expect([code, said]).toEqual([1, expect.stringMatching(reason)])
+  expect(readFileSync(join(work, 'taken.png'), 'utf8')).toBe('kept')
+})
