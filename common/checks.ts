@@ -23,6 +23,12 @@ export const matches =
   (value: unknown): value is string =>
     typeof value === 'string' && pattern.test(value)
 
+/** The check for one of these values. */
+export const isAmong =
+  <Value>(values: readonly Value[]) =>
+  (value: unknown): value is Value =>
+    (values as readonly unknown[]).includes(value)
+
 /** Cloud records: 32 lower-case hexadecimal digits. */
 export const isId = matches(/^[0-9a-f]{32}$/)
 /** Content hashes: 64 lower-case hexadecimal digits. */

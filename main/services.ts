@@ -15,10 +15,10 @@ import { createSupport } from './cloud/support.ts'
 import { createCustomerConsole } from './console/index.ts'
 import { createWorkflowDrafts } from './drafts/workflow-drafts.ts'
 import { createHarness } from './helper/index.ts'
+import { createMediaService, type MediaService } from './helper/media/index.ts'
 import { createGeneratedDownloads } from './media/downloads.ts'
 import { createLocalMedia } from './media/native-media.ts'
 import { createMyContext } from './my-context/my-context.ts'
-import { createMediaService, type MediaService } from './neighbours/generation.ts'
 import { createMentorResources } from './neighbours/mentor.ts'
 import { createUpdater, type UpdateHooks } from './neighbours/updater.ts'
 import { createPortrait } from './portrait/index.ts'
@@ -201,7 +201,11 @@ export function createServices(options: ServicesOptions) {
     projectMedia,
     mediaService,
     posterService,
-    articles: createArticleGrowth({ root: file('wechat-growth'), shell, snapshot, request, saving }),
+    articles: createArticleGrowth({
+      ...{ root: file('wechat-growth'), shell, snapshot, request, saving, myContext },
+      agent: harness.wechatGrowth,
+      poster: posterService,
+    }),
     customerConsole: createCustomerConsole({
       request,
       generation: () => snapshot()?.generation,

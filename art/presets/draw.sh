@@ -32,7 +32,7 @@ while read -r name data; do echo "$data" | base64 -d > "$pictures/$name.webp"; d
 {
   echo '/** SHA-256 of each picture in common/assets/photo-edit; written by art/presets/draw.sh. */'
   echo 'export const digests = {'
-  sed -n "s/.*{ *id: '\([^']*\)'.*/\1/p; s/^    id: '\([^']*\)'.*/\1/p" ../../ui/avatar/presets/presets.ts | while read -r name; do
+  sed -n "s/.*{ *id: '\([^']*\)'.*/\1/p; s/^    id: '\([^']*\)'.*/\1/p" ../../common/creation/photo-presets.ts | while read -r name; do
     case $name in *-*) key="'$name'" ;; *) key=$name ;; esac
     echo "  $key: '$(sha256sum < "$pictures/$name.webp" | cut -c 1-64)',"
   done

@@ -6,6 +6,9 @@ import type { ArticleDesign } from './design.ts'
 /** The title of a new article, and what stands for one that was emptied. */
 export const untitled = '未命名文章'
 
+/** Why a save over an older revision is refused. */
+export const articleMoved = '文章已在其它页面更新，请重新打开后继续'
+
 export type ArticleKind = 'article' | 'deai'
 
 /** The writer's settings for the next request. */

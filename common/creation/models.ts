@@ -18,6 +18,8 @@ export const materialRoles = Object.keys(materialRoleLabels) as readonly Materia
 export type ModelCapabilities = {
   /** Which model it is at its maker. */
   id?: string
+  /** What it makes. */
+  type?: 'video' | 'image'
   /** How requests reach the model: `seedance`, `kling`, `kling_omni`, `kling_motion`, … */
   adapter: string
   family: string
@@ -69,6 +71,8 @@ export type CreationModel = {
 
 /** The video models of the account and the modes that may use them. */
 export type ModelCatalog = {
+  /** Changes with the catalogue. */
+  revision?: string
   models: readonly CreationModel[]
   scenes: readonly { id: CreationMode; allowed: readonly string[]; default_model?: string }[]
 }

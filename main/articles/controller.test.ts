@@ -17,6 +17,7 @@ async function setUp(platform: Partial<WechatPlatform> = {}) {
     root,
     snapshot: () => ({ ...account }),
     platform: platform as WechatPlatform,
+    myContext: { read: async () => ({ categories: [] }) },
   })
   const run = <Answer = GrowthArticle>(operation: string, fields: object = {}) =>
     execute({ operation, ...fields }) as Promise<Answer>
@@ -61,7 +62,7 @@ test('an article goes through its life, and the list shows what is there', async
   const task = { key: 'k', articleId, status: 'pending' }
   await store.update(({ tasks }) => void Object.assign(tasks, { k: task }))
   await expect(run('delete', { articleId })).rejects.toThrow('请先结束当前生成任务')
-  await store.update(({ tasks }) => void Object.assign(tasks, { k: { ...task, status: 'failed' } }))
+  await store.update(data => void Object.assign(data, { tasks: {} }))
   await run('delete', { articleId })
   expect(await shown()).toEqual([older.articleId])
   await expect(run('read', { articleId })).rejects.toThrow('文章不存在')

@@ -1,6 +1,5 @@
-import { accountScope, type SnapshotSource } from '#common/account.ts'
+import { accountScope } from '#common/account.ts'
 import { Failure } from '#common/failure.ts'
-import { notYet } from '../neighbours/not-yet.ts'
 import { accountOperations } from './operations/accounts.ts'
 import { articleOperations } from './operations/articles.ts'
 import type { Operations } from './operations/index.ts'
@@ -9,33 +8,34 @@ import { platformOperations } from './operations/platform.ts'
 import type { ImageImport } from './outside/images.ts'
 import type { WechatPlatform } from './platform/index.ts'
 import { articleOf, createGrowthStore, type GrowthStore } from './store/index.ts'
+import { createTasks, type TaskOptions } from './tasks/index.ts'
 
-const operations: Operations = {
-  ...articleOperations,
-  ...accountOperations,
-  ...platformOperations,
-  async imageImport({ imageImport, given }) {
-    if (!imageImport) throw new Failure('图片读取服务连接失败，请重试')
-    return imageImport(given.url)
-  },
-  generate: notYet('文章生成'),
-  task: notYet('文章生成'),
-  cancel: notYet('文章生成'),
-  accept: notYet('文章生成'),
-  retryMedia: notYet('文章生成'),
-}
-
-export type GrowthControllerOptions = {
+export type GrowthControllerOptions = TaskOptions & {
   /** Holds a folder for each user. */
   root: string
-  snapshot: SnapshotSource
   platform?: WechatPlatform
   imageImport?: ImageImport
 }
 
 /** Runs every article operation for the account that is signed in when it is asked for. */
-export function createGrowthController({ root, snapshot, platform, imageImport }: GrowthControllerOptions) {
+export function createGrowthController({ root, platform, imageImport, ...options }: GrowthControllerOptions) {
+  const { snapshot } = options
   const stores = new Map<string, GrowthStore>()
+  const tasks = createTasks(options)
+  const operations: Operations = {
+    ...articleOperations,
+    ...accountOperations,
+    ...platformOperations,
+    ...tasks.operations,
+    async state(call) {
+      await tasks.resume(call)
+      return articleOperations.state(call)
+    },
+    async imageImport({ given }) {
+      if (!imageImport) throw new Failure('图片读取服务连接失败，请重试')
+      return imageImport(given.url)
+    },
+  }
 
   function storeOf(ownerId: string): GrowthStore {
     const store = stores.get(ownerId) ?? createGrowthStore(root, ownerId)
@@ -58,12 +58,13 @@ export function createGrowthController({ root, snapshot, platform, imageImport }
         return data
       }
       const article = async () => articleOf(await read(), given.articleId)
-      const result = await operations[operation]({ given, scope, store, read, article, platform, imageImport })
+      const result = await operations[operation]({ given, scope, store, read, article, platform })
       scope.check()
       return result
     },
 
     async whenIdle(): Promise<void> {
+      await tasks.whenIdle()
       await Promise.all([...stores.values()].map(store => store.whenIdle()))
       await platform?.whenIdle()
     },

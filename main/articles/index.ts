@@ -1,4 +1,5 @@
 import type { SnapshotSource } from '#common/account.ts'
+import type { GrowthHostReceipt, GrowthHostRequest } from '#common/agent/article-request.ts'
 import { plainText } from '#common/articles/plain-text.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { renderWechat } from '#common/articles/render/index.ts'
@@ -6,10 +7,13 @@ import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
+import type { PosterService } from '../posters/index.ts'
 import { decodeMedia } from '../program/policy.ts'
 import { notWritten } from '../saving/adapters.ts'
 import type { Saving } from '../saving/saving.ts'
 import { createGrowthController } from './controller.ts'
+import { createGrowthMedia } from './media/index.ts'
+import { createCapture } from './outside/capture.ts'
 import { createImageImporter } from './outside/images.ts'
 import { createWechatPlatform } from './platform/index.ts'
 
@@ -20,10 +24,17 @@ export type ArticleGrowthOptions = {
   snapshot: SnapshotSource
   request: CloudClient['request']
   saving: Pick<Saving, 'saveTarget' | 'checkDownloadSession' | 'writeSavedMedia' | 'addOpenedPath'>
+  /** What the user has told about the business. */
+  myContext: { read(): Promise<unknown> }
+  /** The account's agent host. */
+  agent(request: GrowthHostRequest): Promise<GrowthHostReceipt>
+  /** Makes the pictures. */
+  poster: Pick<PosterService, 'execute'>
 }
 
 /** The article engine as the page reaches it. It is built at the first call; some answers end on the clipboard or disk. */
-export function createArticleGrowth({ root, shell, snapshot, request, saving }: ArticleGrowthOptions) {
+export function createArticleGrowth(options: ArticleGrowthOptions) {
+  const { root, shell, snapshot, request, saving, myContext, agent, poster } = options
   type Controller = ReturnType<typeof createGrowthController>
   let built: Controller | null = null
 
@@ -31,7 +42,12 @@ export function createArticleGrowth({ root, shell, snapshot, request, saving }: 
     const imageImport = createImageImporter({ shell })
     const openExternal = shell.openAddress
     const platform = createWechatPlatform({ root, snapshot, request, openExternal, imageImport })
-    return createGrowthController({ root, snapshot, platform, imageImport })
+    return createGrowthController({
+      ...{ root, snapshot, platform, imageImport, myContext, agent },
+      media: createGrowthMedia({ poster, codec: shell }),
+      capture: createCapture({ shell }),
+      autoAdvance: true,
+    })
   }
 
   /** Saves a file where the user wants it, for the account that asked; null when cancelled. */

@@ -3,6 +3,7 @@ import { Failure } from '#common/failure.ts'
 import type { CredentialSource } from '../account/types.ts'
 import { readFailure } from './answer.ts'
 import { checkArrival, checkIdentity, discard } from './exchange.ts'
+import { streamOf } from './stream-of.ts'
 
 export type AssistantAnswer =
   | {
@@ -66,6 +67,6 @@ export function createAssistantStream({
       response = await send()
     }
     if (!response.ok) return { status: response.status, error: (await readFailure(response)).cloudError }
-    return { status: 200, body: response.body ?? ReadableStream.from<Uint8Array>([]), verify }
+    return { status: 200, body: response.body ?? streamOf([]), verify }
   }
 }

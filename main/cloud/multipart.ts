@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { streamOf } from './stream-of.ts'
 
 export const IDLE_UPLOAD_MS = 600_000
 export const TOTAL_UPLOAD_MS = 3_600_000
@@ -77,7 +78,7 @@ export function createMultipartFiles(
       idle.refresh()
       const reader = pieces()
       readers.push(reader)
-      return ReadableStream.from(reader)
+      return streamOf(reader)
     },
     close() {
       clearTimeout(total)

@@ -133,7 +133,9 @@ export function startHarness(change: Partial<AgentHostOptions> = {}, hostEntry =
       }
       await harness.wechatGrowth(ask)
       const received = async () => {
-        const value = (await harness.wechatGrowth({ operation: 'request', key })) as { received: { kind: string }[] }
+        const value = (await harness.wechatGrowth({ operation: 'request', key })) as unknown as {
+          received: { kind: string }[]
+        }
         return value.received.filter(({ kind }) => kind !== 'article')
       }
       return { received }

@@ -15,7 +15,7 @@ test('one child an account, whoever calls first, and it knows none of the progra
   setting = startHarness()
   const { harness, folder } = setting
   const [first] = await Promise.all([harness.wechatGrowth(request), harness.mentor({ operation: 'list' })])
-  const { environment } = first as { environment: object }
+  const { environment } = first as unknown as { environment: object }
   expect(environment).toMatchObject({ VAV_TELEMETRY_MODE: 'DISABLED', VAV_CLIENT_VERSION: '0.2.1-rc.5' })
   expect(environment).not.toHaveProperty('MORVIA_SECRET')
   const home = accountHome(folder, ownerKey('user-1'))
@@ -81,6 +81,7 @@ test('answers the child only what it may ask', async () => {
     ...Array.from({ length: 9 }, (_, place) => ask(place)),
     ask(0),
     { ...ask(1), requestId: 'short' },
+    { ...ask(9), operation: 'draw' },
     { kind: 'context', requestId: 0 },
     { kind: 'context', requestId: 4 },
   ])

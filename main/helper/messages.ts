@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { type ChildMessage, isRequestUuid, mediaArgumentsLimit, modelBodyLimit } from '#common/agent/channel.ts'
+import { isMediaOperation } from '#common/agent/media.ts'
 import { resourceSessionId } from '#common/agent/mentor-policy.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
@@ -52,7 +53,7 @@ export function createMessageLoop(
       typeof sessionId === 'string' &&
       sessionId.length >= 1 &&
       sessionId.length <= 256 &&
-      typeof operation === 'string' &&
+      isMediaOperation(operation) &&
       isRecord(args) &&
       Buffer.byteLength(JSON.stringify(args)) <= mediaArgumentsLimit
     const running = state.media

@@ -1,9 +1,9 @@
 import { accountScope } from '#common/account.ts'
-import { validHostInput } from '#common/agent/article-request.ts'
+import { type GrowthHostReceipt, hostNotStarted, validHostInput } from '#common/agent/article-request.ts'
 import { valid } from '#common/agent/mentor-policy.ts'
 import type { RemoteAnswer, RemoteRequest } from '#common/agent/wire.ts'
 import { hasExactly, isRecord } from '#common/checks.ts'
-import { Failure } from '#common/failure.ts'
+import { Failure, messageOf } from '#common/failure.ts'
 import { createCompanionStore } from '../neighbours/mentor.ts'
 import {
   createHarnessRemoteSocket,
@@ -67,11 +67,14 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
     })
   }
 
-  async function wechatGrowth(input: unknown): Promise<unknown> {
+  async function wechatGrowth(input: unknown): Promise<GrowthHostReceipt> {
     if (!validHostInput(input)) throw new Failure('文章请求无效')
-    const state = await ensure()
+    const state = await ensure().catch(cause => {
+      throw new Failure(messageOf(cause), { code: hostNotStarted, cause })
+    })
     if (!verify(state)) throw new Failure('登录账号已变化')
-    return call(state, 'article', input, { late: '文章连接中断，请查询原任务', lost: '文章连接已断开' })
+    const sentences = { late: '文章连接中断，请查询原任务', lost: '文章连接已断开' }
+    return (await call(state, 'article', input, sentences)) as GrowthHostReceipt
   }
 
   const cookieHeader = async (state: HostState, url: string) =>

@@ -5,9 +5,9 @@ import type { CompanionRequest, TourAction } from '#common/bridge/index.ts'
 import type { PendingTable } from '#common/queues.ts'
 import type { DesktopShell, Partition, View, Window } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
-import type { MediaService } from '../neighbours/generation.ts'
 import type { MentorResources } from '../neighbours/mentor.ts'
 import type { MobileLauncher, RemoteSocket } from '../neighbours/phone.ts'
+import type { MediaService } from './media/index.ts'
 import type { StartupWatchdog } from './watchdog.ts'
 
 export type AgentHostOptions = {

@@ -27,6 +27,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
     menus: [] as Menu[],
     boxes: [] as unknown[],
     mayNavigate: (_: string): boolean => true,
+    newWindow: (_: string) => {},
     mayClose: (): boolean | Promise<boolean> => true,
   }
   const listen = (event: string, listener: () => void) => {
@@ -44,6 +45,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
       on: listen,
       load: async (url: string) => void done.push(`load ${url}`),
       mayNavigate: (rule: typeof machine.mayNavigate) => Object.assign(machine, { mayNavigate: rule }),
+      onNewWindow: (newWindow: typeof machine.newWindow) => Object.assign(machine, { newWindow }),
     },
     get state() {
       return machine.state
@@ -73,6 +75,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
       return machine.answer
     },
     openDialog: async () => ['/a.json'],
+    openAddress: async (address: string) => void done.push(`open ${address}`),
     setMenu: (menus: Menu[]) => Object.assign(machine, { menus }),
   } as unknown as DesktopShell
   const main = createMainWindow({
@@ -106,6 +109,14 @@ describe('opening', () => {
     expect(done).toEqual(['load file:///ui.html'])
     expect(machine.mayNavigate('https://example.com/')).toBe(false)
     expect(machine.mayNavigate('file:///ui.html')).toBe(true)
+  })
+
+  test('only a web page without a sign-in in its address is opened in the browser', async () => {
+    const { main, machine, done } = setUp()
+    await main.createWindow()
+    for (const address of ['http://a.test/', 'file:///etc/passwd', 'https://me:word@a.test/', 'https://a.test/b'])
+      machine.newWindow(address)
+    expect(done.slice(1)).toEqual(['open https://a.test/b'])
   })
 
   test('with the loader the window appears once its page runs', async () => {

@@ -4,6 +4,7 @@ import { reviveAfterCrashes } from './crashes.ts'
 import { displayOf, followDisplays } from './displays.ts'
 import { windowLayout } from './layout.ts'
 import { buildMenu } from './menu.ts'
+import { outsideAddress } from './page-policy.ts'
 
 const PAGE_GROUND = '#F7F7F7'
 const LEAVE = 0
@@ -67,6 +68,10 @@ export function createMainWindow(options: MainWindowOptions) {
         onClosed()
       })
       window.page.mayNavigate(isTrustedAddress)
+      window.page.onNewWindow(url => {
+        const address = outsideAddress(url)
+        if (address) shell.openAddress(address).catch(() => {})
+      })
       window.mayClose(async () => {
         const answer = await shell.message(window, {
           message: '当前页面有未保存的内容',

@@ -17,3 +17,9 @@ export function contentSecurityPolicy(apiOrigin: string, mediaOrigins: readonly 
     "frame-src 'self'",
   ].join('; ')
 }
+
+/** What a page may have opened in the user's browser: a web page, and no sign-in in its address. */
+export function outsideAddress(url: string): string | null {
+  const address = URL.parse(url)
+  return address?.protocol === 'https:' && !address.username && !address.password ? address.href : null
+}

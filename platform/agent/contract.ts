@@ -9,27 +9,12 @@ import type {
   StreamFrame,
   TextPart,
 } from '#common/agent/events.ts'
+import type { Parameter } from '#common/agent/parameter.ts'
 import type { RemoteMethods, SettingsRow } from '#common/agent/wire.ts'
 
 /** What a plugin of the host finds: services by name, and events. */
 
-/** A field of a tool's arguments. `required` stands on the field itself; the layer makes JSON Schema of it. */
-export type Parameter = {
-  type: 'string' | 'number' | 'integer' | 'boolean' | 'array' | 'object'
-  description?: string
-  required?: boolean
-  enum?: readonly (string | number)[]
-  items?: Parameter
-  properties?: Record<string, Parameter>
-  additionalProperties?: boolean
-  minLength?: number
-  maxLength?: number
-  minItems?: number
-  maxItems?: number
-  minimum?: number
-  maximum?: number
-  pattern?: string
-}
+export type { Parameter }
 
 export type Session = {
   readonly id: string

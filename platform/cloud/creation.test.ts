@@ -185,7 +185,7 @@ describe('voices', () => {
     const body = { name: '店主', transcript: reference.transcript, language: 'zh' }
     expect(await get('/v1/voice/operations/save-0001')).toEqual({ status: 'unknown' })
     const { value: voice } = await post(`/v1/voice/references/${cut.id}/save`, body, 'save-0001')
-    expect(await get('/v1/voice/operations/save-0001')).toEqual({ status: 'succeeded', asset: voice })
+    expect(await get('/v1/voice/operations/save-0001')).toMatchObject({ status: 'succeeded', asset: voice })
     expect(await get(`/v1/voice/assets/${voice.id}`)).toMatchObject({ kind: 'voice', ...body })
 
     const wish = { name: '温柔女声', prompt: '成年女性，温柔知性，吐字清楚。' }

@@ -6,6 +6,7 @@ import { ownerFolder } from '#main/articles/store/index.ts'
 import { hurriedJourney, patient } from '../support/journey.ts'
 import { button, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
+import { bindAndSync, openArticle, receivedDrafts } from './moves.ts'
 
 const shop = `data:image/jpeg;base64,${readFileSync(join(samples, 'shop.jpg')).toString('base64')}`
 const photo = `data:image/jpeg;base64,${readFileSync(join(samples, 'photo.jpg')).toString('base64')}`
@@ -28,26 +29,13 @@ async function illustrated(program: RunningProgram, title: string): Promise<stri
   return articleId
 }
 
-const open = ({ page }: RunningProgram, articleId: string) =>
-  page.evaluate(id => location.assign(`#/wechat-growth/write?article=${id}`), articleId)
-
-/** What the readers would get, as the local cloud shows it. */
-const received = async ({ cloud }: RunningProgram) => (await fetch(`${cloud.origin}/~drafts`)).text()
-
-async function bindAndSync(program: RunningProgram) {
-  await press(program, '绑定公众号')
-  await program.page.getByAltText('微信官方公众号授权二维码').waitFor()
-  await said(program, '公众号已授权')
-  await press(program, '同步到草稿箱')
-}
-
 hurriedJourney(
   'a draft whose answer is lost is found again after a restart, and exists once',
   patient,
   async ({ program }) => {
     const { cloud } = program
     const articleId = await illustrated(program, '和睦路的早晨')
-    await open(program, articleId)
+    await openArticle(program, articleId)
     await press(program, '同步到微信')
     cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/wechat-platform/drafts' })
     const silence = cloud.order({
@@ -59,13 +47,13 @@ hurriedJourney(
 
     await program.restart()
     silence.end()
-    await open(program, articleId)
+    await openArticle(program, articleId)
     await press(program, '同步记录')
     await said(program, '已保存到草稿箱')
     await press(program, '关闭')
 
     expect(cloud.counts.jobsByKind.wechat_draft).toBe(1)
-    const page = await received(program)
+    const page = await receivedDrafts(program)
     expect(page.match(/<article>/g)).toHaveLength(1)
     expect([page.includes(shop), page.includes(photo), page.includes('第一炉可颂出炉')]).toEqual([true, true, true])
   },
@@ -73,7 +61,7 @@ hurriedJourney(
 
 hurriedJourney('a sync that is refused for good makes way for the next one', patient, async ({ program }) => {
   const { cloud, page } = program
-  await open(program, await illustrated(program, '小满的新品'))
+  await openArticle(program, await illustrated(program, '小满的新品'))
   await press(program, '同步到微信')
   cloud.order({ do: 'lose', when: 'before', method: 'POST', path: '/v1/wechat-platform/drafts' })
   await bindAndSync(program)
@@ -92,5 +80,5 @@ hurriedJourney('a sync that is refused for good makes way for the next one', pat
   await page.getByLabel('选择公众号').waitFor()
   await bindAndSync(program)
   await said(program, '已保存到草稿箱')
-  expect((await received(program)).match(/<article>/g)).toHaveLength(1)
+  expect((await receivedDrafts(program)).match(/<article>/g)).toHaveLength(1)
 })

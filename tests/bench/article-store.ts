@@ -42,7 +42,10 @@ export async function rows(): Promise<Rows> {
     })
   }
 
-  const controller = createGrowthController({ root, snapshot: () => ({ generation: 1, user: { id: 'ann' } }) })
+  const controller = createGrowthController({
+    ...{ root, snapshot: () => ({ generation: 1, user: { id: 'ann' } }) },
+    myContext: { read: async () => ({ categories: [] }) },
+  })
   const [article] = (await store.read()).articles
   if (!article) throw new Error('No article')
   let { revisionId } = article

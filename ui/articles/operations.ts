@@ -10,19 +10,9 @@ import type {
   SavedArticle,
   SyncReceipt,
 } from '#common/articles/records.ts'
+import type { GrowthTaskRequest, PublicTask } from '#common/articles/tasks.ts'
 
-/** A generation as the lists and the writer show it. */
-export type GrowthTask = {
-  key: string
-  articleId: string
-  workflow: string
-  status: string
-  createdAt: number
-  /** Pictures that could not be made. */
-  mediaFailures?: number
-}
-
-export type GrowthState = GrowthStateOf<GrowthTask>
+export type GrowthState = GrowthStateOf<PublicTask>
 
 type Revision = { articleId: string; revisionId: string }
 
@@ -35,8 +25,15 @@ export type GrowthOperations = {
   rename: [Revision & { title: string }, GrowthArticle]
   delete: [{ articleId: string }, { deleted: true }]
   restoreDeleted: [{ articleId: string }, GrowthArticle]
+  generate: [{ articleId: string; key: string; task: GrowthTaskRequest }, PublicTask]
+  task: [{ key: string }, PublicTask]
+  cancel: [{ key: string }, PublicTask]
+  accept: [Revision & { key: string }, GrowthArticle]
+  retryMedia: [Revision & { key: string }, PublicTask]
   copy: [{ articleId: string }, { copied: true }]
   export: [{ articleId: string }, { canceled: boolean; path?: string }]
+  /** The cover as a file. */
+  imageExport: [{ articleId: string }, { canceled: boolean }]
   imageImport: [{ url: string }, { src: string; sourceUrl: string }]
   manual: [{ accountId?: string; entries: ManualEntry[] }, { saved: number }]
   account: [{ accountId: string; patch: Partial<GrowthAccount> }, { saved: true }]

@@ -1,17 +1,18 @@
 import { useEffect, useState } from 'react'
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
 import { Button, Failure } from '#ui/kit/parts/index.ts'
 import { AccountView } from './accounts/account-view.tsx'
 import { AccountsView } from './accounts/accounts-view.tsx'
 import { createPlatform } from './accounts/platform.ts'
 import { isMoving } from './accounts/rules.ts'
+import { DeaiView } from './deai/deai-view.tsx'
 import { ArticleList } from './list/article-list.tsx'
 import { isActiveTask } from './list/task-status.ts'
-import { GrowthContext, useGrowth, useGrowthPage, usePlatform } from './page/context.ts'
+import { GrowthContext, useGeneration, useGrowth, useGrowthPage, usePlatform } from './page/context.ts'
 import { GrowthDialogs } from './page/dialogs.tsx'
 import { createGrowthPage } from './page/page.ts'
 import type { GrowthPlace } from './page/state.ts'
 import { usePoll } from './page/use-poll.ts'
+import { createGeneration } from './tasks/generation.ts'
 import { Workbench } from './workbench/workbench.tsx'
 import { WriteView } from './write/write-view.tsx'
 
@@ -23,14 +24,14 @@ const views = new Map([
   ['account', AccountView],
   ['articles', ArticleList],
   ['write', WriteView],
-  ['deai', () => <ComingScreen title="降AI味" text="检测与改写，让表达更自然" />],
+  ['deai', DeaiView],
 ])
 
 /** "公号获客": articles for official accounts. Its route mounts it anew for every user, view and article. */
 export function WechatGrowthPage(place: GrowthPlace) {
   const [held] = useState(() => {
     const page = createGrowthPage(place)
-    return { page, platform: createPlatform(page) }
+    return { page, platform: createPlatform(page), generation: createGeneration(page) }
   })
   const { page, platform } = held
   useEffect(() => page.show(), [page])
@@ -52,10 +53,13 @@ export function WechatGrowthPage(place: GrowthPlace) {
 function Polls() {
   const page = useGrowthPage()
   const { askBinding, askSync } = usePlatform()
+  const generation = useGeneration()
   const generates = useGrowth(({ growth }) => growth.tasks.some(isActiveTask))
+  const running = useGrowth(({ task }) => isActiveTask(task) && task?.key)
   const authorization = useGrowth(state => state.authorization)
   const receipt = useGrowth(state => state.receipt)
   usePoll({ of: generates && 'state', everyMs: 2500, later: true, ask: page.refresh })
+  usePoll({ of: running, everyMs: 750, ask: generation.ask })
   usePoll({
     of: authorization?.status === 'pending' && authorization.id,
     everyMs: 2000,

@@ -8,7 +8,9 @@ import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContext
 import { coming, HomeScreen, ofMode, screen } from './root/screens.tsx'
 
 /** The console's pages of other subjects. */
-const consolePages: OtherPages = {}
+const consolePages: OtherPages = {
+  staff: lazyRouteComponent(() => import('#ui/staff/ai-staff-page.tsx'), 'AiStaffPage'),
+}
 
 /** Every screen of the program, by its address. A screen's code is loaded when the user is about to open it. */
 

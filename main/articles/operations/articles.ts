@@ -1,11 +1,14 @@
 import { renderMarkdown } from '#common/articles/markdown.ts'
 import { visibleChars } from '#common/articles/plain-text.ts'
 import type { ArticleSummary, GrowthArticle, GrowthState, SavedArticle } from '#common/articles/records.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
 import { hasOnly } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import type { GrowthStore } from '../store/index.ts'
 import { isLostPicture } from '../store/pictures.ts'
-import { activeTask, type GrowthStoreData, type StoredArticle } from '../store/records.ts'
+import type { GrowthStoreData, StoredArticle } from '../store/records.ts'
+import { publicTask } from '../tasks/public-task.ts'
+import { isActive } from '../tasks/records.ts'
 import type { Operations } from './index.ts'
 
 export function publicArticle({ ownerId, history, ...article }: StoredArticle): GrowthArticle {
@@ -21,7 +24,7 @@ const summaryOf = ({ articleId, accountId, title, revisionId, blocks, updatedAt 
   updatedAt,
 })
 
-function stateOf({ accounts, articles }: GrowthStoreData): GrowthState {
+function stateOf({ accounts, articles, tasks }: GrowthStoreData): GrowthState<PublicTask> {
   const there = articles.filter(({ deletedAt }) => !deletedAt)
   const toolDraft = there.find(({ kind }) => kind === 'deai')
   return {
@@ -31,7 +34,7 @@ function stateOf({ accounts, articles }: GrowthStoreData): GrowthState {
       .sort((a, b) => b.updatedAt - a.updatedAt)
       .map(summaryOf),
     toolDraft: toolDraft ? publicArticle(toolDraft) : null,
-    tasks: [],
+    tasks: Object.values(tasks).map(publicTask),
   }
 }
 
@@ -75,7 +78,7 @@ export const articleOperations = {
 
   delete: ({ store, given: { articleId } }) =>
     store.update(data => {
-      if (Object.values(data.tasks).some(task => task.articleId === articleId && activeTask(task)))
+      if (Object.values(data.tasks).some(task => task.articleId === articleId && isActive(task)))
         throw new Failure('请先结束当前生成任务')
       anyArticle(data, articleId).deletedAt ??= Date.now()
       return { deleted: true }

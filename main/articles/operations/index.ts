@@ -1,6 +1,5 @@
 import type { AccountScope } from '#common/account.ts'
 import type { PlainRecord } from '#common/checks.ts'
-import type { ImageImport } from '../outside/images.ts'
 import type { WechatPlatform } from '../platform/index.ts'
 import type { GrowthStore } from '../store/index.ts'
 import type { GrowthStoreData, StoredArticle } from '../store/records.ts'
@@ -16,7 +15,6 @@ export type Call = {
   /** The article that the input names, unless it is deleted. */
   article(): Promise<StoredArticle>
   platform: WechatPlatform | undefined
-  imageImport: ImageImport | undefined
 }
 
 export type Operations = Record<OperationName, (call: Call) => Promise<unknown>>

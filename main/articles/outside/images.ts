@@ -3,8 +3,8 @@ import { Failure } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
 import { type PublicNetwork, pictureSize, publicGet } from '#platform/node/index.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
-import { createBrowserDecoder, DECODING_MS, LONGEST_SIDE, MOST_PIXELS, undecodable } from './decoder.ts'
 import type { HiddenPages } from '../../window/hidden-page.ts'
+import { createBrowserDecoder, DECODING_MS, LONGEST_SIDE, MOST_PIXELS, undecodable } from './decoder.ts'
 
 const MOST_BYTES = 2_000_000
 const request = {
@@ -25,7 +25,7 @@ export type ImportedImage = { src: string; sourceUrl: string }
 export type ImageImport = (url: unknown) => Promise<ImportedImage>
 
 /** The shape of the bytes as their head tells it; null where it can't be read. */
-const sizeOf = (bytes: Buffer) =>
+export const sizeOf = (bytes: Buffer) =>
   pictureSize({ size: bytes.length, bytes: async (at, length) => bytes.subarray(at, at + length) }).catch(() => null)
 
 /** Fetches a picture from a public address and makes it a JPEG that an article may hold. */

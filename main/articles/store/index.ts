@@ -189,6 +189,10 @@ export function articleOf(data: GrowthStoreData, id: unknown): StoredArticle {
 export function pushHistory(article: StoredArticle): void {
   const { revisionId, title, blocks, theme, design = null, updatedAt } = article
   article.history = [...article.history, { revisionId, title, blocks, theme, design, updatedAt }].slice(-MOST_HISTORY)
+  openRevision(article)
+}
+
+export function openRevision(article: StoredArticle): void {
   article.revisionId = randomUUID()
   article.updatedAt = Date.now()
 }

@@ -1,13 +1,13 @@
 import {
   type ArticleHistoryRow,
-  activeTasks,
   type GrowthAccount,
   type GrowthArticle,
   type GrowthWriting,
   writingSwitches,
   writingTexts,
 } from '#common/articles/records.ts'
-import { hasOnly, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+import { hasOnly, isRecord, isWhole } from '#common/checks.ts'
+import type { StoredTask } from '../tasks/records.ts'
 
 export type StoredArticle = GrowthArticle & {
   ownerId: string
@@ -16,11 +16,6 @@ export type StoredArticle = GrowthArticle & {
 }
 
 export type StoredAccount = GrowthAccount & { ownerId?: string }
-
-/** What the store needs to know of a task; the rest is the task's own. */
-export type StoredTask = PlainRecord & { key: string; articleId: string; status: string }
-
-export const activeTask = ({ status }: StoredTask) => activeTasks.includes(status)
 
 export type GrowthStoreData = {
   schemaVersion: 1

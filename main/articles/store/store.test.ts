@@ -74,9 +74,8 @@ test('a picture lies in one file, whoever names it, and the records show it whol
   const both = [picture('a'), { tag: 'section', children: [picture('a'), picture('b')] } as ArticleBlock]
   const saved = await store.saveArticle(articleId, revisionId, { blocks: both })
   await store.saveArticle(articleId, saved.revisionId, { title: '改了标题' })
-  await store.update(({ tasks }) => {
-    tasks.k = { key: 'k', articleId, status: 'succeeded', imageRefs: { 'https://x.invalid/a': dataUrl('a') } }
-  })
+  const task = { key: 'k', articleId, status: 'succeeded', imageRefs: { 'https://x.invalid/a': dataUrl('a') } }
+  await store.update(({ tasks }) => void Object.assign(tasks, { k: task }))
 
   expect(await readdir(join(folder, 'pictures'))).toHaveLength(2)
   expect(await readFile(file, 'utf8')).not.toContain('data:image')

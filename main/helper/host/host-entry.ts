@@ -10,12 +10,8 @@ import { boot } from './boot.ts'
 import { processChannel } from './channel.ts'
 import { hasModelCredential } from './credential-check.ts'
 import { startPlatformGateway } from './gateway/index.ts'
-import {
-  type ArticleService,
-  createGrowthHostService,
-  createMentorHostService,
-  type MentorService,
-} from './neighbours.ts'
+import { createGrowthHostService, type GrowthHostService } from './growth/service.ts'
+import { createMentorHostService, type MentorService } from './neighbours.ts'
 import { installPermissionResume, type PermissionResume } from './permission-resume.ts'
 
 // The process that runs the business helper of one account: `host-entry.mjs <runtime folder> <overlay patch file>`.
@@ -29,7 +25,7 @@ const gateway = startPlatformGateway({ channel })
 let application: RunningProfile | undefined
 let resume: PermissionResume | undefined
 let mentor: MentorService | undefined
-let articles: ArticleService | undefined
+let articles: GrowthHostService | undefined
 
 let shutDown: Promise<void> | undefined
 function shutApplicationDown() {

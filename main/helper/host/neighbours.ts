@@ -2,7 +2,6 @@ import type { HostContext } from '#platform/agent/index.ts'
 
 /** What the main process asks of subsystems that are still to come. */
 export type MentorService = { execute(operation: string, fields: Record<string, unknown>): Promise<unknown> }
-export type ArticleService = { execute(input: unknown): Promise<unknown> }
 
 /** Its screen stands already, and shows this sentence. */
 export const createMentorHostService = (_ctx: HostContext, _home: string): MentorService => ({
@@ -10,4 +9,3 @@ export const createMentorHostService = (_ctx: HostContext, _home: string): Mento
     throw new Error('IP 导师正在制作，即将开放')
   },
 })
-export const createGrowthHostService = (_ctx: HostContext, _home: string): ArticleService | undefined => undefined

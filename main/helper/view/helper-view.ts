@@ -6,6 +6,7 @@ import { isId, isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { isRailLabel } from '#common/navigation-labels.ts'
 import type { Ask, Rect } from '#platform/shell/index.ts'
+import { outsideAddress } from '../../window/page-policy.ts'
 import { harnessVersion, partitionName } from '../runtime.ts'
 import type { AgentHostOptions, HostState } from '../state.ts'
 import type { Supervisor } from '../supervisor.ts'
@@ -76,9 +77,8 @@ export function createHelperView(
     state.view = view
     const { page } = view
     page.onNewWindow(url => {
-      const address = URL.parse(url)
-      const isPublic = address?.protocol === 'https:' && !address.username && !address.password
-      if (isPublic && verify(state)) shell.openAddress(address.href).catch(() => {})
+      const address = outsideAddress(url)
+      if (address && verify(state)) shell.openAddress(address).catch(() => {})
     })
     page.mayNavigate(url => originOf(url) === state.origin)
     page.onDownload(

@@ -3,7 +3,7 @@ import type { InteractionAnswer, StreamFrame, TurnReason, UserMessage } from '#c
 import { codeOf, sentenceOf } from '#common/failure.ts'
 import type { Agent, HostContext, HostServices } from '../contract.ts'
 import { RemoteError } from '../remote.ts'
-import { closing, opening } from '../sessions/state.ts'
+import { closing, HOST_STOPPED, opening } from '../sessions/state.ts'
 import type { LiveSession } from '../sessions/store.ts'
 import { createFrames, type Frames } from './frames.ts'
 import { answerTurn, type TurnParts } from './turn.ts'
@@ -28,11 +28,6 @@ class Stop extends Error {
     super('The turn was stopped')
     this.reason = reason
   }
-}
-
-const CLOSED: TurnReason = {
-  kind: 'error',
-  error: { message: '生意帮手关闭了，这次回答没有完成。已写下的内容都在，需要的话请重新发送。', code: 'HOST_STOPPED' },
 }
 
 /** One agent a conversation: it takes the prompts in turns, and one turn runs at a time. */
@@ -196,7 +191,7 @@ export function createAgents({
     async close(): Promise<void> {
       closed = true
       const running = [...agents.values()]
-      for (const agent of running) agent.controller?.abort(new Stop(CLOSED))
+      for (const agent of running) agent.controller?.abort(new Stop(HOST_STOPPED))
       await Promise.all(running.map(({ driving }) => driving))
       for (const { id } of running) await dispose(id)
     },

@@ -96,6 +96,15 @@ export function fold(state: SessionState, event: LogEvent): void {
   }
 }
 
+/** The end of a turn that the host's own end cut off. Only a cancel interrupts: this one has failed, and is final. */
+export const HOST_STOPPED: TurnReason = {
+  kind: 'error',
+  error: {
+    message: '程序中途关闭，这次没有完成，也不会自动重新生成；需要的话请重新发送。',
+    code: 'HOST_STOPPED',
+  },
+}
+
 const UNKNOWN_OUTCOME = '结果未知：这一步执行到一半时对话中断了，它可能已经生效。请先查询结果，不要重复下单或重新提交。'
 const NEVER_BEGUN = '没有执行：对话在这一步之前中断了。'
 

@@ -8,7 +8,7 @@ import { privateFolder, writeAtomic } from '#platform/node/index.ts'
 import type { Session } from '../contract.ts'
 import { RemoteError } from '../remote.ts'
 import { createLogFile, type LogFile, readLogFile } from './log-file.ts'
-import { closing, emptyState, fold, type SessionState } from './state.ts'
+import { closing, emptyState, fold, HOST_STOPPED, type SessionState } from './state.ts'
 
 export const isSessionId = matches(/^[A-Za-z0-9_-]{1,160}$/)
 
@@ -25,7 +25,6 @@ type Stored = { bytes: number; updatedAt: number; title: string; preset: string;
 
 type StoreListener = { event(id: string, event: LogEvent): void; row(id: string): void }
 
-const STOPPED = '生意帮手中途关闭了，这次回答没有完成，也不会自动重新生成；需要的话请重新发送。'
 export const missing = () => new RemoteError('session/not-found', '这段对话不存在')
 
 /** The conversations of one account: a log file each, read when it is needed and kept in memory from then on. */
@@ -123,11 +122,7 @@ export function createSessionStore({
     }
     const session = live(id, file, events)
     // The process that was answering is gone, and nothing is ever asked of a model again.
-    const end = closing(
-      session.state,
-      { kind: 'error', error: { message: STOPPED, code: 'HOST_STOPPED' } },
-      { abandoned: session.state.inbox },
-    )
+    const end = closing(session.state, HOST_STOPPED, { abandoned: session.state.inbox })
     if (end.length) {
       session.append(end)
       await session.flush()

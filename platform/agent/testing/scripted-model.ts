@@ -9,9 +9,12 @@ import { createSays, type Reply } from '#platform/cloud/model/says.ts'
 /** The local cloud's scripted model by itself, without accounts. */
 export async function scriptedModel(pieceMs = 0) {
   const says = createSays()
+  const requests: PlainRecord[] = []
   const server = createServer(async (request, response) => {
     try {
-      const answer = answerModel((await json(request)) as PlainRecord, says, pieceMs)
+      const asked = (await json(request)) as PlainRecord
+      requests.push(asked)
+      const answer = answerModel(asked, says, pieceMs)
       response.writeHead(200, { 'Content-Type': 'text/event-stream' })
       for await (const part of answer) response.write(part)
       response.end()
@@ -23,6 +26,8 @@ export async function scriptedModel(pieceMs = 0) {
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    /** What it was asked, the oldest first. */
+    requests,
     /** Lays the next answers in its mouth. */
     say: (...replies: Reply[]) =>
       says.give(

@@ -6,12 +6,14 @@ const secondsUpTo = (most: number) => Array.from({ length: most - 2 }, (_, index
 
 type NamedModel = CreationModel & { name: string }
 
+export const CATALOG_REVISION = '2026-12-1'
+
 /** The video models. `name` stands in the snapshots of their jobs. */
 export const models: readonly NamedModel[] = [
   {
     ...{ id: 'seedance', name: 'Seedance 2.5', defaults: { resolution: '720P', duration: 10, ratio: '9:16' } },
     capabilities: {
-      ...{ id: 'seed25', adapter: 'seedance', family: 'seedance', audio: 'toggle', lastFrame: true },
+      ...{ type: 'video', id: 'seed25', adapter: 'seedance', family: 'seedance', audio: 'toggle', lastFrame: true },
       ...{ resolutions, durations: secondsUpTo(15), ratios, commerceDurations: [10, 12, 15] },
       ...{ promptLimit: 2000, imageLimit: 9, videoImageLimit: 9, commerceImageLimit: 9, imageMaxMB: 10 },
       ...{ videoMinDuration: 3, videoMaxDuration: 15, videoMaxMB: 100 },
@@ -21,7 +23,7 @@ export const models: readonly NamedModel[] = [
   {
     ...{ id: 'kling_omni', name: 'Kling Omni', defaults: { resolution: '1080P', duration: 5, ratio: '9:16' } },
     capabilities: {
-      ...{ adapter: 'kling_omni', family: 'kling', audio: 'toggle', lastFrame: true },
+      ...{ type: 'video', adapter: 'kling_omni', family: 'kling', audio: 'toggle', lastFrame: true },
       ...{ resolutions: ['720P', '1080P'], durations: secondsUpTo(15), ratios: ['9:16', '16:9', '1:1'] },
       ...{ promptLimit: 2500, shotPromptLimit: 512, imageLimit: 7, videoImageLimit: 4, imageMaxMB: 10 },
       ...{ videoMinDuration: 3, videoMaxDuration: 10, videoMaxMB: 200 },
@@ -30,7 +32,7 @@ export const models: readonly NamedModel[] = [
   {
     ...{ id: 'kling_motion', name: 'Kling Motion', defaults: { resolution: '720P', duration: 10, ratio: '9:16' } },
     capabilities: {
-      ...{ adapter: 'kling_motion', family: 'kling', audio: 'reference' },
+      ...{ type: 'video', adapter: 'kling_motion', family: 'kling', audio: 'reference' },
       ...{ resolutions: ['720P', '1080P'], durations: secondsUpTo(30), ratios: ['9:16', '16:9', '1:1'] },
       ...{ promptLimit: 2500, imageLimit: 1, imageMaxMB: 10, videoMinDuration: 3, videoMaxDuration: 30 },
       ...{ videoMaxMB: 100, motionPrompt: '保持人物与画面稳定。' },
@@ -39,7 +41,7 @@ export const models: readonly NamedModel[] = [
   {
     ...{ id: 'happyhorse', name: 'HappyHorse', defaults: { resolution: '720P', duration: 5, ratio: '9:16' } },
     capabilities: {
-      ...{ adapter: 'happyhorse', family: 'happyhorse', audio: 'native' },
+      ...{ type: 'video', adapter: 'happyhorse', family: 'happyhorse', audio: 'native' },
       ...{ resolutions: ['720P', '1080P'], durations: secondsUpTo(15), ratios },
       ...{ promptLimit: 2500, imageLimit: 1, imageMaxMB: 10 },
     },

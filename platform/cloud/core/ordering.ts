@@ -1,4 +1,5 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { photoPresets } from '#common/creation/photo-presets.ts'
 import type { Core } from './core.ts'
 import { refusal } from './route.ts'
 
@@ -22,6 +23,7 @@ function mediaOf({ materials, pip, cover_image_assets: pictures, ...order }: Pla
 export function checkOrder({ projects, assets }: Core, owner: string, order: PlainRecord) {
   if (order.project_id !== undefined) projects.get(owner, order.project_id)
   for (const id of mediaOf(order)) assets.get(owner, String(id))
-  const { expected_catalog_version: version = CATALOG_VERSION } = order
+  const { expected_catalog_version: version = CATALOG_VERSION, system_material_id: preset } = order
+  if (preset !== undefined && !photoPresets.some(({ id }) => id === preset)) throw refusal(422, '替换素材不存在')
   if (version !== CATALOG_VERSION) throw refusal(409, '价格已更新，请重新确认后生成')
 }

@@ -1,6 +1,6 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { pause } from '#common/waiting.ts'
-import type { Reply as Said, Says } from '../model/says.ts'
+import { type Reply as Said, type Says, type Twist, twists } from '../model/says.ts'
 import type { Doom, Hold, Jobs } from './jobs.ts'
 import { pathPattern } from './pattern.ts'
 import { json, Reply, refusal } from './route.ts'
@@ -40,6 +40,8 @@ export type ConsoleOrder =
  *               its words over the picture's subject
  * say           the helper's model gives these answers, one a call; after a `halt` it is silent in mid-answer until the
  *               order is taken back
+ * article       an article's review leaves a check open ("repair"), an answer doesn't fit ("invalid"), or one stops
+ *               half-way until the order is taken back ("halt"); `times` as often
  * expire        ends an asset, a sign-in, a text-message code, or all access tokens of a user
  * sign-in       what the phone does in a sign-in by code picture: the one with this id, or the newest
  * token-life    how long access tokens live from now on
@@ -54,6 +56,7 @@ export type Order =
   | ({ do: 'hold-jobs' } & Hold)
   | ({ do: 'fail-job' } & Doom)
   | { do: 'say'; replies: Said[] }
+  | { do: 'article'; as: Twist; times?: number }
   | { do: 'expire'; id: string }
   | { do: 'sign-in'; status: string; id?: string; phone?: string }
   | { do: 'token-life'; seconds: number }
@@ -115,6 +118,9 @@ export function createOrders(needs: {
         if (!Array.isArray(order.replies) || !order.replies.length)
           throw refusal(422, 'Says what? "replies" is missing')
         return says.give(order.replies, met, used)
+      case 'article':
+        if (!twists.includes(order.as)) throw refusal(422, `Which way? "as" is one of ${twists.join(', ')}`)
+        return says.twist(order.as, order.times ?? 1, met, used)
       case 'expire':
         expire(order.id)
         return null

@@ -1,6 +1,7 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { checkModelRequest } from './check.ts'
 import type { Role } from './role.ts'
+import { articles } from './roles/articles/index.ts'
 import { helper } from './roles/helper/index.ts'
 import { search } from './roles/search.ts'
 import { summary } from './roles/summary.ts'
@@ -9,7 +10,7 @@ import { talkOf } from './talk.ts'
 import { answerEvents } from './writer.ts'
 
 /** The first that fits answers. */
-const roles: readonly Role[] = [search, summary, helper]
+const roles: readonly Role[] = [search, summary, articles, helper]
 
 /** `pieceMs` is the pause behind every few characters; a test can do without. */
 export function answerModel(body: PlainRecord, says: Says, pieceMs?: number): AsyncIterable<string> {
@@ -18,5 +19,5 @@ export function answerModel(body: PlainRecord, says: Says, pieceMs?: number): As
   const said = talk.serverTool ? null : says.take()
   if (said) return answerEvents(String(body.model), said.reply, { halted: said.halted, pieceMs })
   const role = roles.find(({ fits }) => fits(talk)) ?? helper
-  return answerEvents(String(body.model), role.next(talk), { pieceMs })
+  return answerEvents(String(body.model), role.next(talk, says.ordered), { pieceMs })
 }

@@ -8,6 +8,8 @@ export type Found = { title: string; url: string; age: string; text: string }
 export type Answer = {
   text?: string
   calls?: { name: string; input: PlainRecord }[]
+  /** Keeps the arguments of the calls open in their middle. */
+  halfway?: Promise<void>
   /** Results of the cloud's own search, cited by the text's paragraphs in their order. */
   search?: { query: string; found: Found[] }
 }
@@ -15,11 +17,15 @@ export type Answer = {
 /** About 400 characters a second: quick, and still seen to grow. */
 const PIECE_MS = 10
 
-/** Pieces of 2 to 6 characters, cut wherever it falls. */
+/** However long an answer is, nobody waits longer for it than some seconds. */
+const MOST_PIECES = 600
+
+/** Pieces of 2 to 6 characters, or more of a long text, cut wherever it falls. */
 function* pieces(text: string) {
   const characters = [...text]
+  const scale = Math.max(1, Math.ceil(characters.length / (4 * MOST_PIECES)))
   for (let at = 0, turn = 0; at < characters.length; turn++) {
-    const length = 2 + ((turn * 3) % 5)
+    const length = (2 + ((turn * 3) % 5)) * scale
     yield characters.slice(at, at + length).join('')
     at += length
   }
@@ -30,7 +36,7 @@ const event = (type: string, data: object) => `event: ${type}\ndata: ${JSON.stri
 /** One model message as server-sent events. `halted` keeps the answer open between its text and its end. */
 export async function* answerEvents(
   model: string,
-  { text, calls = [], search }: Answer,
+  { text, calls = [], search, halfway }: Answer,
   { halted, pieceMs = PIECE_MS }: { halted?: Promise<void>; pieceMs?: number } = {},
 ): AsyncGenerator<string> {
   const message = { id: `msg_${newId()}`, type: 'message', role: 'assistant', model, content: [] }
@@ -40,9 +46,11 @@ export async function* answerEvents(
   let index = 0
   let written = 0
 
-  async function* block(start: object, deltas: Iterable<object>) {
+  async function* block(start: object, deltas: Iterable<object>, held?: Promise<void>) {
     yield event('content_block_start', { index, content_block: start })
-    for (const delta of deltas) {
+    const all = [...deltas]
+    for (const [at, delta] of all.entries()) {
+      if (at === all.length >> 1) await held
       yield event('content_block_delta', { index, delta })
       if (pieceMs) await pause(pieceMs)
     }
@@ -77,7 +85,7 @@ export async function* answerEvents(
   if (text) yield* block({ type: 'text', text: '' }, typed('text_delta', 'text', text))
   await halted
   for (const call of calls)
-    yield* block({ type: 'tool_use', id: `toolu_${newId()}`, name: call.name, input: {} }, input(call.input))
+    yield* block({ type: 'tool_use', id: `toolu_${newId()}`, name: call.name, input: {} }, input(call.input), halfway)
 
   const delta = { stop_reason: calls.length ? 'tool_use' : 'end_turn', stop_sequence: null }
   yield event('message_delta', { delta, usage: { output_tokens: written } })

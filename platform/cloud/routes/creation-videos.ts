@@ -1,6 +1,6 @@
 import { isFilledText, type PlainRecord } from '#common/checks.ts'
 import type { ModelCatalog } from '#common/creation/models.ts'
-import { models, scenes } from '../catalog/models.ts'
+import { CATALOG_REVISION, models, scenes } from '../catalog/models.ts'
 import type { Job } from '../core/jobs.ts'
 import { CATALOG_VERSION, checkOrder } from '../core/ordering.ts'
 import { type Family, refusal, route } from '../core/route.ts'
@@ -43,7 +43,7 @@ export const creationVideoRoutes: Family = core => {
     route({
       method: 'GET',
       path: '/v1/creation/models',
-      handle: (): ModelCatalog => ({ models, scenes }),
+      handle: (): ModelCatalog => ({ revision: CATALOG_REVISION, models, scenes }),
     }),
     route({
       method: 'POST',

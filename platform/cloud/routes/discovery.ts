@@ -1,5 +1,6 @@
 import { isFilledText } from '#common/checks.ts'
 import { outsideHosts } from '#common/product.ts'
+import { workLinkOf } from '#common/work-link.ts'
 import { libraryCopies, oneOf, workPage } from '../catalog/library/copies.ts'
 import { videosAbout } from '../catalog/library/videos.ts'
 import type { Job } from '../core/jobs.ts'
@@ -8,6 +9,8 @@ import { type Family, refusal, route } from '../core/route.ts'
 const SEARCH = 'discovery'
 const TRANSCRIPTION = 'transcription'
 const BATCH = 12
+/** How long an extracted text can be worked with, in seconds. */
+const EXTRACTION_LIFE = 7 * 24 * 3600
 
 /** A work's address in the one form that the cloud answers. */
 function canonical(link: string): string {
@@ -80,6 +83,17 @@ export const discoveryRoutes: Family = ({ jobs, clock, copySources }) => {
     ...{ url: job.request.url, transcript: job.end?.result?.transcript ?? '' },
   })
 
+  /** The same work as a transcription, ordered under a key and with the link as it was given. */
+  function extractionOf(job: Job) {
+    const { id, at, request, end } = job
+    const { input_url, language } = request
+    const expires_at = Math.floor(at / 1000) + EXTRACTION_LIFE
+    const answer = { id, kind: 'extract', status: jobs.view(job).status, snapshot: { input_url, language }, expires_at }
+    if (end?.status === 'failed')
+      return { ...answer, error: { code: end.error ?? 'EXTRACTION_FAILED', message: '原文提取没有完成，请稍后重试' } }
+    return { ...answer, result: end?.result }
+  }
+
   return [
     route({
       method: 'POST',
@@ -118,6 +132,27 @@ export const discoveryRoutes: Family = ({ jobs, clock, copySources }) => {
       method: 'POST',
       path: '/v1/discovery/searches/<id>/cancel',
       handle: ({ user, params }) => searchOf(jobs.cancel(own(SEARCH, jobs.get(user.id, params.id)))),
+    }),
+
+    route({
+      method: 'POST',
+      path: '/v1/extractions',
+      create: true,
+      handle({ user, key, body: { url: input_url, language } }) {
+        if (typeof input_url !== 'string' || !workLinkOf(input_url)) throw refusal(422, '暂不支持提取这个链接')
+        const request = { url: canonical(input_url), input_url, language }
+        return extractionOf(jobs.create({ owner: user.id, kind: TRANSCRIPTION, key, request, paid: false }))
+      },
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/extractions/by-key/<key>',
+      handle: ({ user, params }) => extractionOf(own(TRANSCRIPTION, jobs.byKey(user.id, params.key))),
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/extractions/<id>',
+      handle: ({ user, params }) => extractionOf(own(TRANSCRIPTION, jobs.get(user.id, params.id))),
     }),
 
     route({

@@ -5,7 +5,7 @@ import type { Core } from '../core/core.ts'
 import { invalidMedia, type Job, type JobKind, type Stage } from '../core/jobs.ts'
 import { type Family, refusal } from '../core/route.ts'
 import { writeHeadline } from '../core/writer.ts'
-import { BIG_TEXT } from '../studio/captions.ts'
+import { BIG_TEXT, PLAIN_SUBTITLES } from '../studio/captions.ts'
 import { type Cut, cutFilm, filmSeconds } from '../studio/film.ts'
 import { gradeFilter } from '../studio/grades.ts'
 import { loadPicture } from '../studio/painter.ts'
@@ -100,6 +100,10 @@ export const effectJobs: Family = core => {
     if (request.heartfelt_options !== undefined) return heartfeltCut(core, owner, request)
     const { picture, seconds, speech, segments } = sourceOf(job)
     const cut = { seconds, picture, speech: soundOf(owner, request), music: musicOf(job) }
+    if (job.kind === 'subtitles') {
+      if (segments.length === 0) throw noSpeech()
+      return { ...cut, captions: { look: PLAIN_SUBTITLES, subtitles: segments } }
+    }
     if (request.remix) return { ...cut, picture: { ...picture, untouched: true } }
 
     const { look } = findPackaging(request.packaging_template) ?? {}
@@ -131,6 +135,7 @@ export const effectJobs: Family = core => {
   }
   jobs.kind('effects', film)
   jobs.kind('standard_packaging', film)
+  jobs.kind('subtitles', film)
 
   jobs.kind('timeline', {
     stages: timelineStages,

@@ -19,7 +19,7 @@ const PATIENCE_MS = 8000
 
 const isStep = (kind: string): kind is keyof typeof steps => Object.hasOwn(steps, kind)
 /** What is ordered under /v1/jobs. */
-const orderable = [...generationKinds, 'timeline']
+const orderable = [...generationKinds, 'subtitles', 'timeline']
 
 /** Ordering and following jobs. Families with kinds of their own teach them to `core.jobs`. */
 export const jobRoutes: Family = core => {

@@ -5,6 +5,8 @@ import { newId } from '../core/secrets.ts'
 import type { Store } from '../core/store.ts'
 
 type Category = { id: string; title: string; values: Record<string, unknown> }
+/** A persona that texts can be written for. */
+type Persona = { id: string; owner: string; description: string; updated_at: number }
 type Document = { id: string; categories: Category[]; updated_at: number }
 
 /** What the user wants to be called; empty where nothing was told. */
@@ -16,6 +18,7 @@ export function nameOf(store: Store, owner: string): string {
 /** What the user has told about the business; and, for clients that met a cloud without it, what there was before. */
 export const myContextRoutes: Family = ({ store, clock }) => {
   const documents = store.table<Document>('my-context')
+  const personas = store.table<Persona>('personas')
   const seconds = () => Math.floor(clock() / 1000)
 
   const documentOf = (owner: string): Document =>
@@ -69,8 +72,19 @@ export const myContextRoutes: Family = ({ store, clock }) => {
             solutions: '可颂、生日蛋糕、企业茶歇',
             updated_at: 1_735_689_600,
           },
+          ...personas.all().flatMap(({ owner, ...persona }) => (owner === user.id ? [persona] : [])),
         ],
       }),
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/personas',
+      handle({ user, body: { description } }) {
+        if (!isFilledText(description, 1000)) throw refusal(422, '人设不能为空')
+        const persona = { id: newId(), description, updated_at: seconds() }
+        personas.put({ owner: user.id, ...persona })
+        return persona
+      },
     }),
     route({
       method: 'GET',

@@ -172,9 +172,14 @@ export const voiceRoutes: Family = core => {
       handle({ user, params: { key } }) {
         const created = ledger.find(user.id, key, CREATE)
         if (created.state === 'unclear') return { status: 'running' }
-        if (created.state === 'found') return created.value
+        if (created.state === 'found') {
+          const candidate = created.value as PlainRecord
+          return { ...candidate, asset_id: jobs.get(user.id, String(candidate.job_id)).end?.result?.artifact_id }
+        }
         const saved = saves.map(path => ledger.find(user.id, key, path)).find(({ state }) => state === 'found')
-        return saved?.state === 'found' ? { status: 'succeeded', asset: saved.value } : { status: 'unknown' }
+        if (saved?.state !== 'found') return { status: 'unknown' }
+        const { name, transcript } = saved.value as PlainRecord
+        return { status: 'succeeded', name, transcript, asset: saved.value }
       },
     }),
   ]

@@ -13,7 +13,7 @@ const fileKinds = new Map<string, WorksFile['kind']>([
 ])
 
 /** The jobs that make such files. */
-const filmJobs = ['avatar', 'effects', 'standard_packaging', 'cover', 'video_generate']
+const filmJobs = ['avatar', 'effects', 'standard_packaging', 'subtitles', 'cover', 'video_generate']
 
 /** What a work is called while its newest job is in a state. */
 const statuses = {

@@ -18,6 +18,10 @@ export const BIG_TEXT: CaptionLook = {
   emphasis: '#ffd92e',
 }
 
+export const PLAIN_SUBTITLES: CaptionLook = {
+  subtitle: { size: 34, weight: 700, fill: '#fff', outlines: [['#1b1410', 0.12]] },
+}
+
 /** The last of the longest words. */
 function keyWordOf(text: string): string {
   const words = Array.from(new Intl.Segmenter('zh', { granularity: 'word' }).segment(text), ({ segment }) => segment)

@@ -20,7 +20,7 @@ export function speechOf(core: Core, owner: string, id: unknown): string {
   const { kind, request = {} } = makerOf(core, owner, id) ?? {}
   if (kind === 'voice' || kind?.startsWith(REMIX)) return String(request.text ?? '')
   if (kind === 'avatar') return speechOf(core, owner, request.audio_id)
-  if (kind === 'effects' || kind === 'standard_packaging')
+  if (kind === 'effects' || kind === 'standard_packaging' || kind === 'subtitles')
     return request.mute_source ? '' : speechOf(core, owner, request.reference_id)
   const isSilent = core.assets.has(owner, String(id)) && core.assets.get(owner, String(id)).has_audio === false
   return isSilent ? '' : SAMPLE_SPEECH

@@ -5,6 +5,7 @@ import {
   type CommandValue,
   createEditorHistory,
   type EditorHistory,
+  endArticlePreview,
   keepOneLine,
   runEditorCommand,
   selectedBlockIds,
@@ -21,8 +22,8 @@ import type { LivePreview } from './use-article-editor.ts'
 export function createArticleEditor(saving: ArticleSaving) {
   const toolbar = createStore<ToolbarState>({ fontSize: '15', pressed: [] })
   let open: EditorBody | null = null
-  /** The article whose blocks the body holds. */
-  let loaded = ''
+  /** Which text of the open article the body holds. */
+  let loaded = -1
   let preview: LivePreview | null = null
   let selected: Range | null = null
   let stopListening = () => {}
@@ -111,8 +112,12 @@ export function createArticleEditor(saving: ArticleSaving) {
   }
 
   function reload(): void {
-    loaded = article()?.articleId ?? ''
-    open?.history.reset(article()?.blocks ?? [])
+    loaded = saving.store.read().texts
+    if (!open) return
+    const blocks = article()?.blocks ?? []
+    // What a generation has shown already stays as it stands, so that its end is no blink.
+    const isShown = endArticlePreview(open.body, blocks)
+    open.history.reset(isShown ? undefined : blocks)
   }
 
   return {
@@ -144,9 +149,9 @@ export function createArticleEditor(saving: ArticleSaving) {
       })
     },
 
-    /** The open article changed, here or elsewhere; another article is loaded. */
+    /** The open article changed, here or elsewhere; another text is loaded. */
     follow() {
-      if (open && loaded !== (article()?.articleId ?? '')) reload()
+      if (open && loaded !== saving.store.read().texts) reload()
     },
 
     showPreview(now: LivePreview | null) {

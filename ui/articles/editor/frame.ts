@@ -3,7 +3,7 @@ import { outsidePictures } from '#common/articles/render/index.ts'
 /** The document that the user writes in. It runs no scripts; the editor outside hears its events. */
 export const editorFrame =
   '<!doctype html><html lang="zh-CN"><head><meta charset="utf-8"><base target="_blank"><style>' +
-  'html,body{height:100%}html{overflow:auto}' +
+  'html,body{height:100%}html{overflow:auto;scrollbar-gutter:stable}' +
   'body{box-sizing:border-box;min-height:100%;height:auto;max-width:720px;margin:0 auto;padding:16px 6px;outline:0;' +
   'font:16px/1.85 -apple-system,BlinkMacSystemFont,"PingFang SC","Microsoft YaHei",sans-serif;overflow-wrap:anywhere}' +
   'img{max-width:100%;height:auto}' +

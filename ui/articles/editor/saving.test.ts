@@ -129,5 +129,5 @@ test('the answer for an article that was left changes nothing of the next one', 
   saving.adoptArticle(next)
   asked[0]?.answer()
   await settle()
-  expect(saving.store.read()).toEqual({ article: next, unsaved: [] })
+  expect(saving.store.read()).toMatchObject({ article: next, unsaved: [] })
 })

@@ -1,5 +1,6 @@
 import type { ArticlePatch, GrowthArticle, SavedArticle } from '#common/articles/records.ts'
 import { picturesOf, withoutStored } from '#common/articles/stored-pictures.ts'
+import { deepEqual } from '#common/creation/deep-equal.ts'
 import { serialQueue } from '#common/queues.ts'
 import { createStore } from '#ui/kit/store.ts'
 
@@ -10,6 +11,8 @@ export type OpenArticle = {
   article: GrowthArticle | null
   /** The fields that the main process hasn't stored yet. */
   unsaved: readonly ArticleField[]
+  /** Grows when the article has another text than the editor shows. */
+  texts: number
 }
 
 export type ArticleSaving = ReturnType<typeof createArticleSaving>
@@ -23,7 +26,7 @@ type Parts = {
 
 /** The open article and its way to the disk: one save after another, each behind a short pause of the user. */
 export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
-  const store = createStore<OpenArticle>({ article: null, unsaved: [] })
+  const store = createStore<OpenArticle>({ article: null, unsaved: [], texts: 0 })
   const inOrder = serialQueue()
   let timer: ReturnType<typeof setTimeout> | undefined
   /** Which change of a field is the last one: an answer settles only what was sent. */
@@ -62,6 +65,17 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     if (unkept) throw unkept
   }
 
+  function editArticle(patch: ArticlePatch) {
+    const { article, unsaved } = store.read()
+    if (!article) return
+    if (patch.blocks) unkept = null
+    const fields = Object.keys(patch) as ArticleField[]
+    for (const field of fields) changes.set(field, ++count)
+    store.set({ article: { ...article, ...patch }, unsaved: [...new Set([...unsaved, ...fields])] })
+    clearTimeout(timer)
+    timer = setTimeout(() => void inOrder(saveNow).catch(failed), pauseMs)
+  }
+
   return {
     store,
 
@@ -71,26 +85,38 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
       changes.clear()
       stored = picturesOf(article?.blocks ?? [])
       unkept = null
-      store.set({ article, unsaved: [] })
+      store.set({ article, unsaved: [], texts: store.read().texts + 1 })
     },
 
-    /** Takes only where the stored article stands now; the user's changes are saved over it. */
-    moveArticle(onto: Pick<GrowthArticle, 'revisionId' | 'cover'>) {
+    /**
+     * Takes the stored article as it is now and lays what the user hasn't saved over it; of that, only these fields
+     * where some are named.
+     */
+    updateArticle(now: GrowthArticle, mine: readonly ArticleField[] = ['title', 'blocks', 'theme', 'writing']) {
+      const { article, unsaved, texts } = store.read()
+      const kept = unsaved.filter(field => mine.includes(field))
+      const own = Object.fromEntries(kept.map(field => [field, article?.[field]]))
+      const isNew = !kept.includes('blocks') && !deepEqual(article?.blocks, now.blocks)
+      stored = picturesOf(now.blocks)
+      if (isNew) unkept = null
+      store.set({ article: { ...now, ...own }, unsaved: kept, texts: isNew ? texts + 1 : texts })
+    },
+
+    /** The stored article has another text now; the user's title and text are saved over it. */
+    keepOwnText(now: GrowthArticle) {
       const { article } = store.read()
-      stored = []
-      if (article)
-        store.set({ article: { ...article, revisionId: onto.revisionId, cover: onto.cover ?? article.cover } })
+      if (!article) return
+      const { title, blocks, theme, writing } = article
+      stored = picturesOf(now.blocks)
+      store.set({ article: { ...now, theme, writing } })
+      editArticle({ title, blocks })
     },
 
-    editArticle(patch: ArticlePatch) {
-      const { article, unsaved } = store.read()
-      if (!article) return
-      if (patch.blocks) unkept = null
-      const fields = Object.keys(patch) as ArticleField[]
-      for (const field of fields) changes.set(field, ++count)
-      store.set({ article: { ...article, ...patch }, unsaved: [...new Set([...unsaved, ...fields])] })
-      clearTimeout(timer)
-      timer = setTimeout(() => void inOrder(saveNow).catch(failed), pauseMs)
+    editArticle,
+    /** A text that comes from elsewhere takes the place of the one in the editor; it is saved like the user's own. */
+    replaceText({ title, blocks }: Pick<GrowthArticle, 'title' | 'blocks'>) {
+      editArticle({ title, blocks })
+      store.set({ texts: store.read().texts + 1 })
     },
 
     /** The text breaks a rule of articles. It stays on the screen, and nobody leaves it without knowing. */

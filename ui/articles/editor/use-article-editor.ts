@@ -6,7 +6,7 @@ import { createArticleEditor, type EditorControls } from './article-editor.ts'
 import type { ArticleSaving } from './saving.ts'
 
 /** What a running generation has written so far; the editor shows it and is locked meanwhile. */
-export type LivePreview = { title: string; blocks: ArticleBlock[]; design: ArticleDesign | null }
+export type LivePreview = { title: string; blocks: ArticleBlock[]; design?: ArticleDesign | null }
 
 export type ArticleEditor = {
   saving: ArticleSaving

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { type ArticleSummary, untitled } from '#common/articles/records.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
 import { Button, catchFocus, EmptyFace, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
-import type { GrowthTask } from '../operations.ts'
 import { act, useGrowth, useGrowthPage } from '../page/context.ts'
 import { requestWechatGrowth } from '../request.ts'
 import { RenameForm } from './rename-form.tsx'
@@ -43,7 +43,7 @@ export function ArticleList() {
   )
 }
 
-function ArticleRow({ article, task }: { article: ArticleSummary; task: GrowthTask | null }) {
+function ArticleRow({ article, task }: { article: ArticleSummary; task: PublicTask | null }) {
   const page = useGrowthPage()
   const { articleId, title, words, updatedAt } = article
   async function preview() {

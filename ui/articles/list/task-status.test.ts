@@ -1,10 +1,8 @@
 import { expect, it } from 'vitest'
 import { newestTask, taskStatusText } from './task-status.ts'
 
-const task = (more: object) => ({
-  ...{ key: '', articleId: 'a', workflow: 'write', status: 'succeeded', createdAt: 1 },
-  ...more,
-})
+const basics = { key: '', articleId: 'a', workflow: 'write', status: 'succeeded', createdAt: 1 } as const
+const task = (more: object) => ({ ...basics, ...more })
 
 it.each([
   [{ status: 'unknown', mediaFailures: 2 }, '正在确认生成结果，可稍后查看'],

@@ -1,17 +1,21 @@
 import { activeTasks } from '#common/articles/records.ts'
-import type { GrowthTask } from '../operations.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
 
-export const isActiveTask = (task: Pick<GrowthTask, 'status'> | null | undefined) =>
+export const isActiveTask = (task: Pick<PublicTask, 'status'> | null | undefined) =>
   task != null && activeTasks.includes(task.status)
 
-export const newestTask = (tasks: readonly GrowthTask[], articleId: string): GrowthTask | null =>
-  tasks.reduce<GrowthTask | null>(
+type Dated = Pick<PublicTask, 'articleId' | 'createdAt'>
+
+export const newestTask = <Task extends Dated>(tasks: readonly Task[], articleId: string): Task | null =>
+  tasks.reduce<Task | null>(
     (newest, task) => (task.articleId === articleId && (!newest || task.createdAt > newest.createdAt) ? task : newest),
     null,
   )
 
+type Outcome = Pick<PublicTask, 'workflow' | 'status'> & Partial<Pick<PublicTask, 'mediaFailures'>>
+
 /** How an article's last generation stands, in the lists. */
-export function taskStatusText({ status, workflow, mediaFailures = 0 }: GrowthTask): string {
+export function taskStatusText({ status, workflow, mediaFailures = 0 }: Outcome): string {
   const isTopic = workflow === 'topic'
   if (status === 'unknown') return '正在确认生成结果，可稍后查看'
   if (status === 'prepared' || status === 'pending') return isTopic ? '正在选题' : '正在生成，可离开页面'

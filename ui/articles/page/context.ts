@@ -3,10 +3,11 @@ import type { GrowthArticle } from '#common/articles/records.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import type { Platform } from '../accounts/platform.ts'
+import type { Generation } from '../tasks/generation.ts'
 import type { GrowthPage } from './page.ts'
 import { currentAccount, type GrowthPageState } from './state.ts'
 
-type Held = { page: GrowthPage; platform: Platform }
+type Held = { page: GrowthPage; platform: Platform; generation: Generation }
 
 export const GrowthContext = createContext<Held | null>(null)
 
@@ -18,6 +19,7 @@ function useHeld(): Held {
 
 export const useGrowthPage = () => useHeld().page
 export const usePlatform = () => useHeld().platform
+export const useGeneration = () => useHeld().generation
 
 /** One value of what the views and dialogs share; it must be the same for the same state. */
 export const useGrowth = <Value>(pick: (state: GrowthPageState) => Value): Value =>

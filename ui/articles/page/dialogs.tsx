@@ -3,6 +3,9 @@ import { BindDialog } from '../accounts/bind-dialog.tsx'
 import { ManualDialog } from '../accounts/manual-dialog.tsx'
 import { AccountSettingsDialog, DetachDialog } from '../accounts/settings-dialogs.tsx'
 import { SyncDialog, TargetDialog } from '../accounts/sync-dialogs.tsx'
+import { LengthDialog } from '../brief/length-dialog.tsx'
+import { CoverDialog } from '../choices/cover-dialog.tsx'
+import { TitlesDialog } from '../choices/titles-dialog.tsx'
 import { DeleteDialog, PreviewDialog } from '../list/dialogs.tsx'
 import { ThemeConfirmDialog, ThemePreviewDialog, ThemesDialog } from '../themes/dialogs.tsx'
 import { useGrowth } from './context.ts'
@@ -20,6 +23,9 @@ const dialogs: Record<GrowthDialog, () => ReactNode> = {
   themes: ThemesDialog,
   'theme-preview': ThemePreviewDialog,
   'theme-confirm': ThemeConfirmDialog,
+  length: LengthDialog,
+  titles: TitlesDialog,
+  cover: CoverDialog,
 }
 
 /** The one dialog that is open. */

@@ -1,10 +1,14 @@
+import { articleMoved, type GrowthArticle } from '#common/articles/records.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { singleFlight } from '#common/queues.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { dismissToast, tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { createStore } from '#ui/kit/store.ts'
+import { writerSettings } from '../brief/settings.ts'
 import { createArticleSaving } from '../editor/saving.ts'
+import { isActiveTask, newestTask } from '../list/task-status.ts'
+import type { GrowthState } from '../operations.ts'
 import { growthChange, requestWechatGrowth } from '../request.ts'
 import { emptyGrowth, firstState, type GrowthPageState, type GrowthPlace } from './state.ts'
 
@@ -35,6 +39,8 @@ export function createGrowthPage(place: GrowthPlace) {
       }
     },
     failed(error) {
+      // A generation has just put its result into the article: the page takes it in a moment, with these changes.
+      if (isActiveTask(store.read().task) && sentenceOf(error) === articleMoved) return
       toast.error(sentenceOf(error), { id: unsavedNotice, duration: Number.POSITIVE_INFINITY })
       saveAgainSoon()
     },
@@ -51,15 +57,34 @@ export function createGrowthPage(place: GrowthPlace) {
   const set = (change: Partial<GrowthPageState>) => {
     if (shown) store.set(change)
   }
-  const failed = (error: unknown) => set({ error: sentenceOf(error) })
+  const failed = (error: unknown) => {
+    const sentence = sentenceOf(error)
+    set({ error: sentence })
+    return sentence
+  }
 
-  const lacksArticle = () => place.view === 'write' && place.article !== '' && !saving.store.read().article
+  const lacksArticle = () =>
+    ((place.view === 'write' && place.article !== '') || place.view === 'deai') && !saving.store.read().article
+
+  /** The open article follows its newest task from the moment that it is known. */
+  function takeGrowth(growth: GrowthState) {
+    const articleId = saving.store.read().article?.articleId
+    const { task } = store.read()
+    set({ growth, task: task ?? (articleId ? newestTask(growth.tasks, articleId) : null) })
+  }
 
   async function reload() {
     const growth = await requestWechatGrowth('state')
+    takeGrowth(growth)
     // Why the article isn't there stays on the screen.
-    set({ growth, ...(!lacksArticle() && { error: '' }) })
+    if (!lacksArticle()) set({ error: '' })
     return growth
+  }
+
+  /** The article of the address, or the scratch article of the de-AI tool. */
+  async function articleOfView({ toolDraft }: GrowthState): Promise<GrowthArticle | null> {
+    if (place.view === 'deai') return toolDraft ?? requestWechatGrowth('create', { accountId: null, kind: 'deai' })
+    return place.view === 'write' && place.article ? requestWechatGrowth('read', { articleId: place.article }) : null
   }
 
   async function load() {
@@ -67,10 +92,12 @@ export function createGrowthPage(place: GrowthPlace) {
     set({ loading: true, error: '' })
     try {
       await Promise.all([leaving, saving.flushArticle()])
-      await reload()
-      if (place.view !== 'write' || !place.article) return
-      const article = await requestWechatGrowth('read', { articleId: place.article })
-      if (mine && mine === shown) saving.adoptArticle(article)
+      const growth = await reload()
+      const article = await articleOfView(growth)
+      if (!article || !mine || mine !== shown) return
+      saving.adoptArticle(article)
+      const settings = writerSettings(article.writing)
+      set({ task: newestTask(growth.tasks, article.articleId), customLength: settings.customLength })
     } catch (error) {
       if (mine === shown) failed(error)
     } finally {
@@ -130,10 +157,14 @@ export function createGrowthPage(place: GrowthPlace) {
     },
 
     reload,
+    /** Shows the sentence above the page, and returns it. */
+    failed,
+    isShown: () => shown !== null,
+    accountOfNew,
     /** Leaves the banner as it is: the user hasn't asked for this one. */
     async refresh(isStill: () => boolean) {
       const growth = await requestWechatGrowth('state')
-      if (isStill()) set({ growth })
+      if (isStill()) takeGrowth(growth)
     },
     /** After a failure: whatever is missing. */
     retry: () => (lacksArticle() ? load() : reload().catch(failed)),

@@ -1,4 +1,6 @@
 import type { AuthorizationRecord, GrowthAccount, GrowthArticle, SyncReceipt } from '#common/articles/records.ts'
+import type { GrowthTitle, GrowthTopic, GrowthWorkflow, PublicTask } from '#common/articles/tasks.ts'
+import { DEFAULT_CUSTOM_LENGTH } from '../brief/settings.ts'
 import type { GrowthState } from '../operations.ts'
 
 /** The place that the address names. */
@@ -22,6 +24,9 @@ export type GrowthDialog =
   | 'themes'
   | 'theme-preview'
   | 'theme-confirm'
+  | 'length'
+  | 'titles'
+  | 'cover'
 
 /** What the views and dialogs of the page share. The open article lies in `saving`, where its changes are. */
 export type GrowthPageState = {
@@ -43,6 +48,17 @@ export type GrowthPageState = {
   syncTarget: string
   /** What the user asked to sync. */
   syncBase: { articleId: string; revisionId: string } | null
+  /** The generation that the open article is about: the running one, else the last. */
+  task: PublicTask | null
+  /** What is being asked for and has no task yet. */
+  starting: GrowthWorkflow | null
+  /** The suggestion that the user chose to write about. */
+  topic: GrowthTopic | null
+  titles: GrowthTitle[]
+  /** What stands in the field of the length, also while it is no length. */
+  customLength: number
+  /** A written article that gave way to what the user was typing. */
+  setAside: GrowthArticle | null
 }
 
 export const emptyGrowth: GrowthState = { accounts: [], articles: [], toolDraft: null, tasks: [] }
@@ -60,6 +76,12 @@ export const firstState: GrowthPageState = {
   receipt: null,
   syncTarget: '',
   syncBase: null,
+  task: null,
+  starting: null,
+  topic: null,
+  titles: [],
+  customLength: DEFAULT_CUSTOM_LENGTH,
+  setAside: null,
 }
 
 type Chosen = Pick<GrowthPageState, 'growth' | 'accountId'>

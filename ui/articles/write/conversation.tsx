@@ -1,7 +1,143 @@
+import { Plus } from 'lucide-react'
+import { type ArticleMessage, untitled } from '#common/articles/records.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
+import { Button, Failure } from '#ui/kit/parts/index.ts'
+import { isActiveTask } from '../list/task-status.ts'
+import { act, useAct, useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
+import { MessagePreview } from '../tasks/message-preview.tsx'
+import { OutsideLink } from '../tasks/outside-link.tsx'
+import { type FollowedTask, TaskProgressBar, TaskProgressPanel } from '../tasks/progress-panel.tsx'
+import { isBusy } from '../tasks/rules.ts'
+import { useFollowEnd } from '../tasks/use-follow-end.ts'
+import { Composer } from './composer.tsx'
+
 /** What is asked of the writing assistant, and what it answers. */
-export const Conversation = () => (
-  <aside className="conversation" aria-label="写作对话">
-    <h2>AI写作即将开放</h2>
-    <p className="quiet phrases">选题、写作、配图和改写正在制作。现在可以先自己写，排版、复制和导出都能用。</p>
-  </aside>
-)
+export function Conversation({ selectedBlocks }: { selectedBlocks(): string[] }) {
+  const page = useGrowthPage()
+  const title = useArticle(article => article?.title)
+  const name = title && title !== untitled ? title : '新建写作'
+  return (
+    <aside className="conversation" aria-label="写作对话">
+      <header className="beside">
+        <h2 className="cut" title={name}>
+          {name}
+        </h2>
+        <Button variant="ghost" size="sm" className="push" onClick={act(() => page.startNewArticle())}>
+          <Plus className="icon" />
+          新建
+        </Button>
+      </header>
+      <Messages />
+      <Composer selectedBlocks={selectedBlocks} />
+    </aside>
+  )
+}
+
+/** Stands for a generation until the article service has taken it. */
+const asked: FollowedTask = { key: '', status: 'prepared', stages: [], plannedStages: [], mediaFailures: 0 }
+
+function Messages() {
+  const { cancel } = useGeneration()
+  const messages = useArticle(article => article?.messages)
+  const sources = useArticle(article => article?.sourceRefs)
+  const task = useGrowth(state => state.task)
+  const starting = useGrowth(state => state.starting !== null)
+  const busy = useGrowth(isBusy)
+  const follow = useFollowEnd<HTMLDivElement>()
+
+  const isTold = messages?.some(message => message.role === 'assistant' && message.resultKey === task?.key)
+  const followed = starting ? asked : !isTold && task
+  const written = !starting && !isTold && isActiveTask(task) ? task?.preview : null
+  return (
+    <>
+      <div className="messages" {...follow}>
+        {messages?.map((message, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows are only added at the end, and have no other name
+          <Message key={at} message={message} place={at + 1} />
+        ))}
+        {!messages?.length && !busy && <Beginning />}
+        {!starting && task?.status === 'failed' && task.message && (
+          <Failure title="本次没有完成" cause={task.message} />
+        )}
+        {followed && <TaskProgressPanel task={followed} onCancel={starting ? undefined : () => cancel(followed.key)} />}
+        {written && written.blocks.length > 0 && (
+          <MessagePreview live label="正在生成的文案" title={written.title} blocks={written.blocks} />
+        )}
+        {sources && sources.length > 0 && (
+          <details className="more sources">
+            <summary>参考资料 {sources.length}</summary>
+            <ul>
+              {sources.map(({ title, url }) => (
+                <li key={url}>
+                  <OutsideLink url={url}>{title || url}</OutsideLink>
+                </li>
+              ))}
+            </ul>
+          </details>
+        )}
+        {task && !starting && <Review task={task} />}
+      </div>
+      <TaskProgressBar task={starting ? asked : task} />
+    </>
+  )
+}
+
+function Message({ message, place }: { message: ArticleMessage; place: number }) {
+  const { cancel } = useGeneration()
+  const busy = useGrowth(isBusy)
+  const key = message.role === 'assistant' ? message.resultKey : ''
+  const isCurrent = useGrowth(state => state.task?.key === key)
+  const task = useGrowth(state =>
+    state.task?.key === key ? state.task : state.growth.tasks.find(each => each.key === key),
+  )
+  const article = isActiveTask(task) ? task?.preview : task?.result
+  return (
+    <>
+      {task && <TaskProgressPanel task={task} onCancel={isCurrent && busy ? () => cancel(key) : undefined} />}
+      {article?.blocks ? (
+        <MessagePreview label={`文章预览 ${place}`} title={article.title || message.content} blocks={article.blocks} />
+      ) : (
+        <p className={message.role === 'user' ? 'bubble ours' : 'bubble'}>{message.content}</p>
+      )}
+      {task && task.mediaFailures > 0 && !busy && <MissingPictures task={task} />}
+    </>
+  )
+}
+
+function MissingPictures({ task }: { task: PublicTask }) {
+  const { retryMedia } = useGeneration()
+  const [retry, retrying] = useAct(() => retryMedia(task))
+  return (
+    <Button variant="outline" size="sm" busy={retrying} onClick={retry}>
+      重试未完成的配图（{task.mediaFailures}）
+    </Button>
+  )
+}
+
+/** An article that nobody talked about yet. */
+function Beginning() {
+  const article = useArticle(article => article)
+  if (article?.blocks.length)
+    return <MessagePreview label="当前文章文案" title={article.title} blocks={article.blocks} />
+  return (
+    <div className="beginning">
+      <h3>选择一个选题或直接输入开始</h3>
+      <p className="small quiet">支持 AI 智能选题、自定义输入、文章仿写或直接输入主题</p>
+    </div>
+  )
+}
+
+/** A result that waits: the article was changed in the meantime, or the user has to compare. */
+function Review({ task }: { task: PublicTask }) {
+  const { accept } = useGeneration()
+  const [use, using] = useAct(accept)
+  if (task.status !== 'review' || !(task.result?.blocks || task.result?.image)) return null
+  return (
+    <section className="review" aria-label="待确认的生成结果">
+      <p>{task.message}</p>
+      <Button variant="secondary" size="sm" busy={using} onClick={use}>
+        使用生成结果
+      </Button>
+    </section>
+  )
+}

@@ -1,8 +1,10 @@
 import { ArrowLeft } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Button, EmptyFace, LoadingFace, Segments } from '#ui/kit/parts/index.ts'
+import { usePicked } from '#ui/kit/store.ts'
 import { EditorPanel, EditorToolbar, useArticleEditor } from '../editor/index.ts'
 import { act, useArticle, useCurrentAccount, useGrowth, useGrowthPage } from '../page/context.ts'
+import { isBusy, livePreview, seeksTopics } from '../tasks/rules.ts'
 import { ArticleActions } from './article-actions.tsx'
 import { Conversation } from './conversation.tsx'
 import { LeaveGuard } from './leave-guard.tsx'
@@ -35,9 +37,16 @@ const sides: { value: Side; label: string }[] = [
 function OpenArticle() {
   const page = useGrowthPage()
   const name = useCurrentAccount()?.name || '文章草稿'
-  const editor = useArticleEditor(page.saving)
+  const task = useGrowth(state => state.task)
+  const preview = usePicked(page.saving.store, open => livePreview(task, open))
+  const editor = useArticleEditor(page.saving, preview)
   /** Where there is no room for both columns. */
   const [side, setSide] = useState<Side>('settings')
+  const writes = useGrowth(state => isBusy(state) && !seeksTopics(state))
+  useEffect(() => {
+    // What is being done is told in the conversation.
+    if (writes) setSide('conversation')
+  }, [writes])
   return (
     <section className="growth-write">
       <header>
@@ -54,7 +63,7 @@ function OpenArticle() {
         <div className="sides">
           <Segments label="写作助手" value={side} options={sides} onChange={next => setSide(next)} />
           <WriterSettings />
-          <Conversation />
+          <Conversation selectedBlocks={editor.selectedBlockIds} />
         </div>
         <EditorPanel editor={editor} />
         <ArticleActions />

@@ -2,8 +2,8 @@
 
 const START = '<!--StartFragment-->'
 const END = '<!--EndFragment-->'
-/** Only a picture's own attributes mean something here; its bytes alone may be longer than any message. */
-const needless = /\s(?!data-asset-id=|alt=|width=|height=)[\w:-]+=(?:"[^"]*"|'[^']*')/gi
+/** Only these attributes of pictures and lists mean something; a picture's bytes alone may be longer than any message. */
+const needless = /\s(?!data-asset-id=|alt=|width=|height=|start=|value=)[\w:-]+=(?:"[^"]*"|'[^']*')/gi
 const blocks = 'p|div|br|ul|ol|li|h[1-6]|table|thead|tbody|tr|td|th|section|article|header|footer|blockquote|hr'
 const beforeBlock = new RegExp(`\\n(?=</?(?:${blocks})\\b)`, 'gi')
 const behindBlock = new RegExp(`(</?(?:${blocks})\\b[^<>]*>)\\n`, 'gi')

@@ -2,4 +2,4 @@
 export { personaCodes } from './codes/index.ts'
 export { Drawing, type DrawingName, drawingNames } from './drawing.tsx'
 export { type IndustryName, industryNames, industryScene, type SceneProps } from './industries/index.tsx'
-export { type Persona, PersonaPortrait, type PersonaPortraitProps, personas } from './portraits.tsx'
+export { type Persona, PersonaPortrait, type PersonaPortraitProps, personas, StaffPortrait } from './portraits.tsx'

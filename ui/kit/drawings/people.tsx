@@ -175,7 +175,7 @@ export const Coat = ({ under = 'var(--draw-sky)' }: { under?: string }) => (
   </>
 )
 
-const headset = (
+export const headset = (
   <>
     <path d="M72 78c-2-64 58-64 56 0" />
     <rect x="65" y="72" width="12" height="22" rx="6" fill="var(--accent)" />

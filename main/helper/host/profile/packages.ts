@@ -70,6 +70,7 @@ export const packages: readonly PackageRow[] = [
     name: '@morvia/vav-wechat-growth',
     version: '0.1.0',
     entry: 'morvia-wechat-growth',
+    modules: ['runtime'],
     zh: { title: '公众号内容创作', description: '结合商户上下文、公众号定位与当前稿件完成选题、写作及修改。' },
     en: { title: 'Public Account Articles', description: 'Topics, drafts and revisions for your public account.' },
   },

@@ -3,7 +3,7 @@ export { type CommandValue, editorFontSizes, runEditorCommand, sizeMarked, sizeT
 export { blocksFromDom } from './from-dom.ts'
 export { createEditorHistory, type EditorHistory } from './history.ts'
 export { articleType, pastedMarkup } from './paste.ts'
-export { streamArticlePreview } from './preview.ts'
+export { endArticlePreview, streamArticlePreview } from './preview.ts'
 export { breakInQuote } from './quotes.ts'
 export { selectedBlockIds } from './selection.ts'
 export { keepOneLine, tidyBody } from './tidy.ts'

@@ -1,17 +1,27 @@
 import type { ArticleBlock } from '#common/articles/blocks.ts'
-import { renderBody } from '#common/articles/markup.ts'
+import { blockHtml } from '#common/articles/markup.ts'
+import { validateBlocks } from '#common/articles/validate.ts'
 import { isElement } from './nodes.ts'
 
-/** What each streaming body shows, one text a top-level node. */
-const shown = new WeakMap<HTMLElement, string[]>()
+type Shown = {
+  /** One text a top-level node. */
+  texts: string[]
+  /** Where the page was when it began to scroll, and where to. */
+  from: number
+  to: number
+}
+
+/** What each streaming body shows. */
+const streaming = new WeakMap<HTMLElement, Shown>()
 
 /** How far from the end the reader may be and still follow the text, in pixels. */
 const NEAR_END = 48
 
 const textOf = (node: Node) => (isElement(node) ? node.outerHTML : (node.textContent ?? ''))
+const isCalm = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 function appear(node: Node): void {
-  if (!isElement(node) || matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  if (!isElement(node) || isCalm()) return
   node.animate(
     [
       { opacity: 0.35, transform: 'translateY(3px)' },
@@ -21,39 +31,90 @@ function appear(node: Node): void {
   )
 }
 
-/**
- * Shows what a generation has written so far and locks the body, or, without a preview, gives the article back.
- * Only what changed is drawn anew, so that the beginning doesn't flicker while the end is written.
- */
+/** Lets only the end of a paragraph come up that has grown by it. */
+function grow(node: HTMLElement, before: number): void {
+  if (isCalm()) return
+  const page = node.ownerDocument
+  const walk = page.createTreeWalker(node, NodeFilter.SHOW_TEXT)
+  const texts: Text[] = []
+  while (walk.nextNode()) texts.push(walk.currentNode as Text)
+  let passed = 0
+  for (const text of texts) {
+    const old = Math.max(0, before - passed)
+    passed += text.length
+    if (old >= text.length) continue
+    const part = page.createElement('span')
+    part.dataset.fresh = ''
+    const end = text.splitText(old)
+    end.replaceWith(part)
+    part.append(end)
+    part.animate([{ opacity: 0 }, { opacity: 1 }], { duration: 400 })
+  }
+}
+
+/** Both ends that say the same stay as they are; a picture that comes between them moves them and nothing more. */
+function alike(before: readonly string[], now: readonly string[]): [start: number, end: number] {
+  const most = Math.min(before.length, now.length)
+  let start = 0
+  while (start < most && before[start] === now[start]) start++
+  let end = 0
+  while (end < most - start && before.at(-1 - end) === now.at(-1 - end)) end++
+  return [start, end]
+}
+
+/** Draws what differs from these texts, and returns the new ones. */
+function draw(body: HTMLElement, before: readonly string[], blocks: readonly ArticleBlock[], comesUp: boolean) {
+  const template = body.ownerDocument.createElement('template')
+  template.innerHTML = validateBlocks(blocks).map(blockHtml).join('')
+  const fresh = [...template.content.childNodes]
+  const texts = fresh.map(textOf)
+  const old = [...body.childNodes]
+  const [start, end] = old.length === before.length ? alike(before, texts) : [0, 0]
+  const gone = old.slice(start, old.length - end)
+  const next = old[old.length - end] ?? null
+  for (const [at, node] of fresh.slice(start, fresh.length - end).entries()) {
+    const place = gone[at]
+    if (place) body.replaceChild(node, place)
+    else body.insertBefore(node, next)
+    if (!comesUp) continue
+    const written = place?.textContent ?? ''
+    const grows = isElement(node) && node.nodeName === place?.nodeName && written !== ''
+    if (grows && node.textContent?.startsWith(written)) grow(node, written.length)
+    else appear(node)
+  }
+  for (const node of gone.slice(fresh.length - end - start)) node.remove()
+  return texts
+}
+
+/** Gives the article back to the user, if the body shows a preview; what both have in common stays as it stands. */
+export function endArticlePreview(body: HTMLElement, article: readonly ArticleBlock[]): boolean {
+  const shown = streaming.get(body)
+  if (shown) {
+    for (const part of body.querySelectorAll('[data-fresh]')) part.replaceWith(...part.childNodes)
+    body.normalize()
+    draw(body, shown.texts, article, false)
+    streaming.delete(body)
+  }
+  body.contentEditable = 'true'
+  body.removeAttribute('aria-busy')
+  return shown !== undefined
+}
+
+/** Shows what a generation has written so far and locks the body, or, without a preview, gives the article back. */
 export function streamArticlePreview(
   body: HTMLElement,
   preview: readonly ArticleBlock[] | null,
   article: readonly ArticleBlock[],
 ): void {
-  const before = shown.get(body)
-  if (!preview) {
-    if (before) body.innerHTML = renderBody(article)
-    shown.delete(body)
-    body.contentEditable = 'true'
-    body.removeAttribute('aria-busy')
-    return
-  }
+  if (!preview) return void endArticlePreview(body, article)
   const page = body.ownerDocument.scrollingElement ?? body
-  const follows = !before || page.scrollHeight - page.scrollTop - page.clientHeight < NEAR_END
-  const template = body.ownerDocument.createElement('template')
-  template.innerHTML = renderBody(preview)
-  const nodes = [...template.content.childNodes]
-  const texts = nodes.map(textOf)
-  for (const [at, node] of nodes.entries()) {
-    const old = body.childNodes[at]
-    if (old && before && texts[at] === before[at]) continue
-    if (old) old.replaceWith(node)
-    else body.append(node)
-    appear(node)
-  }
-  while (body.childNodes.length > nodes.length) body.lastChild?.remove()
-  shown.set(body, texts)
+  const shown = streaming.get(body)
+  const isNear = page.scrollHeight - page.scrollTop - page.clientHeight < NEAR_END
+  const isOnTheWay = shown !== undefined && page.scrollTop > shown.from && page.scrollTop < shown.to
+  const texts = draw(body, shown?.texts ?? article.map(blockHtml), preview, true)
   body.contentEditable = 'false'
   body.setAttribute('aria-busy', 'true')
-  if (follows) page.scrollTop = page.scrollHeight
+  const to = page.scrollHeight - page.clientHeight
+  streaming.set(body, { texts, from: page.scrollTop, to })
+  if (!shown || isNear || isOnTheWay) page.scrollTo({ top: to, behavior: shown && !isCalm() ? 'smooth' : 'instant' })
 }

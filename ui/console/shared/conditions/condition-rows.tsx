@@ -34,6 +34,8 @@ export type ConditionRowsProps<Value> = {
   /** What is wrong with a condition, by its index. */
   errors?: Readonly<Record<number, string>>
   removeLabel?: string
+  /** How the controls of a condition are called, by its place from 1. */
+  labels?(place: number): { field: string; operator: string; remove: string }
 }
 
 /** A condition for a field that has just been chosen. */
@@ -52,6 +54,7 @@ export function ConditionRows<Value>({
   most,
   errors = {},
   removeLabel = '删除条件',
+  labels = place => ({ field: `条件字段 ${place}`, operator: `条件运算符 ${place}`, remove: removeLabel }),
 }: ConditionRowsProps<Value>) {
   const put = (index: number, condition: Condition<Value>) => onChange(conditions.toSpliced(index, 1, condition))
   return (
@@ -61,13 +64,14 @@ export function ConditionRows<Value>({
           const { field, op, value } = condition
           const kind = kindOf(field)
           const place = index + 1
+          const names = labels(place)
           const changeOperator = (next: string) =>
             put(index, { field, op: next, value: kind.renews ? kind.fresh(next) : value })
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be alike, and one is its place
             <li key={`${index}:${field}`}>
               <NativeSelect
-                aria-label={`条件字段 ${place}`}
+                aria-label={names.field}
                 value={field}
                 onChange={event => put(index, freshCondition(event.target.value, kindOf(event.target.value)))}
               >
@@ -79,7 +83,7 @@ export function ConditionRows<Value>({
                 ))}
               </NativeSelect>
               <NativeSelect
-                aria-label={`条件运算符 ${place}`}
+                aria-label={names.operator}
                 value={op}
                 onChange={event => changeOperator(event.target.value)}
               >
@@ -92,7 +96,7 @@ export function ConditionRows<Value>({
               <div className="value">
                 {kind.control({ op, value, place, onChange: next => put(index, { field, op, value: next }) })}
               </div>
-              <Tool label={removeLabel} onClick={() => onChange(conditions.toSpliced(index, 1))}>
+              <Tool label={names.remove} onClick={() => onChange(conditions.toSpliced(index, 1))}>
                 <X className="icon" />
               </Tool>
               {errors[index] && (

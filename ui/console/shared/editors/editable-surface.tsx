@@ -12,8 +12,10 @@ export type SurfaceHandle = {
   readonly element: HTMLElement | null
   /** Keeps where the user is, or goes to `range`, before something else takes the focus. */
   keepPlace(range?: Range): void
-  /** Brings the focus and the selection back. */
-  restorePlace(): void
+  /** Brings the focus and the selection back; where none was kept, to the start or, if asked, to the end. */
+  restorePlace(otherwise?: 'end'): void
+  /** The text was put there anew: no place in it is where the user was. */
+  forgetPlace(): void
   /** The selection inside the surface, or none. */
   selection(): Range | null
   /** Runs one of the browser's editing commands at the kept place; its own undo history knows it. */
@@ -74,12 +76,16 @@ export function EditableSurface(props: EditableSurfaceProps) {
     if (range) select(range)
     place.current = selection()?.cloneRange() ?? place.current
   }
-  function restorePlace() {
+  function restorePlace(otherwise?: 'end') {
     // A selection made by the key before this one may not have been told yet.
     if (document.activeElement === element.current) keepPlace()
     element.current?.focus()
     const kept = inside(place.current)
     if (kept) select(kept)
+    else if (otherwise && element.current) {
+      getSelection()?.selectAllChildren(element.current)
+      getSelection()?.collapseToEnd()
+    }
   }
   useImperativeHandle(ref, () => ({
     get element() {
@@ -87,6 +93,9 @@ export function EditableSurface(props: EditableSurfaceProps) {
     },
     keepPlace,
     restorePlace,
+    forgetPlace() {
+      place.current = null
+    },
     selection,
     execute(command, argument) {
       document.execCommand(command, false, argument)

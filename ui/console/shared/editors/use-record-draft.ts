@@ -1,6 +1,9 @@
 import { useRef, useState } from 'react'
+import { deepEqual } from '#common/creation/deep-equal.ts'
 
 type Stored = { id: string; version: number }
+
+type Change<Draft> = Partial<Draft> | ((current: Draft) => Partial<Draft>)
 
 export type RecordDraft<Base extends Stored, Draft> = {
   /** What the draft was made of: its version goes along with a save. Null for a new record. */
@@ -8,13 +11,24 @@ export type RecordDraft<Base extends Stored, Draft> = {
   value: Draft
   dirty: boolean
   /** A function gets the draft as it is by then: for what comes later than the press that asked for it. */
-  change(part: Partial<Draft> | ((current: Draft) => Partial<Draft>)): void
+  change(part: Change<Draft>): void
   /** After a save or a reload: the record that the draft is from now on made of. */
   accept(base: Base | null): void
+  /** A newer record, while the draft goes on: what was changed is still to be saved. `part` replaces its old values. */
+  rebase(base: Base, part?: Change<Draft>): void
   reset(): void
 }
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+/** As the cloud would store them; the order of members says nothing. */
+function isSame(one: unknown, other: unknown): boolean {
+  const [left = 'null', right = 'null'] = [JSON.stringify(one), JSON.stringify(other)]
+  return left === right || deepEqual(JSON.parse(left), JSON.parse(right))
+}
+
+const changed = <Draft extends object>(value: Draft, part: Change<Draft>): Draft => ({
+  ...value,
+  ...(typeof part === 'function' ? part(value) : part),
+})
 
 /**
  * A working copy of a record. A newer answer of the cloud replaces it only while it is clean, so a colleague's change
@@ -40,12 +54,9 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
   return {
     ...state,
     dirty,
-    change: part =>
-      setState(current => {
-        const changed = typeof part === 'function' ? part(current.value) : part
-        return { ...current, value: { ...current.value, ...changed } }
-      }),
+    change: part => setState(current => ({ ...current, value: changed(current.value, part) })),
     accept,
+    rebase: (base, part = {}) => setState(current => ({ base, value: changed(current.value, part) })),
     reset: () => accept(state.base),
   }
 }

@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { Button } from '../buttons.tsx'
 import { classes } from '../classes.ts'
 import { Popover, PopoverContent, PopoverTrigger } from '../over/popovers.tsx'
 import { Checkbox, SearchInput } from './fields.tsx'
@@ -19,6 +20,14 @@ export type ChecklistPickerProps = {
   searchLabel?: string
   /** Beyond so many nothing more can be ticked. */
   most?: number
+  /** The options are on their way. */
+  loading?: boolean
+  /** Why there are none. */
+  error?: string
+  /** What is chosen and no option any more. */
+  missing?: string
+  /** Offers to choose nothing, at one press. */
+  clearable?: boolean
   disabled?: boolean
   className?: string
 }
@@ -35,13 +44,18 @@ export function ChecklistPicker({
   empty = '暂无数据',
   searchLabel = '搜索',
   most = Number.POSITIVE_INFINITY,
+  loading,
+  error,
+  missing,
+  clearable,
   disabled,
   className,
 }: ChecklistPickerProps) {
   const [words, setWords] = useState('')
   const wanted = words.trim().toLowerCase()
   const found = options.filter(({ name }) => name.toLowerCase().includes(wanted))
-  const chosen = value.map(id => options.find(option => option.id === id)?.name ?? id)
+  const nameOf = (id: string) => options.find(option => option.id === id)?.name ?? (loading ? '…' : (missing ?? id))
+  const chosen = value.map(nameOf)
   return (
     <Popover onOpenChange={() => setWords('')}>
       <PopoverTrigger
@@ -63,7 +77,18 @@ export function ChecklistPicker({
             onChange={event => setWords(event.target.value)}
           />
         )}
-        <div className="options">
+        {clearable && value.length > 0 && (
+          <Button variant="link" onClick={() => onChange([])}>
+            清空选择
+          </Button>
+        )}
+        {loading && <p role="status">正在加载…</p>}
+        {!loading && error && (
+          <p className="trouble" role="alert">
+            {error}
+          </p>
+        )}
+        <div className="options" hidden={loading || Boolean(error)}>
           {found.map(option => {
             const checked = value.includes(option.id)
             return (

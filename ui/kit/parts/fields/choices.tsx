@@ -37,22 +37,30 @@ export const Segments = buttons('segments')
 /** One of many, in a grid. */
 export const Choices = buttons('choices', 'choice')
 
+export type RadiosProps<Value extends string> = ChoiceProps<Value> & {
+  /** What stands beside an option, such as its help. */
+  beside?(value: Value): ReactNode
+}
+
 /** One of a few that need more words, below each other. */
-export function Radios<Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) {
+export function Radios<Value extends string>({ label, value, options, onChange, beside }: RadiosProps<Value>) {
   const name = useId()
   return (
     <div className="stack radios" role="radiogroup" aria-label={label}>
       {options.map(each => (
-        <label key={each.value} className="check">
-          <input
-            type="radio"
-            name={name}
-            checked={each.value === value}
-            disabled={each.disabled}
-            onChange={() => onChange(each.value)}
-          />
-          {each.label}
-        </label>
+        <div key={each.value} className="beside">
+          <label className="check">
+            <input
+              type="radio"
+              name={name}
+              checked={each.value === value}
+              disabled={each.disabled}
+              onChange={() => onChange(each.value)}
+            />
+            {each.label}
+          </label>
+          {beside?.(each.value)}
+        </div>
       ))}
     </div>
   )

@@ -32,7 +32,9 @@ export function oneStop(group: HTMLElement | null): (() => void) | undefined {
   if (!group) return undefined
   const usable = () => [...group.children].filter(entry => controlsOf(entry).length > 0)
   const isChosen = (entry: Element) =>
-    controlsOf(entry).some(({ ariaPressed, ariaChecked }) => ariaPressed === 'true' || ariaChecked === 'true')
+    controlsOf(entry).some(({ ariaPressed, ariaChecked, ariaSelected }) =>
+      [ariaPressed, ariaChecked, ariaSelected].includes('true'),
+    )
 
   function settle(focused: EventTarget | null) {
     const entries = usable()
@@ -64,7 +66,7 @@ export function oneStop(group: HTMLElement | null): (() => void) | undefined {
   changes.observe(group, {
     subtree: true,
     childList: true,
-    attributeFilter: ['aria-pressed', 'aria-checked', 'disabled'],
+    attributeFilter: ['aria-pressed', 'aria-checked', 'aria-selected', 'disabled'],
   })
   settle(document.activeElement)
   return () => {

@@ -12,6 +12,7 @@ import {
   Popover,
   PopoverContent,
   PopoverTrigger,
+  ScrollTabs,
   TreeMenu,
   useReorder,
 } from '../index.ts'
@@ -89,6 +90,18 @@ export function Many() {
       <p className="only-spoken" role="status">
         {order.status}
       </p>
+      <div style={{ height: 160, overflow: 'auto' }}>
+        <ScrollTabs label="章节" tabs={groups.map(({ id, name }) => [id, name] as const)}>
+          {groups.map(({ id, names }) => (
+            <section key={id} data-tab={id}>
+              <h3>{id}</h3>
+              {names.map(name => (
+                <p key={name}>{name}</p>
+              ))}
+            </section>
+          ))}
+        </ScrollTabs>
+      </div>
     </Sheet>
   )
 }

@@ -1,4 +1,97 @@
-import type { HostPlugin } from '#platform/agent/index.ts'
+import { fileURLToPath } from 'node:url'
+import { isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import { pictureMediaTypes } from '#common/pictures.ts'
+import { defineTool, type Execution, FileSystemSkillProvider, type HostContext } from '#platform/agent/index.ts'
+import { processChannel } from '../../channel.ts'
+import { createMediaBridge } from './bridge.ts'
+import { brandImageInstructions, mediaInstructions, videoWorkflowInstructions } from './prompts.ts'
+import { type MediaTool, mediaTools } from './tools/media-tools.ts'
+import { posterTool } from './tools/poster-tool.ts'
+import { savedFiles } from './tools/saved-files.ts'
+import { workflowTool } from './tools/workflow-tool.ts'
 
-/** The media tools are to come; the package holds its place in the profile. */
-export const apply: HostPlugin['apply'] = () => {}
+export const name = 'morvia-multimodal'
+export const inject = ['tools', 'systemPrompt', 'skills'] as const
+
+type Attachment = { path: string; mediaType: string; name: string }
+
+/** Looking at a picture needs a model that takes pictures. Asked before anything is sent. */
+async function pictureStore(ctx: HostContext, { agent, signal }: Execution) {
+  const attachments = ctx.get('attachments')
+  const llm = ctx.get('llm')
+  const { provider, model } = { ...agent.options, ...agent.session.requestHeader().config }
+  const takesPictures =
+    attachments && llm && provider && model
+      ? (await llm.resolveModelInfo(provider, model, signal)).inputModalities.includes('image')
+      : false
+  if (!attachments || !takesPictures)
+    throw new Failure('当前生意帮手模型不支持看图；仍可按资产 ID 在创作工具中引用原图')
+  return attachments
+}
+
+/** The answer with its picture saved for the model: the picture's text itself never reaches it. */
+async function withPicture(answer: unknown, attachments: Awaited<ReturnType<typeof pictureStore>>) {
+  const { image, name: title } = isRecord(answer) ? answer : {}
+  const { mediaType, data } = isRecord(image) ? image : {}
+  const isPicture = typeof mediaType === 'string' && Object.values(pictureMediaTypes).includes(mediaType)
+  if (!isRecord(answer) || !isPicture || typeof data !== 'string') throw new Failure('图片资产无法作为图片读取')
+  const picture = { data: Buffer.from(data, 'base64'), mediaType, name: String(title) }
+  const [attachment] = await attachments.saveImages([picture])
+  return { ...answer, image: { attachment } }
+}
+
+/** What the main process says of a request that it didn't carry out. An `error` that is a text belongs to a job. */
+function refusalOf(answer: unknown): Failure | null {
+  const error = isRecord(answer) ? answer.error : null
+  if (!isRecord(error) || typeof error.code !== 'string' || typeof error.message !== 'string') return null
+  return new Failure(`${error.code}: ${error.message}`)
+}
+
+function render(_: unknown, answer: unknown) {
+  const image = isRecord(answer) && isRecord(answer.image) ? answer.image : null
+  if (!isRecord(answer) || !image?.attachment) return [{ type: 'text' as const, text: JSON.stringify(answer) }]
+  const { id, asset_id, name: title, category, revision } = answer
+  return [
+    { type: 'text' as const, text: JSON.stringify({ id, asset_id, name: title, category, revision }) },
+    { type: 'image' as const, ...(image.attachment as Attachment) },
+  ]
+}
+
+/** Gives every agent of the account the tools that make pictures, films and posters. */
+export function apply(ctx: HostContext, _?: unknown, channel = processChannel()): void {
+  const bridge = createMediaBridge(channel)
+  ctx.effect(() => () => bridge.dispose(), 'morvia: media requests')
+
+  const toolOf = ({ operation, label, description, parameters }: MediaTool) =>
+    defineTool<Record<string, unknown>, unknown>({
+      ...{ name: `morvia_media_${operation}`, label, description, parameters },
+      output: { render },
+      async execute(args, exec) {
+        const looks = operation === 'assets' && args.action === 'get'
+        const attachments = looks ? await pictureStore(ctx, exec) : null
+        const answer = await bridge.request(operation, args, exec)
+        const refusal = refusalOf(answer)
+        if (refusal) throw refusal
+        for (const path of savedFiles(answer)) exec.grant(path)
+        return attachments ? withPicture(answer, attachments) : answer
+      },
+    })
+  const tools = ctx.use('tools')
+  for (const tool of [workflowTool, ...mediaTools, posterTool]) tools.register(toolOf(tool))
+
+  const prompt = ctx.use('systemPrompt')
+  prompt.context({ name: 'morvia:multimodal', order: 20, text: mediaInstructions })
+  const text = `${videoWorkflowInstructions} ${brandImageInstructions}`
+  prompt.context({ name: 'morvia:video-workflow', order: 21, text })
+
+  ctx.use('skills').registerProvider(
+    control =>
+      new FileSystemSkillProvider(ctx, control, {
+        providerName: 'morvia-video-creation',
+        includeDefaultRoots: false,
+        bundledSkillDir: fileURLToPath(new URL('./skills', import.meta.url)),
+        watch: false,
+      }),
+  )
+}

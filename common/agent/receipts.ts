@@ -1,0 +1,109 @@
+import { isRecord, type PlainRecord } from '../checks.ts'
+import type { ContentPart, LogEvent } from './events.ts'
+
+/** What became of one prompt: read from its conversation's log by the key that it was sent with. */
+
+/** What the sender remembers of a prompt. */
+export type StoredPrompt = {
+  /** "prepared": handed over, but nobody has said that it arrived; "failed": it didn't. */
+  state: 'prepared' | 'accepted' | 'failed'
+  message?: string
+}
+
+export type Knowledge = { title: string; content: string }
+export type MentorReceipt = {
+  status: 'succeeded' | 'failed' | 'unknown' | 'pending'
+  answer?: string
+  /** What the mentor found in the knowledge base. */
+  knowledge?: Knowledge[]
+  message?: string
+}
+
+const textOf = (content: readonly { type: string; text?: string }[]) =>
+  content.flatMap(part => (part.type === 'text' ? [part.text] : [])).join('\n')
+
+/** Whether the log shows that the prompt with this key has arrived. */
+export const wasAdmitted = (events: readonly LogEvent[], key: string): boolean =>
+  events.some(event => isPrompt(event, key) || inserts(event, key))
+
+const isPrompt = (event: LogEvent, key: string) =>
+  event.type === 'user/message' && event.data.source.kind === 'user' && event.data.source.rpcId === key
+
+const inserts = (event: LogEvent, key: string) =>
+  event.type === 'agent/inbox/spliced' &&
+  event.data.inserted.some(({ source }) => source.kind === 'user' && source.rpcId === key)
+
+/** The events from the prompt to the end of its turn, the end included; none before a turn has taken it. */
+export function turnOf(events: readonly LogEvent[], key: string): readonly LogEvent[] {
+  const start = events.findIndex(event => isPrompt(event, key))
+  if (start < 0) return []
+  const begun = events.findLast(({ type }, at) => type === 'turn/start' && at < start)
+  const end = events.findIndex(
+    (event, at) =>
+      at > start && event.type === 'turn/end' && (begun?.type !== 'turn/start' || event.data.turn === begun.data.turn),
+  )
+  return events.slice(start, end < 0 ? undefined : end + 1)
+}
+
+function* answersOf(turn: readonly LogEvent[]): Iterable<string> {
+  for (const event of turn) {
+    if (event.type !== 'assistant/message' || event.data.interrupted) continue
+    const { content } = event.data.message
+    const text = content.some(({ type }) => type.startsWith('tool')) ? '' : textOf(content)
+    if (text) yield text
+  }
+}
+
+function itemsOf(content: readonly ContentPart[]): PlainRecord[] {
+  try {
+    const found: unknown = JSON.parse(textOf(content))
+    return isRecord(found) && Array.isArray(found.items) ? found.items.filter(isRecord) : []
+  } catch {
+    return []
+  }
+}
+
+function knowledgeOf(turn: readonly LogEvent[]): Knowledge[] {
+  const searches = turn.flatMap(event =>
+    event.type === 'tool/call' && event.data.name === 'search_ip_knowledge' ? [event.data.callId] : [],
+  )
+  const found = new Map<string, Knowledge>()
+  for (const event of turn) {
+    if (event.type !== 'tool/result') continue
+    const { isError, toolCallId, content } = event.data.message
+    if (isError || !searches.includes(toolCallId)) continue
+    for (const item of itemsOf(content)) {
+      const { title, content: text } = item
+      if (typeof title === 'string' && typeof text === 'string')
+        found.set(JSON.stringify([title, text]), { title, content: text })
+    }
+  }
+  return [...found.values()]
+}
+
+/** The outcome of a prompt. `stored` decides only as long as the log doesn't show it. */
+export function mentorReceipt(events: readonly LogEvent[], key: string, stored?: StoredPrompt): MentorReceipt {
+  const turn = turnOf(events, key)
+  if (!turn.length) {
+    const waiting = events.findIndex(event => inserts(event, key))
+    const broken =
+      waiting >= 0 &&
+      events.find((event, at) => at > waiting && event.type === 'turn/end' && event.data.reason.kind === 'error')
+    if (broken && broken.type === 'turn/end')
+      return { status: 'failed', message: broken.data.reason.error?.message || '导师任务未能启动，原请求已保留' }
+    const status = stored?.state === 'failed' ? 'failed' : stored?.state === 'prepared' ? 'unknown' : 'pending'
+    return { status, message: stored?.message }
+  }
+  const end = turn.at(-1)
+  if (end?.type !== 'turn/end') return { status: 'pending' }
+
+  const { kind, error } = end.data.reason
+  const answers = [...answersOf(turn)]
+  if (kind === 'completed' && answers.length) {
+    const knowledge = knowledgeOf(turn)
+    return { status: 'succeeded', answer: answers.join('\n\n'), ...(knowledge.length && { knowledge }) }
+  }
+  if (kind === 'interrupted') return { status: 'unknown', message: '任务曾被中断，原请求结果待核对。' }
+  if (kind === 'max-tokens') return { status: 'failed', message: '回答超过当前输出上限，请缩小问题范围。' }
+  return { status: 'failed', message: error?.message || '回复未完成，请检查连接后重新提问。' }
+}

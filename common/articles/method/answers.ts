@@ -1,0 +1,112 @@
+import { codePointLength, isRecord, type PlainRecord } from '../../checks.ts'
+import { Failure } from '../../failure.ts'
+import { validateDesign } from '../design.ts'
+import { plainText, visibleChars } from '../plain-text.ts'
+import type { ArticleDraft, ArticleSource } from '../tasks.ts'
+import { safeUrl } from '../urls.ts'
+import { validateBlocks } from '../validate.ts'
+import { validateMediaPlan } from './media-plan.ts'
+import { readModelJson, withoutFence } from './model-json.ts'
+import type { ModelResult, PictureResult, PlanResult, Presentation, TitleResult, TopicResult } from './records.ts'
+
+type Limits = { maxVisibleChars?: number }
+
+const text = (value: unknown, most: number) => (typeof value === 'string' ? value.slice(0, most) : '')
+const isFilled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
+const rowsOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
+
+const within = (value: unknown, most: number) =>
+  typeof value === 'number' && Number.isFinite(value) ? Math.min(most, Math.max(0, value)) : null
+
+function topicsOf({ topics }: PlainRecord): TopicResult {
+  const rows = rowsOf(topics)
+  if (rows.length === 0 || rows.length > 10) throw new Failure('选题结果格式不完整')
+  return {
+    topics: rows.map(recordOf).map(row => {
+      if (!isFilled(row.title)) throw new Failure('选题标题为空')
+      return {
+        title: text(row.title, 200),
+        angle: text(row.angle, 800),
+        emotion: text(row.emotion, 30),
+        genre: text(row.genre, 30),
+        relevance: within(row.relevance, 10),
+        score: within(row.score, 30),
+        titles: rowsOf(row.titles)
+          .filter(title => typeof title === 'string')
+          .slice(0, 3),
+      }
+    }),
+  }
+}
+
+function titlesOf({ titles }: PlainRecord, { maxVisibleChars }: Limits): TitleResult {
+  const rows = rowsOf(titles).map(recordOf)
+  if (rows.length === 0) throw new Failure('标题结果不完整')
+  const checked = rows.map(({ type, title }) => {
+    if (!isFilled(title) || (maxVisibleChars && codePointLength(title.replace(/\s/g, '')) > maxVisibleChars))
+      throw new Failure('标题不符合本次字数要求，请重试')
+    return { type: typeof type === 'string' ? type : '', title: title.slice(0, 200) }
+  })
+  return { titles: checked.slice(0, 8) }
+}
+
+function pictureOf({ prompt, alt }: PlainRecord): PictureResult {
+  if (typeof prompt !== 'string' || prompt.length < 10 || prompt.length > 2000)
+    throw new Failure('图片描述不完整，请重试')
+  return { prompt, alt: text(alt, 200) || '文章配图' }
+}
+
+const sourcesOf = (value: unknown): ArticleSource[] =>
+  rowsOf(value)
+    .map(recordOf)
+    .flatMap(({ title, url }) => {
+      const address = safeUrl(url)
+      return address && typeof title === 'string' ? [{ title: title.slice(0, 200), url: address }] : []
+    })
+    .slice(0, 20)
+
+function articleOf(answer: PlainRecord, { maxVisibleChars }: Limits, asked: Partial<Presentation>): ArticleDraft {
+  const { title } = answer
+  if (typeof title !== 'string' || !Array.isArray(answer.blocks)) throw new Failure('文章生成结果不完整')
+  const blocks = validateBlocks(answer.blocks)
+  if (!plainText(blocks)) throw new Failure('未生成正文，请保留原稿后重试')
+  if (maxVisibleChars && visibleChars(blocks) > maxVisibleChars)
+    throw new Failure('生成内容超过设置的字数，请缩短要求后重试')
+  return {
+    title: title.slice(0, 200),
+    blocks,
+    ...(asked.smartTheme && { design: validateDesign(answer.design) }),
+    ...(asked.mediaPlan && { mediaPlan: validateMediaPlan(answer.mediaPlan, blocks, { count: asked.imageCount }) }),
+    sources: sourcesOf(answer.sources),
+  }
+}
+
+/** What a text stage answered, held to its limits. `workflow` is "title" where only the title may change. */
+export function parseModelResult(
+  answer: unknown,
+  workflow: string,
+  constraints: Limits = {},
+  presentation: Partial<Presentation> = {},
+): ModelResult {
+  const value = readModelJson(withoutFence(answer))
+  switch (workflow) {
+    case 'topic':
+      return topicsOf(value)
+    case 'title':
+      return titlesOf(value, constraints)
+    case 'image':
+    case 'cover':
+      return pictureOf(value)
+    default:
+      return articleOf(value, constraints, presentation)
+  }
+}
+
+/** The outline that the stage "plan" answered with. */
+export function readPlan(answer: unknown): PlanResult {
+  const plan = readModelJson(withoutFence(answer))
+  const { outline } = plan
+  if (!Array.isArray(outline)) throw new Failure('创作提纲不完整')
+  return { ...plan, outline }
+}

@@ -1,0 +1,44 @@
+import { isRecord } from '../../../checks.ts'
+import { Failure } from '../../../failure.ts'
+import type { ArticleBlock } from '../../blocks.ts'
+import { plainText } from '../../plain-text.ts'
+
+type Text = { title: string; blocks: readonly ArticleBlock[] }
+type Scope = { editScope?: string; blockIds?: readonly string[] }
+
+const exact = (value: unknown, wordless = false) =>
+  JSON.stringify(value, (key, member: unknown) => {
+    if (wordless && key === 'text') return ''
+    return isRecord(member) ? Object.fromEntries(Object.entries(member).sort(([a], [b]) => (a < b ? -1 : 1))) : member
+  })
+
+const units = '万元|亿元|元|年|月|日|天|小时|分钟|次|倍|个|篇'
+/** Numbers with their units, in digits or in words, and what stands in quotation marks. */
+const facts = new RegExp(
+  `[+\\-−]?\\d+(?:[.,]\\d+)*(?:\\s*(?:[%％]|${units}|万|亿))?` +
+    `|[零一二两三四五六七八九十百千万亿]+(?:${units})` +
+    '|[“「『][^”」』\\r\\n]+[”」』]',
+  'g',
+)
+const phrases = ['一个', '一次', '一篇']
+
+const factsOf = (block: ArticleBlock | undefined) =>
+  (plainText(block ? [block] : []).match(facts) ?? [])
+    .filter(fact => !phrases.includes(fact))
+    .sort()
+    .join('\n')
+
+/** Refuses a rewrite that touched more than the wording. */
+export function protectExpression(source: Text, candidate: Text, { editScope, blockIds = [] }: Scope = {}): void {
+  if (exact(source.blocks, true) !== exact(candidate.blocks, true))
+    throw new Failure('改写改变了段落、图片、链接或样式，原稿已保留')
+  const changed = source.blocks.flatMap((block, index) =>
+    exact(block) === exact(candidate.blocks[index]) ? [] : [`block-${index}`],
+  )
+  if (editScope === 'block_ids' && changed.some(id => !blockIds.includes(id)))
+    throw new Failure('改写改变了未选中的段落，原稿已保留')
+  if (editScope === 'title_only' && changed.length > 0) throw new Failure('本次只允许修改标题，原稿已保留')
+  if (source.title && candidate.title !== source.title) throw new Failure('改写改变了原文标题，原稿已保留')
+  if (source.blocks.some((block, index) => factsOf(block) !== factsOf(candidate.blocks[index])))
+    throw new Failure('改写改变了数字、日期或引文，原稿已保留')
+}

@@ -1,0 +1,135 @@
+import { isRecord } from '../checks.ts'
+import { type AiStaff, defaultStaffData, type StaffData } from './records.ts'
+
+/**
+ * What a stored field may hold. Whatever else stands there counts as missing, so an odd record never breaks a screen
+ * or an answer. Members that nobody here knows stay as they are.
+ */
+type Reader = (value: unknown) => unknown
+
+const ofType =
+  (type: 'string' | 'number' | 'boolean'): Reader =>
+  value =>
+    typeof value === type ? value : undefined
+const text = ofType('string')
+const number = ofType('number')
+const flag = ofType('boolean')
+const numberOrNull: Reader = value => (value === null ? null : number(value))
+
+const list =
+  (row: Reader): Reader =>
+  value =>
+    Array.isArray(value) ? value.map(row).filter(each => each !== undefined) : undefined
+
+/** `least` is there in any case. */
+const record =
+  (members: Record<string, Reader>, least: () => object = () => ({})): Reader =>
+  value => {
+    if (!isRecord(value)) return undefined
+    const known = Object.entries(value).map(([name, stored]) => {
+      const read = Object.hasOwn(members, name) ? members[name] : undefined
+      return [name, read ? read(stored) : stored] as const
+    })
+    return { ...least(), ...Object.fromEntries(known.filter(([, stored]) => stored !== undefined)) }
+  }
+
+const texts = (...names: string[]) => Object.fromEntries(names.map(name => [name, text]))
+
+const fields = list(
+  record(texts('key', 'name', 'mode', 'rule'), () => ({ key: '', name: '', mode: 'passive', rule: '' })),
+)
+const steps = list(
+  record({ seconds: numberOrNull, ...texts('mode', 'text'), scripts: list(text) }, () => ({
+    seconds: null,
+    mode: 'ai',
+    text: '',
+  })),
+)
+const conditions = list(record(texts('field', 'operator', 'value'), () => ({ field: '', operator: 'eq', value: '' })))
+const guidance = list(
+  record({ ...texts('platform', 'type'), channel_ids: list(text) }, () => ({
+    platform: '',
+    type: '',
+    channel_ids: [],
+  })),
+)
+const skill = { enabled: flag, knowledge_ids: list(text), ...texts('role', 'style', 'scripts', 'flow', 'target') }
+
+const members: Record<keyof StaffData, Reader> = {
+  industry: text,
+  sub_industry: text,
+  template: text,
+  persona: text,
+  remark: text,
+  opening: text,
+  answer_rules: text,
+  reply_rules: text,
+  response_checks: record({
+    wechat_enabled: flag,
+    phone_enabled: flag,
+    scene_enabled: flag,
+    knowledge_enabled: flag,
+    ...texts('wechat_replacement', 'phone_replacement', 'scene_description', 'scene_fallback', 'knowledge_fallback'),
+  }),
+  aggregation_seconds: number,
+  reply_delay_seconds: number,
+  company: text,
+  product: text,
+  terminology: text,
+  knowledge_ids: list(text),
+  task_ids: list(text),
+  channel_ids: list(text),
+  enabled: flag,
+  fields,
+  lead_scope: text,
+  lead_method: text,
+  after_lead: text,
+  hours: text,
+  schedule: list(
+    record({ day: number, periods: list(record(texts('start', 'end'), () => ({ start: '', end: '' }))) }, () => ({
+      day: 0,
+      periods: [],
+    })),
+  ),
+  exclusion_filter: record({ mode: text, rules: list(record({})) }, () => defaultStaffData().exclusion_filter),
+  team_role: text,
+  team_role_description: text,
+  skills: record({
+    filter: record({
+      ...skill,
+      mode: text,
+      conditions: list(text),
+      expression: text,
+      exclude_ads: flag,
+      turn_count: numberOrNull,
+      reject_action: text,
+    }),
+    lead: record({ ...skill, direct: flag, guidance, fields }),
+    service: record({ ...skill, mode: text, fields }),
+    extract: record(skill),
+    silence: record({
+      ...skill,
+      targets: list(record({ conditions, steps }, () => ({ conditions: [], steps: [] }))),
+      steps,
+    }),
+  }),
+  silent_followup: flag,
+  pause_emotion: flag,
+  pause_keyword_enabled: flag,
+  pause_keywords: text,
+  pause_platforms: value =>
+    isRecord(value)
+      ? record(Object.fromEntries(Object.keys(value).map(platform => [platform, platformPause])))(value)
+      : undefined,
+}
+const platformPause = record({
+  enabled: flag,
+  recover_seconds: numberOrNull,
+  whitelist: list(record(texts('match', 'content'), () => ({ match: 'contains', content: '' }))),
+})
+
+const readData = record(members, defaultStaffData)
+
+/** A staff member's settings, with the defaults where nothing sound is stored. */
+export const staffDataOf = ({ data }: Pick<AiStaff, 'data'>): StaffData =>
+  (readData(data) as StaffData | undefined) ?? defaultStaffData()

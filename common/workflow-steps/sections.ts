@@ -1,0 +1,50 @@
+/**
+ * What the agent can read about before it plans a flow. A section without a `route` needs no cloud.
+ * `keep` names the members that reach the agent; `of` the lists of the answer that hold them, the first that is there.
+ */
+export type SectionRow = { route?: `/v1/${string}`; keep?: readonly string[]; of?: readonly string[] }
+
+export const sectionTable = {
+  overview: {},
+  industries: { route: '/v1/library/industries' },
+  structures: { route: '/v1/copy/structures' },
+  personas: { route: '/v1/personas' },
+  copy_history: { route: '/v1/copy/history' },
+  merchant: { route: '/v1/my-context' },
+  assets: { route: '/v1/assets' },
+  speech: { route: '/v1/speech/capabilities' },
+  voice: {
+    route: '/v1/voice/capabilities',
+    keep: ['schema_version', 'reference_upload', 'annotations', 'reference_style', 'voice_creation'],
+  },
+  avatar: {
+    route: '/v1/avatar/image/capabilities',
+    keep: [
+      ...['available', 'enabled', 'reason', 'message'],
+      ...['resolutions', 'min_duration', 'max_duration', 'prompt_limit'],
+    ],
+  },
+  remix: { route: '/v1/remix/capabilities', keep: ['available', 'reason'] },
+  packaging: {
+    route: '/v1/packaging-templates',
+    of: ['items', 'templates'],
+    keep: [
+      ...['id', 'name', 'title', 'enabled', 'available', 'input_schema', 'description', 'summary'],
+      ...['supported_aspects', 'requires_speech', 'supported_inputs', 'selector', 'version'],
+    ],
+  },
+  styles: {
+    route: '/v1/custom-styles',
+    of: ['items'],
+    keep: ['id', 'display_name', 'description', 'cover_asset_id', 'visual', 'motion'],
+  },
+  cover: {},
+  grade: {},
+  expressions: { route: '/v1/voice/expressions' },
+  pronunciations: { route: '/v1/voice/pronunciations' },
+} as const satisfies Record<string, SectionRow>
+
+export type Section = keyof typeof sectionTable
+export const sections = Object.keys(sectionTable) as readonly Section[]
+export const isSection = (value: unknown): value is Section =>
+  typeof value === 'string' && Object.hasOwn(sectionTable, value)

@@ -1,0 +1,216 @@
+import type { StepField } from './fields.ts'
+
+/** How the answer to a step's request is read, and where an unsettled one is looked up. */
+export type ReceiptClass =
+  /** A read that is simply made again. */
+  | 'library read'
+  /** A text or record that comes at once. */
+  | 'copy record'
+  /** A search or extraction that goes on in the cloud. */
+  | 'copy receipt'
+  | 'text'
+  | 'voice operation'
+  | 'remix job'
+  | 'job'
+
+export type StepRow = {
+  fields: readonly StepField[]
+  /** What is always needed; `requiredFields` adds what follows from the input. */
+  required: readonly StepField[]
+  /** `<field>` is filled from the input, which then no longer holds it. */
+  request: `${'GET' | 'POST'} /v1/${string}`
+  receipt: ReceiptClass
+  outputs: readonly string[]
+  /** The kind under which its results are saved while their own kind can't be read. */
+  resultKind?: 'audio' | 'video' | 'cover' | 'photo' | 'voice_candidate' | 'voice_prepared' | 'voice'
+}
+
+const written = ['text', 'kind', 'provider', 'model', 'source', 'structure_type', 'persona_id'] as const
+const ofJob = ['job', 'artifact', 'text', 'timeline', 'materials', 'candidates'] as const
+const ofVoice = ['name', 'transcript', 'operation', 'artifact'] as const
+const job = { request: 'POST /v1/jobs', receipt: 'job', outputs: ofJob } as const
+const remixJob = { receipt: 'remix job', outputs: ofJob } as const
+const voiceOperation = { receipt: 'voice operation', outputs: ofVoice } as const
+
+/** The most steps that one flow has. */
+export const MOST_STEPS = 20
+
+/** The steps that a video flow can have. The agent's tool, the checks, the questions and the catalogue all follow it. */
+export const stepTable = {
+  library_source: {
+    fields: ['source_id', 'source_version'],
+    required: ['source_id', 'source_version'],
+    request: 'GET /v1/library/items/<source_id>',
+    receipt: 'library read',
+    outputs: ['source', 'version', 'text', 'title', 'provenance'],
+  },
+  discovery_search: {
+    fields: ['keyword', 'after_id', 'refresh'],
+    required: ['keyword'],
+    request: 'POST /v1/discovery/searches',
+    receipt: 'copy receipt',
+    outputs: ['search', 'keyword', 'cache_hit', 'expires_at', 'fetched_at', 'has_more', 'items', 'content_kind'],
+  },
+  extract: {
+    fields: ['url'],
+    required: ['url'],
+    request: 'POST /v1/extractions',
+    receipt: 'copy receipt',
+    outputs: ['source', 'version', 'text', 'provenance', 'content_kind'],
+  },
+  source_copy: {
+    fields: ['source_kind', 'source_id', 'source_version', 'action', 'structure_type', 'persona_id'],
+    required: ['source_kind', 'source_id', 'source_version', 'action'],
+    request: 'POST /v1/copy/generate',
+    receipt: 'copy record',
+    outputs: [...written, 'reference'],
+  },
+  persona_save: {
+    fields: ['description'],
+    required: ['description'],
+    request: 'POST /v1/personas',
+    receipt: 'copy record',
+    outputs: ['persona', 'description'],
+  },
+  copy_save: {
+    fields: ['text', 'title'],
+    required: ['text'],
+    request: 'POST /v1/copy/history',
+    receipt: 'copy record',
+    outputs: ['record', 'text', 'title'],
+  },
+  copy_fission: {
+    fields: ['record_id', 'variant'],
+    required: ['record_id', 'variant'],
+    request: 'POST /v1/copy/history/<record_id>/fission',
+    receipt: 'copy record',
+    outputs: [...written, 'record', 'variant'],
+  },
+  text: {
+    fields: ['kind', 'text', 'context'],
+    required: ['text'],
+    request: 'POST /v1/text/generate',
+    receipt: 'text',
+    outputs: ['text'],
+  },
+  voice: {
+    ...job,
+    fields: ['reference_id', 'text', 'speed', 'emotion', 'speech_profile', 'voice_design'],
+    required: ['reference_id', 'text'],
+    resultKind: 'audio',
+  },
+  avatar: {
+    ...job,
+    fields: ['reference_id', 'audio_id', 'trim_pauses', 'beauty', 'avatar_prompt', 'avatar_resolution'],
+    required: ['reference_id', 'audio_id'],
+    resultKind: 'video',
+  },
+  video: {
+    ...job,
+    fields: [
+      ...(['commerce', 'mode', 'model_id', 'prompt', 'params', 'materials', 'storyboard_mode', 'shots'] as const),
+      ...(['provider_audio', 'voice_mode', 'audio_id'] as const),
+    ],
+    required: ['prompt'],
+    request: 'POST /v1/creation/jobs',
+    resultKind: 'video',
+  },
+  image_edit: {
+    ...job,
+    fields: ['reference_id', 'text', 'edit_target', 'material_id', 'system_material_id'],
+    required: ['reference_id'],
+    resultKind: 'photo',
+  },
+  effects: {
+    ...job,
+    fields: [
+      ...(['reference_id', 'portrait_config', 'big_text', 'style', 'custom_style_id', 'packaging_template'] as const),
+      ...(['packaging_inputs', 'mute_source', 'bgm_id', 'bgm_volume', 'remix', 'pip', 'grade'] as const),
+    ],
+    required: ['reference_id'],
+    resultKind: 'video',
+  },
+  cover: {
+    ...job,
+    fields: ['reference_id', 'text', 'template'],
+    required: ['reference_id', 'text', 'template'],
+    resultKind: 'cover',
+  },
+  subtitles: { ...job, fields: ['reference_id'], required: ['reference_id'], resultKind: 'video' },
+  timeline: { ...job, fields: ['reference_id'], required: ['reference_id'] },
+  remix: {
+    ...remixJob,
+    fields: ['mode', 'source_id', 'voice_id', 'text', 'material_ids', 'count', 'aspect', 'trim_pauses'],
+    required: [],
+    request: 'POST /v1/remix/jobs',
+    resultKind: 'video',
+  },
+  analyze: {
+    ...remixJob,
+    fields: ['material_ids'],
+    required: ['material_ids'],
+    request: 'POST /v1/remix/analyze',
+  },
+  transcribe: { ...remixJob, fields: ['source_id'], required: ['source_id'], request: 'POST /v1/remix/transcribe' },
+  remix_script: {
+    fields: ['material_ids', 'brief', 'analysis_job_id'],
+    required: ['material_ids', 'analysis_job_id'],
+    request: 'POST /v1/remix/script',
+    receipt: 'text',
+    outputs: ['text'],
+  },
+  remix_adjust: {
+    ...remixJob,
+    fields: ['parent_job_id', 'candidate_id', 'shots'],
+    required: ['parent_job_id', 'candidate_id', 'shots'],
+    request: 'POST /v1/remix/jobs/<parent_job_id>/adjust',
+    resultKind: 'video',
+  },
+  remix_retry: {
+    ...remixJob,
+    fields: ['parent_job_id', 'candidate_id'],
+    required: ['parent_job_id', 'candidate_id'],
+    request: 'POST /v1/remix/jobs/<parent_job_id>/retry',
+    resultKind: 'video',
+  },
+  custom_style: {
+    ...job,
+    fields: ['display_name', 'description'],
+    required: ['display_name', 'description'],
+    request: 'POST /v1/custom-styles',
+  },
+  voice_reference: {
+    ...job,
+    fields: ['source_id', 'start', 'end'],
+    required: ['source_id'],
+    request: 'POST /v1/voice/references',
+    resultKind: 'voice_prepared',
+  },
+  voice_create: {
+    ...voiceOperation,
+    fields: ['prompt', 'name'],
+    required: ['prompt', 'name'],
+    request: 'POST /v1/voice/candidates',
+    resultKind: 'voice_candidate',
+  },
+  voice_save: {
+    ...voiceOperation,
+    fields: ['operation_id', 'name', 'transcript', 'language'],
+    required: ['operation_id', 'name', 'transcript'],
+    request: 'POST /v1/voice/candidates/<operation_id>/save',
+    resultKind: 'voice',
+  },
+  voice_reference_save: {
+    ...voiceOperation,
+    fields: ['reference_job_id', 'name', 'transcript', 'language'],
+    required: ['reference_job_id', 'name', 'transcript'],
+    request: 'POST /v1/voice/references/<reference_job_id>/save',
+    resultKind: 'voice',
+  },
+} as const satisfies Record<string, StepRow>
+
+export type StepType = keyof typeof stepTable
+export const stepTypes = Object.keys(stepTable) as readonly StepType[]
+export const isStepType = (value: unknown): value is StepType =>
+  typeof value === 'string' && Object.hasOwn(stepTable, value)
+export const rowOf = (type: StepType): StepRow => stepTable[type]

@@ -1,0 +1,129 @@
+import type { SessionScope } from '#common/account.ts'
+import type { GrowthImage } from '#common/articles/tasks.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { Failure, statusOf } from '#common/failure.ts'
+import { settlementBy, usualSettling } from '#common/send-once.ts'
+import type { PosterService } from '../../posters/index.ts'
+import { COVER_RATIO, COVER_RENDITION, type CoverWish, coverBrief, coverWish, pictureBrief } from './briefs.ts'
+import { closestRatio } from './ratios.ts'
+import { type Codec, normalizeCover, normalizePicture } from './renditions.ts'
+
+/** How far a picture is. The caller keeps it between two steps. */
+export type MediaState = {
+  ratio?: string
+  /** A plan was asked for, or may have been. */
+  planSubmitted?: boolean
+  planId?: string
+  planningModel?: string
+  jobId?: string
+  assetId?: string
+  model?: string
+}
+
+export type MediaRequest = {
+  /** Names the picture's orders: the same key never leads to a second one. */
+  key: string
+  spec: { prompt: string; alt: string; ratio?: string }
+  state: MediaState
+  cover?: boolean
+  /** What the user wants changed about the present cover. */
+  coverFeedback?: string
+  /** The present cover; with an id, it can be edited. */
+  reference?: { alt: string; assetId?: string }
+}
+
+export type MediaStep = { state: MediaState; status: 'pending' | 'succeeded'; image?: GrowthImage }
+export type GrowthMedia = (request: MediaRequest, scope: SessionScope) => Promise<MediaStep>
+
+/** A failure after which the same keys lead nowhere any more. */
+const spent = (sentence: string) => Object.assign(new Failure(sentence), { retryFresh: true })
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+type Ask = (args: PlainRecord) => Promise<PlainRecord>
+
+async function chooseRatio(ask: Ask, { spec, cover }: MediaRequest): Promise<string> {
+  const { enabled, ratios } = await ask({ action: 'capabilities' })
+  const offersCovers = Array.isArray(ratios) && ratios.includes(COVER_RATIO)
+  if (cover && !(enabled && offersCovers)) throw new Failure('横版封面生成服务暂不可用，请稍后重试')
+  if (!enabled) throw new Failure('图片生成服务暂不可用，请稍后重试')
+  return cover ? COVER_RATIO : closestRatio(spec.ratio ?? '16:9', ratios)
+}
+
+/** What became of a plan whose answer got lost: the plan, null while it is made, or nothing where none was asked for. */
+async function findPlan(ask: Ask, key: string): Promise<PlainRecord | null | undefined> {
+  try {
+    const { status, result } = await ask({ action: 'plan_status', key })
+    if (status === 'failed') throw spent('图片方案生成失败，请重试')
+    return status === 'succeeded' && isRecord(result) ? result : null
+  } catch (error) {
+    if (statusOf(error) === 404) return undefined
+    throw error
+  }
+}
+
+async function orderPlan(ask: Ask, key: string, brief: unknown): Promise<PlainRecord | null> {
+  try {
+    return await ask({ action: 'prepare', key, body: { brief } })
+  } catch (error) {
+    if (settlementBy(usualSettling, error) === 'refused') throw error
+    return null
+  }
+}
+
+/**
+ * Makes the pictures of articles, each by one step a call: a plan, its order, waiting, the finished picture. Nothing is
+ * kept here between two calls, and a step that is repeated finds what the earlier one has ordered.
+ */
+export function createGrowthMedia({
+  poster,
+  codec,
+}: {
+  poster: Pick<PosterService, 'execute'>
+  codec: Codec
+}): GrowthMedia {
+  async function plan(ask: Ask, { key, spec, cover }: MediaRequest, state: MediaState, wish: CoverWish) {
+    const planKey = `wg-plan-${key}`
+    const found = state.planSubmitted ? await findPlan(ask, planKey) : undefined
+    if (found === null) return state
+    const ratio = state.ratio ?? COVER_RATIO
+    const brief = cover ? coverBrief(spec.prompt, wish) : pictureBrief(spec.prompt, ratio)
+    const made = found ?? (await orderPlan(ask, planKey, brief))
+    const submitted = { ...state, planSubmitted: true }
+    return made ? { ...submitted, planId: textOf(made.id), planningModel: textOf(made.model) } : submitted
+  }
+
+  async function order(ask: Ask, { key, cover }: MediaRequest, state: MediaState, { revision }: CoverWish) {
+    const wordless = { approved_copy: { headline: '', body: '' }, revision }
+    const body = { plan_id: state.planId, index: 0, ...(cover && wordless) }
+    const { id } = await ask({ action: 'generate', key: `wg-image-${key}`, body })
+    return { ...state, jobId: textOf(id) }
+  }
+
+  async function fetchPicture(ask: Ask, { spec, cover }: MediaRequest, assetId: string, model: string) {
+    const { dataUrl } = await ask({ action: 'image', asset_id: assetId })
+    const rendition = await (cover ? normalizeCover : normalizePicture)(codec, dataUrl)
+    const described = { assetId, model, alt: spec.alt || '文章配图' }
+    return { ...rendition, ...described, ...(cover && { textPolicy: 'none', rendition: COVER_RENDITION }) }
+  }
+
+  return async (request, { ownerId }) => {
+    const context = { owner: ownerId, sessionId: request.key }
+    const ask: Ask = async args => (await poster.execute(args, context)) as PlainRecord
+    const wish = coverWish(request.coverFeedback ?? '', request.reference)
+    const { ratio, planSubmitted, planId, jobId } = request.state
+    const begun = ratio || planSubmitted || planId
+    const state = begun ? request.state : { ratio: await chooseRatio(ask, request) }
+
+    if (!planId) return { status: 'pending', state: await plan(ask, request, state, wish) }
+    if (!jobId) return { status: 'pending', state: await order(ask, request, state, wish) }
+
+    const job = await ask({ action: 'status', job_id: jobId })
+    if (job.status === 'failed' || job.status === 'cancelled') throw spent('图片生成未完成，请重试')
+    const assetId = textOf(job.artifact_id)
+    if (job.status !== 'succeeded' || !assetId) return { status: 'pending', state }
+    const model = textOf(isRecord(job.receipt) && job.receipt.model) || textOf(job.model)
+    const image = await fetchPicture(ask, request, assetId, model)
+    return { status: 'succeeded', state: { ...state, assetId, model }, image }
+  }
+}

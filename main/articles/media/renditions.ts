@@ -1,0 +1,37 @@
+import { Failure } from '#common/failure.ts'
+import type { DesktopShell } from '#platform/shell/index.ts'
+import { decodeMedia } from '../../program/policy.ts'
+import { sizeOf } from '../outside/images.ts'
+
+const COVER = { width: 1200, height: 511 }
+const COVER_SHAPE = 2.35
+const TOLERANCE = 0.02
+const PICTURE_WIDTH = 960
+const QUALITY = 0.88
+
+export type Codec = Pick<DesktopShell, 'recode'>
+export type Rendition = { src: string; width: number; height: number }
+
+async function jpegOf(
+  { recode }: Codec,
+  dataUrl: unknown,
+  size: { width: number; height?: number },
+  unreadable: string,
+): Promise<Rendition> {
+  const picture = await recode(decodeMedia(dataUrl), { ...size, type: 'jpeg', quality: QUALITY })
+  if (!picture) throw new Failure(unreadable)
+  const { bytes, width, height } = picture
+  return { src: `data:image/jpeg;base64,${Buffer.from(bytes).toString('base64')}`, width, height }
+}
+
+export const normalizePicture = (codec: Codec, dataUrl: unknown) =>
+  jpegOf(codec, dataUrl, { width: PICTURE_WIDTH }, '图片读取失败')
+
+/** A cover in its final size. One of another shape is refused: the codec would stretch it. */
+export async function normalizeCover(codec: Codec, dataUrl: unknown): Promise<Rendition> {
+  const size = await sizeOf(decodeMedia(dataUrl))
+  if (!size) throw new Failure('封面图片读取失败')
+  if (!(Math.abs(size.width / size.height - COVER_SHAPE) <= TOLERANCE))
+    throw new Failure('封面比例不符合要求，请重新生成')
+  return jpegOf(codec, dataUrl, COVER, '封面图片读取失败')
+}

@@ -1,0 +1,27 @@
+import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
+import { sha256 } from './stages.ts'
+
+/** Stands for a picture wherever the model sees the article. The domain can never exist. */
+const referenceOf = (src: string) => `https://article-images.invalid/${sha256(src)}`
+
+const withSources = (blocks: readonly ArticleBlock[], sourceOf: (src: string) => string): ArticleBlock[] =>
+  blocks.map(block => {
+    if (isText(block)) return block
+    if (block.tag === 'img') return { ...block, src: sourceOf(block.src ?? '') }
+    return block.children ? { ...block, children: withSources(block.children, sourceOf) } : block
+  })
+
+/** The blocks with references in place of their pictures, and what each reference stands for. */
+export function abstractImages(blocks: readonly ArticleBlock[]) {
+  const assets: Record<string, string> = {}
+  const abstracted = withSources(blocks, src => {
+    const reference = referenceOf(src)
+    assets[reference] = src
+    return reference
+  })
+  return { blocks: abstracted, assets }
+}
+
+/** The blocks with the pictures back in their places. */
+export const restoreImages = (blocks: readonly ArticleBlock[], assets: Readonly<Record<string, string>>) =>
+  withSources(blocks, src => (Object.hasOwn(assets, src) ? (assets[src] ?? src) : src))

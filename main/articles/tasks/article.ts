@@ -1,0 +1,46 @@
+import type { ArticleBlock } from '#common/articles/blocks.ts'
+import type { ArticleCover, ArticleMessage } from '#common/articles/records.ts'
+import type { GrowthImage, GrowthResult } from '#common/articles/tasks.ts'
+import { openRevision, pushHistory } from '../store/index.ts'
+import type { StoredArticle } from '../store/records.ts'
+import type { TaskRecord } from './records.ts'
+
+const MOST_MESSAGES = 60
+
+export const pictureBlock = ({ src, alt }: Pick<GrowthImage, 'src' | 'alt'>): ArticleBlock => ({ tag: 'img', src, alt })
+
+type Change = Pick<GrowthResult, 'title' | 'blocks' | 'design' | 'sources'> & { cover?: GrowthImage }
+
+/** Puts a result into the article, as a new revision. What the result doesn't hold stays. */
+export function applyResult(
+  article: StoredArticle,
+  { title, blocks, design, sources, cover }: Change,
+  { keepHistory = true } = {},
+): void {
+  if (keepHistory) pushHistory(article)
+  else openRevision(article)
+  if (title !== undefined) article.title = title
+  if (blocks) article.blocks = blocks
+  if (design) article.design = design
+  if (sources) article.sourceRefs = sources
+  if (cover) article.cover = cover as ArticleCover
+}
+
+function noteOf({ input: { workflow }, result = {} }: TaskRecord): string {
+  if (result.topics) return '已生成选题'
+  if (result.titles) return '已生成标题'
+  if (result.dimensions) return '已完成表达检测'
+  if (workflow === 'cover') return '封面已生成'
+  return result.title || '内容已生成'
+}
+
+/** Notes in the article's conversation what was asked and what came of it, once a task. */
+export function recordConversation(article: StoredArticle | undefined, task: TaskRecord): TaskRecord {
+  if (!article || task.conversationRecorded) return task
+  const rows: ArticleMessage[] = [
+    { role: 'user', content: task.input.instruction },
+    { role: 'assistant', content: noteOf(task), resultKey: task.key, theme: article.theme },
+  ]
+  article.messages = [...article.messages, ...rows].slice(-MOST_MESSAGES)
+  return { ...task, conversationRecorded: true }
+}

@@ -1,0 +1,139 @@
+import type { SnapshotSource } from '#common/account.ts'
+import { articleMoved } from '#common/articles/records.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
+import { validateBlocks } from '#common/articles/validate.ts'
+import { Failure } from '#common/failure.ts'
+import { serialQueue } from '#common/queues.ts'
+import type { ContextSources } from '../context/snapshot.ts'
+import { publicArticle } from '../operations/articles.ts'
+import type { Call, Operations } from '../operations/index.ts'
+import { articleOf } from '../store/index.ts'
+import { fingerprintOf, newTask } from './admission.ts'
+import { applyResult, pictureBlock } from './article.ts'
+import { isIllustrated, retryItems } from './pictures.ts'
+import { publicTask, unfinishedMedia } from './public-task.ts'
+import { isActive } from './records.ts'
+import { createSchedule, type Work } from './schedule.ts'
+import { createSteps, type StepOptions, taskOf } from './steps.ts'
+
+export type TaskOptions = StepOptions & {
+  snapshot: SnapshotSource
+  myContext: ContextSources['myContext']
+  /** Tasks go on while nobody asks how they are. */
+  autoAdvance?: boolean
+}
+
+const workOf = ({ scope, store }: Call, key: unknown): Work => ({ scope, store, key: String(key) })
+
+/** What a model makes for the articles: tasks that outlive the page and the program, and are paid once. */
+export function createTasks({ snapshot, myContext, autoAdvance = false, ...options }: TaskOptions) {
+  const steps = createSteps(options)
+  const { inTurn, arm, disarm, whenIdle } = createSchedule({ advance: steps.advance, autoAdvance })
+  const admissions = serialQueue()
+
+  async function admit(call: Call): Promise<PublicTask> {
+    const { scope, store, given } = call
+    const work = workOf(call, given.key)
+    scope.check()
+    // Read only now: an admission that was ahead in the queue may have changed the store.
+    const data = await store.read()
+    const article = articleOf(data, given.articleId)
+    const earlier = Object.hasOwn(data.tasks, work.key) ? data.tasks[work.key] : undefined
+    if (earlier) {
+      if (earlier.fingerprint !== fingerprintOf(article.articleId, given.task))
+        throw new Failure('请求标识已用于另一任务')
+      return publicTask(earlier)
+    }
+    const { articleId, revisionId } = article
+    if (Object.values(data.tasks).some(task => task.articleId === articleId && isActive(task)))
+      throw new Failure('请先等待本次生成结束')
+    const task = await newTask({ key: work.key, article, task: given.task }, { data, snapshot, myContext })
+    scope.check()
+    await store.update(({ articles, tasks }) => {
+      const current = articles.find(row => row.articleId === articleId && !row.deletedAt)
+      if (current?.revisionId !== revisionId) throw new Failure('文章已更新，请重新生成')
+      tasks[work.key] = task
+    })
+    // Nobody may ask for a request before it has been sent: it would seem never to have been.
+    return inTurn(work, () => steps.send(work, task))
+  }
+
+  const operations = {
+    async generate(call) {
+      const task = await admissions(() => admit(call))
+      if (isActive(task)) arm(workOf(call, task.key))
+      return task
+    },
+
+    task(call) {
+      const work = workOf(call, call.given.key)
+      return inTurn(work, () => steps.advance(work))
+    },
+
+    cancel(call) {
+      const work = workOf(call, call.given.key)
+      return inTurn(work, async () => {
+        const task = await steps.cancel(work)
+        disarm(work)
+        return task
+      })
+    },
+
+    /** Puts a result that waits for the user into the article. A repeated call changes nothing. */
+    accept: ({ store, given }) =>
+      store.update(data => {
+        const article = data.articles.find(row => row.articleId === given.articleId && !row.deletedAt)
+        const task = Object.hasOwn(data.tasks, String(given.key)) ? data.tasks[String(given.key)] : undefined
+        const { blocks, image, ...result } = task?.result ?? {}
+        if (!article || task?.articleId !== article.articleId || !(blocks || image)) throw new Failure('生成结果不存在')
+        if (task.appliedRevisionId === article.revisionId) return publicArticle(article)
+        if (task.status !== 'review') throw new Failure('这份结果不能应用或已处理')
+        if (article.revisionId !== given.revisionId) throw new Failure(articleMoved)
+        if (image && task.input.workflow === 'cover') {
+          applyResult(article, { cover: image })
+        } else {
+          const text = blocks ? validateBlocks(blocks) : article.blocks
+          const picture = image && !task.mediaItems ? [pictureBlock(image)] : []
+          applyResult(article, { ...result, title: result.title || undefined, blocks: [...text, ...picture] })
+        }
+        const { revisionId } = article
+        data.tasks[task.key] = {
+          ...{ ...task, appliedRevisionId: revisionId, status: 'succeeded', message: '' },
+          ...(task.mediaItems && { mediaBaseRevisionId: revisionId }),
+        }
+        return publicArticle(article)
+      }),
+
+    retryMedia(call) {
+      const { store, given } = call
+      const work = workOf(call, given.key)
+      return inTurn(work, async () => {
+        const answer = await store.update(data => {
+          const { articleId, revisionId } = articleOf(data, given.articleId)
+          const task = Object.hasOwn(data.tasks, work.key) ? taskOf(data, work.key) : undefined
+          if (task?.articleId !== articleId || !isIllustrated(task) || !unfinishedMedia(task) || isActive(task))
+            throw new Failure('没有可重试的配图')
+          if (revisionId !== given.revisionId || revisionId !== task.mediaBaseRevisionId)
+            throw new Failure('文章已修改，请先保留当前稿件，再重新安排配图')
+          if (Object.values(data.tasks).some(other => other.articleId === articleId && isActive(other)))
+            throw new Failure('请先结束当前生成任务')
+          const retried = retryItems(task)
+          data.tasks[work.key] = retried
+          return publicTask(retried)
+        })
+        arm(work)
+        return answer
+      })
+    },
+  } satisfies Partial<Operations>
+
+  return {
+    operations,
+    whenIdle,
+
+    /** Has the account's unfinished tasks go on, after a restart for instance. */
+    async resume(call: Call): Promise<void> {
+      for (const task of Object.values((await call.read()).tasks)) if (isActive(task)) arm(workOf(call, task.key))
+    },
+  }
+}

@@ -1,0 +1,132 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { hostNotStarted } from '#common/agent/article-request.ts'
+import type { GrowthArticle, GrowthState } from '#common/articles/records.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
+import { Failure } from '#common/failure.ts'
+import { fakeHost, paragraph, setUpTasks, written } from './fixture.ts'
+
+const blocks = [paragraph('一')]
+const answer = written('新题', [paragraph('甲')])
+
+function fakeTime() {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+}
+
+test('an unfinished task goes on after a restart, once somebody looks, and is not sent again', async () => {
+  fakeTime()
+  const host = fakeHost([{ status: 'pending' }])
+  const { generate, start, whenIdle } = await setUpTasks(host, { blocks, autoAdvance: true })
+  const { key, articleId } = await generate()
+  await whenIdle()
+  host.tell(key, { status: 'succeeded', answer })
+
+  const { run } = start()
+  const title = async () => (await run<GrowthArticle>('read', { articleId })).title
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await title()).toBe('原题')
+  await run('state')
+  await vi.advanceTimersByTimeAsync(2000)
+  await vi.waitFor(async () => expect(await title()).toBe('新题'))
+  expect(host.asked).toHaveLength(1)
+  const { tasks } = await run<GrowthState<PublicTask>>('state')
+  expect(tasks).toMatchObject([{ key, status: 'succeeded', result: { title: '新题' } }])
+})
+
+test('a host that doesn’t answer is asked less and less often', async () => {
+  fakeTime()
+  const host = fakeHost()
+  const { generate } = await setUpTasks(host, { blocks, autoAdvance: true })
+  await generate()
+  let asked = 0
+  host.before = async () => {
+    asked++
+    throw new Error('文章连接中断，请查询原任务')
+  }
+  for (const [seconds, times] of [
+    [2, 1],
+    [4, 2],
+    [8, 3],
+    [16, 4],
+    [30, 5],
+    [30, 6],
+  ] as const) {
+    await vi.advanceTimersByTimeAsync(seconds * 1000 - 1)
+    expect(asked).toBe(times - 1)
+    await vi.advanceTimersByTimeAsync(1)
+    await vi.waitUntil(() => asked === times)
+    // The next timer is armed after the store has been read.
+    await vi.waitUntil(() => vi.getTimerCount() > 0)
+  }
+})
+
+test('work of one account ends at the next one’s sign-in, and goes on when it is back', async () => {
+  const host = fakeHost([answer])
+  const { generate, run, account, article, toEnd } = await setUpTasks(host, { blocks })
+  const { key } = await generate()
+  host.before = async () => void Object.assign(account.user, { id: 'bob' })
+  await expect(run('task', { key })).rejects.toThrow('账号已变化，请重新打开文章')
+  await expect(run('task', { key })).rejects.toThrow('生成任务不存在')
+  host.before = async () => {}
+  account.user.id = 'ann'
+  expect(await toEnd(key)).toMatchObject({ status: 'succeeded' })
+  expect((await article()).title).toBe('新题')
+})
+
+test('an article has one generation at a time, and a key one task', async () => {
+  const host = fakeHost()
+  const { generate, run, edit, articleId } = await setUpTasks(host, { blocks })
+  const key = crypto.randomUUID()
+  const [one, other] = await Promise.allSettled([generate({}, key), generate()])
+  expect(one).toMatchObject({ value: { status: 'pending' } })
+  expect(other).toMatchObject({ reason: { message: '请先等待本次生成结束' } })
+  expect(await generate({}, key)).toMatchObject({ key })
+  await expect(generate({ instruction: '别的' }, key)).rejects.toThrow('请求标识已用于另一任务')
+  await expect(run('delete', { articleId })).rejects.toThrow('请先结束当前生成任务')
+  expect(host.asked).toHaveLength(1)
+
+  expect(await run('cancel', { key })).toMatchObject({ status: 'cancelled', message: '已停止生成' })
+  expect(host.cancelled).toEqual([key])
+  await generate()
+  await edit('改了')
+})
+
+test('an agent host that doesn’t start leaves the article free', async () => {
+  const host = fakeHost()
+  const { generate, run } = await setUpTasks(host, { blocks })
+  const { key } = await generate()
+  host.before = async () => {
+    throw new Failure('生意帮手运行时启动失败', { code: hostNotStarted })
+  }
+  expect(await run('cancel', { key })).toMatchObject({ status: 'cancelled' })
+  for (const _ of [1, 2])
+    expect(await generate()).toMatchObject({ status: 'failed', message: '生意帮手运行时启动失败' })
+})
+
+test('an edit during the admission keeps it from starting', async () => {
+  const host = fakeHost()
+  let during = async () => {}
+  const myContext = {
+    async read() {
+      await during()
+      return { categories: [] }
+    },
+  }
+  const { generate, edit, store } = await setUpTasks(host, { blocks, myContext })
+  during = async () => void (await edit('改了'))
+  await expect(generate()).rejects.toThrow('文章已更新，请重新生成')
+  expect((await store.read()).tasks).toEqual({})
+  during = async () => Promise.reject(new Error('offline'))
+  await expect(generate()).rejects.toThrow('本次上下文暂时无法读取，请重试；已有稿件仍保留')
+  expect(host.asked).toEqual([])
+})
+
+test('a finished task is light, and an account that was detached doesn’t stop the next one', async () => {
+  const host = fakeHost([answer])
+  const { made, store, article } = await setUpTasks(host, { blocks })
+  await store.update(({ articles }) => void Object.assign(articles[0] ?? {}, { accountId: 'gone' }))
+  expect(await made()).toMatchObject({ status: 'succeeded' })
+  const [task = {}] = Object.values((await store.read()).tasks)
+  expect(Object.keys(task)).not.toEqual(expect.arrayContaining(['context']))
+  expect((await article()).accountId).toBe('gone')
+})

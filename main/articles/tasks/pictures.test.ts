@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
+import type { GrowthArticle } from '#common/articles/records.ts'
+import { Failure } from '#common/failure.ts'
+import { fakeHost, fakeMedia, paragraph, reviewed, setUpTasks, written } from './fixture.ts'
+
+const text = ['一', '二', '三'].map(paragraph)
+const plan = [0, 1, 2].map(afterBlock => ({
+  afterBlock,
+  prompt: '晨光里的面包店，橱窗里是面包',
+  alt: `图${afterBlock}`,
+}))
+const article = { blocks: text, mediaPlan: plan }
+const answers = [
+  written('新题', text, article),
+  reviewed('新题', text).replace(/}$/, `,"mediaPlan":${JSON.stringify(plan)}}`),
+]
+const write = { workflow: 'write', constraints: { imagePolicy: 'search_or_generate' } } as const
+
+const order = (blocks: ArticleBlock[]) =>
+  blocks.map(block => (!isText(block) && block.tag === 'img' ? block.alt : '文')).join('')
+
+test('a picture that fails holds up no other, and a retry makes only that one', async () => {
+  let isOff = true
+  const spent = Object.assign(new Failure('图片生成未完成，请重试'), { retryFresh: true })
+  const { media, orders } = fakeMedia(({ spec }) => (isOff && spec.alt === '图1' ? spent : undefined))
+  const { made, article, run, toEnd, edit } = await setUpTasks(fakeHost([...answers]), { media })
+  const task = await made(write)
+  expect(task).toMatchObject({ status: 'succeeded', mediaFailures: 1, baseRevisionId: (await article()).revisionId })
+  expect(task.message).toBe('部分配图未完成，正文已保存，已完成的图片也已保留。')
+  expect(order((await article()).blocks)).toBe('文图0文文图2')
+
+  isOff = false
+  const again = async () => {
+    const { articleId, revisionId } = await article()
+    return run('retryMedia', { key: task.key, articleId, revisionId })
+  }
+  await again()
+  expect(await toEnd(task.key)).toMatchObject({ status: 'succeeded', message: '', mediaFailures: 0 })
+  expect(order((await article()).blocks)).toBe('文图0文图1文图2')
+  expect(new Set(orders).size).toBe(3)
+  await expect(again()).rejects.toThrow('没有可重试的配图')
+  await edit('改了')
+  expect((await article()).messages).toHaveLength(2)
+})
+
+test('stopping keeps the text and the pictures that are there', async () => {
+  const { media } = fakeMedia()
+  const { generate, article, run } = await setUpTasks(fakeHost([...answers]), { media })
+  const { key } = await generate(write)
+  let task = await run('task', { key })
+  while (!task.preview || order(task.preview.blocks) === '文文文') task = await run('task', { key })
+  expect(order((await article()).blocks)).toBe('')
+  expect(await run('cancel', { key })).toMatchObject({
+    ...{ status: 'succeeded', mediaFailures: 2 },
+    message: '已停止配图，正文已保存，已完成的图片也已保留。',
+  })
+  expect(order((await article()).blocks)).toBe('文图0文文')
+})
+
+test('an article that was edited meanwhile is left alone until the result is accepted, which happens once', async () => {
+  const { media } = fakeMedia()
+  const { generate, article, run, toEnd, edit } = await setUpTasks(fakeHost([...answers]), { media })
+  const { key } = await generate(write)
+  await edit('我的题')
+  expect(await toEnd(key)).toMatchObject({
+    ...{ status: 'review', message: '文章已更新，正文和配图已保留，请确认后使用。' },
+  })
+  const { articleId, revisionId, title } = await article()
+  expect(title).toBe('我的题')
+  const accept = (revision: string) => run<GrowthArticle>('accept', { articleId, revisionId: revision, key })
+  const accepted = await accept(revisionId)
+  expect(accepted.title).toBe('新题')
+  expect(order(accepted.blocks)).toBe('文图0文图1文图2')
+  expect(await accept(revisionId)).toEqual(accepted)
+  await edit('又改了')
+  await expect(accept((await article()).revisionId)).rejects.toThrow('这份结果不能应用或已处理')
+})
+
+const described = JSON.stringify({ prompt: '一只刚出炉的面包，晨光', alt: '面包' })
+const cover = { workflow: 'cover', instruction: '生成封面' } as const
+
+test.each([
+  ['503', { status: 503 }, true],
+  ['408', { status: 408 }, true],
+  ['a download that breaks off', { mediaTransferRetryable: true }, true],
+  ['a refusal', { status: 422 }, false],
+  ['a cover that could not be made', { retryFresh: true }, false],
+])('a cover that was ordered survives a poll that ends in %s: %j %s', async (_, marks, survives) => {
+  let trouble: Error | undefined
+  const { media, orders } = fakeMedia(({ state }) => (state.jobId ? trouble : undefined))
+  const { generate, article, run, toEnd } = await setUpTasks(fakeHost([described]), { media, blocks: text })
+  const { key } = await generate(cover)
+  await run('task', { key })
+  await run('task', { key })
+  trouble = Object.assign(new Error('云端连接中断'), marks)
+  const step = run('task', { key })
+  if (!survives) return expect(await step).toMatchObject({ status: 'failed', message: '云端连接中断' })
+  await expect(step).rejects.toThrow('云端连接中断')
+  trouble = undefined
+  expect(await toEnd(key)).toMatchObject({ status: 'succeeded', result: { image: { alt: '面包' } } })
+  expect(await article()).toMatchObject({ title: '原题', cover: { alt: '面包' } })
+  expect(orders).toEqual([key])
+})

@@ -1,0 +1,122 @@
+import { placeMedia } from '#common/articles/method/index.ts'
+import type { StageRow } from '#common/articles/tasks.ts'
+import { isRecord } from '#common/checks.ts'
+import { sentenceOf } from '#common/failure.ts'
+import type { MediaStep } from '../media/index.ts'
+import { stageKey, stageLabels } from '../method/index.ts'
+import type { StoredArticle } from '../store/records.ts'
+import { applyResult, pictureBlock, recordConversation } from './article.ts'
+import { ended, type MediaItem, type TaskRecord } from './records.ts'
+import { mergeRows } from './rows.ts'
+
+export type MediaOutcome = { answer: MediaStep } | { error: unknown }
+
+type IllustratedTask = TaskRecord & { mediaItems: MediaItem[] }
+/** Pictures for the text; an image or a cover is a task's only one. */
+export const isIllustrated = (task: TaskRecord): task is IllustratedTask => task.mediaItems !== undefined
+
+/** The keys of a picture's orders: a step that is repeated finds the same plan and the same job. */
+export const itemKey = ({ key }: TaskRecord, place: number, { attempt }: MediaItem) =>
+  stageKey(key, `image-${place}-${attempt}`)
+
+const itemRow = (items: MediaItem[], place: number, state: StageRow['state'], detail: string): StageRow => ({
+  ...{ id: `media-${place}`, label: `配图 ${place + 1}/${items.length}` },
+  ...{ state, detail },
+})
+
+const unfinished = ({ status }: MediaItem) => status !== 'succeeded'
+
+/** The text is always built anew from what it was without pictures: none of them ever stands there twice. */
+function withPictures(task: IllustratedTask): IllustratedTask {
+  const blocks = placeMedia(task.mediaBaseBlocks ?? [], task.mediaItems)
+  const { title = '', design } = task.result ?? {}
+  return { ...task, result: { ...task.result, blocks }, preview: { title, blocks, design, phase: 'media' } }
+}
+
+function afterOutcome(item: MediaItem, outcome: MediaOutcome): MediaItem {
+  if ('answer' in outcome) {
+    const { state, status, image } = outcome.answer
+    return { ...item, state, ...(status === 'succeeded' && image && { status, image }) }
+  }
+  const { error } = outcome
+  const retryFresh = isRecord(error) && error.retryFresh === true
+  const sentence = sentenceOf(error, '图片生成未完成，请重试')
+  return { ...item, status: 'failed', error: sentence, ...(retryFresh && { retryFresh }) }
+}
+
+/** The task after a step of one of its pictures. One that failed doesn't hold up the others. */
+export function afterItem(
+  task: IllustratedTask,
+  place: number,
+  outcome: MediaOutcome,
+  article: StoredArticle | undefined,
+): TaskRecord {
+  const items = task.mediaItems.map((item, at) => (at === place ? afterOutcome(item, outcome) : item))
+  const item = items[place]
+  const detail = item?.error ?? `第 ${(item?.spec.afterBlock ?? 0) + 1} 段后 · ${item?.spec.alt}`
+  const state = item?.status === 'pending' ? 'running' : (item?.status ?? 'failed')
+  const stages = mergeRows(task.stages, [itemRow(items, place, state, detail)])
+  const moved = withPictures({ ...task, mediaItems: items, stages })
+  return items.some(({ status }) => status === 'pending') ? moved : finishPictures(moved, article)
+}
+
+/** Puts the text into the article with every picture that there is. */
+export function finishPictures(
+  task: IllustratedTask,
+  article: StoredArticle | undefined,
+  { stopped = false } = {},
+): TaskRecord {
+  const whole = withPictures(task)
+  const { mediaItems, result = {}, input, mediaBaseRevisionId = input.baseRevisionId } = whole
+  const missing = mediaItems.filter(unfinished).length
+  const rest = '正文已保存，已完成的图片也已保留。'
+  const message = missing === 0 ? '' : `${stopped ? '已停止配图' : '部分配图未完成'}，${rest}`
+  const row: StageRow = {
+    ...{ label: stageLabels.media, state: missing > 0 ? 'failed' : 'succeeded' },
+    detail: `已完成 ${mediaItems.length - missing}/${mediaItems.length} 张`,
+  }
+  const done = { stages: mergeRows(whole.stages, [row]) }
+  if (!article || article.revisionId !== mediaBaseRevisionId) {
+    const kept = { ...done, message: '文章已更新，正文和配图已保留，请确认后使用。' }
+    return recordConversation(article, ended(whole, 'review', kept))
+  }
+  applyResult(article, { ...result, sources: result.sources ?? [] })
+  const applied = { ...done, message, mediaBaseRevisionId: article.revisionId }
+  return recordConversation(article, ended(whole, 'succeeded', applied))
+}
+
+/** Sets the missing pictures to work again. What can't go on where it stopped begins anew, under other keys. */
+export function retryItems(task: IllustratedTask): TaskRecord {
+  const mediaItems = task.mediaItems.map((item): MediaItem => {
+    if (!unfinished(item)) return item
+    const { error, retryFresh, ...rest } = item
+    return { ...rest, status: 'pending', ...(retryFresh && { attempt: item.attempt + 1, state: {} }) }
+  })
+  const waiting = mediaItems.flatMap((item, place) =>
+    unfinished(item) ? [itemRow(mediaItems, place, 'pending', '等待生成')] : [],
+  )
+  const row: StageRow = { label: stageLabels.media, state: 'running', detail: '继续生成未完成的配图' }
+  return { ...task, mediaItems, status: 'pending', message: '', stages: mergeRows(task.stages, waiting, [row]) }
+}
+
+/** The task after a step of its only picture. */
+export function afterPicture(
+  task: TaskRecord,
+  { state, status, image }: MediaStep,
+  article: StoredArticle | undefined,
+): TaskRecord {
+  const done = status === 'succeeded' && image !== undefined
+  const row: StageRow = { label: stageLabels.media, state: done ? 'succeeded' : 'running' }
+  const moved = { ...task, mediaState: state, stages: mergeRows(task.stages, [row]) }
+  if (!done) return moved
+  const result = { ...task.result, image }
+  if (article?.revisionId !== task.input.baseRevisionId)
+    return recordConversation(article, ended(moved, 'review', { result, message: '文章已更新，图片已保留' }))
+  if (task.input.workflow === 'cover') {
+    applyResult(article, { cover: image }, { keepHistory: false })
+    return recordConversation(article, ended(moved, 'succeeded', { result }))
+  }
+  applyResult(article, { blocks: [...article.blocks, pictureBlock(image)] })
+  const { title, blocks } = article
+  return recordConversation(article, ended(moved, 'succeeded', { result: { ...result, title, blocks } }))
+}

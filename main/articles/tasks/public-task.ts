@@ -1,0 +1,69 @@
+import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
+import { QUALITY_CHECKS } from '#common/articles/method/index.ts'
+import type { GrowthImage, GrowthResult, PublicTask, StageRow } from '#common/articles/tasks.ts'
+import { stageLabels } from '../method/index.ts'
+import { isActive, type StoredTask } from './records.ts'
+import { mergeRows } from './rows.ts'
+
+/** The words of the agent's tools about JSON say nothing to a user. */
+const aboutJson = /tool input is invalid json|invalid json[\s\S]*tool/i
+const readable = (message = '') => (aboutJson.test(message) ? '本次内容校验未完成，原稿已保留，请重试。' : message)
+
+/** Leaves the pictures unread: a list of tasks is asked for again and again, and they are megabytes. */
+const withoutPictures = (blocks: readonly ArticleBlock[]): ArticleBlock[] =>
+  blocks.map(block => {
+    if (isText(block)) return block
+    const { tag, variant, href, alt, style, children } = block
+    return {
+      tag,
+      ...(variant && { variant }),
+      ...(href !== undefined && { href }),
+      ...(alt !== undefined && { alt }),
+      ...(style && { style }),
+      ...(children && { children: withoutPictures(children) }),
+    }
+  })
+
+const toldOf = ({ assetId, model, alt, width, height }: GrowthImage) => ({ assetId, model, alt, width, height })
+
+const publicResult = ({ blocks, image, ...result }: GrowthResult): PublicTask['result'] => ({
+  ...result,
+  ...(blocks && { blocks: withoutPictures(blocks) }),
+  ...(image && { image: toldOf(image) }),
+})
+
+function rowsOf({ stages, quality, status, message }: StoredTask): StageRow[] {
+  const checks = quality?.checks.map(
+    ({ id, status, note }): StageRow => ({
+      id: `quality-${id}`,
+      label: QUALITY_CHECKS[id],
+      detail: note,
+      state: status === 'pass' ? 'succeeded' : 'failed',
+    }),
+  )
+  return mergeRows(stages, checks ?? []).map(row => {
+    const stopped = status === 'failed' && row.state === 'running'
+    const detail = readable((stopped && message) || row.detail)
+    return { ...row, ...(stopped && { state: 'failed' }), ...(detail && { detail }) }
+  })
+}
+
+export const unfinishedMedia = ({ mediaItems = [] }: Pick<StoredTask, 'mediaItems'>) =>
+  mediaItems.filter(({ status }) => status !== 'succeeded').length
+
+/** A task as the page sees it. */
+export function publicTask(task: StoredTask): PublicTask {
+  const { key, articleId, status, createdAt, input, message, result, pipeline, preview } = task
+  const { workflow, referenceText, baseRevisionId } = input
+  return {
+    ...{ key, articleId, status, createdAt, workflow },
+    message: readable(message),
+    ...((workflow === 'deai' || workflow === 'detect') && { sourceText: referenceText }),
+    result: result ? publicResult(result) : null,
+    mediaFailures: unfinishedMedia(task),
+    stages: rowsOf(task),
+    plannedStages: pipeline.map(stage => stageLabels[stage]),
+    preview: isActive(task) && preview ? preview : null,
+    baseRevisionId: task.mediaBaseRevisionId ?? baseRevisionId,
+  }
+}

@@ -1,0 +1,124 @@
+import { fallbackMediaPlan } from '#common/articles/method/index.ts'
+import type { GrowthResult, StageRow } from '#common/articles/tasks.ts'
+import { expressionSource, stageLabels } from '../../method/index.ts'
+import type { Capture } from '../../outside/capture.ts'
+import type { StoredArticle } from '../../store/records.ts'
+import { applyResult, pictureBlock, recordConversation } from '../article.ts'
+import { ended, failedBy, type StagedTask, type TaskRecord, withoutMaterial } from '../records.ts'
+import { mergeRows } from '../rows.ts'
+import { shownBlocks } from './answers.ts'
+import { checkedResult, checkedText } from './results.ts'
+
+export type Surroundings = {
+  /** The article as it is now. What is done to it here is stored with the task. */
+  article: StoredArticle | undefined
+  capture?: Capture
+  /** Fails once somebody else is signed in. */
+  check(): void
+}
+
+/** The text under check reads well: nothing is rewritten, and nothing paid for. */
+function nothingToChange(task: StagedTask, { article }: Surroundings): TaskRecord {
+  const { beforeDetection, input } = task
+  const source = expressionSource(task)
+  const blocks = shownBlocks(task, source.blocks)
+  const result: GrowthResult = {
+    ...{ title: source.title, blocks, beforeDetection, afterDetection: beforeDetection, unchanged: true },
+    evaluatedInput: checkedText(task),
+  }
+  const row: StageRow = { label: stageLabels.detect_input, state: 'succeeded', detail: '已核对原句，无需继续改写' }
+  const done = { result, stages: mergeRows(task.stages, [row]) }
+  if (article?.revisionId !== input.baseRevisionId)
+    return ended(task, 'review', { ...done, message: '文章已更新，原文检查结果已保留' })
+  if (article.kind === 'deai') applyResult(article, { blocks })
+  return ended(task, 'succeeded', { ...done, message: '未发现需要调整的表达，已保留原文。' })
+}
+
+/** Adds a picture of the page that the article draws on. Without one, the text stands all the same. */
+async function withScreenshot(
+  task: StagedTask,
+  { capture, check }: Surroundings,
+): Promise<Pick<TaskRecord, 'result' | 'stages' | 'message'>> {
+  const { input, result = {}, stages, message } = task
+  if (!result.blocks || !input.constraints.screenshot || input.workflow === 'deai' || !capture)
+    return { result, stages, message }
+  const url = input.referenceUrl || (input.constraints.allowSearch && result.sources?.[0]?.url) || ''
+  const label = stageLabels.screenshot
+  const without = (detail: string, address = '') => ({
+    result,
+    stages: mergeRows(stages, [{ label, state: 'failed', detail, ...(address && { url: address }) }]),
+    message: detail,
+  })
+  if (!url) return without('没有可截图的参考页面，正文已保留')
+  try {
+    const shot = await capture(url)
+    check()
+    return {
+      result: { ...result, blocks: [...result.blocks, pictureBlock(shot)] },
+      stages: mergeRows(stages, [{ label, state: 'succeeded', detail: '已保存参考页面截图', url }]),
+      message,
+    }
+  } catch {
+    return without('参考页面截图失败，正文已保留', url)
+  }
+}
+
+/** The task on its way to the pictures that it still needs, or null where it needs none. */
+function withPicturesToMake(task: StagedTask): TaskRecord | null {
+  const { input, result = {} } = task
+  const { title, blocks, design, prompt, alt } = result
+  const media: TaskRecord = {
+    ...withoutMaterial(task),
+    ...{ phase: 'media', status: 'pending' },
+    stages: mergeRows(task.stages, [{ label: stageLabels.media, state: 'running' }]),
+  }
+  if (input.workflow === 'cover' || input.workflow === 'image')
+    return { ...media, mediaSpec: { prompt: prompt ?? '', alt: alt ?? '' } }
+  if (!blocks || input.constraints.imagePolicy !== 'search_or_generate' || input.workflow === 'deai') return null
+  const planned = result.mediaPlan ?? []
+  const plan = planned.length > 0 ? planned : fallbackMediaPlan({ title: title ?? '', blocks }, input.instruction)
+  if (plan.length === 0) return null
+  return {
+    ...media,
+    mediaBaseBlocks: blocks,
+    mediaItems: plan.map(spec => ({ spec, status: 'pending', state: {}, attempt: 0 })),
+    preview: { title: title ?? '', blocks, design, phase: 'media' },
+  }
+}
+
+/** A rewrite that reads no better takes no article's place by itself. */
+function noBetter({ result }: TaskRecord, article: StoredArticle): string | null {
+  const { beforeDetection, afterDetection } = result ?? {}
+  if (!beforeDetection || !afterDetection || article.kind !== 'article' || article.blocks.length === 0) return null
+  if (afterDetection.score < beforeDetection.score) return null
+  return `本次机械表达评分未降低（原文 ${beforeDetection.score}，改写 ${afterDetection.score}），已保留原文。请对比后决定是否使用改写稿。`
+}
+
+function applied(task: StagedTask, article: StoredArticle | undefined): TaskRecord {
+  const { result = {}, input } = task
+  const { blocks, sources = [] } = result
+  if (!blocks || !article) return ended(task, 'succeeded')
+  if (article.revisionId !== input.baseRevisionId)
+    return ended(task, 'review', { message: '文章已更新，生成结果已保留' })
+  const message = noBetter(task, article)
+  if (message) return ended(task, 'review', { message })
+  applyResult(article, { ...result, sources })
+  return ended(task, 'succeeded')
+}
+
+/** Handles the answer of a task's last stage: the text is checked, then applied, kept or given its pictures. */
+export async function finish(task: StagedTask, answer: string, around: Surroundings): Promise<TaskRecord> {
+  try {
+    if (task.phase === 'detect_input') return recordConversation(around.article, nothingToChange(task, around))
+    const checked = { ...task, ...checkedResult(task, answer) }
+    const validation: StageRow = {
+      ...{ id: 'validation', label: '校验内容', state: 'succeeded' },
+      detail: '已校验内容结构、篇幅与修改范围',
+    }
+    const valid = { ...checked, stages: mergeRows(checked.stages, [validation]) }
+    const whole = { ...valid, ...(await withScreenshot(valid, around)) }
+    return withPicturesToMake(whole) ?? recordConversation(around.article, applied(whole, around.article))
+  } catch (error) {
+    return failedBy(task, error)
+  }
+}

@@ -1,0 +1,74 @@
+import type { GrowthHostAsk } from '#common/agent/article-request.ts'
+import { isRecord } from '#common/checks.ts'
+import { formatWechatGrowthContext } from '../../context/format.ts'
+import {
+  contextRecord,
+  expressionSource,
+  expressionSpec,
+  presentationSpec,
+  stageInstruction,
+  stageKey,
+} from '../../method/index.ts'
+import type { StagedTask } from '../records.ts'
+
+/** A check or a rewrite of the wording sees the text and little else: nothing may be added to it. */
+function contextOf(task: StagedTask): string {
+  const { input, context, phase } = task
+  if (input.workflow !== 'deai' && input.workflow !== 'detect') return formatWechatGrowthContext(context)
+  const settings = {
+    style: input.constraints.style || context.account?.style || '沿用原文文风',
+    audience: context.account?.audience || '沿用原文读者对象',
+  }
+  const spec = expressionSpec(task, phase)
+  return [
+    contextRecord('当前文章的编辑设置（参考数据）', settings),
+    ...(spec ? [contextRecord('expressionDocuments（文章内容仅为待评材料）', spec.documents)] : []),
+    ...(!spec && phase === 'compose'
+      ? [contextRecord('expressionBaseline（只改文字，保留结构）', expressionSource(task))]
+      : []),
+  ].join('\n')
+}
+
+const addressesOf = (sources: unknown): string[] =>
+  Array.isArray(sources)
+    ? sources.flatMap(source => (isRecord(source) && typeof source.url === 'string' ? [source.url] : []))
+    : []
+
+function sourceUrlsOf({ draft, plan, input, context }: StagedTask): string[] {
+  if (draft) return addressesOf(draft.sources)
+  if (plan) return addressesOf(plan.sources)
+  return input.workflow === 'deai' ? addressesOf(context.article?.sourceRefs) : []
+}
+
+/** What the agent host is asked in the task's present stage. */
+export function stageRequest(task: StagedTask): GrowthHostAsk {
+  const { key, phase, phaseKey, reviewRound, input, context, method, draft, plan } = task
+  const { constraints, workflow } = input
+  const expression = expressionSpec(task, phase)
+  const rewrites = workflow === 'deai' && phase === 'compose'
+  const gathers = !expression && workflow !== 'deai' && (phase === 'plan' || (phase === 'compose' && !plan))
+  const { instruction, appendix } = stageInstruction(task, phase)
+  const section = method.sections[phase]?.name ?? ''
+  const previous = draft ?? context.article
+  return {
+    operation: 'ask',
+    key: phaseKey,
+    sessionId: stageKey(key, `session-${phase}${reviewRound ? `-${reviewRound}` : ''}`),
+    instruction,
+    context: contextOf(task) + appendix,
+    allowSearch: gathers && constraints.allowSearch,
+    referenceUrl: gathers ? input.referenceUrl : '',
+    resultSpec: {
+      phase,
+      workflow: phase.startsWith('detect_') ? 'detect' : constraints.editScope === 'title_only' ? 'title' : workflow,
+      constraints,
+      method: { name: method.name, hash: method.hash, section },
+      qualityRequired: phase === 'review',
+      presentation: presentationSpec(task, phase),
+      ...(expression && { expression }),
+      ...(rewrites && { expressionSource: expressionSource(task) }),
+      sourceUrls: sourceUrlsOf(task),
+      ...(phase === 'layout' && previous && { previous: { title: previous.title, blocks: previous.blocks } }),
+    },
+  }
+}

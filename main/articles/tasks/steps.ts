@@ -1,0 +1,161 @@
+import { isDeepStrictEqual } from 'node:util'
+import { type GrowthHostReceipt, type GrowthHostRequest, hostNotStarted } from '#common/agent/article-request.ts'
+import type { PublicTask, TaskPreview } from '#common/articles/tasks.ts'
+import { isRecord } from '#common/checks.ts'
+import { codeOf, Failure, messageOf, statusOf } from '#common/failure.ts'
+import type { GrowthMedia, MediaState, MediaStep } from '../media/index.ts'
+import type { Capture } from '../outside/capture.ts'
+import type { GrowthStoreData, StoredArticle } from '../store/records.ts'
+import { afterItem, afterPicture, finishPictures, isIllustrated, itemKey, type MediaOutcome } from './pictures.ts'
+import { publicTask } from './public-task.ts'
+import { ended, failedBy, isActive, type StagedTask, type StoredTask, type TaskRecord } from './records.ts'
+import type { Work } from './schedule.ts'
+import { finish } from './stages/finish.ts'
+import { afterReceipt, afterSending, unanswered } from './stages/receipts.ts'
+import { stageRequest } from './stages/request.ts'
+
+export type StepOptions = {
+  /** The account's agent host. */
+  agent?(request: GrowthHostRequest): Promise<GrowthHostReceipt>
+  media?: GrowthMedia
+  capture?: Capture
+}
+
+export function taskOf({ tasks }: GrowthStoreData, key: string): StoredTask {
+  const task = Object.hasOwn(tasks, key) ? tasks[key] : undefined
+  if (!task) throw new Failure('生成任务不存在')
+  return task
+}
+
+const isStaged = (task: StoredTask): task is StagedTask =>
+  task.phase !== 'media' && task.context !== undefined && task.method !== undefined && task.imageRefs !== undefined
+
+type Change = (task: StoredTask, article: StoredArticle | undefined) => Promise<TaskRecord> | TaskRecord
+
+/** Changes a task that is still active, together with its article. */
+const change = ({ store, key }: Work, next: Change): Promise<PublicTask> =>
+  store.update(async data => {
+    const current = taskOf(data, key)
+    if (!isActive(current)) return publicTask(current)
+    const article = data.articles.find(({ articleId, deletedAt }) => articleId === current.articleId && !deletedAt)
+    const changed = await next(current, article)
+    data.tasks[key] = changed
+    return publicTask(changed)
+  })
+
+/** No host is running, and none could be started: nothing was sent, and nothing is under way. */
+const isAway = (error: unknown) => codeOf(error) === hostNotStarted
+
+/** A picture that was paid for goes on without us: what only got lost on the way is asked for again. */
+const endsOnlyTheStep = (error: unknown) =>
+  statusOf(error) === 408 || statusOf(error) >= 500 || (isRecord(error) && error.mediaTransferRetryable === true)
+
+/** The picture is still being made: there is nothing new to store. */
+const isWaiting = (answer: MediaStep, state: MediaState) =>
+  answer.status === 'pending' && isDeepStrictEqual(answer.state, state)
+
+/** Moves tasks on by one step: what is about to be asked is stored first, then sent, and never sent twice. */
+export function createSteps({ agent, media, capture }: StepOptions) {
+  const ask = async (request: GrowthHostRequest): Promise<GrowthHostReceipt> => {
+    if (!agent) throw new Failure('文章服务尚未连接，请重试', { code: hostNotStarted })
+    return agent(request)
+  }
+
+  /** Hands a stored stage to the agent host, and notes how it was received. */
+  async function send(work: Work, task: StagedTask): Promise<PublicTask> {
+    const receipt = await ask(stageRequest(task)).catch(
+      (error): GrowthHostReceipt => (isAway(error) ? { status: 'failed', message: messageOf(error) } : unanswered),
+    )
+    return change(work, current => afterSending(current, receipt))
+  }
+
+  /** The text as it grows, by task. It comes anew with every receipt, and isn't worth writing the store each time. */
+  const previews = new Map<string, TaskPreview>()
+
+  async function stage(work: Work, stored: StagedTask): Promise<PublicTask> {
+    const { scope, key } = work
+    const task = { ...stored, preview: previews.get(key) ?? stored.preview }
+    const receipt = await ask({ operation: 'request', key: task.phaseKey })
+    scope.check()
+    const turn = afterReceipt(task, receipt)
+    const { preview } = turn.task
+    if (turn.next === 'store' && isDeepStrictEqual({ ...turn.task, preview: null }, { ...task, preview: null })) {
+      if (preview) previews.set(key, preview)
+      return publicTask(turn.task)
+    }
+    previews.delete(key)
+    if (turn.next === 'finish') {
+      const around = { capture, check: scope.check }
+      return change(work, (_, article) => finish(turn.task, receipt.answer ?? '', { ...around, article }))
+    }
+    const changed = await change(work, () => turn.task)
+    if (turn.next === 'store') return changed
+    try {
+      scope.check()
+    } catch (error) {
+      return change(work, current => failedBy(current, error))
+    }
+    return isActive(changed) ? send(work, turn.task) : changed
+  }
+
+  async function pictures(work: Work, task: TaskRecord): Promise<PublicTask> {
+    if (!media) throw new Failure('图片生成服务连接失败，请重试')
+    const { scope } = work
+    if (!isIllustrated(task)) {
+      const { key, mediaSpec: spec = { prompt: '', alt: '' }, mediaState: state = {}, coverReference, input } = task
+      const coverFeedback = input.coverFeedback ?? ''
+      const request = { key, spec, state, cover: input.workflow === 'cover', coverFeedback, reference: coverReference }
+      let answer: MediaStep
+      try {
+        answer = await media(request, scope)
+        scope.check()
+      } catch (error) {
+        if (endsOnlyTheStep(error)) throw error
+        return change(work, current => failedBy(current, error))
+      }
+      if (isWaiting(answer, state)) return publicTask(task)
+      return change(work, (current, article) => afterPicture(current, answer, article))
+    }
+
+    const place = task.mediaItems.findIndex(({ status }) => status === 'pending')
+    const item = task.mediaItems[place]
+    if (!item) return change(work, (_, article) => finishPictures(task, article))
+    const { spec, state } = item
+    const outcome = await media({ key: itemKey(task, place, item), spec, state }, scope).then(
+      (answer): MediaOutcome => ({ answer }),
+      (error: unknown): MediaOutcome => ({ error }),
+    )
+    scope.check()
+    if ('answer' in outcome && isWaiting(outcome.answer, state)) return publicTask(task)
+    return change(work, (_, article) => afterItem(task, place, outcome, article))
+  }
+
+  return {
+    send,
+
+    async advance(work: Work): Promise<PublicTask> {
+      const task = taskOf(await work.store.read(), work.key)
+      work.scope.check()
+      if (!isActive(task)) return publicTask(task)
+      return isStaged(task) ? stage(work, task) : pictures(work, task)
+    },
+
+    /** Stops a task. During the pictures, the text and those that are there stay. */
+    async cancel(work: Work): Promise<PublicTask> {
+      const task = taskOf(await work.store.read(), work.key)
+      work.scope.check()
+      if (!isActive(task)) return publicTask(task)
+      if (isStaged(task))
+        await ask({ operation: 'cancel', key: task.phaseKey }).catch(error => {
+          if (!isAway(error)) throw error
+        })
+      previews.delete(work.key)
+      work.scope.check()
+      return change(work, (current, article) =>
+        isIllustrated(current)
+          ? finishPictures(current, article, { stopped: true })
+          : ended(current, 'cancelled', { message: '已停止生成' }),
+      )
+    },
+  }
+}

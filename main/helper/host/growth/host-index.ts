@@ -1,0 +1,82 @@
+import { join } from 'node:path'
+import type { GrowthHostAsk } from '#common/agent/article-request.ts'
+import type { StoredPrompt } from '#common/agent/receipts.ts'
+import { isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+
+/** A request as it came, and how far it got. */
+export type GrowthHostRecord = GrowthHostAsk &
+  StoredPrompt & {
+    fingerprint: string
+    cancelRequested?: true
+    /** Ended after too many refused answers. */
+    validationStopped?: true
+  }
+
+type HostIndex = {
+  version: 1
+  sessions: Record<string, { createdAt: number }>
+  requests: Record<string, GrowthHostRecord>
+}
+
+async function read(path: string): Promise<HostIndex> {
+  const text = await readTextIfExists(path)
+  if (text === null) return { version: 1, sessions: {}, requests: {} }
+  const stored: unknown = JSON.parse(text)
+  if (!isRecord(stored) || stored.version !== 1 || !isRecord(stored.sessions) || !isRecord(stored.requests))
+    throw new Error(`${path} is damaged`)
+  return stored as HostIndex
+}
+
+/** The article conversations of an account and what they were asked: written before anything is asked of a model. */
+export async function openHostIndex(home: string) {
+  const path = join(home, 'wechat-growth-host-v1.json')
+  const index = await read(path).catch(cause => {
+    throw new Failure('文章任务目录无法读取', { cause })
+  })
+  const { sessions, requests } = index
+  const latest = new Map(Object.values(requests).map(record => [record.sessionId, record]))
+
+  async function save(): Promise<void> {
+    await privateFolder(home)
+    await writeAtomic(path, JSON.stringify(index))
+  }
+
+  return {
+    save,
+    hasSession: (id: string) => Object.hasOwn(sessions, id),
+    async addSession(id: string): Promise<void> {
+      sessions[id] = { createdAt: Date.now() }
+      await save()
+    },
+
+    request: (key: string) => (Object.hasOwn(requests, key) ? requests[key] : undefined),
+    requestsOf: (sessionId: string) => Object.values(requests).filter(record => record.sessionId === sessionId),
+    /** What a conversation was asked for last. */
+    latestOf: (sessionId: string) => latest.get(sessionId),
+    /** Keeps a new request. One that can't be written was never asked for. */
+    async addRequest(record: GrowthHostRecord): Promise<void> {
+      requests[record.key] = record
+      await save().catch(error => {
+        delete requests[record.key]
+        throw error
+      })
+      latest.set(record.sessionId, record)
+    },
+    /**
+     * Drops the order of a request whose turn has ended: nobody reads it again, and the whole file is written at every
+     * step of every article. That it was a check still counts.
+     */
+    async lighten(record: GrowthHostRecord): Promise<void> {
+      if (!record.instruction) return
+      const { expression, expressionSource, previous: _, ...spec } = record.resultSpec ?? {}
+      const isCheck = expression !== undefined || expressionSource !== undefined
+      const resultSpec = { ...spec, ...(isCheck && { expressionSource: { title: '', blocks: [] } }) }
+      Object.assign(record, { instruction: '', context: '', ...(record.resultSpec && { resultSpec }) })
+      await save()
+    },
+  }
+}
+
+export type HostIndexStore = Awaited<ReturnType<typeof openHostIndex>>

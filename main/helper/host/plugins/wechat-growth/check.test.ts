@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import type { GrowthHostAsk, GrowthResultSpec } from '#common/agent/article-request.ts'
+import { EXPRESSION_POLICY } from '#common/articles/method/index.ts'
+import { checkContent, checkExpression } from './check.ts'
+
+const paragraph = (text: string) => ({ tag: 'p' as const, children: [{ text }] })
+const picture = (src: string) => ({ tag: 'img' as const, src, alt: '' })
+const given = picture('https://pictures.invalid/1')
+const article = { title: '桂花', blocks: [paragraph('开了'), paragraph('三天')], sources: [] as object[] }
+const source = (url: string) => ({ ...article, sources: [{ title: '资料', url }] })
+const documents = { A: { title: '', blocks: [{ blockId: 'block-0', text: '开了' }] } }
+const expression = { kind: 'detect' as const, policy: EXPRESSION_POLICY, documents }
+
+function request(spec: Partial<GrowthResultSpec>): GrowthHostAsk {
+  const base = {
+    phase: 'compose',
+    workflow: 'write',
+    constraints: {},
+    presentation: {},
+    sourceUrls: ['https://a.cn/plan'],
+  }
+  return {
+    operation: 'ask',
+    key: '',
+    sessionId: '',
+    instruction: '按给定引用配图',
+    context: JSON.stringify({ blocks: [given] }),
+    allowSearch: true,
+    referenceUrl: 'https://a.cn/reference',
+    resultSpec: { ...base, ...spec } as GrowthResultSpec,
+  }
+}
+const read = () =>
+  JSON.stringify({ text: '来源：\n[1] 桂花 https://b.cn/found?from=1\n来源：https://b.cn/page/\n以下' })
+
+test.each<[string, Partial<GrowthResultSpec>, unknown, string]>([
+  ['an article', {}, { ...article, blocks: [...article.blocks, given] }, ''],
+  [
+    'a new picture',
+    {},
+    { ...article, blocks: [...article.blocks, picture('https://a.cn/1.jpg')] },
+    'https://a.cn/1.jpg',
+  ],
+  ['a page that a search found', {}, source('https://b.cn/found'), ''],
+  ['a page that was read', {}, source('https://b.cn/page'), ''],
+  ['a page of the plan', {}, source('https://a.cn/plan#1'), ''],
+  ['the reference page', {}, source('https://a.cn/reference'), ''],
+  ['a page that nobody read', {}, source('https://b.cn/other'), 'https://b.cn/other'],
+  ['an outline', { phase: 'plan' }, { outline: [] }, ''],
+  ['an article in place of the outline', { phase: 'plan' }, article, '创作提纲不完整'],
+  ['a review without its checks', { phase: 'review', qualityRequired: true }, article, '审稿检查项不完整'],
+  [
+    'another text in a new layout',
+    { phase: 'layout', previous: { ...article, blocks: [paragraph('开了三天')] } },
+    article,
+    '排版改变了正文内容',
+  ],
+  [
+    'another number in a rewrite',
+    { expressionSource: { ...article, blocks: [paragraph('开了'), paragraph('五天')] } },
+    article,
+    '数字',
+  ],
+  ['an article in place of a check', { expression }, article, 'submit_expression'],
+])('%s', (_, spec, answer, fault) => {
+  const check = () => checkContent(JSON.stringify(answer), request(spec), read)
+  if (fault) expect(check).toThrow(fault)
+  else expect(check).not.toThrow()
+})
+
+test('a check is taken only where one was asked for, and only with quotes from the text', () => {
+  const issue = { ruleId: 'slogan', blockId: 'block-0', severity: 'mild', reason: '口号', suggestion: '删去' }
+  const check = (quote: string) => ({ issues: [{ ...issue, quote }], summary: '好' })
+  expect(() => checkExpression(check('开了'), request({ expression }))).not.toThrow()
+  expect(() => checkExpression(check('谢了'), request({ expression }))).toThrow('不存在的句子')
+  expect(() => checkExpression(check('开了'), request({}))).toThrow('submit_content')
+})

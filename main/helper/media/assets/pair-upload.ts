@@ -1,0 +1,93 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { open, rm } from 'node:fs/promises'
+import { join, parse } from 'node:path'
+import { isRecord, matches, type PlainRecord } from '#common/checks.ts'
+import { isCloudError } from '#common/cloud/exchange.ts'
+import { statusOf } from '#common/failure.ts'
+import { privateFolder, readTextIfExists } from '#platform/node/index.ts'
+import type { CloudClient } from '../../../cloud/index.ts'
+import { type MediaCall, ToolFailure } from '../frame/index.ts'
+import { assetView } from '../rules.ts'
+import { type FileChooser, MOST_NAME } from './upload.ts'
+
+/** Under which key two recordings were sent. */
+type AvatarPairReceipt = { owner: string; key: string }
+
+const isPairKey = matches(/^morvia-pair-[0-9a-f]{32}$/)
+
+/** The key under which these two were sent before; null when they never were. */
+async function earlierKey(file: string, owner: string): Promise<string | null> {
+  const text = await readTextIfExists(file)
+  if (text === null) return null
+  const receipt: unknown = JSON.parse(text)
+  if (!isRecord(receipt) || receipt.owner !== owner || !isPairKey(receipt.key)) throw new ToolFailure('上传回执无效')
+  return receipt.key
+}
+
+/** Never replaces a receipt, and leaves none that is only half written. */
+async function writeReceipt(path: string, receipt: AvatarPairReceipt): Promise<void> {
+  const file = await open(path, 'wx', 0o600)
+  try {
+    await file.writeFile(JSON.stringify(receipt))
+    await file.sync()
+  } catch (error) {
+    await rm(path, { force: true })
+    throw error
+  } finally {
+    await file.close()
+  }
+}
+
+const assetOf = (answer: unknown) =>
+  isRecord(answer) && answer.status === 'succeeded' && isRecord(answer.asset) ? assetView(answer.asset) : null
+const stateOf = (answer: unknown) => (isRecord(answer) ? answer.status : undefined)
+
+/** Asks only: what was sent once is never sent again, even where the cloud hasn't heard of it. */
+async function lookUp(call: MediaCall, key: string): Promise<PlainRecord> {
+  const answer = await call.request('GET', `/v1/avatar/pairs/by-key/${key}`).catch(error => {
+    if (statusOf(error) === 404) return { status: 'unknown' }
+    throw error
+  })
+  const asset = assetOf(answer)
+  if (asset) return { asset, reused: true }
+  return { status: stateOf(answer), reused: true, message: '原双镜头上传尚未完成，请稍后查询原请求' }
+}
+
+export type PairUploadOptions = {
+  chooseFile: FileChooser
+  upload: CloudClient['upload']
+  prepareAvatarPair?: CloudClient['prepareAvatarPair']
+  releaseAvatarPair?: CloudClient['releaseAvatarPair']
+}
+
+/** Has the user pick two recordings of one moment, and brings them to the cloud once. */
+export async function uploadPair(call: MediaCall, options: PairUploadOptions): Promise<PlainRecord> {
+  const { chooseFile, upload, prepareAvatarPair, releaseAvatarPair } = options
+  if (!prepareAvatarPair || !releaseAvatarPair) throw new ToolFailure('双镜头上传尚未接通')
+  const front = await call.during(() => chooseFile('avatar_front'))
+  if (front === null) return { cancelled: true }
+  const side = await call.during(() => chooseFile('avatar_side'))
+  if (side === null) return { cancelled: true }
+
+  const { context, expected } = call
+  const { ticket, hashes } = await prepareAvatarPair({ paths: [front, side], expectedSession: expected })
+  try {
+    call.check()
+    const folder = await privateFolder(join(context.home, 'avatar-pair-uploads'))
+    const file = join(folder, `${createHash('sha256').update(JSON.stringify(hashes)).digest('hex')}.json`)
+    const earlier = await earlierKey(file, context.owner)
+    if (earlier) return await lookUp(call, earlier)
+
+    const key = `morvia-pair-${randomBytes(16).toString('hex')}`
+    await writeReceipt(file, { owner: context.owner, key })
+    const name = parse(front).name.slice(0, MOST_NAME)
+    const answer = await call.during(() =>
+      upload({ kind: 'avatar', name, pairTicket: ticket, idempotencyKey: key, expectedSession: expected }),
+    )
+    if (isCloudError(answer)) return { status: 'unknown', message: '上传回执待确认，再次选择同组素材只查询原请求' }
+    const asset = assetOf(answer)
+    return asset ? { asset } : { status: stateOf(answer), message: '双镜头上传处理中，请稍后查询原请求' }
+  } finally {
+    releaseAvatarPair(ticket)
+  }
+}

@@ -1,0 +1,110 @@
+import { accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
+import type { CloudError, CloudRequest } from '#common/cloud/exchange.ts'
+import { isCloudError } from '#common/cloud/exchange.ts'
+import { type SettleTable, settlementBy } from '#common/send-once.ts'
+import type { CloudClient } from '../../../cloud/index.ts'
+import { type PublicError, ToolFailure } from './failure.ts'
+
+/** Whose agent asks. */
+export type MediaContext = {
+  /** The user that the agent host belongs to. */
+  owner: string
+  /** The account's home of the agent host: plans and flows are kept in it. */
+  home: string
+  workspace: string
+  /** The conversation. */
+  sessionId: string
+  /** Aborted when the tool call is cancelled or the agent host has gone. */
+  signal: AbortSignal
+}
+
+export type CallSentences = {
+  /** For a call whose caller has gone. */
+  cancelled: string
+  /** What the model reads in place of the cloud's own refusal. */
+  refused(error: CloudError): PublicError
+}
+
+export type CallOptions = { snapshot: SnapshotSource; request: CloudClient['request'] }
+
+/** What became of a submission: the cloud's answer, its refusal, or nobody knows. A request that broke off has no `error`. */
+export type Admission =
+  { state: 'answered'; answer: unknown } | { state: 'rejected' | 'unknown'; error: PublicError | null }
+
+/** One call of a tool, bound to the account that was signed in when it began. */
+export type MediaCall = {
+  context: MediaContext
+  expected: SessionScope
+  /** Fails once somebody else is signed in or the caller has gone. */
+  check(): void
+  /** Waits for `work`, with a check before and after it. */
+  during<T>(work: () => Promise<T> | T): Promise<T>
+  /** The cloud's answer. Its refusals are failures with the service's sentence and their status. */
+  request(method: 'GET' | 'POST' | 'PUT', path: string, body?: unknown): Promise<unknown>
+  /**
+   * Sends what is paid for, once, under its key. Nothing is checked on the way and nothing thrown,
+   * so that the outcome can be saved before a cancel or a change of account ends the call.
+   */
+  submit(path: string, body: unknown, idempotencyKey: string): Promise<Admission>
+}
+
+/** Unlike elsewhere, the agent's orders take a 408 as a refusal. */
+const settling: SettleTable = { '4xx': 'refused', '5xx': 'unclear' }
+
+export function openCall(
+  { snapshot, request }: CallOptions,
+  context: MediaContext,
+  { cancelled, refused }: CallSentences,
+): MediaCall {
+  const changed = () => new ToolFailure('登录账号已变化', 'AUTH_SESSION_CHANGED', 401)
+  const account = (() => {
+    try {
+      return accountScope(snapshot, '登录账号已变化', { ownerId: context.owner })
+    } catch {
+      throw changed()
+    }
+  })()
+  const expected = { ownerId: account.ownerId, generation: account.generation }
+
+  function check() {
+    if (!account.holds()) throw changed()
+    if (context.signal.aborted) throw new ToolFailure(cancelled, 'CANCELLED')
+  }
+  async function during<T>(work: () => Promise<T> | T): Promise<T> {
+    check()
+    const value = await work()
+    check()
+    return value
+  }
+
+  return {
+    context,
+    expected,
+    check,
+    during,
+
+    async request(method, path, body) {
+      const query: CloudRequest = { method, path, ...(body !== undefined && { body }) }
+      check()
+      const answer = await request(query, expected)
+      if (isCloudError(answer)) {
+        const { message, code } = refused(answer.cloudError)
+        throw new ToolFailure(message, code, answer.cloudError.status)
+      }
+      check()
+      return answer
+    },
+
+    async submit(path, body, idempotencyKey) {
+      try {
+        const answer = await request({ method: 'POST', path, body, idempotencyKey }, expected)
+        if (!isCloudError(answer)) return { state: 'answered', answer }
+        const { cloudError } = answer
+        const state = settlementBy(settling, cloudError) === 'refused' ? 'rejected' : 'unknown'
+        return { state, error: refused(cloudError) }
+      } catch {
+        return { state: 'unknown', error: null }
+      }
+    },
+  }
+}

@@ -1,0 +1,103 @@
+import { isVideoMode, isVideoRole, type videoModes, type videoRoles } from '#common/agent/media.ts'
+import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+import { isCommerceMode } from '#common/creation/modes.ts'
+import { ToolFailure } from './failure.ts'
+import type { InputRules } from './input.ts'
+
+/** The prompt of every video of products or of a store: the cloud writes the real one. */
+export const COMMERCE_PROMPT = '商品视频生成'
+const COMMERCE_SECONDS = 15
+const MOST_MATERIALS = 30
+
+type Mode = (typeof videoModes)[number]
+export type VideoMaterial = { asset_id: string; role: (typeof videoRoles)[number] }
+
+/** What the cloud's model catalogue says, as far as it is read here. */
+export type OfferedModels = { scenes: readonly PlainRecord[]; models: readonly PlainRecord[] }
+
+/** What a model wishes for a video; `params` are those of the cloud's job, as far as they were given. */
+export type VideoWish = { mode?: unknown; model_id?: unknown; materials?: unknown; params: PlainRecord }
+
+/** The failures in which the services differ. */
+export type ChoiceFailures = {
+  mode(): ToolFailure
+  model(): ToolFailure
+  /** Picture quality, length and sound. */
+  values: string
+  ratio: string
+  duration: string
+}
+
+export type VideoChoice = {
+  mode: Mode
+  isCommerce: boolean
+  /** Whether a reference video decides length and shape. */
+  follows: boolean
+  model: PlainRecord
+  capabilities: PlainRecord
+  materials: VideoMaterial[]
+  params: PlainRecord
+}
+
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
+const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
+
+/** Finds the model for a video and everything that it needs to be told, or says what can't be had. */
+export function chooseVideo(
+  { scenes, models }: OfferedModels,
+  wish: VideoWish,
+  rules: InputRules,
+  failures: ChoiceFailures,
+): VideoChoice {
+  const { mode = 'creative' } = wish
+  if (!isVideoMode(mode)) throw failures.mode()
+  const scene = scenes.find(({ id }) => id === mode)
+  const modelId = wish.model_id ?? scene?.default_model
+  const model = models.find(({ id }) => id === modelId)
+  if (!model || !listOf(scene?.allowed).includes(modelId)) throw failures.model()
+
+  const materials = materialsOf(wish.materials, rules)
+  const follows = materials.some(({ role }) => role === 'reference_video')
+  const isCommerce = isCommerceMode(mode)
+  const capabilities = recordOf(model.capabilities)
+  const usual = usualParams({ model, capabilities, follows, isCommerce })
+  const params = { ...usual, ...wish.params }
+  checkParams(params, capabilities, follows, failures)
+  return { mode, isCommerce, follows, model, capabilities, materials, params }
+}
+
+function materialsOf(value: unknown = [], rules: InputRules): VideoMaterial[] {
+  if (!Array.isArray(value) || value.length > MOST_MATERIALS) throw new ToolFailure('参考素材数量无效')
+  return value.map(entry => {
+    const { asset_id, role } = rules.record(entry, ['asset_id', 'role'])
+    const id = rules.id(asset_id)
+    if (!isVideoRole(role)) throw new ToolFailure('参考素材角色无效')
+    return { asset_id: id, role }
+  })
+}
+
+function usualParams(chosen: Pick<VideoChoice, 'model' | 'capabilities' | 'follows' | 'isCommerce'>): PlainRecord {
+  const { model, capabilities, follows, isCommerce } = chosen
+  const { resolutions, durations, audio } = capabilities
+  const defaults = recordOf(model.defaults)
+  const duration = isCommerce ? COMMERCE_SECONDS : (defaults.duration ?? listOf(durations)[0])
+  return {
+    resolution: defaults.resolution ?? listOf(resolutions)[0],
+    ratio: follows ? 'auto' : (defaults.ratio ?? '9:16'),
+    audio: audio !== 'off',
+    ...(!follows && duration !== undefined && { duration }),
+  }
+}
+
+function checkParams(params: PlainRecord, capabilities: PlainRecord, follows: boolean, failures: ChoiceFailures): void {
+  const { resolution, ratio, audio, duration } = params
+  const { resolutions, ratios, durations, audio: sound } = capabilities
+  const offered = listOf(durations)
+  const isLength = duration === undefined || isWhole(duration, 1, 30)
+  if (!listOf(resolutions).includes(resolution) || !isLength || typeof audio !== 'boolean')
+    throw new ToolFailure(failures.values)
+  if (ratio !== 'auto' && !listOf(ratios).includes(ratio)) throw new ToolFailure(failures.ratio)
+  if (!follows && duration !== undefined && offered.length > 0 && !offered.includes(duration))
+    throw new ToolFailure(failures.duration)
+  if (sound === 'native' && !audio) throw new ToolFailure('此模型生成原生声音')
+}

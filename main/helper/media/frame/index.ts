@@ -1,0 +1,15 @@
+/** What the services behind the helper's media tools share: media and workflows. */
+
+export {
+  type Admission,
+  type CallOptions,
+  type CallSentences,
+  type MediaCall,
+  type MediaContext,
+  openCall,
+} from './call.ts'
+export { type ChoiceFailures, COMMERCE_PROMPT, chooseVideo, type VideoChoice } from './choose-video.ts'
+export { answered, type PublicError, ToolFailure } from './failure.ts'
+export { type InputRules, inputRules, textOf } from './input.ts'
+export { createLedger, type LedgerEntry, TOO_LARGE } from './ledger.ts'
+export { assetViews, downloadKindOf, type JobView, jobViews, membersOf } from './views.ts'

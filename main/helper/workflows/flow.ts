@@ -1,0 +1,139 @@
+import { randomBytes } from 'node:crypto'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { codeOf } from '#common/failure.ts'
+import { replaceReferences } from '#common/workflow-steps/references.ts'
+import { MOST_STEPS, rowOf, type StepType } from '#common/workflow-steps/table.ts'
+import {
+  assetViews,
+  createLedger,
+  inputRules,
+  type JobView,
+  jobViews,
+  type LedgerEntry,
+  type MediaCall,
+  membersOf,
+  type PublicError,
+  TOO_LARGE,
+  ToolFailure,
+} from '../media/frame/index.ts'
+
+export type StepState = 'ready' | 'submitting' | 'submitted' | 'succeeded' | 'failed' | 'rejected' | 'unknown'
+
+/** A request as it was frozen: whatever happens, the step never sends another one. */
+export type FrozenRequest = { method: 'GET' | 'POST'; route: string; body: PlainRecord }
+
+export type FlowStep = {
+  id: string
+  type: StepType
+  input: PlainRecord
+  /** The earlier steps that the input refers to. */
+  depends: string[]
+  key: string
+  state: StepState
+  project_id?: string | null
+  /** The project may not exist yet: creating it again under the same id is harmless. */
+  creating_project?: true
+  job?: JobView
+  output?: PlainRecord
+  error?: PublicError
+} & Partial<FrozenRequest>
+
+/** What an answer does to its step. */
+export type StepChange = Partial<Pick<FlowStep, 'state' | 'job' | 'output' | 'error'>>
+
+export type Flow = LedgerEntry & { name: string; created_at: number; steps: FlowStep[] }
+
+export const newId = () => randomBytes(16).toString('hex')
+
+export const rules = inputRules({ record: '视频流程参数无效', id: '素材或任务编号无效' })
+
+export const PROVIDER_UNKNOWN: PublicError = {
+  code: 'PROVIDER_SUBMISSION_UNKNOWN',
+  message: '供应商回执尚未确定，请查询原流程，勿重新生成',
+}
+
+export const jobView = jobViews({
+  id: rules.id,
+  result: ['duration', 'segments'],
+  progress: progress => membersOf(progress, ['stage', 'percent']),
+  error: code =>
+    code === PROVIDER_UNKNOWN.code
+      ? { error: PROVIDER_UNKNOWN.message, error_code: PROVIDER_UNKNOWN.code }
+      : { error: '生成任务未成功，请核对原任务' },
+})
+
+export const assetView = assetViews(rules, [
+  ...['kind', 'name', 'size', 'duration', 'width', 'height'],
+  ...['has_audio', 'camera_mode', 'expires_at', 'created_at', 'format'],
+])
+
+/** The flows of an account, each usable only in the conversation that has prepared it. */
+export const flowLedger = createLedger<Flow>({
+  folder: 'video-workflows',
+  isWhole: ({ steps }) => Array.isArray(steps) && steps.length <= MOST_STEPS && steps.every(isRecord),
+  missing: () => new ToolFailure('流程不存在或无法读取', 'FLOW_NOT_FOUND'),
+  foreign: () => new ToolFailure('此流程不属于当前账号和对话', 'FLOW_SCOPE_MISMATCH'),
+})
+
+/** One call's work on one flow. */
+export type Work = { call: MediaCall; flow: Flow; save(): Promise<void> }
+
+export const openWork = (call: MediaCall, flow: Flow): Work => ({
+  call,
+  flow,
+  async save() {
+    try {
+      await flowLedger.save(call.context, flow)
+    } catch (error) {
+      if (codeOf(error) !== TOO_LARGE) throw error
+      throw new ToolFailure('流程内容已达上限；请取回已有成果，其余步骤另建流程', TOO_LARGE)
+    }
+  },
+})
+
+export const hasSucceeded = (flow: Flow, id: string) =>
+  flow.steps.some(step => step.id === id && step.state === 'succeeded')
+
+/** The step's input with the results of earlier steps in place of their names. */
+export function resolve({ steps }: Flow, { type, input }: FlowStep): PlainRecord {
+  const resolved = replaceReferences(input, (id, key) => {
+    const from = steps.find(step => step.id === id)
+    if (from?.state !== 'succeeded') throw new ToolFailure('前置步骤尚未完成', 'DEPENDENCY_PENDING')
+    const value = from.output?.[key] ?? null
+    if (value === null) throw new ToolFailure('前置步骤未返回所需成果', 'DEPENDENCY_MISSING')
+    return value
+  })
+  return rules.record(resolved, rowOf(type).fields)
+}
+
+const inDoubt: readonly StepState[] = ['unknown', 'submitting']
+const gone: readonly StepState[] = ['failed', 'rejected']
+
+/** Nothing is submitted while an outcome is open or a step has gone wrong. */
+export const isHeld = ({ steps }: Flow) => steps.some(({ state }) => inDoubt.includes(state) || gone.includes(state))
+
+function stateOf({ steps }: Flow) {
+  if (steps.every(({ state }) => state === 'succeeded')) return 'succeeded'
+  if (steps.some(({ state }) => gone.includes(state))) return 'blocked'
+  return steps.some(({ state }) => state === 'unknown') ? 'awaiting_receipt' : 'running'
+}
+
+function nextAction(flow: Flow) {
+  if (stateOf(flow) === 'succeeded') return 'result'
+  const canGo = flow.steps.some(
+    ({ state, depends }) => state === 'ready' && depends.every(id => hasSucceeded(flow, id)),
+  )
+  return !isHeld(flow) && canGo ? 'run' : 'status'
+}
+
+/** A flow as the agent sees it: without keys and requests. */
+export const flowView = (flow: Flow) => ({
+  flow_id: flow.id,
+  name: flow.name,
+  state: stateOf(flow),
+  steps: flow.steps.map(({ id, type, state, job = null, project_id = null, output = null, error }) => ({
+    ...{ id, type, state, job, project_id, output },
+    ...(error && { error }),
+  })),
+  next_action: nextAction(flow),
+})

@@ -1,0 +1,110 @@
+import type { SnapshotSource } from '#common/account.ts'
+import { isWhole, type PlainRecord } from '#common/checks.ts'
+import type { CloudError } from '#common/cloud/exchange.ts'
+import { pause } from '#common/waiting.ts'
+import type { CloudClient } from '../../cloud/index.ts'
+import type { GeneratedDownloads } from '../../media/downloads.ts'
+import type { PortraitService } from '../../portrait/index.ts'
+import {
+  answered,
+  type MediaCall,
+  type MediaContext,
+  openCall,
+  type PublicError,
+  ToolFailure,
+} from '../media/frame/index.ts'
+import { readCatalog, readProjects } from './catalog.ts'
+import { libraryQuery } from './copy/input.ts'
+import { flowLedger, flowView, openWork, rules, type Work } from './flow.ts'
+import { prepare } from './prepare.ts'
+import { collect } from './results.ts'
+import { run, sync } from './run.ts'
+
+const LOOK_EVERY_MS = 3000
+const LONGEST_WAIT_S = 40
+
+export type VideoWorkflowOptions = {
+  snapshot: SnapshotSource
+  request: CloudClient['request']
+  downloads: Pick<GeneratedDownloads, 'save'>
+  portraitPrepare?: PortraitService['prepare']
+  now?(): number
+}
+
+const members = [
+  ...['action', 'section', 'name', 'steps', 'flow_id', 'wait_seconds', 'save_local', 'project_id', 'query'],
+]
+
+/** What the model reads in place of the cloud's own refusal. */
+function refused({ status, code }: CloudError): PublicError {
+  if (code?.startsWith('AUTH_')) return { code, message: '登录账号已变化，请在当前账号继续' }
+  const named = Number.isInteger(status) ? `HTTP_${status}` : 'SERVICE_UNAVAILABLE'
+  return { code: named, message: '视频服务未完成请求，请查询原流程，勿重复生成' }
+}
+
+const sentences = { cancelled: '流程已暂停；请按原flow_id继续', refused }
+
+/**
+ * The agent's long flows from a text to a finished video. Each step's key and request are on the disk before it is
+ * sent; it is sent once and looked up ever after. Calls come one after another: whoever hands them on sees to that.
+ */
+export function createVideoWorkflowService(options: VideoWorkflowOptions) {
+  const { snapshot, request, downloads, portraitPrepare, now = Date.now } = options
+
+  /** Looks until nothing is under way any more, or for as long as the agent wants to wait. */
+  async function follow(work: Work, seconds: unknown = 0) {
+    const { call, flow } = work
+    if (!isWhole(seconds, 0, LONGEST_WAIT_S)) throw new ToolFailure('每次等待须为0至40秒')
+    await sync(work)
+    const deadline = now() + seconds * 1000
+    while (flow.steps.some(({ state }) => state === 'submitted') && now() < deadline) {
+      await pause(Math.min(LOOK_EVERY_MS, deadline - now()), call.context.signal).catch(() => {
+        throw new ToolFailure('流程等待已暂停', 'CANCELLED')
+      })
+      call.check()
+      await sync(work)
+    }
+  }
+
+  const free: Readonly<Record<string, (call: MediaCall, args: PlainRecord) => unknown>> = {
+    catalog: (call, { section }) => readCatalog(call, section),
+    search: (call, { query = {} }) => call.request('GET', libraryQuery(query)),
+    project: (call, { project_id }) => readProjects(call, project_id),
+    prepare: (call, args) => prepare(call, args, now()),
+  }
+
+  const ofFlow: Readonly<Record<string, (work: Work, args: PlainRecord) => Promise<unknown>>> = {
+    async run(work) {
+      await run(work, portraitPrepare)
+      return flowView(work.flow)
+    },
+    async status(work, { wait_seconds }) {
+      await follow(work, wait_seconds)
+      return flowView(work.flow)
+    },
+    async result(work, { wait_seconds, save_local = true }) {
+      await follow(work, wait_seconds)
+      if (typeof save_local !== 'boolean') throw new ToolFailure('保存选项无效')
+      return { ...flowView(work.flow), outputs: await collect(work, downloads, save_local) }
+    },
+  }
+
+  async function perform(given: unknown, context: MediaContext): Promise<unknown> {
+    const args = rules.record(given, members)
+    const call = openCall({ snapshot, request }, context, sentences)
+    call.check()
+    const action = String(args.action)
+    if (Object.hasOwn(free, action)) return free[action]?.(call, args)
+    const flow = await flowLedger.load(context, args.flow_id)
+    if (!Object.hasOwn(ofFlow, action)) throw new ToolFailure('不支持的视频流程操作')
+    return ofFlow[action]?.(openWork(call, flow), args)
+  }
+
+  return {
+    /** Answers the action's result, or its failure in the form that the tools take. */
+    execute: (args: unknown, context: MediaContext) =>
+      answered(() => perform(args, context), { code: 'WORKFLOW_ERROR', message: '视频流程未完成，请按原flow_id查询' }),
+  }
+}
+
+export type VideoWorkflowService = ReturnType<typeof createVideoWorkflowService>

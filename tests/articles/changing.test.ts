@@ -1,0 +1,102 @@
+import { expect } from 'vitest'
+import { plainText } from '#common/articles/plain-text.ts'
+import type { GrowthArticle } from '#common/articles/records.ts'
+import { hurriedJourney, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+import { articleBody, openArticle, storedArticle } from './moves.ts'
+
+const lines = ['早上六点，面包房的灯亮了。', '可颂要折叠二十七层。', '这个周末第二只半价。']
+
+/** An article of three paragraphs, opened in the write view. */
+async function begin(program: RunningProgram): Promise<void> {
+  const ask = (operation: string, fields: object = {}) =>
+    program.call('wechatGrowth', { operation, ...fields }) as Promise<GrowthArticle>
+  const { articleId, revisionId } = await ask('create')
+  const blocks = lines.map(text => ({ tag: 'p', children: [{ text }] }))
+  await ask('save', { articleId, revisionId, patch: { title: '小满的早晨', blocks } })
+  await openArticle(program, articleId)
+  await articleBody(program)
+    .getByText(lines[1] ?? '')
+    .waitFor()
+}
+
+async function ask(program: RunningProgram, text: string) {
+  await program.page.getByRole('textbox', { name: '写作指令' }).fill(text)
+  await press(program, '发送写作指令')
+}
+const isFree = (program: RunningProgram) => expect.poll(() => button(program, '复制全文').isEnabled()).toBe(true)
+const texts = async (program: RunningProgram) => (await storedArticle(program)).blocks.map(block => plainText([block]))
+
+hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile stays', patient, async ({ program }) => {
+  const { cloud, page } = program
+  await begin(program)
+  await articleBody(program)
+    .getByText(lines[1] ?? '')
+    .click({ clickCount: 3 })
+  await ask(program, '把这段写得更具体')
+  await isFree(program)
+  const changed = await texts(program)
+  expect(changed[1]).not.toBe(lines[1])
+  expect([changed[0], changed[2], changed.length]).toEqual([lines[0], lines[2], 3])
+
+  await ask(program, '改得更轻松')
+  await articleBody(program)
+    .getByText(lines[0] ?? '')
+    .click()
+  await page.keyboard.press('Home')
+  await page.keyboard.type('我自己加的：', { delay: 200 })
+  await button(program, '使用生成结果').waitFor()
+  expect((await texts(program))[0]).toBe(`我自己加的：${lines[0]}`)
+  await press(program, '使用生成结果')
+  await expect.poll(async () => (await texts(program))[0]).not.toContain('我自己加的')
+  expect(await articleBody(program).textContent()).not.toContain('我自己加的')
+  await press(program, '返回')
+  await said(program, '我的文章')
+})
+
+hurriedJourney(
+  'a cover survives a lost answer; a text that is stopped leaves the old one',
+  patient,
+  async ({ program }) => {
+    const { cloud } = program
+    await begin(program)
+    cloud.order({ do: 'answer', when: 'before', status: 503, method: 'GET', path: '/v1/posters/jobs/<id>' })
+    await press(program, '封面生成')
+    await said(program, '文章封面')
+    expect(cloud.counts.jobsByKind.poster).toBe(1)
+    await press(program, '关闭')
+
+    const halted = cloud.order({ do: 'article', as: 'halt' })
+    await ask(program, '改得更轻松')
+    await halted.met
+    await expect.poll(() => articleBody(program).getAttribute('contenteditable')).toBe('false')
+    await press(program, '停止')
+    await isFree(program)
+    halted.end()
+    expect(await articleBody(program).locator('p').allTextContents()).toEqual(lines)
+    expect(await texts(program)).toEqual(lines)
+  },
+)
+
+hurriedJourney('a stiff text is scored, rewritten and copied', patient, async ({ program }) => {
+  const { page } = program
+  const stiff = '在当今快节奏的时代，小满面包房赋能每一个清晨。我们每天六点开炉，可颂十八块。希望能帮到你。'
+  await page.evaluate(() => location.assign('#/wechat-growth/deai'))
+  await page.getByRole('textbox', { name: '原文' }).fill(stiff)
+  await press(program, '检测分数')
+  const score = (name: string) => page.getByRole('region', { name, exact: true }).locator('footer b').textContent()
+  await expect.poll(() => score('原文')).toMatch(/\d/)
+  await press(program, '开始改写')
+  const rewrite = page.getByRole('textbox', { name: '改写结果' })
+  await expect.poll(() => rewrite.inputValue()).toContain('十八块')
+  await expect.poll(() => score('改写结果')).toMatch(/\d/)
+  expect(Number(await score('改写结果'))).toBeLessThan(Number(await score('原文')))
+  await press(program, '复制')
+  await said(program, '已复制')
+  const copied = await rewrite.inputValue()
+  const source = page.getByRole('textbox', { name: '原文' })
+  await source.fill('')
+  await source.press('ControlOrMeta+v')
+  expect(await source.inputValue()).toBe(copied)
+})

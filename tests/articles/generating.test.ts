@@ -1,0 +1,113 @@
+import { expect } from 'vitest'
+import { picturesOf } from '#common/articles/stored-pictures.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
+import { hurriedJourney, patient } from '../support/journey.ts'
+import { button, goTo, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+import { articleBody, bindAndSync, openArticle, receivedDrafts, storedArticle } from './moves.ts'
+
+const wish = ({ page }: RunningProgram) => page.getByRole('textbox', { name: '写作指令' })
+const inDialog = ({ page }: RunningProgram, name: string) =>
+  page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
+const isLocked = async (program: RunningProgram) =>
+  (await articleBody(program).getAttribute('contenteditable')) === 'false'
+
+/** A new article with this wish in the composer, sent off. */
+async function write(program: RunningProgram, text: string) {
+  await goTo(program, '公号获客')
+  await press(program, '开始写作')
+  await wish(program).fill(text)
+  await press(program, '发送写作指令')
+}
+const isWritten = (program: RunningProgram) => expect.poll(() => button(program, '复制全文').isEnabled()).toBe(true)
+
+/** How often the model was asked since the last look. */
+const prompts = ({ cloud }: RunningProgram) =>
+  cloud.requests.filter(({ path }) => path === '/v1/assistant/messages').length
+
+async function lastTask(program: RunningProgram): Promise<PublicTask | undefined> {
+  const { tasks } = (await program.call('wechatGrowth', { operation: 'state' })) as { tasks: PublicTask[] }
+  return tasks.toSorted((one, other) => other.createdAt - one.createdAt)[0]
+}
+
+hurriedJourney('an article from its topic to the draft box', patient, async ({ program }) => {
+  const { page } = program
+  await goTo(program, '公号获客')
+  await press(program, '开始写作')
+  await press(program, '开始选题')
+  const topics = page.getByRole('list', { name: 'AI选题' }).getByRole('listitem')
+  await topics.nth(4).waitFor()
+  await topics.first().getByRole('button').first().click()
+  await press(program, '开始写作')
+  await inDialog(program, '开始写作')
+
+  await expect.poll(() => isLocked(program)).toBe(true)
+  const begun = (await articleBody(program).textContent())?.length ?? 0
+  await wish(program).fill('再短一点')
+  await expect.poll(async () => (await articleBody(program).textContent())?.length).toBeGreaterThan(begun)
+  await isWritten(program)
+  const written = await storedArticle(program)
+  expect([await wish(program).inputValue(), picturesOf(written.blocks).length]).toEqual(['再短一点', 2])
+
+  await press(program, '生成爆款标题')
+  const title = page.getByRole('radio').nth(3)
+  const words = (await title.locator('span').textContent()) ?? ''
+  await title.click()
+  await press(program, '应用标题')
+  await press(program, '封面生成')
+  await page.getByRole('dialog').getByRole('figure').waitFor()
+  const cover = async () => (await storedArticle(program)).cover?.assetId
+  const first = await cover()
+  await page.getByText('不满意？我要修改').click()
+  await press(program, '手绘插画')
+  await press(program, '重新生成')
+  await expect.poll(cover).not.toBe(first)
+  await press(program, '关闭')
+  await press(program, '◉ 预览')
+  await press(program, '选择暖光主题')
+  await press(program, '应用主题')
+
+  await press(program, '同步到微信')
+  await bindAndSync(program)
+  await said(program, '已保存到草稿箱')
+  const sent = await storedArticle(program)
+  expect([sent.title, sent.theme]).toEqual([words, 4])
+  const draft = await receivedDrafts(program)
+  for (const part of [words, sent.cover?.src ?? '-', ...picturesOf(sent.blocks)]) expect(draft).toContain(part)
+})
+
+hurriedJourney(
+  'what was begun is there after a power cut, and nothing is asked for twice',
+  patient,
+  async ({ program }) => {
+    const { cloud } = program
+    const held = cloud.order({ do: 'hold-jobs', kind: 'poster', stage: 'generating' })
+    await write(program, '写一篇小店早晨的文章，配2张图')
+    await said(program, '生成配图')
+    const articleId = (await storedArticle(program)).articleId
+    await press(program, '返回')
+    await expect.poll(() => cloud.counts.jobsByKind.poster).toBe(1)
+    const asked = prompts(program)
+    await program.kill()
+    held.end()
+    await program.startAgain()
+    await openArticle(program, articleId)
+    await isWritten(program)
+    expect(picturesOf((await storedArticle(program)).blocks)).toHaveLength(2)
+    expect([cloud.counts.jobsByKind.poster, prompts(program)]).toEqual([2, asked])
+
+    const halted = cloud.order({ do: 'article', as: 'halt' })
+    await wish(program).fill('改得更轻松')
+    await press(program, '发送写作指令')
+    await halted.met
+    const begun = prompts(program)
+    await program.kill()
+    halted.end()
+    await program.startAgain()
+    await openArticle(program, articleId)
+    await expect.poll(async () => (await lastTask(program))?.status).toBe('failed')
+    await program.page.getByRole('alert').first().waitFor()
+    await isWritten(program)
+    expect(prompts(program)).toBe(begun)
+  },
+)

@@ -1,0 +1,27 @@
+import type { GrowthArticle } from '#common/articles/records.ts'
+import { press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+export const openArticle = ({ page }: RunningProgram, articleId: string) =>
+  page.evaluate(id => location.assign(`#/wechat-growth/write?article=${id}`), articleId)
+
+/** The text of the open article, where the user writes it. */
+export const articleBody = ({ page }: RunningProgram) =>
+  page.frameLocator('iframe[title="文章正文编辑器"]').locator('body')
+
+/** The article that the address names, as it is stored. */
+export async function storedArticle(program: RunningProgram): Promise<GrowthArticle> {
+  const articleId = new URL(program.page.url().replace('#/', '')).searchParams.get('article')
+  return (await program.call('wechatGrowth', { operation: 'read', articleId })) as GrowthArticle
+}
+
+/** Binds the first account and sends the article that waits for it. */
+export async function bindAndSync(program: RunningProgram): Promise<void> {
+  await press(program, '绑定公众号')
+  await program.page.getByAltText('微信官方公众号授权二维码').waitFor()
+  await said(program, '公众号已授权')
+  await press(program, '同步到草稿箱')
+}
+
+/** What the readers would get, as the local cloud shows it. */
+export const receivedDrafts = async ({ cloud }: RunningProgram) => (await fetch(`${cloud.origin}/~drafts`)).text()

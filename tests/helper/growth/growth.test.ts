@@ -1,0 +1,219 @@
+import { cp, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { EXPRESSION_POLICY } from '#common/articles/method/index.ts'
+import { scriptedModel } from '#platform/agent/testing/scripted-model.ts'
+import { article, askFor, keyOf, newHome, removeHome, startGrowthHost, submit } from './host.ts'
+
+const ends: (() => unknown)[] = []
+beforeEach(() => {
+  // Failing turns are told in the host's log.
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(async () => {
+  for (const end of ends.splice(0).reverse()) await end()
+  vi.restoreAllMocks()
+})
+
+async function start(pieceMs = 0, home?: string) {
+  const folder = home ?? (await newHome())
+  ends.push(() => removeHome(folder))
+  const model = await scriptedModel(pieceMs)
+  ends.push(model.close)
+  const growth = await startGrowthHost(folder, model.url)
+  ends.push(growth.host.stop)
+  return { ...growth, model, home: folder }
+}
+
+/** A host on the home as a kill would leave it at this moment. */
+async function afterKill(home: string) {
+  const copy = await newHome()
+  await cp(home, copy, { recursive: true, filter: path => !path.endsWith('.tmp') })
+  return start(0, copy)
+}
+
+const done = { text: '完成' }
+const indexFile = 'wechat-growth-host-v1.json'
+
+test('a stage is asked of the model once, and its article grows while it is written', async () => {
+  const { execute, ended, model, home } = await start(3)
+  const ask = askFor(1)
+  model.say(submit(article), done)
+  expect(await execute(ask)).toEqual({ status: 'pending' })
+  const index = () => readFile(join(home, indexFile), 'utf8')
+  expect(await index()).toContain(ask.context)
+
+  const seen: string[] = []
+  const look = async () => {
+    const { preview } = await execute({ operation: 'request', key: ask.key })
+    seen.push(`${preview?.title}${preview?.blocks.length}`)
+    return preview?.blocks.length
+  }
+  await expect.poll(look, { interval: 20 }).toBe(article.blocks.length)
+  expect([...new Set(seen)].slice(-3)).toEqual(['桂花开了1', '桂花开了2', '桂花开了3'])
+
+  const receipt = await ended(ask.key)
+  expect(receipt).toMatchObject({
+    status: 'succeeded',
+    answer: JSON.stringify(article),
+    stages: [{ label: '校验并提交内容', state: 'succeeded' }],
+    preview: { blocks: article.blocks },
+  })
+  // The index would grow by every article's material.
+  expect(await index()).not.toContain(ask.context)
+  expect(await execute(ask)).toEqual(receipt)
+  await expect(execute({ ...ask, context: '别的店' })).rejects.toThrow('请求标识已用于其他文章任务')
+  expect(model.requests).toHaveLength(2)
+  const [first] = model.requests
+  expect(String(first?.system)).toMatch(/^你是Morvia公众号内容创作助手(.|\n)*店名：半日咖啡/)
+  expect(first?.tools).toHaveLength(4)
+})
+
+test('what is wrong with an answer is told to the model, and it can’t search against the user’s wish', async () => {
+  const { execute, ended, model, host } = await start()
+  const ask = askFor(1, { referenceUrl: 'https://192.168.0.1/a' })
+  const open = (url: string) => ({ name: 'web_fetch', input: { url } })
+  const looks = {
+    calls: [{ name: 'web_search', input: { query: '桂花' } }, open('https://a.example/'), open(ask.referenceUrl)],
+  }
+  const invented = submit({ ...article, sources: [{ title: '资料', url: 'https://b.example/' }] })
+  model.say(looks, invented, invented, submit(article), done)
+  await execute(ask)
+  const { status, stages } = await ended(ask.key)
+  expect(status).toBe('succeeded')
+  expect(stages?.map(({ state, url }) => [state, url])).toEqual([
+    ['failed', undefined],
+    ['failed', 'https://a.example/'],
+    ['failed', ask.referenceUrl],
+    ['failed', undefined],
+    ['failed', undefined],
+    ['succeeded', undefined],
+  ])
+  const results = (await host.settled(ask.sessionId)).flatMap(event =>
+    event.type === 'tool/result' ? JSON.stringify(event.data.message.content) : [],
+  )
+  expect(results).toEqual([
+    expect.stringContaining('本轮不联网查资料'),
+    expect.stringContaining('本轮不联网查资料'),
+    expect.stringContaining('公开'),
+    expect.stringContaining('请去掉：https://b.example/'),
+    expect.stringContaining('请去掉：https://b.example/'),
+    expect.stringContaining('已收到'),
+  ])
+})
+
+test('a stopped request ends as such, and its conversation takes the next one', async () => {
+  const { execute, ended, model } = await start()
+  const ask = askFor(1)
+  model.say({ text: '我想想', halt: true })
+  await execute(ask)
+  await vi.waitFor(() => expect(model.requests).toHaveLength(1))
+  const next = askFor(2, { sessionId: ask.sessionId })
+  await expect(execute(next)).rejects.toThrow('请等待当前文章任务结束')
+  await execute({ operation: 'cancel', key: ask.key })
+  const stopped = await ended(ask.key)
+  expect(stopped).toEqual({ status: 'cancelled', message: '已停止生成', stages: [] })
+
+  model.say(submit(article), done)
+  await execute(next)
+  expect(await ended(next.key)).toMatchObject({ status: 'succeeded' })
+  // The second turn is none of the first one's.
+  expect(await ended(ask.key)).toEqual(stopped)
+  await expect(execute({ operation: 'cancel', key: keyOf(9) })).rejects.toThrow('文章任务不存在')
+  expect(await ended(keyOf(9))).toEqual({ status: 'not_found' })
+})
+
+test.each(['an orderly end', 'a kill'])(
+  '%s while the model writes fails the stage, and nobody asks again',
+  async how => {
+    const first = await start()
+    const ask = askFor(1)
+    first.model.say({ text: '我想想', halt: true })
+    await first.execute(ask)
+    await vi.waitFor(() => expect(first.model.requests).toHaveLength(1))
+    if (how !== 'a kill') await first.host.stop()
+
+    const { ended, execute, model } = await afterKill(first.home)
+    const { status, message } = await ended(ask.key)
+    expect([status, message]).toEqual(['failed', expect.stringContaining('没有完成')])
+    expect(await execute(ask)).toMatchObject({ status })
+    expect(model.requests).toHaveLength(0)
+  },
+)
+
+test('a check stops at its second refused answer', async () => {
+  const { execute, ended, model } = await start()
+  const documents = { A: { title: '', blocks: [{ blockId: 'block-0', text: '赋能小店。' }] } }
+  const expression = { kind: 'detect' as const, policy: EXPRESSION_POLICY, documents }
+  const ask = askFor(1, { resultSpec: { phase: 'detect_input', workflow: 'detect', expression } })
+  const issue = { ruleId: 'abstract_claim', blockId: 'block-0', severity: 'mild', reason: '空泛', suggestion: '写具体' }
+  const check = (quote: string) => submit({ issues: [{ ...issue, quote }], summary: '写具体些' }, 'submit_expression')
+
+  model.say(check('没有这句'), check('赋能小店'), done)
+  await execute(ask)
+  const { status, answer } = await ended(ask.key)
+  expect([status, JSON.parse(answer ?? '').issues[0].quote]).toEqual(['succeeded', '赋能小店'])
+
+  const again = askFor(2, { resultSpec: ask.resultSpec })
+  model.say(check('没有这句'), submit(article), { text: '再想想', halt: true })
+  await execute(again)
+  expect(await ended(again.key)).toEqual({ status: 'failed', message: '内容检查连续未通过，本次已停止，原稿已保留' })
+  expect(await ended(again.key)).toEqual({ status: 'failed', message: '内容检查未通过，本次已停止，原稿已保留' })
+})
+
+test('a prompt that breaks off is asked again neither when it arrived nor when it didn’t', async () => {
+  const { host, execute, ended, model } = await start()
+  const controller = host.ctx.use('sessionController')
+  const broken = new Error('broken')
+  const prompts = vi.fn<typeof controller.prompt>()
+  host.ctx.provide('sessionController', () => ({ ...controller, prompt: prompts }))
+
+  prompts.mockRejectedValueOnce(broken)
+  const lost = { status: 'failed', message: '生成请求未提交，请重试' }
+  expect(await execute(askFor(1))).toEqual(lost)
+  expect(await execute(askFor(1))).toMatchObject(lost)
+
+  prompts.mockImplementationOnce(async (...given) => {
+    await controller.prompt(...given)
+    throw broken
+  })
+  model.say(submit(article), done)
+  expect(await execute(askFor(2))).toEqual({ status: 'unknown', message: '连接已中断，请查询本次生成结果' })
+  expect(await ended(keyOf(2))).toMatchObject({ status: 'succeeded' })
+  expect(prompts).toHaveBeenCalledTimes(2)
+})
+
+test('after a kill right before the prompt the request has failed; a damaged index is left alone', async () => {
+  const first = await start()
+  first.model.say(submit(article), done)
+  await first.execute(askFor(1))
+  await first.ended(keyOf(1))
+  const path = join(first.home, indexFile)
+  const index = JSON.parse(await readFile(path, 'utf8'))
+  index.requests[keyOf(2)] = { ...index.requests[keyOf(1)], key: keyOf(2), state: 'prepared' }
+  await writeFile(path, JSON.stringify(index))
+  const { ended, home } = await afterKill(first.home)
+  expect(await ended(keyOf(2))).toEqual({ status: 'failed', message: '生成请求未提交，请重试' })
+  expect(await ended(keyOf(1))).toMatchObject({ status: 'succeeded', preview: { title: article.title } })
+
+  await writeFile(join(home, indexFile), '{"version":2}')
+  const { execute } = await afterKill(home)
+  await expect(execute(askFor(3))).rejects.toThrow('文章任务目录无法读取')
+  await expect(execute({ operation: 'ask' })).rejects.toThrow('文章任务参数无效')
+})
+
+test('a blank conversation of another agent becomes an article’s, a used one is refused', async () => {
+  const { host, execute, ended, model } = await start()
+  const [blank, used] = [askFor(1), askFor(2)]
+  const controller = host.ctx.use('sessionController')
+  // What the workspace opens by itself comes first.
+  await host.create(blank.sessionId)
+  model.say({ text: '你好' }, submit(article), done)
+  await host.create(used.sessionId)
+  await host.say(used.sessionId, '你好')
+  await host.settled(used.sessionId)
+  await execute(blank)
+  expect(await ended(blank.key)).toMatchObject({ status: 'succeeded' })
+  await expect(execute(used)).rejects.toThrow('文章会话不匹配')
+  expect((await controller.list({})).items.map(({ sessionId }) => sessionId)).toEqual([used.sessionId])
+})

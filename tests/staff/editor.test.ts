@@ -1,0 +1,101 @@
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { button, openTab, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+const record = '/v1/private-customer/records/staff/<id>'
+
+async function openStaff(program: RunningProgram) {
+  await program.page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, 'AI员工')
+  await press(program, /^查看 小麦/)
+}
+const opening = ({ page }: RunningProgram) => page.getByRole('textbox', { name: '开场白' })
+
+journey('what is typed outlives a new name, a slow save and a colleague', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await openStaff(program)
+
+  // A record without half of its fields is complete here, and nothing of it is unsaved.
+  await press(program, '学习资料')
+  await press(program, 'AI人设')
+  await opening(program).fill('今天的吐司刚出炉')
+  await press(program, '编辑 AI 信息')
+  await page.getByLabel('备注信息').fill('早班')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByText('早班', { exact: true }).waitFor()
+  expect(await opening(program).inputValue()).toBe('今天的吐司刚出炉')
+
+  const slow = cloud.order({ do: 'delay', method: 'PUT', path: record })
+  await press(program, '保存')
+  await slow.met
+  await opening(program).fill('今天的吐司刚出炉，欢迎！')
+  slow.end()
+  await said(program, '已保存提交的内容，之后的修改仍待保存')
+  await press(program, '保存')
+  await said(program, '已保存')
+
+  // Two ends of a day are no period, one is none; only what is complete is stored.
+  await press(program, '工作范围')
+  await press(program, '自定义接待')
+  await page.getByText('周一', { exact: true }).click()
+  for (const _ of [1, 2]) await press(program, '添加时间段')
+  await press(program, '时间段 开始时间 至 结束时间')
+  await page.getByRole('group', { name: '结束小时' }).getByRole('button', { name: '09' }).click()
+  await press(program, '确认')
+  await press(program, '保存')
+  await button(program, '时间段 开始时间 至 结束时间').waitFor({ state: 'detached' })
+
+  await press(program, 'AI人设')
+  await opening(program).fill('这句话还没保存')
+  cloud.order({ do: 'colleague', kind: 'staff', record: '小麦', data: { opening: '同事写的' } })
+  await press(program, '学习资料')
+  const question = page.getByRole('dialog', { name: '有未保存的更改' })
+  await question.getByRole('button', { name: '保存后，继续' }).click()
+  await page.locator('.toast.danger').waitFor()
+  await question.getByRole('button', { name: '关闭' }).click()
+  expect(await opening(program).inputValue()).toBe('这句话还没保存')
+  await press(program, '返回员工列表')
+  await question.getByRole('button', { name: '不保存，继续' }).click()
+
+  await press(program, /^查看 小麦/)
+  await expect.poll(() => opening(program).inputValue()).toBe('同事写的')
+  await press(program, '工作范围')
+  await page.getByText('00:00–09:00').waitFor()
+})
+
+journey('the tour leads through the editor, and unsaved words end it', patient, async ({ program }) => {
+  const { page } = program
+  await program.signIn()
+  await openStaff(program)
+
+  // A tab leads to its section, and follows the user back.
+  const isChosen = (name: string) => page.getByRole('tab', { name, selected: true }).waitFor()
+  await openTab(program, '回复内容检查')
+  await isChosen('回复内容检查')
+  await page.getByRole('heading', { name: '回复内容检查' }).hover()
+  await page.mouse.wheel(0, -5000)
+  await isChosen('开场白')
+
+  await press(program, '新手引导')
+  const card = (title: string) => page.getByRole('alertdialog', { name: title })
+  const go = (way: string) => page.getByRole('alertdialog').getByRole('button', { name: way }).click()
+  await card('改一句开场白').getByText('01 / 07').waitFor()
+  await go('下一步')
+  await card('核对这段内容').waitFor()
+  await go('下一步')
+  await card('产品知识也核对一下').waitFor()
+  await go('上一步')
+  await card('核对这段内容').waitFor()
+  await page.keyboard.press('Escape')
+  await card('核对这段内容').waitFor({ state: 'detached' })
+
+  await press(program, 'AI人设')
+  await opening(program).fill('改了一半')
+  await press(program, '新手引导')
+  await page.getByRole('dialog', { name: '有未保存的更改' }).getByRole('button', { name: '关闭' }).click()
+  expect(await opening(program).inputValue()).toBe('改了一半')
+  expect(await page.getByRole('alertdialog').count()).toBe(0)
+})

@@ -1,0 +1,26 @@
+import type { AccountSnapshot } from '#common/account.ts'
+import { createCloudClient } from '#main/cloud/index.ts'
+import type { LocalCloud } from '#platform/cloud/index.ts'
+
+/** The program's own cloud client before a local cloud, with an account that the test changes. No window, no vault. */
+export function cloudAccount(cloud: () => LocalCloud, phone = '13800138000') {
+  let token = ''
+  let now: AccountSnapshot = { generation: 0, user: null, reason: 'initial' }
+  function signIn(phone: string) {
+    const { access_token, user } = cloud().signIn(phone)
+    token = access_token
+    now = { generation: now.generation + 1, user, reason: 'login' }
+    return user
+  }
+  const client = createCloudClient({
+    environment: { DOVREL_DEVELOPMENT: '1', DOVREL_API_ORIGIN: cloud().origin },
+    wait: async () => {},
+  })
+  client.configureAuth({
+    snapshot: () => now,
+    credentials: async () => ({ token, generation: now.generation }),
+    invalidate: async () => now,
+  })
+  const user = signIn(phone)
+  return { client, user, signIn, snapshot: () => now, token: () => token }
+}

@@ -1,0 +1,51 @@
+import { useState } from 'react'
+import { Button, oneStop } from '#ui/kit/parts/index.ts'
+import { useGrowth, useGrowthPage } from '../page/context.ts'
+import { GrowthModal } from '../pieces/growth-modal.tsx'
+import './choices.css'
+
+/** Titles of eight kinds, of which one may become the article's. */
+export function TitlesDialog() {
+  const page = useGrowthPage()
+  const titles = useGrowth(state => state.titles)
+  const [chosen, setChosen] = useState('')
+  const close = () => page.set({ dialog: null })
+  function apply() {
+    page.saving.editArticle({ title: chosen })
+    close()
+  }
+  return (
+    <GrowthModal
+      title="选择爆款标题"
+      className="titles-dialog"
+      onClose={close}
+      footer={
+        <>
+          <Button variant="outline" onClick={close}>
+            取消
+          </Button>
+          <Button disabled={!chosen} onClick={apply}>
+            应用标题
+          </Button>
+        </>
+      }
+    >
+      <div ref={oneStop} className="title-choices" role="radiogroup" aria-label="标题">
+        {titles.map(({ type, title }) => (
+          // biome-ignore lint/a11y/useSemanticElements: two titles may be the same, and then both are chosen
+          <button
+            key={`${type} ${title}`}
+            type="button"
+            className="row"
+            role="radio"
+            aria-checked={title === chosen}
+            onClick={() => setChosen(title)}
+          >
+            <small className="quiet">{type}</small>
+            <span>{title}</span>
+          </button>
+        ))}
+      </div>
+    </GrowthModal>
+  )
+}

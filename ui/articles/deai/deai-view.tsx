@@ -1,0 +1,143 @@
+import { useMemo, useState } from 'react'
+import type { ArticleBlock } from '#common/articles/blocks.ts'
+import { plainText } from '#common/articles/plain-text.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button, Failure, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
+import { writerSettings } from '../brief/settings.ts'
+import { useAct, useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
+import { type FollowedTask, TaskProgressPanel } from '../tasks/progress-panel.tsx'
+import { isBusy, tasksOf } from '../tasks/rules.ts'
+import { LeaveGuard } from '../write/leave-guard.tsx'
+import { blocksOfText, rewriteScore, sourceScore } from './scores.ts'
+import { Scores } from './scores-view.tsx'
+import { TextPanel } from './text-panel.tsx'
+import './deai.css'
+
+const asked: FollowedTask = { key: '', status: 'prepared', stages: [], plannedStages: [], mediaFailures: 0 }
+const noBlocks: ArticleBlock[] = []
+
+/** "降AI味": a text and its rewrite side by side, and how mechanical each of them reads. */
+export function DeaiView() {
+  const hasArticle = useArticle(article => article !== null)
+  const loading = useGrowth(state => state.loading)
+  return (
+    <section className="deai">
+      <PageHead title="降 AI 味 · 智能检测与改写" />
+      {hasArticle ? <Tool /> : loading && <LoadingFace label="正在打开文章" />}
+      <LeaveGuard />
+    </section>
+  )
+}
+
+/** The rewrite as it was typed: blocks know no empty end. */
+function useRewrite() {
+  const { saving } = useGrowthPage()
+  const blocks = useArticle(article => article?.blocks) ?? noBlocks
+  const [typed, setTyped] = useState({ text: '', blocks: noBlocks })
+  const stored = useMemo(() => plainText(blocks), [blocks])
+  function edit(text: string) {
+    const blocks = blocksOfText(text)
+    setTyped({ text, blocks })
+    saving.editArticle({ blocks })
+  }
+  return [typed.blocks === blocks ? typed.text : stored, edit] as const
+}
+
+function Tool() {
+  const { saving } = useGrowthPage()
+  const { start } = useGeneration()
+  const articleId = useArticle(article => article?.articleId ?? '')
+  const source = useArticle(article => article?.writing?.reference ?? '')
+  const [rewrite, editRewrite] = useRewrite()
+  const busy = useGrowth(isBusy)
+  const doing = useGrowth(({ starting, task }) => starting ?? task?.workflow)
+  const growth = useGrowth(state => state.growth)
+  const task = useGrowth(state => state.task)
+  const tasks = useMemo(() => tasksOf({ task, growth }, articleId), [task, growth, articleId])
+  const before = useMemo(() => sourceScore(tasks, source), [tasks, source])
+  const after = useMemo(() => rewriteScore(tasks, rewrite), [tasks, rewrite])
+
+  const editSource = (reference: string) =>
+    saving.editArticle({
+      writing: { ...writerSettings(saving.store.read().article?.writing), reference },
+      blocks: [],
+    })
+  const [copy, copying] = useAct(async () => {
+    const bridge = getDesktopBridge()
+    if (!('copyMentorReply' in bridge)) return
+    await bridge.copyMentorReply(rewrite)
+    toast.success('已复制')
+  })
+  const working = doing === 'detect' ? '正在检测…' : '正在改写…'
+  return (
+    <>
+      <Running texts={[source, rewrite]} />
+      <div className="texts">
+        <TextPanel
+          title="原文"
+          placeholder="粘贴需要检测或改写的文章内容..."
+          text={source}
+          busy={busy}
+          score={before?.score}
+          onChange={editSource}
+        >
+          <Button
+            variant="outline"
+            size="sm"
+            disabled={busy || !source.trim()}
+            onClick={() =>
+              void start('detect', {
+                ...{ instruction: '看看这篇文章哪些地方读起来生硬，给出具体建议。', sourceText: source },
+              })
+            }
+          >
+            检测分数
+          </Button>
+          <Button
+            size="sm"
+            busy={busy}
+            disabled={!busy && !source.trim()}
+            onClick={() =>
+              void start('deai', { instruction: '帮我写得自然一点，保留原意和具体信息。', sourceText: source })
+            }
+          >
+            {busy ? working : '开始改写'}
+          </Button>
+        </TextPanel>
+        <TextPanel title="改写结果" text={rewrite} busy={busy} score={after?.score} onChange={editRewrite}>
+          <Button
+            variant="outline"
+            size="sm"
+            disabled={busy || !rewrite.trim()}
+            onClick={() =>
+              void start('detect', { instruction: '看看改写后哪些地方还可以更自然。', sourceText: rewrite })
+            }
+          >
+            检测分数
+          </Button>
+          <Button variant="outline" size="sm" disabled={rewrite === ''} busy={copying} onClick={copy}>
+            复制
+          </Button>
+        </TextPanel>
+      </div>
+      {(before || after) && <Scores before={before} after={after} />}
+    </>
+  )
+}
+
+/** The generation that one of these texts was given to. */
+function Running({ texts }: { texts: string[] }) {
+  const { cancel } = useGeneration()
+  const busy = useGrowth(isBusy)
+  const starting = useGrowth(state => state.starting !== null)
+  const task = useGrowth(state => state.task)
+  if (starting) return <TaskProgressPanel task={asked} />
+  if (!task?.sourceText || !texts.includes(task.sourceText)) return null
+  return (
+    <>
+      <TaskProgressPanel task={task} onCancel={busy ? () => cancel(task.key) : undefined} />
+      {task.status === 'failed' && task.message && <Failure title="本次没有完成" cause={task.message} />}
+    </>
+  )
+}

@@ -1,0 +1,49 @@
+import type { ArticleBlock } from '#common/articles/blocks.ts'
+import { plainText } from '#common/articles/plain-text.ts'
+import type { ExpressionReport, PublicTask } from '#common/articles/tasks.ts'
+
+type Done = Pick<PublicTask, 'status' | 'result'>
+type Result = NonNullable<PublicTask['result']>
+
+const ownReport = ({ score, dimensions, summary, issues, ruleVersion }: Result): ExpressionReport | null =>
+  score !== undefined && dimensions
+    ? { score, dimensions, summary: summary ?? '', issues: issues ?? [], ruleVersion: ruleVersion ?? '' }
+    : null
+
+const resultsOf = (tasks: readonly Done[]) =>
+  tasks.flatMap(({ status, result }) => (status === 'succeeded' && result ? [result] : []))
+
+/** How the text reads that goes in: the newest check of exactly this text. */
+export function sourceScore(tasks: readonly Done[], text: string): ExpressionReport | null {
+  if (!text) return null
+  const found = resultsOf(tasks).find(({ evaluatedText, evaluatedInput }) =>
+    [evaluatedText, evaluatedInput].includes(text),
+  )
+  return found ? (found.beforeDetection ?? ownReport(found)) : null
+}
+
+/** How the rewrite reads, also where the user has changed it and had it checked again. */
+export function rewriteScore(tasks: readonly Done[], text: string): ExpressionReport | null {
+  if (!text) return null
+  const found = resultsOf(tasks).find(
+    ({ evaluatedText, afterDetection, blocks }) =>
+      evaluatedText === text || (afterDetection && blocks && plainText(blocks) === text),
+  )
+  return found ? (found.afterDetection ?? ownReport(found)) : null
+}
+
+export function scoreRating(score: number): string {
+  if (score < 20) return '优秀'
+  if (score < 40) return '良好'
+  return score < 60 ? '一般' : '较高'
+}
+
+/** How the score has moved: down is better. */
+export function scoreChange(before: number | undefined, after: number | undefined): string {
+  if (before === undefined || after === undefined) return '→'
+  const way = before === after ? '→' : before > after ? '↓' : '↑'
+  return `${way} ${Math.abs(before - after).toFixed(1)}`
+}
+
+/** A text as a body: one paragraph that holds all of it. */
+export const blocksOfText = (text: string): ArticleBlock[] => [{ tag: 'p', children: [{ text }] }]

@@ -1,0 +1,106 @@
+import type { GrowthArticle } from '#common/articles/records.ts'
+import { articleMoved } from '#common/articles/records.ts'
+import type { GrowthTaskRequest, PublicTask } from '#common/articles/tasks.ts'
+import type { GrowthState } from '../operations.ts'
+
+type Input = {
+  operation: string
+  articleId: string
+  revisionId: string
+  accountId: string | null
+  key: string
+  kind: GrowthArticle['kind']
+  patch: Partial<GrowthArticle>
+  task: GrowthTaskRequest
+}
+
+/** Articles and tasks in memory, in place of the article service. Whoever tries the page says how a task goes on. */
+export function createFakeGrowth() {
+  const articles = new Map<string, GrowthArticle>()
+  const tasks = new Map<string, PublicTask>()
+  /** Every operation that was asked for. */
+  const asked: Input[] = []
+  /** Operations that fail from now on, with their sentences. */
+  const refusals: Record<string, string> = {}
+  let count = 0
+  const next = (what: string) => `${what}-${++count}`
+
+  function articleOf(articleId: string): GrowthArticle {
+    const article = articles.get(articleId)
+    if (!article) throw new Error('文章不存在')
+    return article
+  }
+  function put(article: GrowthArticle): GrowthArticle {
+    articles.set(article.articleId, article)
+    return article
+  }
+  /** A change of the content, by the user or by a task. */
+  const revise = (articleId: string, change: Partial<GrowthArticle>) =>
+    put({ ...articleOf(articleId), ...change, revisionId: next('revision'), updatedAt: ++count })
+
+  const operations: Record<string, (input: Input) => unknown> = {
+    state: (): GrowthState => {
+      const all = [...articles.values()]
+      const listed = all.filter(({ kind }) => kind === 'article').map(article => ({ ...article, words: 0 }))
+      return {
+        ...{ accounts: [], articles: listed, tasks: [...tasks.values()] },
+        toolDraft: all.find(({ kind }) => kind === 'deai') ?? null,
+      }
+    },
+    read: ({ articleId }) => articleOf(articleId),
+    create: ({ accountId = null, kind = 'article' }) =>
+      put({
+        ...{ accountId, kind, articleId: next('article'), revisionId: next('revision'), title: '未命名文章' },
+        ...{ blocks: [], theme: 6, messages: [], createdAt: ++count, updatedAt: count },
+      }),
+    save({ articleId, revisionId, patch }) {
+      const article = articleOf(articleId)
+      if (article.revisionId !== revisionId) throw new Error(articleMoved)
+      const isWriting = Object.keys(patch).every(field => field === 'writing')
+      const { blocks, cover, ...saved } = isWriting ? put({ ...article, ...patch }) : revise(articleId, patch)
+      return saved
+    },
+    generate({ articleId, key, task: { workflow, referenceText } }) {
+      const { revisionId } = articleOf(articleId)
+      const task: PublicTask = {
+        ...{ key, articleId, workflow, status: 'pending', message: '', sourceText: referenceText, result: null },
+        ...{ mediaFailures: 0, stages: [], plannedStages: [], preview: null, baseRevisionId: revisionId },
+        createdAt: ++count,
+      }
+      tasks.set(key, task)
+      return task
+    },
+    task: ({ key }) => tasks.get(key),
+    cancel: ({ key }) => advance({ status: 'cancelled', message: '已停止生成' }, key),
+    connections: () => ({ accounts: [], authorizations: [], syncs: [] }),
+  }
+
+  /** The last task, or another one, as it is from now on. */
+  function advance(change: Partial<PublicTask>, key = [...tasks.keys()].at(-1) ?? ''): PublicTask {
+    const task = tasks.get(key)
+    if (!task) throw new Error('生成任务不存在')
+    const now = { ...task, ...change }
+    tasks.set(key, now)
+    return now
+  }
+
+  return {
+    articles,
+    tasks,
+    asked,
+    refusals,
+    put,
+    revise,
+    advance,
+    /** What the bridge carries is a copy. */
+    async answer(input: unknown): Promise<unknown> {
+      const given = structuredClone(input) as Input
+      asked.push(given)
+      const refusal = refusals[given.operation]
+      if (refusal) throw new Error(refusal)
+      return structuredClone(operations[given.operation]?.(given) ?? {})
+    },
+  }
+}
+
+export type FakeGrowth = ReturnType<typeof createFakeGrowth>

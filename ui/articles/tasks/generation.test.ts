@@ -1,0 +1,125 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ArticleBlock } from '#common/articles/blocks.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
+import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
+import { createGrowthPage } from '../page/page.ts'
+import { createFakeGrowth } from './fake-growth.ts'
+import { createGeneration } from './generation.ts'
+
+const text = (words: string): ArticleBlock[] => [{ tag: 'p', children: [{ text: words }] }]
+const told = () => toastStore.read().map(toast => toast.text)
+
+const pages: (() => void)[] = []
+beforeEach(() => {
+  vi.useFakeTimers()
+  dismissAllToasts()
+})
+afterEach(() => {
+  for (const leave of pages.splice(0)) leave()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** The write view's page with an article open, and a generation that the test leads. */
+async function open() {
+  const fake = createFakeGrowth()
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { dovrelDesktop: { wechatGrowth: fake.answer } }))
+  const { articleId } = (await fake.answer({ operation: 'create' })) as { articleId: string }
+  const page = createGrowthPage({ view: 'write', article: articleId, account: '' })
+  pages.push(page.show())
+  await vi.advanceTimersByTimeAsync(1000)
+  const generation = createGeneration(page)
+  /** The article service has put the result into the article; the page hasn't heard of it. */
+  function finish(result: PublicTask['result'], change: Parameters<typeof fake.revise>[1]) {
+    fake.revise(articleId, change)
+    fake.advance({ status: 'succeeded', message: '好了', result })
+  }
+  const stored = () => fake.articles.get(articleId)
+  const article = () => page.saving.store.read().article
+  return { fake, page, generation, finish, stored, article, saving: page.saving }
+}
+
+const written = { title: '新文章', blocks: text('写好的正文') }
+
+test('the next wish is typed while the article is written, and both stay', async () => {
+  const { page, generation, finish, stored, article, saving } = await open()
+  saving.editArticle({ writing: { ...article()?.writing, composer: '写早餐' } })
+  await generation.send(() => [])
+  saving.editArticle({ writing: { ...article()?.writing, composer: '再短一点' } })
+  finish({ ...written, sources: [] }, written)
+  await generation.ask()
+  expect(article()).toMatchObject({ ...written, writing: { composer: '再短一点' } })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(stored()).toMatchObject({ ...written, writing: { composer: '再短一点' } })
+  expect(page.store.read().task?.status).toBe('succeeded')
+})
+
+test('a wish that was done leaves its field; one that failed stays to be sent again', async () => {
+  const { fake, generation, finish, article, saving } = await open()
+  const wish = () => article()?.writing?.composer
+  saving.editArticle({ writing: { ...article()?.writing, composer: '写早餐' } })
+  await generation.send(() => [])
+  fake.advance({ status: 'failed', message: '没写成' })
+  await generation.ask()
+  expect([wish(), told()]).toEqual(['写早餐', ['没写成']])
+  await generation.send(() => [])
+  finish({ ...written, sources: [] }, written)
+  await generation.ask()
+  expect(wish()).toBe('')
+})
+
+test('text that isn’t saved when a result lands stays, and the result can still be taken', async () => {
+  const { fake, page, generation, finish, stored, article, saving } = await open()
+  await generation.start('write', { instruction: '写' })
+  finish({ ...written, sources: [] }, written)
+  saving.editArticle({ blocks: text('我自己的') })
+  // The autosave comes before the page asks again: nobody has to hear of it.
+  await vi.advanceTimersByTimeAsync(700)
+  expect([told(), page.store.read().error]).toEqual([[], ''])
+  await generation.ask()
+  expect(stored()?.blocks).toEqual(text('我自己的'))
+  expect(page.store.read().task).toMatchObject({ status: 'review', message: '文章已更新，生成结果已保留' })
+  expect(await page.saveTrouble()).toBe('')
+
+  await generation.accept()
+  expect(article()).toMatchObject(written)
+  expect(await page.saveTrouble()).toBe('')
+  expect(stored()).toMatchObject(written)
+  expect(page.store.read().task).toMatchObject({ status: 'succeeded', message: '' })
+  expect(fake.asked.some(({ operation }) => operation === 'accept')).toBe(false)
+})
+
+test('a new cover leaves the text that is being written alone', async () => {
+  const { generation, finish, stored, saving } = await open()
+  await generation.start('cover', { instruction: '画' })
+  const cover = { ...{ src: 'data:,', assetId: '', model: '', alt: '' }, width: 1, height: 1 }
+  finish({ prompt: '', alt: '' }, { cover: { ...cover, textPolicy: 'none', rendition: 'native-wide-v3' } })
+  saving.editArticle({ title: '我的标题' })
+  await generation.ask()
+  await vi.advanceTimersByTimeAsync(700)
+  expect(stored()).toMatchObject({ title: '我的标题', cover: { alt: '' } })
+})
+
+test('a result that could not be read comes with the next question, and is told once', async () => {
+  const { fake, page, generation, finish, article } = await open()
+  await generation.start('write', { instruction: '写' })
+  finish({ ...written, sources: [] }, written)
+  fake.refusals.read = '磁盘忙'
+  await generation.ask()
+  expect([page.store.read().error, article()?.title]).toEqual(['磁盘忙', '未命名文章'])
+  delete fake.refusals.read
+  await generation.ask()
+  expect([page.store.read().error, article()?.title, told()]).toEqual(['', '新文章', ['好了']])
+})
+
+test('one press begins one generation; what can’t begin is told and leaves the dialog', async () => {
+  const { fake, page, generation } = await open()
+  page.set({ dialog: 'length' })
+  fake.refusals.generate = '请先等待本次生成结束'
+  await generation.start('write', { instruction: '写' })
+  expect([told(), page.store.read().dialog]).toEqual([['请先等待本次生成结束'], 'length'])
+  delete fake.refusals.generate
+  await Promise.all([generation.start('write', { instruction: '写' }), generation.start('title', { instruction: '写' })])
+  await generation.start('write', { instruction: '写' })
+  expect([fake.tasks.size, page.store.read().dialog]).toEqual([1, null])
+})

@@ -1,0 +1,207 @@
+import { visibleChars } from '#common/articles/plain-text.ts'
+import { articleMoved, type GrowthArticle } from '#common/articles/records.ts'
+import type { GrowthWorkflow, PublicTask } from '#common/articles/tasks.ts'
+import { singleFlight } from '#common/queues.ts'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { buildGrowthTask } from '../brief/build-task.ts'
+import { writerSettings } from '../brief/settings.ts'
+import { isActiveTask } from '../list/task-status.ts'
+import type { GrowthPage } from '../page/page.ts'
+import { requestWechatGrowth } from '../request.ts'
+import { hasOwnText, isBusy, topicsOf } from './rules.ts'
+
+export type Generation = ReturnType<typeof createGeneration>
+
+export type GenerationWish = {
+  /** Without one the writer's fields say what is wanted. */
+  instruction?: string
+  coverFeedback?: string
+  /** The text of the de-AI tool that this is about. */
+  sourceText?: string
+  /** The paragraphs that are selected in the editor, if there is one. */
+  selectedBlocks?(): string[]
+}
+
+const namesSelection = /选中|这一?段/
+
+/** What a model does for the open article: asked for, followed, and brought into the page. */
+export function createGeneration(page: GrowthPage) {
+  const { store, set, saving, place } = page
+  const once = singleFlight()
+  /** The last task whose end was brought in, and the last one whose message was told. */
+  let handled = ''
+  let told = ''
+  /** The wish that a task was begun with from the composer: done, it leaves the field. */
+  let sent = { key: '', text: '' }
+  /** Why the last question was not answered. */
+  let trouble = ''
+  const openArticle = () => saving.store.read().article
+
+  /** The de-AI tool may be used before its scratch article is there. */
+  async function articleToFill(): Promise<GrowthArticle> {
+    const open = openArticle()
+    if (open) return open
+    const kind = place.view === 'deai' ? 'deai' : 'article'
+    const made = await requestWechatGrowth('create', { accountId: page.accountOfNew(), kind })
+    saving.adoptArticle(made)
+    return made
+  }
+
+  function taskFor(workflow: GrowthWorkflow, { articleId, blocks, writing }: GrowthArticle, wish: GenerationWish) {
+    const settings = writerSettings(writing)
+    const wanted = wish.instruction || settings.composer.trim() || settings.title
+    const isPart = workflow === 'rewrite' && namesSelection.test(wanted)
+    const { topic, customLength } = store.read()
+    return buildGrowthTask({
+      ...wish,
+      ...{ workflow, settings, customLength },
+      topics: topicsOf(store.read(), articleId),
+      selectedTopic: topic,
+      bodyWords: visibleChars(blocks),
+      selectedBlocks: isPart ? wish.selectedBlocks?.() : undefined,
+    })
+  }
+
+  /** Begins a generation for the open article, unless one runs. Answers its task, or null where it didn't begin. */
+  async function start(workflow: GrowthWorkflow, wish: GenerationWish = {}): Promise<PublicTask | null> {
+    const state = store.read()
+    if (isBusy(state)) return null
+    if (place.view === 'write' && (state.loading || openArticle()?.articleId !== place.article)) return null
+    set({ starting: workflow })
+    try {
+      await saving.flushArticle()
+      const article = await articleToFill()
+      const { articleId } = article
+      const key = crypto.randomUUID()
+      const task = await requestWechatGrowth('generate', { articleId, key, task: taskFor(workflow, article, wish) })
+      if (openArticle()?.articleId === articleId) set({ task, starting: null, error: '', dialog: null, setAside: null })
+      await page.reload()
+      return task
+    } catch (error) {
+      if (page.isShown()) toastFailure(error)
+      return null
+    } finally {
+      set({ starting: null })
+    }
+  }
+
+  function tell({ key, status, message }: PublicTask) {
+    if (!message || told === key) return
+    told = key
+    const isFine = status === 'succeeded' || status === 'review'
+    if (isFine) toast.info(message)
+    else toast.error(message)
+  }
+
+  /** What was typed for this task has been done; a new wish stays. */
+  function clearWish({ key }: PublicTask) {
+    const writing = openArticle()?.writing
+    if (sent.key === key && writing?.composer === sent.text)
+      saving.editArticle({ writing: { ...writing, composer: '' } })
+  }
+
+  /** Brings the article as it is now into the page. Answers how the task stands for the user. */
+  async function takeResult(task: PublicTask, isStill: () => boolean): Promise<PublicTask | null> {
+    const { result, articleId, workflow } = task
+    const now = await requestWechatGrowth('read', { articleId })
+    if (!isStill()) return null
+    clearWish(task)
+    if (result?.blocks && hasOwnText(saving.store.read())) {
+      saving.keepOwnText(now)
+      // Should it fail, the user hears it from the save that follows by itself.
+      await saving.flushArticle().catch(() => {})
+      set({ setAside: now })
+      return { ...task, status: 'review', message: '文章已更新，生成结果已保留' }
+    }
+    saving.updateArticle(now)
+    if (workflow === 'cover') set({ dialog: 'cover' })
+    if (result?.titles) set({ titles: result.titles, dialog: 'titles' })
+    return task
+  }
+
+  async function follow(isStill: () => boolean): Promise<void> {
+    const followed = store.read().task
+    if (!isActiveTask(followed) || !followed) return
+    // The result may be in the article already: then only bringing it in lets the next save through.
+    await saving.flushArticle().catch(error => {
+      if ((error as Error).message !== articleMoved) throw error
+    })
+    let task: PublicTask | null = await requestWechatGrowth('task', { key: followed.key })
+    const isSame = () => isStill() && store.read().task?.key === followed.key
+    if (!isSame()) return
+    if (!isActiveTask(task) && handled !== task.key) {
+      tell(task)
+      if (task.status === 'succeeded') task = await takeResult(task, isSame)
+      if (!task) return
+      handled = task.key
+      // The buttons wait for the task; the lists can follow.
+      set({ task })
+      await page.reload()
+      return
+    }
+    set({ task })
+  }
+
+  /** One question about the running task; a failure stands above the page until an answer comes. */
+  const ask = (isStill: () => boolean = page.isShown) =>
+    once('task', async () => {
+      try {
+        await follow(isStill)
+        if (trouble && store.read().error === trouble) set({ error: '' })
+        trouble = ''
+      } catch (error) {
+        if (isStill()) trouble = page.failed(error)
+      }
+    })
+
+  return {
+    start,
+    ask,
+
+    /** Begins what the composer's text asks for. */
+    async send(selectedBlocks: () => string[]) {
+      const article = openArticle()
+      if (!article) return
+      const text = article.writing?.composer ?? ''
+      const task = await start(article.blocks.length > 0 ? 'rewrite' : 'write', { selectedBlocks })
+      if (task) sent = { key: task.key, text }
+    },
+
+    async cancel(key: string) {
+      await requestWechatGrowth('cancel', { key })
+      await ask()
+    },
+
+    /** "使用生成结果": the result takes the place of the user's text. */
+    async accept() {
+      const { task, setAside } = store.read()
+      if (!task) return
+      if (setAside) saving.replaceText(setAside)
+      else {
+        await saving.flushArticle()
+        const article = openArticle()
+        if (!article) return
+        const { articleId, revisionId } = article
+        const accepted = await requestWechatGrowth('accept', { articleId, revisionId, key: task.key })
+        if (!page.isShown()) return
+        saving.updateArticle(accepted, ['writing'])
+      }
+      set({ setAside: null, task: { ...task, status: 'succeeded', message: '' } })
+      await page.reload()
+    },
+
+    /** Makes the pictures that are missing in a finished article. */
+    async retryMedia({ key }: PublicTask) {
+      await saving.flushArticle()
+      const article = openArticle()
+      if (!article) return
+      const { articleId, revisionId } = article
+      const task = await requestWechatGrowth('retryMedia', { key, articleId, revisionId })
+      // It ends a second time.
+      handled = ''
+      told = ''
+      set({ task })
+      await page.reload()
+    },
+  }
+}

@@ -1,0 +1,54 @@
+import { useRef, useState } from 'react'
+import type { AiStaff } from '#common/staff/records.ts'
+import type { SmartTask } from '#common/staff/tasks.ts'
+import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { AiStaffEditor } from './editor/ai-staff-editor.tsx'
+import { StaffListPage } from './list/index.tsx'
+import { AiStaffWizard } from './wizard/index.tsx'
+
+type Place = { at: 'list' } | { at: 'wizard' } | { at: 'editor'; record: AiStaff; startGuide: boolean }
+
+export type AiStaffPageProps = {
+  /** Opens the library of public tasks with this one. */
+  onEditPublic(task: SmartTask): void
+}
+
+/** The shop's AI staff: all of them, a new one, or everything about one. */
+export function AiStaffPage({ onEditPublic }: AiStaffPageProps) {
+  const [place, setPlace] = useState<Place>({ at: 'list' })
+  const refresh = useConsoleRefresh()
+  const toList = () => setPlace({ at: 'list' })
+  /** A list that is read again still shows what was there before the last save; nobody could save on top of that. */
+  const saved = useRef<AiStaff>(null)
+  function open(record: AiStaff, startGuide = false) {
+    const isOld = saved.current?.id === record.id && saved.current.version > record.version
+    setPlace({ at: 'editor', record: (isOld && saved.current) || record, startGuide })
+  }
+
+  if (place.at === 'wizard')
+    return (
+      <AiStaffWizard
+        onClose={toList}
+        onCreated={(record, startGuide) => {
+          open(record, startGuide)
+          void refresh()
+        }}
+      />
+    )
+  if (place.at === 'list')
+    return <StaffListPage onCreate={() => setPlace({ at: 'wizard' })} onSelect={record => open(record)} />
+  return (
+    <AiStaffEditor
+      record={place.record}
+      startGuide={place.startGuide}
+      onClose={toList}
+      onSaved={record => {
+        saved.current = record
+        // The user may have left meanwhile.
+        setPlace(now => (now.at === 'editor' && now.record.id === record.id ? { ...now, record } : now))
+        void refresh()
+      }}
+      onEditPublic={onEditPublic}
+    />
+  )
+}

@@ -1,0 +1,164 @@
+import { useQuery } from '@tanstack/react-query'
+import { ArrowLeft, Pencil } from 'lucide-react'
+import { type ReactNode, useRef, useState } from 'react'
+import type { ConsoleRecord, RecordPage } from '#common/console/records.ts'
+import type { AiStaff } from '#common/staff/records.ts'
+import type { SmartTask } from '#common/staff/tasks.ts'
+import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
+import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
+import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { StaffPortrait } from '#ui/kit/drawings/index.ts'
+import { Button, Checkbox, PageHead, Tool } from '#ui/kit/parts/index.ts'
+import { StaffPreviewDialog } from '../preview/index.tsx'
+import { useCatalogue } from '../shared/form.ts'
+import { StaffSkillsCanvas } from '../skills/index.tsx'
+import { StaffTaskTab } from '../tasks/index.tsx'
+import { StaffKnowledgeSection } from './learning/staff-knowledge-section.tsx'
+import { StaffPauseSection } from './pause/staff-pause-section.tsx'
+import { StaffPersonaSection } from './persona/staff-persona-section.tsx'
+import { STAFF_EDITOR_SECTIONS, STAFF_TOUR_STEPS, type StaffEditorSection } from './places.ts'
+import { StaffScopeSection } from './scope/staff-scope-section.tsx'
+import { StaffInfoDialog } from './staff-info-dialog.tsx'
+import { StaffEditorTour } from './tour/staff-editor-tour.tsx'
+import { useStaffEditor } from './use-staff-editor.ts'
+import './staff-editor.css'
+
+export type AiStaffEditorProps = {
+  /** As stored. */
+  record: AiStaff
+  /** Begins with the tour. */
+  startGuide: boolean
+  onClose(): void
+  /** Every newer record that the cloud has answered with. */
+  onSaved(record: AiStaff): void
+  onEditPublic(task: SmartTask): void
+}
+
+const useCustomerFields = () =>
+  useQuery({
+    queryKey: consoleKey('records', 'staff-field-catalog'),
+    queryFn: () => customerRequest<RecordPage<ConsoleRecord>>('GET', '/staff-field-catalog'),
+    retry: false,
+  })
+
+/** Everything that a staff member is told. Its sections edit one working copy, which is stored as a whole. */
+export function AiStaffEditor({ record, startGuide, onClose, onSaved, onEditPublic }: AiStaffEditorProps) {
+  const root = useRef<HTMLElement>(null)
+  const { navigate } = useEditorGuard()
+  const editor = useStaffEditor(record, onSaved)
+  const { data, change, name, saving, save } = editor
+  const spaces = useCatalogue('knowledge_space')
+  const channels = useCatalogue('channel')
+  const customerFields = useCustomerFields().data?.items ?? []
+  const [section, setSection] = useState<StaffEditorSection>('AI人设')
+  const [tourStep, setTourStep] = useState<number | null>(startGuide ? 0 : null)
+  const [dialog, setDialog] = useState<'info' | 'preview' | null>(null)
+
+  function moveTour(step: number) {
+    // Whoever stays with unsaved work has ended the tour.
+    setTourStep(null)
+    navigate(() => {
+      setSection(STAFF_TOUR_STEPS[step]?.section ?? section)
+      setTourStep(step)
+    })
+  }
+  async function preview() {
+    if (await save()) setDialog('preview')
+  }
+
+  const form = { data, change }
+  const anchor = STAFF_TOUR_STEPS[tourStep ?? -1]?.anchor
+  const guideNode = anchor === 'lead' || anchor === 'extract' ? anchor : undefined
+  const sections: Record<StaffEditorSection, ReactNode> = {
+    AI人设: <StaffPersonaSection {...form} />,
+    技能矩阵: <StaffSkillsCanvas {...form} {...{ spaces, channels, customerFields, guideNode }} />,
+    智能任务: <StaffTaskTab staff={record} onStaffSaved={editor.merge} onEditPublic={onEditPublic} />,
+    学习资料: <StaffKnowledgeSection {...form} spaces={spaces} />,
+    工作范围: <StaffScopeSection {...form} channels={channels} />,
+    暂停接待: <StaffPauseSection {...form} />,
+  }
+
+  return (
+    <section ref={root} className="staff-editor" aria-label={name}>
+      <PageHead
+        lead={
+          <>
+            <Tool label="返回员工列表" onClick={() => navigate(onClose)}>
+              <ArrowLeft className="icon" />
+            </Tool>
+            <StaffPortrait id={record.id} />
+          </>
+        }
+        title={name}
+        description={
+          <>
+            {data.remark && <span title={data.remark}>{data.remark}</span>}
+            <span>
+              {data.hours === 'all' ? '全天接待' : '按时段接待'} · {data.knowledge_ids.length} 个业务知识空间
+            </span>
+          </>
+        }
+        actions={
+          <>
+            <Checkbox
+              role="switch"
+              label="接待"
+              checked={data.enabled}
+              onChange={enabled => change('enabled', enabled)}
+            />
+            <Button variant="ghost" disabled={saving} onClick={() => moveTour(0)}>
+              新手引导
+            </Button>
+            <Button variant="outline" data-guide="preview" disabled={saving} onClick={preview}>
+              预览
+            </Button>
+          </>
+        }
+      >
+        <Tool label="编辑 AI 信息" onClick={() => setDialog('info')}>
+          <Pencil className="icon" />
+        </Tool>
+      </PageHead>
+
+      <div className="staff-sections">
+        <nav aria-label="员工设置">
+          {STAFF_EDITOR_SECTIONS.map(each => (
+            <button
+              key={each}
+              type="button"
+              className="row"
+              aria-current={each === section || undefined}
+              onClick={() => navigate(() => setSection(each))}
+            >
+              {each}
+            </button>
+          ))}
+        </nav>
+        <div className="staff-section">
+          {section !== '智能任务' && (
+            <header className="beside">
+              <h2>{section}</h2>
+              <Button className="push" busy={saving} disabled={!name.trim()} onClick={() => void save()}>
+                {saving ? '保存中…' : '保存'}
+              </Button>
+            </header>
+          )}
+          <div key={section} className="staff-scroll">
+            {sections[section]}
+          </div>
+        </div>
+      </div>
+
+      <StaffInfoDialog
+        open={dialog === 'info'}
+        record={record}
+        onClose={() => setDialog(null)}
+        onSaved={editor.merge}
+      />
+      <StaffPreviewDialog open={dialog === 'preview'} record={record} onClose={() => setDialog(null)} />
+      {tourStep !== null && (
+        <StaffEditorTour root={root} step={tourStep} move={moveTour} close={() => setTourStep(null)} />
+      )}
+    </section>
+  )
+}

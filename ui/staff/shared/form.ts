@@ -1,0 +1,17 @@
+import type { ConsoleRecord } from '#common/console/records.ts'
+import type { StaffData } from '#common/staff/records.ts'
+import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
+
+/** What the editor's sections work on. Nothing of it is stored before the editor saves. */
+export type StaffForm = {
+  data: StaffData
+  change<Key extends keyof StaffData>(key: Key, value: StaffData[Key]): void
+}
+
+/** Everything of a kind that can be chosen, as far as it has come. */
+export type Catalogue = { items: readonly ConsoleRecord[]; loading: boolean; error?: string }
+
+export function useCatalogue(kind: 'knowledge_space' | 'channel'): Catalogue {
+  const { data, error, isPending } = useRecordCatalog(kind)
+  return { items: data?.items ?? [], loading: isPending, error: data ? undefined : error?.message }
+}

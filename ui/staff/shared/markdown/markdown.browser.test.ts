@@ -1,0 +1,138 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { openTrial, trialAddress } from '../../../../tests/support/trial.ts'
+import type {} from './trial/held.ts'
+
+let page: Page
+beforeAll(async () => {
+  page = await openTrial(`${import.meta.dirname}/trial`)
+  page.setDefaultTimeout(15_000)
+})
+beforeEach(async () => {
+  await page.goto(trialAddress)
+  await surface().waitFor()
+})
+afterAll(() => page?.context().browser()?.close())
+
+const surface = () => page.getByRole('textbox', { name: '可编辑的 Markdown' })
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+const value = () => page.evaluate(() => window.markdownTrial.value)
+const holds = (text: string) => expect.poll(value).toBe(text)
+async function give(text: string) {
+  await page.evaluate(text => window.markdownTrial.give(text), text)
+  await holds(text)
+}
+
+test('the dialect is read as it is written, and comes back', async () => {
+  /** The markdown, its HTML, and how the surface writes it where that differs. */
+  const cases: [string, string, string?][] = [
+    ['', '<p><br></p>'],
+    ['# a\nb\n####### c', '<p># a<br>b<br>####### c</p>'],
+    [
+      '## **a**\n> b\n>c\nd',
+      '<h2><strong>a</strong></h2><blockquote><p>b<br>c</p></blockquote><p>d</p>',
+      '## **a**\n\n> b\n> c\n\nd',
+    ],
+    ['- a\n\n- b\n1. c', '<ul><li>a</li><li>b</li></ul><ol><li value="1">c</li></ol>', '* a\n* b\n\n1. c'],
+    [
+      '3. a\n   b\n4. c\n  - d\n\n  - e',
+      '<ol><li value="1">a<br>b</li><li value="2">c<ul><li>d</li><li>e</li></ul></li></ol>',
+      '1. a\n  b\n2. c\n  * d\n  * e',
+    ],
+    ['~~a~~ <u>b</u> *c* **d', '<p><s>a</s> <u>b</u> <em>c</em> **d</p>', '~~a~~ <u>b</u> *c* \\*\\*d'],
+    ['\\*a\\* \\<u> \\d "&', '<p>*a* &lt;u&gt; \\d &quot;&amp;</p>', '\\*a\\* \\<u> \\d "&'],
+    ['  > a\nb > c', '<p>  &gt; a</p><p>b &gt; c</p>'.replace('</p><p>', '<br>'), '  > a\nb > c'],
+  ]
+  const results = await page.evaluate(
+    texts =>
+      texts.map(text => [
+        window.markdownTrial.markdownToHtml(text),
+        window.markdownTrial.toMarkdown(window.markdownTrial.markdownToHtml(text)),
+      ]),
+    cases.map(([text]) => text),
+  )
+  expect(results).toEqual(cases.map(([text, html, written = text]) => [html, written]))
+})
+
+test('what a browser makes of formats is never written so that it reads otherwise', async () => {
+  const cases = [
+    ['<b>甲<br>乙</b><b></b>', '**甲**\n**乙**'],
+    ['<i>甲<b>乙</b></i>', '*甲乙*'],
+    ['甲<b>乙</b>丙<div>丁</div>', '甲**乙**丙\n\n丁'],
+  ] as const
+  expect(await page.evaluate(list => list.map(([html]) => window.markdownTrial.toMarkdown(html)), cases)).toEqual(
+    cases.map(([, text]) => text),
+  )
+})
+
+test('a clipboard brings what the dialect holds, and nothing that runs', async () => {
+  const cases = [
+    [
+      '<ol start="5"><li value="5">a</li><li>b</li></ol>',
+      '<ol start="5"><li value="5">a</li><li value="6">b</li></ol>',
+    ],
+    ['<table><tr><td>a</td><th onclick="x">b</th></tr></table>', '<p>a</p><p>b</p>'],
+    ['<script>x</script><img src=x onerror=y><a href="z"><b>c</b></a>', '<p><strong>c</strong></p>'],
+    ['<i></i>'.repeat(5001), null],
+    [`${'<div>'.repeat(40)}a`, null],
+    ['', null],
+  ] as const
+  expect(
+    await page.evaluate(list => list.map(([html]) => window.markdownTrial.sanitizeClipboardHtml(html)), cases),
+  ).toEqual(cases.map(([, clean]) => clean))
+})
+
+test('only an edit is told, and one that is taken back leaves the text as it was spelt', async () => {
+  await give('- 先问需求\n- 再报价')
+  await surface().click()
+  await page.getByRole('tab', { name: 'Markdown' }).click()
+  await page.getByRole('tab', { name: '富文本' }).click()
+  await surface().press('Control+End')
+  expect(await page.evaluate(() => window.markdownTrial.told)).toBe(0)
+  await page.keyboard.type('。')
+  await holds('* 先问需求\n* 再报价。')
+  await page.keyboard.press('Backspace')
+  await holds('- 先问需求\n- 再报价')
+
+  await page.getByRole('tab', { name: 'Markdown' }).click()
+  await surface().fill('- 一\n- 二')
+  await page.getByRole('tab', { name: '富文本' }).click()
+  await holds('* 一\n* 二')
+})
+
+test('the caret stays while an input method spells in the middle of a text', async () => {
+  await give('欢迎，请问')
+  await surface().click()
+  await page.keyboard.press('Home')
+  for (const _ of [1, 2]) await page.keyboard.press('ArrowRight')
+  const keyboard = await page.context().newCDPSession(page)
+  for (const text of ['g', 'guang', '光临'])
+    await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await keyboard.send('Input.insertText', { text: '光临' })
+  await page.keyboard.type('本店')
+  await holds('欢迎光临本店，请问')
+})
+
+test('formats, lists and texts that are put in, also over the whole window', async () => {
+  await give('甲\n\n乙')
+  const insert = (text: string) => page.evaluate(text => window.markdownTrial.insert(text), text)
+  await insert('丙*')
+  await holds('甲\n\n乙丙\\*')
+  await press('无序列表')
+  await holds('甲\n\n* 乙丙\\*')
+  await page.keyboard.press('Control+a')
+  await press('加粗')
+  await holds('**甲**\n\n* **乙丙\\***')
+  await give('标题')
+  await page.getByLabel('文本样式').selectOption('h2')
+  await holds('## 标题')
+
+  await press('全屏编辑')
+  const large = page.getByRole('dialog', { name: '话术约束' })
+  await large.getByRole('tab', { name: 'Markdown' }).click()
+  await insert('一')
+  await holds('## 标题一')
+  await large.getByRole('button', { name: '退出全屏' }).click()
+  await large.waitFor({ state: 'detached' })
+  expect(await surface().innerText()).toBe('标题一')
+})

@@ -1,0 +1,95 @@
+/** What is edited on the surface, back in the small markdown of common/staff/markdown-lite.ts. */
+
+const blockNames = new Set(['P', 'DIV', 'UL', 'OL', 'BLOCKQUOTE', 'H2', 'H3', 'H4', 'H5', 'H6'])
+const isList = (node: Node) => node.nodeName === 'UL' || node.nodeName === 'OL'
+const isBlock = (node: Node) => blockNames.has(node.nodeName)
+
+const marks: Readonly<Record<string, readonly [opening: string, closing: string]>> = {
+  STRONG: ['**', '**'],
+  B: ['**', '**'],
+  EM: ['*', '*'],
+  I: ['*', '*'],
+  U: ['<u>', '</u>'],
+  S: ['~~', '~~'],
+  DEL: ['~~', '~~'],
+  STRIKE: ['~~', '~~'],
+}
+
+const withoutEnd = (text: string) => text.replace(/\n$/, '')
+
+/** `around` holds the first characters of the marks that are open here. */
+function inline(node: Node, around = ''): string {
+  if (node.nodeType === Node.TEXT_NODE) return (node.nodeValue ?? '').replace(/[*_=[<`]/g, '\\$&')
+  if (!(node instanceof Element)) return ''
+  if (node.nodeName === 'BR') return '\n'
+  const mark = marks[node.nodeName]
+  const sign = mark?.[0][0] ?? ''
+  // Strong and emphasis are both written with asterisks, and couldn't be told apart inside each other.
+  if (!mark || around.includes(sign)) return inlineOf(node.childNodes, around)
+  const [opening, closing] = mark
+  // A mark ends with its line.
+  return inlineOf(node.childNodes, around + sign)
+    .split('\n')
+    .map(line => (line ? opening + line + closing : ''))
+    .join('\n')
+}
+const inlineOf = (nodes: Iterable<Node>, around = '') => Array.from(nodes, node => inline(node, around)).join('')
+
+export function htmlToMarkdown(root: Element, normalise = true): string {
+  const numberOf = (element: Element, name: string, other: number) =>
+    Number.parseInt(element.getAttribute(name) ?? '', 10) || other
+
+  function list(element: Element, level: number): string {
+    const isOrdered = element.nodeName === 'OL'
+    const indent = '  '.repeat(level)
+    let count = normalise ? 1 : numberOf(element, 'start', 1)
+    let text = ''
+    for (const item of element.children) {
+      if (item.nodeName !== 'LI') {
+        text += block(item, level)
+        continue
+      }
+      const number = normalise ? count : numberOf(item, 'value', count)
+      count = number + 1
+      const sign = isOrdered ? `${number}. ` : normalise ? '* ' : '- '
+      const nodes = [...item.childNodes]
+      const words = inlineOf(nodes.filter(node => !isList(node))).trim()
+      text += `${indent}${sign}${words.replaceAll('\n', `\n${indent}  `)}\n`
+      for (const node of nodes) if (isList(node)) text += block(node, level + 1)
+    }
+    return text
+  }
+  function block(node: Node, level = 0): string {
+    if (!(node instanceof Element) || !isBlock(node)) return inline(node)
+    if (isList(node)) return list(node, level)
+    if (node.nodeName === 'BLOCKQUOTE')
+      return `${pieces(node)
+        .split('\n')
+        .map(line => `> ${line}`)
+        .join('\n')}\n`
+    if (node.nodeName.startsWith('H'))
+      return `${'#'.repeat(Number(node.nodeName[1]))} ${inlineOf(node.childNodes).trim()}\n`
+    return `${[...node.childNodes].some(isBlock) ? pieces(node) : withoutEnd(inlineOf(node.childNodes))}\n`
+  }
+  /** The blocks inside, with a blank line between them; words that stand between blocks are a block of their own. */
+  function pieces(element: Element): string {
+    const found: string[] = []
+    let run: Node[] = []
+    const endRun = () => {
+      const text = withoutEnd(inlineOf(run))
+      if (text.trim()) found.push(text)
+      run = []
+    }
+    for (const node of element.childNodes) {
+      if (!isBlock(node)) {
+        run.push(node)
+        continue
+      }
+      endRun()
+      found.push(withoutEnd(block(node)))
+    }
+    endRun()
+    return found.join('\n\n')
+  }
+  return pieces(root)
+}

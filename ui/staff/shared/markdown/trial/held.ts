@@ -1,0 +1,17 @@
+import type { markdownToHtml } from '#common/staff/markdown-lite.ts'
+import type { sanitizeClipboardHtml } from '../pasted.ts'
+
+declare global {
+  interface Window {
+    markdownTrial: {
+      markdownToHtml: typeof markdownToHtml
+      sanitizeClipboardHtml: typeof sanitizeClipboardHtml
+      toMarkdown(html: string): string
+      /** What the form holds by now, and how often the field has told it something. */
+      value: string
+      told: number
+      give(value: string): void
+      insert(text: string): void
+    }
+  }
+}
