@@ -29,7 +29,7 @@ const isFree = (program: RunningProgram) => expect.poll(() => button(program, 'å
 const texts = async (program: RunningProgram) => (await storedArticle(program)).blocks.map(block => plainText([block]))
 
 hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile stays', patient, async ({ program }) => {
-  const { cloud, page } = program
+  const { page } = program
   await begin(program)
   await articleBody(program)
     .getByText(lines[1] ?? '')

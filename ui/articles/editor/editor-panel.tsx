@@ -38,7 +38,7 @@ function Title({ editor: { saving, preview } }: { editor: ArticleEditor }) {
   const theme = themeId(article?.theme)
   const design = preview?.design ?? article?.design
   const typography = useMemo(() => editorTitleTypography(theme, design), [theme, design])
-  const title = preview?.title ?? article?.title ?? ''
+  const title = preview?.title || article?.title || ''
   const give = (text: string) => {
     setSpelling(null)
     saving.editArticle({ title: text.replace(/[\r\n]+/g, ' ') })

@@ -1,4 +1,5 @@
 import { articleMoved, type GrowthArticle } from '#common/articles/records.ts'
+import { deepEqual } from '#common/creation/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { singleFlight } from '#common/queues.ts'
 import { navigate } from '#ui/kit/navigation.ts'
@@ -97,6 +98,8 @@ export function createGrowthPage(place: GrowthPlace) {
       if (!article || !mine || mine !== shown) return
       saving.adoptArticle(article)
       const settings = writerSettings(article.writing)
+      // Whoever fills untouched articles sees from it that this one is in the user's hands.
+      if (place.view === 'write' && !deepEqual(settings, article.writing)) saving.editArticle({ writing: settings })
       set({ task: newestTask(growth.tasks, article.articleId), customLength: settings.customLength })
     } catch (error) {
       if (mine === shown) failed(error)

@@ -1,17 +1,25 @@
 import { useBlocker } from '@tanstack/react-router'
 import { useState } from 'react'
+import { articleMoved } from '#common/articles/records.ts'
 import { Button, Failure } from '#ui/kit/parts/index.ts'
-import { useGrowthPage } from '../page/context.ts'
+import { isActiveTask } from '../list/task-status.ts'
+import { useGeneration, useGrowthPage } from '../page/context.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 
 /** Saves before the user goes elsewhere, whichever way; what can't be saved is theirs to give up. */
 export function LeaveGuard() {
   const page = useGrowthPage()
+  const { ask } = useGeneration()
   const [busy, setBusy] = useState(false)
   const [cause, setCause] = useState('')
   /** True when something would be lost. */
   const [cannotSave] = useState(() => async () => {
-    const trouble = await page.saveTrouble()
+    let trouble = await page.saveTrouble()
+    if (trouble === articleMoved && isActiveTask(page.store.read().task)) {
+      // A generation has just ended: its result is brought in first.
+      await ask()
+      trouble = await page.saveTrouble()
+    }
     setCause(trouble)
     return trouble !== ''
   })
