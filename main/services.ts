@@ -25,6 +25,7 @@ import { createPortrait } from './portrait/index.ts'
 import { createPosterService, type PosterService } from './posters/index.ts'
 import type { DownloadHosts } from './program/policy.ts'
 import { chooseMaterial, choosePosterImages, exportPoster, readBrandImage, readContext } from './saving/adapters.ts'
+import { createPageDownloads } from './saving/page-downloads.ts'
 import { createSaving } from './saving/saving.ts'
 import { createSettings } from './saving/settings.ts'
 
@@ -195,6 +196,7 @@ export function createServices(options: ServicesOptions) {
     settings,
     generatedDownloads,
     saving,
+    pageDownloads: createPageDownloads({ saving, tell: message => shell.message(window(), { message }) }),
     previewMedia,
     brandImages,
     templatePreviews,

@@ -145,6 +145,7 @@ async function start({ shell, readFiles, process }: Program): Promise<void> {
     loader: () => webLoader,
     isTrustedAddress,
     rendererURL,
+    downloads: services.pageDownloads,
     checkForUpdate: () => services.updater.check(true),
     onClosed() {
       services.localMedia.clear()

@@ -1,5 +1,6 @@
 import { isRecord } from '../checks.ts'
 import { type AiStaff, defaultStaffData, type StaffData } from './records.ts'
+import type { SmartTask, SmartTaskData } from './tasks.ts'
 
 /**
  * What a stored field may hold. Whatever else stands there counts as missing, so an odd record never breaks a screen
@@ -33,7 +34,8 @@ const record =
     return { ...least(), ...Object.fromEntries(known.filter(([, stored]) => stored !== undefined)) }
   }
 
-const texts = (...names: string[]) => Object.fromEntries(names.map(name => [name, text]))
+const texts = <Name extends string>(...names: Name[]) =>
+  Object.fromEntries(names.map(name => [name, text])) as Record<Name, Reader>
 
 const fields = list(
   record(texts('key', 'name', 'mode', 'rule'), () => ({ key: '', name: '', mode: 'passive', rule: '' })),
@@ -133,3 +135,19 @@ const readData = record(members, defaultStaffData)
 /** A staff member's settings, with the defaults where nothing sound is stored. */
 export const staffDataOf = ({ data }: Pick<AiStaff, 'data'>): StaffData =>
   (readData(data) as StaffData | undefined) ?? defaultStaffData()
+
+const cards = list(record(texts('channel_id', 'card_id'), () => ({ channel_id: '', card_id: '' })))
+const readTask = record({
+  ...texts('trigger', 'intent_type', 'intent_description', 'image_scope', 'image_description', 'action'),
+  ...texts('message_type', 'text', 'asset_id', 'advice_text', 'scope', 'lead_scope', 'type'),
+  keywords: list(text),
+  note_cards: cards,
+  output_cards: cards,
+  channel_ids: list(text),
+  staff_ids: list(text),
+  enabled: flag,
+} satisfies Record<keyof SmartTaskData, Reader>)
+
+/** What is sound of a task's settings. */
+export const taskDataOf = ({ data }: Pick<SmartTask, 'data'>): Partial<SmartTaskData> =>
+  (readTask(data) as Partial<SmartTaskData> | undefined) ?? {}

@@ -84,6 +84,23 @@ export const TASK_MESSAGE_TYPES = [
   ['contact_card', '小红书名片卡'],
 ] as const
 
+export const TASK_ACTIONS = [
+  ['message', '发送消息'],
+  ['pause', '暂停 AI 接待'],
+] as const
+
+export const TASK_SCOPES = [
+  ['all', '全部渠道'],
+  ['partial', '指定渠道'],
+] as const
+
+/** Whether the customer has left a way to reach them. */
+export const TASK_LEAD_SCOPES = [
+  ['all', '全部顾客'],
+  ['known', '已留资'],
+  ['unknown', '未留资'],
+] as const
+
 /** What a customer wants, with lines that they may say. */
 export const TASK_INTENT_TYPES = [
   { id: 'custom', label: '自定义', example: '' },

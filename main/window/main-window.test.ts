@@ -46,6 +46,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
       load: async (url: string) => void done.push(`load ${url}`),
       mayNavigate: (rule: typeof machine.mayNavigate) => Object.assign(machine, { mayNavigate: rule }),
       onNewWindow: (newWindow: typeof machine.newWindow) => Object.assign(machine, { newWindow }),
+      onDownload() {},
     },
     get state() {
       return machine.state
@@ -88,6 +89,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
     loader: () => null,
     isTrustedAddress: address => address === 'file:///ui.html',
     rendererURL: 'file:///ui.html',
+    downloads: { place: async () => null, saved: async () => {} },
     checkForUpdate: async () => {},
     onClosed: note('closed'),
     ...changes,

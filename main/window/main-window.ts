@@ -1,4 +1,5 @@
 import type { DesktopShell, PageOptions, Window, WindowChrome } from '#platform/shell/index.ts'
+import type { PageDownloads } from '../saving/page-downloads.ts'
 import type { WebLoader } from '../web-resources/loader.ts'
 import { reviveAfterCrashes } from './crashes.ts'
 import { displayOf, followDisplays } from './displays.ts'
@@ -30,6 +31,7 @@ export type MainWindowOptions = {
   isTrustedAddress(address: string): boolean
   /** The built-in interface's entry page, for runs without a loader. */
   rendererURL: string
+  downloads: PageDownloads
   checkForUpdate(): Promise<unknown>
   onClosed(): void
 }
@@ -38,7 +40,7 @@ export type MainWindow = ReturnType<typeof createMainWindow>
 
 /** The program's one window with the interface in it. */
 export function createMainWindow(options: MainWindowOptions) {
-  const { shell, platform, productName, icon, page, isTrustedAddress, rendererURL, onClosed } = options
+  const { shell, platform, productName, icon, page, isTrustedAddress, rendererURL, downloads, onClosed } = options
   let current: Window | null = null
 
   return {
@@ -72,6 +74,7 @@ export function createMainWindow(options: MainWindowOptions) {
         const address = outsideAddress(url)
         if (address) shell.openAddress(address).catch(() => {})
       })
+      window.page.onDownload(downloads.place, downloads.saved)
       window.mayClose(async () => {
         const answer = await shell.message(window, {
           message: '当前页面有未保存的内容',

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -15,6 +16,7 @@ import { cloudForEachTest } from '#platform/cloud/fixture.ts'
 type Step = { id: string; type: StepType; input: object; state?: string; output?: Record<string, unknown> }
 type View = { flow_id: string; state: string; next_action: string; steps: Step[]; questions?: unknown; error?: unknown }
 
+const skill = join(import.meta.dirname, '../../main/helper/host/plugins/multimodal/skills/morvia-video-creation')
 const local = cloudForEachTest()
 let execute: (args: object) => Promise<View>
 let token: string
@@ -158,6 +160,24 @@ test('own footage is looked at, cut, changed and cut again', async () => {
   const { three = {} } = await finish(step('three', 'remix', { source_id: talk, material_ids: [shop], count: 3 }))
   const failed = (three.candidates as { id: string; status: string }[]).find(({ status }) => status === 'failed')
   await finish(step('again', 'remix_retry', { parent_job_id: three.job, candidate_id: failed?.id }))
+})
+
+test('the example flows of the skill run to their end with real materials', async () => {
+  const page = readFileSync(join(skill, 'references/workflows.md'), 'utf8')
+  const examples = [...page.matchAll(/```json\n([\s\S]*?)```/g)].map(([, json]) => String(json))
+  expect(examples).toHaveLength(3)
+  const real: [example: string, real: string][] = [
+    ['1', await upload('voice', 'voice.wav')],
+    ['2', await upload('avatar', 'talk.mp4')],
+    ['3', await upload('live_video', 'shop.mp4')],
+    ['4', await upload('live_video', 'talk.mp4')],
+  ]
+  for (const example of examples) {
+    const filled = real.reduce((text, [digit, id]) => text.replaceAll(digit.repeat(32), id), example)
+    const { action, steps } = JSON.parse(filled.replace(/https:[^"]+/, workPage('7312345678901234567')))
+    expect(action).toBe('prepare')
+    await finish(...steps)
+  }
 })
 
 test('every section of the catalogue answers', async () => {

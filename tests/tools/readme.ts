@@ -21,6 +21,12 @@ const script = [
   '这个周末，到店说一句“早安小满”，第二只半价。',
 ].join('\n')
 
+const stiff = [
+  '在当今快节奏的时代，一只好面包赋能每一个清晨。小满面包房的可颂要折叠二十七层，再发酵十六个小时。',
+  '我们每天六点开炉，全方位打造新鲜的味道。一只十八块，这个周末第二只半价。',
+  '希望能帮到你。',
+].join('\n\n')
+
 /** npm run pictures: walks the main road as a new user and takes the README's pictures on the way. */
 mkdirSync(folder, { recursive: true })
 const program = await startProgram()
@@ -149,6 +155,20 @@ try {
   await page.getByRole('dialog').locator('iframe').nth(2).waitFor()
   await take('article-themes')
   await press('关闭')
+  const halted = program.cloud.order({ do: 'article', as: 'halt' })
+  await press('对话')
+  await page.getByRole('textbox', { name: '写作指令' }).fill('把开头写得更有画面感')
+  await press('发送写作指令')
+  await halted.met
+  await page.getByRole('region', { name: '正在生成的文案' }).waitFor()
+  await take('article-writing')
+  halted.end()
+
+  await page.evaluate(() => location.assign('#/wechat-growth/deai'))
+  await page.getByRole('textbox', { name: '原文' }).fill(stiff)
+  await press('开始改写')
+  await page.getByText('改写后表达评分').waitFor({ timeout: 90_000 })
+  await take('expression')
 
   await goTo('AI客服')
   await press('对话')

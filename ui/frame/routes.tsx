@@ -10,6 +10,7 @@ import { coming, HomeScreen, ofMode, screen } from './root/screens.tsx'
 /** The console's pages of other subjects. */
 const consolePages: OtherPages = {
   staff: lazyRouteComponent(() => import('#ui/staff/ai-staff-page.tsx'), 'AiStaffPage'),
+  knowledge: lazyRouteComponent(() => import('#ui/staff/knowledge/knowledge-page.tsx'), 'KnowledgePage'),
 }
 
 /** Every screen of the program, by its address. A screen's code is loaded when the user is about to open it. */

@@ -6,11 +6,14 @@ import { accessRoutes } from './routes/access.ts'
 import { customerRoutes } from './routes/customers.ts'
 import { figureRoutes } from './routes/figures.ts'
 import { inboxRoutes } from './routes/inbox.ts'
+import { knowledgeRoutes } from './routes/knowledge.ts'
 import { materialRoutes } from './routes/materials.ts'
+import { previewRoutes } from './routes/previews.ts'
 import { recordRoutes } from './routes/records.ts'
 import { sendingRoutes } from './routes/sending.ts'
 import { settingRoutes } from './routes/settings.ts'
 import { shareRoutes } from './routes/shares.ts'
+import { staffRoutes } from './routes/staff.ts'
 import { createAccess } from './store/access.ts'
 import { createDesks } from './store/desk.ts'
 import { createFiles } from './store/files.ts'
@@ -32,6 +35,9 @@ export const consoleRoutes: Family = core => {
     ...settingRoutes(on),
     ...figureRoutes(on, core, { desks, access }),
     ...shareRoutes(on, core, { desks, files }),
-    ...recordRoutes(on),
+    ...staffRoutes(on),
+    ...knowledgeRoutes(on, files),
+    ...previewRoutes(on, core, files),
+    ...recordRoutes(on, files),
   ]
 }

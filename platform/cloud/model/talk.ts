@@ -14,6 +14,8 @@ export type Talk = {
   /** What the user said last; the calls since then stand in `done`. */
   words: string
   done: readonly Done[]
+  /** The calls of earlier turns, the oldest first. Long results have lost their middle. */
+  before?: readonly Done[]
   /** Everything that the user has said, the oldest first. */
   said: readonly string[]
 }
@@ -31,6 +33,7 @@ export const textOf = (content: unknown): string =>
 export function talkOf(body: PlainRecord): Talk {
   const messages = listOf(body.messages)
   const said: string[] = []
+  const before: Done[] = []
   let done: Done[] = []
   const open = new Map<unknown, Done>()
   for (const { role, content } of messages) {
@@ -50,6 +53,7 @@ export function talkOf(body: PlainRecord): Talk {
     const words = textOf(content).trim()
     if (words) {
       said.push(words)
+      before.push(...done)
       done = []
     }
   }
@@ -60,6 +64,7 @@ export function talkOf(body: PlainRecord): Talk {
     serverTool: tools.map(({ type }) => type).find((type): type is string => /^web_search_/.test(String(type))) ?? null,
     words: said.at(-1) ?? '',
     done,
+    before,
     said,
   }
 }

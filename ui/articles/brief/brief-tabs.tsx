@@ -8,26 +8,26 @@ import { useWriterSettings } from './use-settings.ts'
 export function BriefTabs() {
   const page = useGrowthPage()
   const [{ tab }, change] = useWriterSettings()
-  function open(next: string) {
+  function open(place: string) {
     page.set({ topic: null })
-    change({ tab: next })
+    change({ tab: briefTabs[Number(place)] })
   }
   return (
-    <Tabs className="brief" value={tab} onValueChange={open}>
+    <Tabs className="brief" value={String(briefTabs.findIndex(each => each === tab))} onValueChange={open}>
       <TabList aria-label="写作方式">
-        {briefTabs.map(each => (
-          <Tab key={each} value={each}>
+        {briefTabs.map((each, place) => (
+          <Tab key={each} value={String(place)}>
             {each}
           </Tab>
         ))}
       </TabList>
-      <TabPanel value="AI 选题">
+      <TabPanel value="0">
         <TopicBrief />
       </TabPanel>
-      <TabPanel value="自定义">
+      <TabPanel value="1">
         <OwnBrief />
       </TabPanel>
-      <TabPanel value="文章仿写">
+      <TabPanel value="2">
         <Imitation />
       </TabPanel>
     </Tabs>

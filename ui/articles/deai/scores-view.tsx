@@ -25,10 +25,17 @@ export function Scores({ before, after }: ScoresProps) {
           <ul>
             {before.dimensions.map(({ name, score, evidence }) => (
               <li key={name}>
-                <b>{name}</b>
-                <Bar before={score} after={after?.dimensions.find(each => each.name === name)?.score} />
-                <span>{score}/25</span>
-                <span className="small quiet">{evidence}</span>
+                {/* All four in sight: a press shows the whole of a long reason. */}
+                <details>
+                  <summary>
+                    <b>{name}</b>
+                    <Bar before={score} after={after?.dimensions.find(each => each.name === name)?.score} />
+                    <span>{score}/25</span>
+                    <span className="small quiet evidence" title={evidence}>
+                      {evidence}
+                    </span>
+                  </summary>
+                </details>
               </li>
             ))}
           </ul>

@@ -1,4 +1,4 @@
-import { Plus } from 'lucide-react'
+import { ChevronDown, Plus } from 'lucide-react'
 import { type ArticleMessage, untitled } from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { Button, Failure } from '#ui/kit/parts/index.ts'
@@ -65,7 +65,10 @@ function Messages() {
         )}
         {sources && sources.length > 0 && (
           <details className="more sources">
-            <summary>参考资料 {sources.length}</summary>
+            <summary>
+              参考资料 {sources.length}
+              <ChevronDown className="icon" />
+            </summary>
             <ul>
               {sources.map(({ title, url }) => (
                 <li key={url}>

@@ -22,10 +22,24 @@ export type KeywordImportProps = {
   description: string
   /** Which files are too large, in words. */
   tooLarge: string
-  maxRows: number
+  maxRows?: number
+  /** Refuses files of another name with the same words. */
+  onlyCsv?: boolean
+  words?: ImportWords
   onClose(): void
   /** Adds the entries; false or a failure keeps the dialog open. */
   onImport(entries: string[]): boolean | Promise<boolean>
+}
+
+type ImportWords = {
+  text: string
+  csv: readonly string[]
+  pick: string
+}
+const usualWords: ImportWords = {
+  text: '每行一个选项',
+  csv: ['读取 CSV 第一列，每行一个选项'],
+  pick: '点击上传CSV文件',
 }
 
 /** Adds many texts at once: typed line by line, or the first column of a file. */
@@ -37,10 +51,12 @@ export const KeywordImport = ({ open, onClose, ...rest }: KeywordImportProps) =>
   </Dialog>
 )
 
-function Import({ title, description, tooLarge, maxRows, onClose, onImport }: Omit<KeywordImportProps, 'open'>) {
+function Import(props: Omit<KeywordImportProps, 'open'>) {
+  const { title, description, tooLarge, maxRows, onlyCsv = false, words = usualWords, onClose, onImport } = props
   const [tab, setTab] = useState<'text' | 'csv'>('text')
   const [text, setText] = useState('')
   const [entries, setEntries] = useState<string[]>([])
+  const [fileName, setFileName] = useState('')
   const [notice, setNotice] = useState({ text: '', failed: false })
   const picker = useRef<HTMLInputElement>(null)
   const filled = entries.filter(entry => entry.trim())
@@ -49,13 +65,19 @@ function Import({ title, description, tooLarge, maxRows, onClose, onImport }: Om
   async function read(file: File | undefined) {
     if (!file) return
     try {
-      if (file.size > MOST_BYTES) throw new Error(tooLarge)
+      if (file.size > MOST_BYTES || (onlyCsv && !/\.csv$/i.test(file.name))) throw new Error(tooLarge)
       setEntries(parseKeywordCsv(await readCsvText(file), maxRows))
+      setFileName(file.name)
       setNotice({ text: '已读取第一列内容', failed: false })
     } catch (error) {
       setEntries([])
+      setFileName('')
       setNotice({ text: error instanceof Error ? error.message : 'CSV文件无法读取', failed: true })
     }
+  }
+  function show(next: string) {
+    setTab(next as 'text' | 'csv')
+    if (notice.failed) setNotice({ text: '', failed: false })
   }
   async function take() {
     try {
@@ -69,7 +91,7 @@ function Import({ title, description, tooLarge, maxRows, onClose, onImport }: Om
     <>
       <DialogTitle>{title}</DialogTitle>
       <DialogDescription>{description}</DialogDescription>
-      <Tabs value={tab} onValueChange={next => setTab(next as 'text' | 'csv')}>
+      <Tabs value={tab} onValueChange={show}>
         <TabList aria-label="导入方式">
           <Tab value="text">文本批量录入</Tab>
           <Tab value="csv">CSV 文件导入</Tab>
@@ -82,24 +104,28 @@ function Import({ title, description, tooLarge, maxRows, onClose, onImport }: Om
             value={text}
             onChange={event => setText(event.target.value)}
           />
-          <p className="small quiet">每行一个选项</p>
+          <p className="small quiet">{words.text}</p>
         </TabPanel>
         <TabPanel value="csv" className="stack">
           <Button variant="outline" onClick={() => picker.current?.click()}>
-            点击上传CSV文件
+            <span className="cut">{fileName || words.pick}</span>
           </Button>
           <input
             ref={picker}
             type="file"
             hidden
-            accept=".csv,text/csv"
+            accept={onlyCsv ? '.csv' : '.csv,text/csv'}
             onChange={event => {
               void read(event.target.files?.[0])
               // The same file can be picked again after it was mended.
               event.target.value = ''
             }}
           />
-          <p className="small quiet">读取 CSV 第一列，每行一个选项</p>
+          {words.csv.map(line => (
+            <p key={line} className="small quiet">
+              {line}
+            </p>
+          ))}
           <p>{filled.length}个选项</p>
         </TabPanel>
       </Tabs>

@@ -1,3 +1,5 @@
+import { formatLocalDateTime } from '#ui/kit/dates.ts'
+
 /** Times of the console, from the cloud's Unix seconds. */
 
 const full = new Intl.DateTimeFormat('zh-CN', {
@@ -13,12 +15,13 @@ const full = new Intl.DateTimeFormat('zh-CN', {
 export const timeText = (seconds: number | null | undefined): string =>
   seconds ? full.format(seconds * 1000).replace(',', '') : '—'
 
-const twoDigits = (value: number) => String(value).padStart(2, '0')
-
 /** "2025-01-07 09:30:05" on this computer's clock; a dash for what is unknown or no time. */
-export function secondText(time: Date | null): string {
-  if (!time || Number.isNaN(Number(time))) return '-'
-  const day = [time.getMonth() + 1, time.getDate()].map(twoDigits)
-  const clock = [time.getHours(), time.getMinutes(), time.getSeconds()].map(twoDigits)
-  return `${[time.getFullYear(), ...day].join('-')} ${clock.join(':')}`
+export const secondText = (time: Date | null): string => (time ? formatLocalDateTime(Number(time) / 1000) : '-')
+
+const CHINA_SECONDS = 8 * 3600
+
+/** "2025-01-07", on request with " 09:30:05": the time in China, wherever this computer stands. */
+export function formatBeijingTime(seconds: number, withTime = false): string {
+  const text = new Date((seconds + CHINA_SECONDS) * 1000).toISOString()
+  return withTime ? text.slice(0, 19).replace('T', ' ') : text.slice(0, 10)
 }

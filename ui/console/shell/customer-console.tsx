@@ -1,4 +1,5 @@
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
+import type { SmartTask } from '#common/staff/tasks.ts'
 import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
@@ -86,7 +87,7 @@ function Workbench({ userId, bootstrap, others, onChoose }: WorkbenchProps) {
     page: 'home',
     section: 'automation',
   })
-  const [initialTask, setInitialTask] = useState<unknown>(null)
+  const [initialTask, setInitialTask] = useState<SmartTask | null>(null)
   const [initialPlatform, setInitialPlatform] = useState('')
   const [editorOpen, setEditorOpen] = useState(false)
   const place = allowedPlace(wanted, menus)

@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { type ReactNode, type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { oneStop } from './fields/one-stop.ts'
 
 export type ScrollTabsHandle = { show(id: string): void }
@@ -63,6 +63,14 @@ export function ScrollTabs({ ref, label, tabs, start, children }: ScrollTabsProp
       scroller.addEventListener(event, release, { signal, passive: true })
     return () => life.abort()
   }, [])
+
+  // Where the tabs have no room for all of them, the one that is being read stays in sight.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another one is marked
+  useLayoutEffect(() => {
+    const marked = whole.current?.querySelector<HTMLElement>('[aria-selected="true"]')
+    const line = marked?.parentElement
+    if (line) line.scrollLeft = marked.offsetLeft - (line.clientWidth - marked.offsetWidth) / 2
+  }, [active])
 
   return (
     <div ref={whole} className="scroll-tabs">

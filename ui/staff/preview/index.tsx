@@ -1,15 +1,29 @@
+import './preview.css'
+import { useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import { Dialog, DialogContent, DialogTitle } from '#ui/kit/parts/index.ts'
+import { PreviewTalk } from './preview-talk.tsx'
 
 export type StaffPreviewDialogProps = { open: boolean; record: AiStaff; onClose(): void }
 
-/** A chat with a staff member, as a customer. */
-export const StaffPreviewDialog = ({ open, record, onClose }: StaffPreviewDialogProps) => (
-  <Dialog open={open} onOpenChange={next => !next && onClose()}>
-    <DialogContent aria-describedby={undefined}>
-      <DialogTitle>{record.name}</DialogTitle>
-      <ComingScreen title="预览" text="以顾客身份和 AI 员工聊一聊" />
-    </DialogContent>
-  </Dialog>
-)
+/** A chat with a staff member, as a customer. Every opening begins another one. */
+export function StaffPreviewDialog({ open, record, onClose }: StaffPreviewDialogProps) {
+  // The last one may still be fading out when the next opens.
+  const [opening, setOpening] = useState({ open, count: 0 })
+  if (opening.open !== open) setOpening({ open, count: opening.count + 1 })
+  return (
+    <Dialog open={open} onOpenChange={next => !next && onClose()}>
+      <DialogContent className="staff-preview" aria-describedby={undefined} closeLabel="关闭窗口">
+        <DialogTitle className="beside">
+          <StaffPortrait id={record.id} />
+          <span className="cut">
+            <span className="only-spoken">对话预览 · </span>
+            {record.name}
+          </span>
+        </DialogTitle>
+        <PreviewTalk key={`${opening.count} ${record.id}`} record={record} />
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -11,7 +11,7 @@ export type StaffForm = {
 /** Everything of a kind that can be chosen, as far as it has come. */
 export type Catalogue = { items: readonly ConsoleRecord[]; loading: boolean; error?: string }
 
-export function useCatalogue(kind: 'knowledge_space' | 'channel'): Catalogue {
+export function useCatalogue(kind: 'knowledge_space' | 'channel' | 'staff'): Catalogue {
   const { data, error, isPending } = useRecordCatalog(kind)
   return { items: data?.items ?? [], loading: isPending, error: data ? undefined : error?.message }
 }

@@ -1,6 +1,12 @@
+import { useRef, useState } from 'react'
 import type { ConsoleRecord } from '#common/console/records.ts'
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
+import type { StaffSkillId } from '#common/staff/skills.ts'
+import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
+import type { ScrollTabsHandle } from '#ui/kit/parts/index.ts'
 import type { Catalogue, StaffForm } from '../shared/form.ts'
+import { SkillFlow } from './flow/skill-flow.tsx'
+import { SkillPanel } from './panel/skill-panel.tsx'
+import './skills.css'
 
 export type StaffSkillsCanvasProps = StaffForm & {
   spaces: Catalogue
@@ -11,7 +17,42 @@ export type StaffSkillsCanvasProps = StaffForm & {
   guideNode?: 'lead' | 'extract'
 }
 
-/** How a staff member goes through a conversation. */
-export const StaffSkillsCanvas = (_: StaffSkillsCanvasProps) => (
-  <ComingScreen title="技能矩阵" text="安排 AI 员工怎样筛选、获线和服务" />
-)
+type Open = { skill: StaffSkillId; tab?: string }
+
+/** How a staff member goes through a conversation: the flow of its skills, and everything about one of them. */
+export function StaffSkillsCanvas({ data, change, guideNode, ...catalogues }: StaffSkillsCanvasProps) {
+  const { navigate } = useEditorGuard()
+  const whole = useRef<HTMLDivElement>(null)
+  const tabs = useRef<ScrollTabsHandle>(null)
+  const [open, setOpen] = useState<Open | null>({ skill: guideNode ?? 'filter' })
+  const [guided, setGuided] = useState(guideNode)
+  if (guided !== guideNode) {
+    setGuided(guideNode)
+    if (guideNode) setOpen({ skill: guideNode })
+  }
+
+  function choose(skill: StaffSkillId, tab?: string) {
+    if (skill !== open?.skill) navigate(() => setOpen({ skill, tab }))
+    else if (tab) tabs.current?.show(tab)
+  }
+  function close() {
+    // The keyboard goes on from the skill.
+    whole.current?.querySelector<HTMLElement>('.skill-node [aria-current]')?.focus()
+    setOpen(null)
+  }
+  const form = { data, change }
+  return (
+    <div ref={whole} className="staff-skills">
+      <SkillFlow form={form} chosen={open?.skill} choose={choose} />
+      {open && (
+        <SkillPanel
+          key={open.skill}
+          {...{ form, tabs, ...catalogues }}
+          skill={open.skill}
+          start={open.tab}
+          close={() => navigate(close)}
+        />
+      )}
+    </div>
+  )
+}

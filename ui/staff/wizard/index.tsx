@@ -1,6 +1,8 @@
+import { useQuery } from '@tanstack/react-query'
 import type { AiStaff } from '#common/staff/records.ts'
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
-import { Button } from '#ui/kit/parts/index.ts'
+import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
+import { Hiring } from './hiring.tsx'
+import { loadStaffTemplates } from './templates/index.ts'
 
 export type AiStaffWizardProps = {
   onClose(): void
@@ -8,12 +10,18 @@ export type AiStaffWizardProps = {
   onCreated(record: AiStaff, startGuide?: boolean): void
 }
 
-/** Hires a staff member from a template. */
-export const AiStaffWizard = ({ onClose }: AiStaffWizardProps) => (
-  <section aria-label="创建 AI 员工">
-    <Button variant="ghost" onClick={onClose}>
-      返回
-    </Button>
-    <ComingScreen title="创建 AI 员工" text="从行业模板招一位 AI 员工" />
-  </section>
-)
+/** Hires a staff member from a template. The templates' texts come with it, not with the list. */
+export function AiStaffWizard(props: AiStaffWizardProps) {
+  const templates = useQuery({
+    queryKey: ['staff-templates'],
+    queryFn: loadStaffTemplates,
+    staleTime: Number.POSITIVE_INFINITY,
+    networkMode: 'always',
+    retry: false,
+    structuralSharing: false,
+  })
+  if (templates.data) return <Hiring templates={templates.data} {...props} />
+  if (templates.error && !templates.isFetching)
+    return <FailedFace title="行业模板没有打开" text="请重试，或稍后再来" onRetry={() => void templates.refetch()} />
+  return <LoadingFace label="正在准备行业模板" />
+}

@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { join, relative, sep } from 'node:path'
+import { join, relative, resolve, sep } from 'node:path'
 import { Failure } from '#common/failure.ts'
 import type { Execution, HostContext, Session } from '../../contract.ts'
 import { isShippedScript } from './commands.ts'
@@ -19,6 +19,15 @@ export type Access = {
 
 /** The files that the user has opened to a conversation: they aren't asked for twice. A command always is. */
 const opened = new WeakMap<Session, Set<string>>()
+
+/** What one of the program's tools has saved for this conversation can be read and handed over without a question. */
+async function isGranted({ workspace, snapshotEvents }: Session, real: string): Promise<boolean> {
+  for (const event of snapshotEvents()) {
+    if (event.type !== 'file/granted') continue
+    if ((await realpath(resolve(workspace, event.data.path)).catch(() => null)) === real) return true
+  }
+  return false
+}
 
 /** What the skills of one package share lies beside their folders. */
 const withShared = ({ skills, ...rest }: Places): Places => ({
@@ -64,7 +73,7 @@ export function createAccess(ctx: HostContext): Access {
     const real = await realPathOf(fullPath(session.workspace, path))
     const verdict = judgePath(place, ctx.use('permissionPresets').current(session), mode, real)
     if (verdict === 'closed') throw new Failure('这里存放着账号的对话和设置，生意帮手不能打开')
-    if (verdict === 'ask') await askForFile(mode, real, exec)
+    if (verdict === 'ask' && !(mode === 'read' && (await isGranted(session, real)))) await askForFile(mode, real, exec)
     return real
   }
 

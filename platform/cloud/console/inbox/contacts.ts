@@ -41,3 +41,17 @@ export function learnContacts(records: Records, { id }: Row<'customer'>, { phone
   }
   records.save(customer, customer.version, { data: withContacts({ ...data, fields }, now) })
 }
+
+/** Puts the answers to a staff member's questions on the name card. */
+export function learnFields(
+  records: Records,
+  { id }: Row<'customer'>,
+  learnt: Record<string, string>,
+  now: number,
+): void {
+  const asked = Object.entries(learnt).filter(([key]) => !['phone', 'wechat', 'target'].includes(key))
+  if (!asked.length) return
+  const customer = records.get('customer', id)
+  const fields = { ...customer.data.fields, ...Object.fromEntries(asked) }
+  records.save(customer, customer.version, { data: withContacts({ ...customer.data, fields }, Math.floor(now / 1000)) })
+}

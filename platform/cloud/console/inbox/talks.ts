@@ -5,11 +5,11 @@ import type {
   MessageData,
   ResponseReminder,
 } from '#common/console/conversations.ts'
+import { staffDataOf } from '#common/staff/stored.ts'
 import { refusal } from '../../core/route.ts'
 import { newId } from '../../core/secrets.ts'
 import { type Desk, type Records, type Row, shown } from '../store/records.ts'
 import { contactsIn, learnContacts } from './contacts.ts'
-import { answerOf } from './staff.ts'
 
 type Talk = Row<'conversation'>
 type Place = Pick<Desk, 'records' | 'now'>
@@ -64,7 +64,8 @@ export function hear(
     .find(talk => isOpen(talk) && talk.data.customer_id === customer.id && talk.data.channel_id === channelId)
   const staff = records
     .list('staff')
-    .find(({ data }) => data.enabled && (data.channel_ids as string[]).includes(channelId))
+    .map(row => ({ id: row.id, data: staffDataOf(row) }))
+    .find(({ data }) => data.enabled && data.channel_ids.includes(channelId))
   const talk =
     open ??
     records.add(
@@ -75,25 +76,6 @@ export function hear(
     )
   learnContacts(records, customer, contactsIn(records, content ?? ''), Math.floor(place.now / 1000))
   say(place, talk, { role: 'user', content, data })
-}
-
-/** Does what the clock has made due: messages reach the customer, and staff members answer. */
-export function settleTalks(place: Place) {
-  const { records, now } = place
-  for (const talk of records.list('conversation')) {
-    if (talk.due === undefined || talk.due > now) continue
-    const messages = (talk.messages ?? []).map(message =>
-      message.status === 'queued' ? { ...message, status: 'sent' } : message,
-    )
-    const settled = records.touch(talk, { messages, due: undefined })
-    const last = messages.at(-1)
-    const staff = talk.data.mode === 'ai' && isOpen(talk) && records.find('staff', talk.data.staff_id)
-    if (!staff || last?.role !== 'user') continue
-    const { phone, wechat } = contactsIn(records, last.content)
-    const content = answerOf(staff.data, { ...last, hasContact: Boolean(phone || wechat) })
-    const answered = say(place, settled, { role: 'assistant', content, status: 'sent' })
-    records.touch(answered, { due: undefined })
-  }
 }
 
 /** The customer's messages that nobody has answered yet. */

@@ -16,12 +16,15 @@ const nativeCards = ['question_card', 'lead_card', 'appointment_card', 'collect_
 
 const channelView = ({ id, name, data }: Row) => ({ id, name, platform: data.platform })
 
+const typeOf = ({ kind, data }: Row) => (kind === 'smart_card' ? kind : String(data.type))
+
 /** The cards that exist on an account; an account whose platform has none of this type can't offer any. */
-function cardsOf(records: Records, query: URLSearchParams) {
-  const [channel, type, q = ''] = ['channel_id', 'type', 'q'].map(name => query.get(name) ?? '')
-  const items = records
-    .list('card')
-    .filter(({ name, data }) => data.channel_id === channel && (!type || data.type === type) && name.includes(q))
+function cardsOf(records: Records, query: URLSearchParams, type = query.get('type') ?? '') {
+  const [channel, q = ''] = ['channel_id', 'q'].map(name => query.get(name) ?? '')
+  const items = [...records.list('card'), ...records.list('smart_card')]
+    .filter(card => card.data.channel_id === channel && !card.data.ended)
+    // A platform's own name of a type ends in what all platforms call it.
+    .filter(card => typeOf(card).endsWith(type) && card.name.includes(q))
     .map(({ id, name, data }) => ({ id, name, description: data.description, type: data.type }))
   return { items, configured: records.find('channel', channel)?.status === 'authorized' }
 }
@@ -93,4 +96,5 @@ export const materialRoutes = (on: On, { ledger }: Pick<Core, 'ledger'>, files: 
       .map(({ id, name }) => ({ id, name, types: nativeCards })),
   })),
   ...catalogues.map(path => on('GET', path as '/', ({ records }, { query }) => cardsOf(records, query))),
+  on('GET', '/task-note-catalog', ({ records }, { query }) => cardsOf(records, query, 'note_card')),
 ]

@@ -5,6 +5,7 @@ import type { Records, Row, Workspace } from '../store/records.ts'
 import { standAtCounter } from './counter.ts'
 import { fillDays } from './days.ts'
 import { furnish, shopOf } from './materials.ts'
+import { hireTeam } from './team.ts'
 
 const DAYS = 60
 const SILENT_DAYS = 14
@@ -43,6 +44,7 @@ function reopen(
 export function openShop({ workspace, records, files, me, clock }: Where) {
   const now = Math.floor(clock / 1000)
   const shop = furnish(records, me, now - DAYS * DAY)
+  hireTeam(records, { files, workspace, owner: me, now })
   const talks = fillDays(records, shop, { from: now - DAYS * DAY, now: now - 2 * 3600 }).reverse()
   const by = (mode: string) => talks.filter(({ data }) => data.mode === mode)
   const colleagues = records.list('member').map(({ data }) => String(data.user_id))

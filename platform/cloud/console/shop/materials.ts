@@ -11,6 +11,7 @@ const cards = [
   { account: 0, type: 'lead_card', name: '企业茶歇报价', description: '留下电话，收到当季报价单' },
   { account: 0, type: 'question_card', name: '您想了解什么', description: '生日蛋糕、企业茶歇、门店地址' },
   { account: 1, type: 'contact_card', name: '加店长微信', description: '扫码添加店长，看当天出炉时间' },
+  { account: 1, type: 'xhs_lead_card', name: '预订蛋糕留电话', description: '留下电话，店里回电确认款式' },
 ]
 
 const tagGroups = [
@@ -28,6 +29,7 @@ const fields = [
   { name: '手动标记客资', key: 'manual_tag_resource', type: '单选', options: ['是'] },
   { name: '生日', key: 'birthday', description: '提前一周提醒订蛋糕' },
   { name: '喜好', key: 'taste', type: '多选', options: ['少糖', '茶味', '咸口', '全麦', '不要坚果'] },
+  { name: '份数', key: 'quantity', description: '茶歇、礼盒和团购要多少份' },
   { name: '取货方式', key: 'pickup', type: '单选', options: ['到店自取', '配送'] },
 ]
 
@@ -138,7 +140,8 @@ export function furnish(records: Records, owner: string, at: number): Shop {
       opening: '您好，欢迎来小满面包房！',
     },
     ...{ company: '小满面包房在和睦路开了十二年，面包当天现做，不用隔夜面团。', product, terminology: '' },
-    ...{ enabled: true, channel_ids: channels.map(({ id }) => id), knowledge_ids: [], task_ids: [], fields: [] },
+    ...{ enabled: true, channel_ids: channels.map(({ id }) => id), knowledge_ids: [], fields: [] },
+    skills: { filter: { enabled: false }, lead: { enabled: false } },
   })
   return { accounts: channels, staff, tags }
 }

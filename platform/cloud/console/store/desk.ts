@@ -3,8 +3,9 @@ import type { Core } from '../../core/core.ts'
 import { type Call, refusal } from '../../core/route.ts'
 import { newId } from '../../core/secrets.ts'
 import { DAY } from '../days.ts'
-import { settleTalks } from '../inbox/talks.ts'
+import { settleTalks } from '../inbox/answers.ts'
 import { catchUp, openShop } from '../shop/index.ts'
+import { learnNotes } from '../staff/learning.ts'
 import type { Files } from './files.ts'
 import { createRecords, type Desk, type Records, type Row, type Workspace } from './records.ts'
 
@@ -64,7 +65,8 @@ export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, fil
         catchUp(desk.records, until, now)
         workspaces.put({ ...workspace, until: now })
       }
-      settleTalks(desk)
+      settleTalks(desk, files)
+      learnNotes(desk)
       last = workspace
       return desk
     },

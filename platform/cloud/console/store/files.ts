@@ -22,6 +22,8 @@ export function createFiles({ assets }: Pick<Core, 'assets'>) {
     data: { mime: mediaTypeOf(format), media_type, width, height, bytes: size, scope },
   })
 
+  const bytes = ({ id }: Workspace, asset: unknown) => readFileSync(assets.file(id, asset))
+
   return {
     /** Refuses what is no picture, whatever its name says. */
     async picture(workspace: Workspace, { filename, content_base64, scope }: PlainRecord): Promise<Asset> {
@@ -46,12 +48,14 @@ export function createFiles({ assets }: Pick<Core, 'assets'>) {
     sample: (workspace: Workspace, sample: string, name: string, more: Partial<Asset> = {}) =>
       assets.fromSample(sample, described(workspace, name, { media_type: 'image', ...more })),
     get,
+    bytes,
+    remove: ({ id }: Workspace, asset: unknown) => assets.remove(id, String(asset)),
     view,
     /** The same with all its bytes. */
     whole(workspace: Workspace, id: string) {
       const known = view(get(workspace, id))
-      const bytes = readFileSync(assets.file(workspace.id, id))
-      return { ...known, content_base64: bytes.toString('base64'), data: { ...known.data, sha256: sha256(bytes) } }
+      const content = bytes(workspace, id)
+      return { ...known, content_base64: content.toString('base64'), data: { ...known.data, sha256: sha256(content) } }
     },
   }
 }

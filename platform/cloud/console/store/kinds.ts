@@ -1,17 +1,22 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { refusal } from '../../core/route.ts'
 import { dateTime } from '../days.ts'
+import { staffKinds } from '../staff/kinds.ts'
 import { type Desk, type Records, type Row, shown } from './records.ts'
 
-type Kind = {
+export type Kind = {
   /** Its list stands as somebody has arranged it; others begin with the newest. */
   byHand?: boolean
   /** Refuses what can't be stored. */
   check?(records: Records, data: PlainRecord, id?: string): void
+  /** What is stored of what somebody sends, where the cloud itself keeps a part. */
+  keeps?(data: PlainRecord, before?: Row): PlainRecord
+  /** What a new record brings along. */
+  made?(records: Records, row: Row, sent: PlainRecord): void
   /** What an answer tells beyond what was saved. */
   adds?(records: Records, row: Row): PlainRecord
   /** What a deletion takes along, or why it can't be. */
-  goes?(records: Records, row: Row): void
+  goes?(records: Records, row: Row, dropFile: (asset: unknown) => void): void
 }
 
 /** What sets a kind of record apart from all others. */
@@ -47,6 +52,7 @@ export const kinds: Readonly<Record<string, Kind>> = {
     },
   },
   quick_reply: { byHand: true },
+  ...staffKinds,
   field: {
     byHand: true,
     check(records, { key }, id) {

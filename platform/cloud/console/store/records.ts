@@ -5,6 +5,7 @@ import type { ConsoleRecord } from '#common/console/records.ts'
 import { checkVersion, refusal } from '../../core/route.ts'
 import { newId } from '../../core/secrets.ts'
 import type { Table } from '../../core/store.ts'
+import type { Memory } from '../staff/respond.ts'
 
 /** What is known of the data of some kinds; that of the others is whatever was saved. */
 type Known = { conversation: ConversationData; customer: CustomerData }
@@ -22,6 +23,8 @@ export type Row<Kind extends string = string> = Omit<ConsoleRecord<DataOf<Kind>>
   messages?: ConversationMessage[]
   /** Of conversations: when something is to happen in it, in milliseconds. */
   due?: number
+  /** Of conversations: what the staff member in it knows. */
+  memory?: Memory
 }
 
 type Change = { cursor: number; at: number; kind: string; id: string }
@@ -32,7 +35,7 @@ const FIRST_LOOK_MS = 10_000
 
 /** As screens read it. */
 export function shown<Kind extends string>(row: Row<Kind>) {
-  const { messages: _, due: __, position: ___, owner: ____, ...record } = row
+  const { messages: _, due: __, position: ___, owner: ____, memory: _____, ...record } = row
   return record
 }
 

@@ -13,14 +13,20 @@ export type CardCatalogSource = {
   group: string
   channelId: string
   type: string
+  /** The path knows only one type, and isn't told. */
+  oneType?: boolean
   enabled?: boolean
 }
 
 /** The cards of one type that exist on an account of a platform. */
-export const useCardCatalog = ({ path, group, channelId, type, enabled = true }: CardCatalogSource) =>
+export const useCardCatalog = ({ path, group, channelId, type, oneType, enabled = true }: CardCatalogSource) =>
   useQuery({
     queryKey: consoleKey(group, channelId, type),
-    queryFn: () => customerRequest<PlatformCardCatalogue>('GET', `${path}${queryOf({ channel_id: channelId, type })}`),
+    queryFn: () =>
+      customerRequest<PlatformCardCatalogue>(
+        'GET',
+        `${path}${queryOf({ channel_id: channelId, type: oneType ? undefined : type })}`,
+      ),
     enabled: enabled && channelId !== '' && type !== '',
     retry: false,
   })

@@ -12,6 +12,8 @@ export type ConditionKind<Value> = {
   fresh(op: string): Value
   firstOperator?: string
   renews?: boolean
+  /** All fields are asked alike: another one leaves the operator and the value as they are. */
+  alike?: boolean
   /** Draws what the value is given with; nothing for an operator that needs none. */
   control(props: ConditionControlProps<Value>): ReactNode
 }
@@ -34,6 +36,8 @@ export type ConditionRowsProps<Value> = {
   /** What is wrong with a condition, by its index. */
   errors?: Readonly<Record<number, string>>
   removeLabel?: string
+  /** Stands there while no field is chosen. */
+  placeholder?: string
   /** How the controls of a condition are called, by its place from 1. */
   labels?(place: number): { field: string; operator: string; remove: string }
 }
@@ -54,6 +58,7 @@ export function ConditionRows<Value>({
   most,
   errors = {},
   removeLabel = '删除条件',
+  placeholder,
   labels = place => ({ field: `条件字段 ${place}`, operator: `条件运算符 ${place}`, remove: removeLabel }),
 }: ConditionRowsProps<Value>) {
   const put = (index: number, condition: Condition<Value>) => onChange(conditions.toSpliced(index, 1, condition))
@@ -65,17 +70,15 @@ export function ConditionRows<Value>({
           const kind = kindOf(field)
           const place = index + 1
           const names = labels(place)
+          const changeField = (next: string) =>
+            put(index, kind.alike ? { ...condition, field: next } : freshCondition(next, kindOf(next)))
           const changeOperator = (next: string) =>
             put(index, { field, op: next, value: kind.renews ? kind.fresh(next) : value })
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be alike, and one is its place
             <li key={`${index}:${field}`}>
-              <NativeSelect
-                aria-label={names.field}
-                value={field}
-                onChange={event => put(index, freshCondition(event.target.value, kindOf(event.target.value)))}
-              >
-                {!fields.some(({ key }) => key === field) && <option value={field}>{field}</option>}
+              <NativeSelect aria-label={names.field} value={field} onChange={event => changeField(event.target.value)}>
+                {!fields.some(({ key }) => key === field) && <option value={field}>{field || placeholder}</option>}
                 {fields.map(({ key, name }) => (
                   <option key={key} value={key}>
                     {name}

@@ -47,9 +47,9 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
   const dirty = !isSame(contentOf(state.value), contentOf(draftOf(state.base)))
   const accept = (base: Base | null) => setState({ base, value: draftOf(base) })
   if (stored !== undefined && stored !== seen.current) {
-    const isNewer = stored?.id !== state.base?.id || (stored?.version ?? 0) > (state.base?.version ?? 0)
+    const isCurrent = stored?.id !== state.base?.id || (stored?.version ?? 0) >= (state.base?.version ?? 0)
     seen.current = stored
-    if (isNewer && !dirty) accept(stored)
+    if (isCurrent && !dirty) accept(stored)
   }
   return {
     ...state,

@@ -13,6 +13,7 @@ export type AssetImageProps = {
   queryKey: readonly unknown[]
   /** Where the cloud answers with the picture's bytes. */
   path: string
+  loading?: string
   /** In place of the reason why it can't be shown. */
   failure?: ReactNode
   alt?: string
@@ -26,7 +27,8 @@ export type AssetImageProps = {
  * A picture that the cloud hands over as text, with its faces. It is read when it comes near, and forgotten a minute
  * after nobody shows it.
  */
-export function AssetImage({ queryKey, path, failure, captioned, alt, width, height }: AssetImageProps) {
+export function AssetImage(props: AssetImageProps) {
+  const { queryKey, path, loading = '正在加载图片…', failure, captioned, alt, width, height } = props
   const { near, watch } = useNear()
   const { data, error, isFetching, refetch } = useQuery({
     queryKey,
@@ -54,7 +56,7 @@ export function AssetImage({ queryKey, path, failure, captioned, alt, width, hei
   if (!data || !url)
     return (
       <span ref={watch} className="asset-image small quiet">
-        正在加载图片…
+        {loading}
       </span>
     )
   const picture = <img className="asset-image" src={url} alt={alt ?? data.name} width={width} height={height} />

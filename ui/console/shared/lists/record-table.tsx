@@ -1,7 +1,7 @@
 import '../shared.css'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Inbox } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react'
+import { type ComponentProps, type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
 import { Button, FailedFace, LoadingFace, Table } from '#ui/kit/parts/index.ts'
 import type { ListState } from './use-paged-list.ts'
 
@@ -30,6 +30,8 @@ export type RecordTableProps<Row extends { id: string }> = {
   onOpen?(row: Row): void
   /** Rows that open something beside the table; `current` is the one that is open. */
   onSelect?(row: Row): void
+  /** What a row's button is called, where its first cell doesn't say what it opens. */
+  openerLabel?(row: Row): string
   current?: string
   /** A list that grows while it is scrolled. Only what is in sight is drawn. */
   growing?: Growing
@@ -52,12 +54,18 @@ export function RecordTable<Row extends { id: string }>(props: RecordTableProps<
   return <Rows {...props} />
 }
 
+/** A control of its own in a row, or in a menu that it has opened, isn't the row. */
+const isOnRow = ({ target, currentTarget }: MouseEvent<HTMLElement>) =>
+  target instanceof Element &&
+  currentTarget.contains(target) &&
+  !target.closest('button:not(.row-opener), label, input, a')
+
 const ROW = 56
 /** How near the end of the list the next rows are asked for. */
 const NEAR = 100
 
 function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
-  const { label, list, columns, onOpen, onSelect, current, growing, rowProps } = props
+  const { label, list, columns, onOpen, onSelect, openerLabel, current, growing, rowProps } = props
   const { rows } = list
   const scroller = useRef<HTMLDivElement>(null)
   const inSight = useVirtualizer({
@@ -84,7 +92,7 @@ function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
   const idOf = ({ id, title }: Column<Row>) => id ?? String(title)
   const cellOf = (column: Column<Row>, row: Row) =>
     onSelect && column === columns[0] ? (
-      <button type="button" className="row-opener">
+      <button type="button" className="row-opener" aria-label={openerLabel?.(row)}>
         {column.cell(row)}
       </button>
     ) : (
@@ -123,7 +131,7 @@ function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
                   ref={growing && inSight.measureElement}
                   data-index={growing && index}
                   aria-current={row.id === current || undefined}
-                  onClick={onSelect && (() => onSelect(row))}
+                  onClick={onSelect && (event => isOnRow(event) && onSelect(row))}
                   onDoubleClick={onOpen && (() => onOpen(row))}
                 >
                   {columns.map(column => (
@@ -152,15 +160,19 @@ export type ListFootProps = {
   hasNext: boolean
   next(): void
   previous(): void
+  /** Which page it is, from 1, where that is told. */
+  page?: number
+  disabled?: boolean
 }
 
-export const ListFoot = ({ total, offset, hasNext, next, previous }: ListFootProps) => (
+export const ListFoot = ({ total, offset, hasNext, next, previous, page, disabled = false }: ListFootProps) => (
   <footer className="list-foot">
     <span className="small quiet">共{total}条记录</span>
-    <Button variant="ghost" size="sm" disabled={offset === 0} onClick={previous}>
+    <Button variant="ghost" size="sm" disabled={disabled || offset === 0} onClick={previous}>
       上一页
     </Button>
-    <Button variant="ghost" size="sm" disabled={!hasNext} onClick={next}>
+    {page !== undefined && <span>{page}</span>}
+    <Button variant="ghost" size="sm" disabled={disabled || !hasNext} onClick={next}>
       下一页
     </Button>
   </footer>

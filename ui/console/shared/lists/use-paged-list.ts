@@ -61,8 +61,18 @@ type Source<Row, Page extends RecordPage<Row> = RecordPage<Row>> = {
   retry?: boolean
 }
 
-/** One page at a time, turned by buttons. A page that a deletion has emptied gives way to the one before. */
-export function usePagedList<Row>({ key, read, size = 100, enabled, retry = false }: Source<Row>) {
+/** One page at a time, turned by buttons. A page that deletions have emptied gives way to the last one. */
+export function usePagedList<Row>({
+  key,
+  read,
+  size = 100,
+  enabled,
+  retry = false,
+  blank = false,
+}: Source<Row> & {
+  /** Another page is empty until it has come; otherwise the rows before it stay. */
+  blank?: boolean
+}) {
   const identity = JSON.stringify(key)
   const [place, setPlace] = useState({ identity, offset: 0 })
   const offset = place.identity === identity ? place.offset : 0
@@ -71,13 +81,16 @@ export function usePagedList<Row>({ key, read, size = 100, enabled, retry = fals
     queryKey: consoleKey(...key, offset),
     queryFn: ({ signal }) => read(offset, signal),
     placeholderData: (previous, before) =>
-      before && JSON.stringify(before.queryKey.slice(1, -1)) === identity ? keepPreviousData(previous) : undefined,
+      !blank && before && JSON.stringify(before.queryKey.slice(1, -1)) === identity
+        ? keepPreviousData(previous)
+        : undefined,
     enabled,
     retry,
   })
   const { data } = query
   const total = data?.total ?? 0
-  if (data && !query.isPlaceholderData && data.items.length === 0 && offset > 0) go(offset - size)
+  if (data && !query.isPlaceholderData && data.items.length === 0 && offset > 0)
+    go(Math.min(offset, Math.ceil(total / size) * size) - size)
   return {
     ...listStateOf(query, data?.items ?? []),
     total,

@@ -44,9 +44,9 @@ export const useRecordCatalog = <Row extends ConsoleRecord = ConsoleRecord>(kind
   })
 
 /** After a write: everything of the console is read again, and the promise waits for what is on the screen. */
-export function useConsoleRefresh(): () => Promise<void> {
+export function useConsoleRefresh(): (options?: { throwOnError: boolean }) => Promise<void> {
   const queries = useQueryClient()
-  return () => queries.invalidateQueries({ queryKey: consoleKey() })
+  return options => queries.invalidateQueries({ queryKey: consoleKey() }, options)
 }
 
 /** The same for one group of queries. */

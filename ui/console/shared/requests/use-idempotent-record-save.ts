@@ -1,11 +1,11 @@
-import { useState } from 'react'
 import type { ConsoleRecord, RecordKind } from '#common/console/records.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
-import { newRequestKey, saveRecord } from './request.ts'
+import { saveRecord } from './request.ts'
+import { useContentKeys } from './use-content-keys.ts'
 
 /** Saves records so that the same new content is made only once, however often its save is tried from this screen. */
 export function useIdempotentRecordSave() {
-  const [keys] = useState(() => new Map<string, string>())
+  const sendOnce = useContentKeys()
   return async <Data extends object>(
     kind: RecordKind,
     name: string,
@@ -14,10 +14,6 @@ export function useIdempotentRecordSave() {
   ): Promise<ConsoleRecord<Data>> => {
     if (existing) return saveRecord(kind, name, data, existing)
     const content = await sha256Hex(new TextEncoder().encode(JSON.stringify([kind, name.trim(), data])))
-    const key = keys.get(content) ?? newRequestKey()
-    keys.set(content, key)
-    const created = await saveRecord(kind, name, data, undefined, key)
-    keys.delete(content)
-    return created
+    return sendOnce(content, key => saveRecord(kind, name, data, undefined, key))
   }
 }

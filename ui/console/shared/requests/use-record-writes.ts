@@ -54,9 +54,9 @@ export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; s
     },
   })
 
-  /** Whoever is told that there is a newer version wants to see it. */
+  /** Whoever is told that there is a newer version, or none any more, wants to see that. */
   const refreshIfOld = (status: number) => {
-    if (status === 409) void refresh()
+    if (status === 409 || status === 404) void refresh()
   }
   async function alone<Answer>(work: () => Promise<Answer>): Promise<Answer | null> {
     if (running.current) return null

@@ -1,6 +1,8 @@
 import { Download, FileAudio, FileCode, FileImage, FileSpreadsheet, FileText, FileVideo } from 'lucide-react'
-import { memo } from 'react'
+import { memo, useState } from 'react'
+import { useNear } from '#ui/creation/media/use-near.ts'
 import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
+import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { extensionOf, type FileKind, fileAddress, fileKind } from '../files/addresses.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
@@ -28,17 +30,39 @@ const words: Record<FileKind, string> = {
   other: '文件',
 }
 
-/** A file that the helper hands over. */
+/** A film in the talk itself. Its height is the same before and after it is known how wide it is. */
+function Film({ src, name }: { src: string; name: string }) {
+  const [ratio, setRatio] = useState('9 / 16')
+  const { near, watch } = useNear()
+  return (
+    <div ref={watch} className="film" style={{ aspectRatio: ratio }}>
+      <VideoPlayer
+        label={name}
+        src={near ? src : undefined}
+        onSize={({ width, height }) => setRatio(`${width} / ${height}`)}
+      />
+    </div>
+  )
+}
+
+/** A file that the helper hands over: what can be seen is seen at once, the rest opens at a press. */
 export const FileCard = memo(({ item: { path, name } }: { item: ItemOf<'file'> }) => {
   const page = usePage()
   const sessionId = useSessionId()
   const kind = fileKind(path)
   const Icon = icons[kind]
   const address = fileAddress(sessionId, path)
+  const open = () => page.openFile(sessionId, path, name)
   return (
     <div className="card file-card">
-      <button type="button" className="row" onClick={() => page.openFile(sessionId, path, name)}>
-        {kind === 'picture' ? <LazyPicture src={address} alt="" /> : <Icon className="icon" />}
+      {kind === 'video' && <Film src={address} name={name} />}
+      {kind === 'picture' && (
+        <button type="button" className="seen" aria-label={`放大查看${name}`} onClick={open}>
+          <LazyPicture src={address} alt="" />
+        </button>
+      )}
+      <button type="button" className="row" onClick={open}>
+        <Icon className="icon" />
         <span>
           <b>{name}</b>
           <small className="quiet">

@@ -42,12 +42,14 @@ function textsOf(value: unknown): string[] {
   return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsOf) : []
 }
 
-/** Limits, switches and the like tell a shop owner nothing. */
+/** Ids, codes and settings tell a shop owner nothing: of what no word above names, only Chinese is shown. */
+const isTold = (text: string) => /\p{Script=Han}/u.test(text)
+
 const fieldsOf = (argsRaw: string): [string, string][] => {
   try {
     const fields = Object.entries(JSON.parse(argsRaw) as Record<string, unknown>)
     return fields.flatMap(([name, value]) => {
-      const texts = textsOf(value)
+      const texts = words[name] ? textsOf(value) : textsOf(value).filter(isTold)
       return texts.length ? [[name, texts.join('\n')]] : []
     })
   } catch {
@@ -55,11 +57,11 @@ const fieldsOf = (argsRaw: string): [string, string][] => {
   }
 }
 
-/** The program's tools answer the model in JSON; the user reads what it says. */
+/** The program's tools answer the model in JSON, or with a code before the sentence; the user reads what it says. */
 function outcomeOf(text: string): string {
-  if (!/^\s*[{[]/.test(text)) return text
+  if (!/^\s*[{[]/.test(text)) return text.replace(/^[A-Z][A-Z\d_]+: (?=\p{Script=Han})/u, '')
   try {
-    return textsOf(JSON.parse(text)).join('\n')
+    return [...new Set(textsOf(JSON.parse(text)).filter(isTold))].join('\n')
   } catch {
     return text
   }

@@ -23,6 +23,9 @@ const scenes = {
   舞蹈培训: () => import('./scenes/dance.tsx'),
   口腔诊所: () => import('./scenes/dental.tsx'),
   花店: () => import('./scenes/florist.tsx'),
+  摄影写真: () => import('./scenes/photography.tsx'),
+  母婴护理: () => import('./scenes/maternity.tsx'),
+  企业服务: () => import('./scenes/office.tsx'),
 } satisfies Record<string, () => Promise<{ default: Lines }>>
 
 export type IndustryName = keyof typeof scenes

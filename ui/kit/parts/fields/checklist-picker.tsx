@@ -18,14 +18,20 @@ export type ChecklistPickerProps = {
   empty?: string
   /** Names the box that filters a long list; a short one has none. */
   searchLabel?: string
+  /** Stands in that box; with it a short list has one, too. */
+  searchHint?: string
   /** Beyond so many nothing more can be ticked. */
   most?: number
   /** The options are on their way. */
   loading?: boolean
   /** Why there are none. */
   error?: string
+  /** The same with a way on. */
+  notice?: ReactNode
   /** What is chosen and no option any more. */
   missing?: string
+  /** In place of the names of all that is chosen. */
+  summary?: string
   /** Offers to choose nothing, at one press. */
   clearable?: boolean
   disabled?: boolean
@@ -43,10 +49,13 @@ export function ChecklistPicker({
   placeholder = '请选择',
   empty = '暂无数据',
   searchLabel = '搜索',
+  searchHint,
   most = Number.POSITIVE_INFINITY,
   loading,
   error,
+  notice,
   missing,
+  summary,
   clearable,
   disabled,
   className,
@@ -55,24 +64,24 @@ export function ChecklistPicker({
   const wanted = words.trim().toLowerCase()
   const found = options.filter(({ name }) => name.toLowerCase().includes(wanted))
   const nameOf = (id: string) => options.find(option => option.id === id)?.name ?? (loading ? '…' : (missing ?? id))
-  const chosen = value.map(nameOf)
+  const chosen = value.length > 0 ? (summary ?? value.map(nameOf).join('、')) : ''
   return (
     <Popover onOpenChange={() => setWords('')}>
       <PopoverTrigger
         type="button"
         className={classes('input select-trigger', className)}
-        aria-label={chosen.length ? `${label}：${chosen.join('、')}` : label}
-        data-placeholder={chosen.length ? undefined : ''}
+        aria-label={chosen ? `${label}：${chosen}` : label}
+        data-placeholder={chosen ? undefined : ''}
         disabled={disabled}
       >
-        <span className="cut">{chosen.join('、') || placeholder}</span>
+        <span className="cut">{chosen || placeholder}</span>
         <ChevronDown className="icon" />
       </PopoverTrigger>
       <PopoverContent align="start" className="checklist" aria-label={label}>
-        {options.length > SHORT && (
+        {(options.length > SHORT || searchHint) && (
           <SearchInput
             aria-label={searchLabel}
-            placeholder={searchLabel}
+            placeholder={searchHint ?? searchLabel}
             value={words}
             onChange={event => setWords(event.target.value)}
           />
@@ -88,7 +97,8 @@ export function ChecklistPicker({
             {error}
           </p>
         )}
-        <div className="options" hidden={loading || Boolean(error)}>
+        {notice}
+        <div className="options" hidden={loading || Boolean(error || notice)}>
           {found.map(option => {
             const checked = value.includes(option.id)
             return (

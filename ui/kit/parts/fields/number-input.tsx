@@ -1,24 +1,27 @@
 import { type ComponentProps, useState } from 'react'
 import { Input } from './fields.tsx'
 
-export type NumberInputProps = Omit<ComponentProps<'input'>, 'type' | 'value' | 'min' | 'max' | 'onChange'> & {
-  value: number
+type Taken = 'type' | 'value' | 'min' | 'max' | 'onChange'
+export type NumberInputProps<Empty extends number | null = number> = Omit<ComponentProps<'input'>, Taken> & {
+  value: number | Empty
   min: number
-  max: number
+  max?: number
   /** What an empty field stands for; without it the last number holds. */
-  empty?: number
-  onChange(value: number): void
+  empty?: Empty
+  onChange(value: number | Empty): void
 }
 
 /** A number to type. It shows what is typed while it is typed: on the way to a number the field may be empty. */
-export function NumberInput({ value, empty, onChange, onBlur, ...rest }: NumberInputProps) {
+export function NumberInput<Empty extends number | null = number>(props: NumberInputProps<Empty>) {
+  const { value, empty, onChange, onBlur, ...rest } = props
+  const { min, max = Number.POSITIVE_INFINITY } = rest
   const [typed, setTyped] = useState<string>()
   return (
     <Input
       type="number"
-      aria-invalid={value < rest.min || value > rest.max || undefined}
+      aria-invalid={(value !== null && (value < min || value > max)) || undefined}
       {...rest}
-      value={typed ?? value}
+      value={typed ?? value ?? ''}
       onBlur={event => {
         setTyped(undefined)
         onBlur?.(event)

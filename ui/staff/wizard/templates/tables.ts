@@ -47,6 +47,16 @@ const scenes: { industry: string; scene: string; fields: string; templates: stri
     fields: 'photography',
     templates: ['photography/wedding', 'photography/newborn', 'photography/travel'],
   },
+  { industry: '医疗健康', scene: '医美整形', fields: 'beauty', templates: ['health/beauty'] },
+  { industry: '母婴家政养老', scene: '母婴护理', fields: 'maternity', templates: ['family/maternity'] },
+  { industry: '法律服务', scene: '法律服务', fields: 'legal', templates: ['legal/civil', 'legal/consulting'] },
+  { industry: '家装家居', scene: '家装家居', fields: 'decoration', templates: ['home/decoration'] },
+  {
+    industry: '企业服务',
+    scene: 'SaaS软件',
+    fields: 'saas',
+    templates: ['business/custom-saas', 'business/standard-saas'],
+  },
 ]
 
 const shared = decoded<Record<string, string[]>>('shared-flows')

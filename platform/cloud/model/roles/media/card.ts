@@ -1,0 +1,61 @@
+import { isRecord } from '#common/checks.ts'
+import type { Talk } from '../../talk.ts'
+import type { Answer } from '../../writer.ts'
+import { call, lastCall, reasonOf, skillFor } from '../helper/flow.ts'
+
+/** "商品卡：今早摘的桃，39 元/盒" gives a title and a price. */
+function textsOf(words: string) {
+  const plain = words.replace(/\[(图片|文件)：[^\]]*\]/g, '').trim()
+  const [, told = ''] = /商品卡(?:片)?[：:，,]\s*(.+)/s.exec(plain) ?? []
+  const pieces = told.split(/[，,。；\n]/).map(piece => piece.trim())
+  const price = pieces.find(piece => /\d.*(元|块)|[¥￥]\s*\d/.test(piece))
+  const title = pieces.find(piece => piece && piece !== price)
+  return { title: (title ?? '今日推荐').slice(0, 32), ...(price && { price: price.slice(0, 24) }) }
+}
+
+/** Writes the request, has the skill's script draw it on this machine, and hands the picture over. */
+export function card(talk: Talk): Answer {
+  const skill = skillFor(talk, /merchant-product-image/)
+  const shell = talk.tools.find(name => name === 'bash' || name === 'pwsh')
+  const [, workspace] = /^工作文件夹：(.+)$/m.exec(talk.system) ?? []
+  if (!skill || !shell || !workspace)
+    return { text: '商品卡由“生意参谋”来做。新建一段对话，选“Corvane · 生意参谋”，再把这句话和照片发给它。' }
+  const loaded = lastCall(talk, 'skill')
+  if (!loaded) return call('skill', { name: skill }, '好，我来排一张商品卡。')
+  const [, folder] = /这个技能的文件夹：(.+)/.exec(loaded.result) ?? []
+  if (!folder) return { text: '商品卡暂时做不了，请稍后再试。' }
+
+  const request = '商品卡.json'
+  const written = lastCall(talk, 'write')
+  if (!written) {
+    const [, photo] = /\[图片：[^\n]+?，路径 ([^\]，]+)/.exec(talk.words) ?? []
+    // A picture that is there is never replaced.
+    const moment = new Date().toLocaleString('sv').replace(/\D/g, '').slice(4)
+    const content = {
+      ...textsOf(talk.words),
+      ...(photo && { imagePath: photo.startsWith('/') ? photo : `${workspace}/${photo}` }),
+      ...{ layout: 'square', theme: 'warm', outputPath: `${workspace}/商品卡-${moment}.png` },
+    }
+    return call('write', { path: request, content: JSON.stringify(content, null, 2) })
+  }
+  if (written.failed) return { text: `商品卡没有做成。${reasonOf(written)}` }
+
+  const run = lastCall(talk, shell)
+  const command = `node "${folder.trim()}/scripts/render-card.mjs" "${workspace}/${request}"`
+  if (!run) return call(shell, { command, purpose: '在这台电脑上排出商品卡图片' })
+  const path = run.failed ? undefined : pathIn(run.result)
+  if (!path) return { text: `商品卡没有做成。${reasonOf(run)}` }
+  if (!lastCall(talk, 'read')) return call('read', { path })
+  if (!lastCall(talk, 'present')) return call('present', { path, title: '商品卡.png' })
+  return { text: '商品卡做好了，方图正好发朋友圈。价格和品名请再核对一遍，要改字直接告诉我。' }
+}
+
+function pathIn(output: string): string | undefined {
+  const line = output.split('\n').findLast(each => each.trim().startsWith('{'))
+  try {
+    const result: unknown = JSON.parse(line ?? '')
+    return isRecord(result) && typeof result.path === 'string' ? result.path : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,57 @@
+import { isRecord } from '#common/checks.ts'
+import { newId } from '../../../core/secrets.ts'
+import type { Talk } from '../../talk.ts'
+import type { Answer } from '../../writer.ts'
+import { answerOf, LOOK_MS, picture, standsStill, troubleOf, use, used } from './tools.ts'
+
+/** Plans a poster and has it drawn. Every request has a key of its own, and is only looked up by it afterwards. */
+export function poster(talk: Talk): Answer {
+  const offered = used(talk, 'poster', { action: 'capabilities' })
+  if (!offered) return use('poster', { action: 'capabilities' }, '好，我来设计这张海报。')
+  const { enabled, user_note } = answerOf(offered)
+  if (enabled !== true) return { text: String(user_note ?? '海报现在做不了，请稍后再试。') }
+
+  const prepared = used(talk, 'poster', { action: 'prepare' })
+  if (!prepared) {
+    const facts = { brief: talk.words.slice(0, 500) }
+    const brief = { scene: 'moments', mode: 'main', ratio: '3:4', facts, materials: [], count: 1 }
+    const body = { kind: 'poster_plan', provider: 'qwen', brief }
+    return use('poster', { action: 'prepare', key: newId(), body })
+  }
+  const found = prepared.failed ? planByKey(talk, String(prepared.input.key)) : answerOf(prepared).id
+  if (typeof found !== 'string') return found as Answer
+
+  const ordered = used(talk, 'poster', { action: 'generate' })
+  if (!ordered) return use('poster', { action: 'generate', key: newId(), body: { plan_id: found, index: 0 } })
+  return followPoster(talk, String(ordered.input.key))
+}
+
+/** The plan whose answer was lost, or the next step towards it. */
+function planByKey(talk: Talk, key: string): string | Answer {
+  const look = used(talk, 'poster', { action: 'plan_status', key })
+  const { status, result } = answerOf(look)
+  if (isRecord(result)) return String(result.id)
+  if (!look || (status === 'running' && !standsStill(talk, look)))
+    return { ...use('poster', { action: 'plan_status', key }), pauseMs: LOOK_MS }
+  return { text: '海报的画面方案没有做出来，没有花额度。换个说法再试一次？' }
+}
+
+/** Asks after a poster by its key until it can be shown. */
+export function followPoster(talk: Talk, key: string): Answer {
+  const look = used(talk, 'poster', { action: 'status', key })
+  if (!look) return use('poster', { action: 'status', key })
+  if (look.failed && standsStill(talk, look))
+    return { text: `暂时查不到这张海报。${troubleOf(look)}我没有再提交，不会重复花额度。` }
+  const { status, artifact_id, error } = answerOf(look)
+  if (status === 'failed') return { text: `海报没有画成。${error ?? ''}要不要换个画面再做一张？` }
+  if (status !== 'succeeded') {
+    if (!standsStill(talk, look)) return { ...use('poster', { action: 'status', key }), pauseMs: LOOK_MS }
+    return { text: '海报还在画，比平时慢一些。过一会儿问我一句“好了吗”，我接着查，不会重新生成。' }
+  }
+  const saved = used(talk, 'poster', { action: 'result' })
+  if (!saved) return use('poster', { action: 'result', asset_id: artifact_id })
+  if (saved.failed) return { text: `海报画好了，但没能存下来。${troubleOf(saved)}` }
+  return {
+    text: `${picture('海报', answerOf(saved).path)}\n\n海报做好了，也存到了下载文件夹。想改哪里，直接告诉我。`,
+  }
+}

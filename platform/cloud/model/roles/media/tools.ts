@@ -1,0 +1,65 @@
+import type { MediaOperation, MediaUploadKind } from '#common/agent/media.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import type { Done, Talk } from '../../talk.ts'
+import type { Answer } from '../../writer.ts'
+import { call } from '../helper/flow.ts'
+
+const nameOf = (operation: MediaOperation) => `morvia_media_${operation}`
+
+/** Asks for one of the program's media tools. */
+export const use = (operation: MediaOperation, input: PlainRecord, text?: string): Answer =>
+  call(nameOf(operation), input, text)
+
+/** The newest call of this turn with at least these arguments. */
+export const used = ({ done }: Talk, operation: MediaOperation, input: PlainRecord = {}): Done | undefined =>
+  done.findLast(
+    ({ name, input: given }) =>
+      name === nameOf(operation) && Object.entries(input).every(([member, value]) => given[member] === value),
+  )
+
+/** What a tool answered; empty where the call failed. */
+export function answerOf(done: Done | undefined): PlainRecord {
+  if (!done || done.failed) return {}
+  try {
+    const answer: unknown = JSON.parse(done.result)
+    return isRecord(answer) ? answer : {}
+  } catch {
+    return {}
+  }
+}
+
+/** The sentence of a failed call, without the code in front of it. */
+export const troubleOf = ({ result }: Done) =>
+  `${result
+    .replace(/^[A-Z][A-Z\d_]*: /, '')
+    .trim()
+    .replace(/。$/, '')}。`
+
+/** Between two looks at something that takes its time. */
+export const LOOK_MS = 3000
+/** After so many looks that bring nothing new, nobody is kept waiting any longer. */
+const MOST_SAME = 4
+
+/** Whether the newest looks have all shown the same. */
+export function standsStill({ done }: Talk, look: Done): boolean {
+  const looks = done.filter(({ name }) => name === look.name).slice(-MOST_SAME)
+  return looks.length === MOST_SAME && looks.every(({ result }) => result === look.result)
+}
+
+/** Has the user pick a file: the call for it, then the id of what was uploaded, or why there is none. */
+export function upload(
+  talk: Talk,
+  kind: MediaUploadKind,
+  text?: string,
+): { ask: Answer } | { id: string } | { none: string } {
+  const done = used(talk, 'assets', { action: 'upload', kind })
+  if (!done) return { ask: use('assets', { action: 'upload', kind }, text) }
+  if (done.failed) return { none: `素材没有传上去。${troubleOf(done)}` }
+  const { asset } = answerOf(done)
+  return isRecord(asset)
+    ? { id: String(asset.id) }
+    : { none: '你没有选文件，我先停在这里，没有花额度。选好了再告诉我。' }
+}
+
+/** A picture of this machine in an answer. */
+export const picture = (name: string, path: unknown) => `![${name}](${encodeURI(String(path).replaceAll('\\', '/'))})`

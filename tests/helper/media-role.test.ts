@@ -1,0 +1,128 @@
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import type { PlainRecord } from '#common/checks.ts'
+import { pause } from '#common/waiting.ts'
+import { mediaTools } from '#main/helper/host/plugins/multimodal/tools/media-tools.ts'
+import { posterTool } from '#main/helper/host/plugins/multimodal/tools/poster-tool.ts'
+import { workflowTool } from '#main/helper/host/plugins/multimodal/tools/workflow-tool.ts'
+import { createMediaService } from '#main/helper/media/index.ts'
+import { createGeneratedDownloads } from '#main/media/downloads.ts'
+import { createPosterService } from '#main/posters/index.ts'
+import { downloadHosts } from '#main/program/policy.ts'
+import { argumentReader } from '#platform/agent/loop/parameters.ts'
+import { cloudForEachTest, formOf, sampleBytes } from '#platform/cloud/fixture.ts'
+import { media } from '#platform/cloud/model/roles/media/index.ts'
+import type { Done } from '#platform/cloud/model/talk.ts'
+import { cloudAccount } from '../support/cloud-account.ts'
+import { samples } from '../support/program.ts'
+
+/** The scripted model with the real services behind its tools, as the agent host joins them, without the host. */
+
+const local = cloudForEachTest()
+const readers = new Map(
+  [workflowTool, ...mediaTools, posterTool].map(({ operation, parameters }) => [
+    `morvia_media_${operation}`,
+    argumentReader({ name: operation, parameters }),
+  ]),
+)
+
+async function converse() {
+  const folder = await mkdtemp(join(tmpdir(), 'role-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true }))
+  await mkdir(join(folder, 'downloads'))
+  const { client, snapshot, user, token } = cloudAccount(() => local.cloud)
+  const time = setInterval(() => local.pass(500), 20)
+  onTestFinished(() => clearInterval(time))
+  const downloads = createGeneratedDownloads({
+    directory: () => join(folder, 'downloads'),
+    recordFile: () => join(folder, 'downloads.json'),
+    media: id => client.request({ method: 'GET', path: `/v1/assets/${id}/media` }) as never,
+    snapshot,
+    allowedHosts: downloadHosts(undefined, client.settings),
+  })
+  const shared = { ...client, snapshot, downloads }
+  const poster = createPosterService({
+    ...shared,
+    ...{ root: folder, readMedia: async () => new Uint8Array(), brandImage: async () => null },
+    ...{ chooseFile: async () => null, exportFile: async () => ({ canceled: true }) as never },
+  })
+  const files: Record<string, string> = { voice: 'voice.wav', avatar: 'talk.mp4' }
+  const service = createMediaService({
+    ...shared,
+    chooseFile: async kind => join(samples, files[kind] ?? 'photo.jpg'),
+    readBrandImage: async () => ({ mediaType: 'image/png', data: 'AAAA' }),
+    poster: poster.execute,
+  })
+  const context = { owner: user.id, home: folder, workspace: folder, sessionId: 'talk' }
+
+  async function perform(name: string, input: PlainRecord): Promise<Omit<Done, 'name' | 'input'>> {
+    const read = readers.get(name)
+    if (!read) return { result: name === 'ask_user' ? '用户回答：上传一段录音、上传人物视频' : '好了', failed: false }
+    const signal = new AbortController().signal
+    const args = read(JSON.stringify(input))
+    const answer = await service.execute(name.replace('morvia_media_', ''), args, { ...context, signal })
+    const { error } = answer as { error?: { code: string; message: string } | string }
+    if (typeof error === 'object' && error) return { result: `${error.code}: ${error.message}`, failed: true }
+    return { result: JSON.stringify(answer), failed: false }
+  }
+
+  const before: Done[] = []
+  const said: string[] = []
+  const system = '- morvia-video-creation：做视频时使用'
+  const tools = [...readers.keys(), 'skill', 'ask_user', 'present']
+  return {
+    token,
+    /** What the user says, and where the model comes to rest. */
+    async say(words: string) {
+      const done: Done[] = []
+      said.push(words)
+      for (let step = 0; step < 60; step++) {
+        const talk = { system, tools, words, said, done, before, serverTool: null }
+        expect(media.fits(talk), words).toBe(true)
+        const { text = '', calls = [], pauseMs = 0 } = media.next(talk, () => null)
+        await pause(pauseMs / 3)
+        for (const { name, input } of calls) done.push({ name, input, ...(await perform(name, input)) })
+        if (calls.length) continue
+        before.push(...done)
+        return { text, called: done.map(({ name }) => name.replace('morvia_media_', '')) }
+      }
+      throw new Error(`No end: ${JSON.stringify(done.slice(-3))}`)
+    },
+  }
+}
+
+test.each<[wish: string, answer: RegExp, jobs: object]>([
+  ['帮我生成一条探店视频', /^视频做好了/, { video_generate: 1 }],
+  ['把这张照片里的衣服换成白色厨师服', /^!\[修改后的照片\]\(\S+\)/, { outfit: 1 }],
+  ['做一条口播视频', /^口播视频做好了[^!]+!\[封面\]\(\S+\)/, { voice: 1, avatar: 1, effects: 1, cover: 1 }],
+  ['找一篇爆款文案', /^照着这篇爆款改写好了：\n\n> \S+/, { rewrite: 1 }],
+  ['做一张周末买一送一的海报', /^!\[海报\]\(\S+\)/, { poster: 1 }],
+])(
+  '%s: it comes, is paid once, and asking after it makes no other',
+  async (wish, answer, jobs) => {
+    const { say } = await converse()
+    expect((await say(wish)).text).toMatch(answer)
+    expect(local.cloud.counts.chargesByKind).toEqual(jobs)
+    const { text, called } = await say('好了吗')
+    expect(text).toMatch(answer)
+    expect(called).not.toContain('prepare')
+    expect(local.cloud.counts.chargesByKind).toEqual(jobs)
+  },
+  60_000,
+)
+
+test('the logo is looked at, and what is slow is left alone with a true word', async () => {
+  const { say, token } = await converse()
+  expect((await say('用我们的标志')).text).toContain('还没有标志')
+  const form = formOf({ kind: 'brand_image', name: '招牌', category: 'logo' }, { file: sampleBytes('cover.png') })
+  await local.ask('POST', '/v1/assets', { token: token(), ...form })
+  expect((await say('用我们的标志')).text).toContain('找到了“招牌”')
+
+  const held = local.order({ do: 'hold-jobs', kind: 'video_generate', stage: 'generating' })
+  expect((await say('生成一条探店视频')).text).toContain('还在制作中')
+  held.end()
+  expect((await say('继续')).text).toMatch(/^视频做好了/)
+  expect(local.cloud.counts.chargesByKind).toEqual({ video_generate: 1 })
+}, 60_000)

@@ -1,0 +1,76 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { hurriedJourney, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+import { samples } from '../support/program.ts'
+import { addSample } from '../support/samples.ts'
+import { openHelper } from './moves.ts'
+
+const photo = join(samples, 'shop.jpg')
+
+hurriedJourney('a store video plays in the talk, and its project opens filled in', patient, async ({ program }) => {
+  const { cloud, dialogs, downloads, page } = program
+  const helper = await openHelper(program)
+  await dialogs.answer('open', [photo])
+  await helper.say('帮我生成一条探店视频')
+  await helper.shown(/^视频做好了/)
+  const film = helper.page.locator('video')
+  await film.scrollIntoViewIfNeeded()
+  await helper.press('播放媒体')
+  await expect.poll(() => film.evaluate(video => (video as HTMLVideoElement).currentTime)).toBeGreaterThan(0.2)
+  expect(readdirSync(downloads).filter(name => name.endsWith('.mp4'))).toHaveLength(1)
+
+  await helper.say('好了吗')
+  await expect.poll(() => helper.page.getByText(/^视频做好了/).count()).toBe(2)
+  expect(cloud.counts.chargesByKind).toEqual({ video_generate: 1 })
+
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await press(program, '重新编辑探店视频')
+  await said(program, '探店引流')
+  await page.screenshot({ path: '/tmp/tools-project.png' })
+})
+
+hurriedJourney('a talking video goes on after a power cut, each step made once', patient, async ({ program }) => {
+  const { cloud, dialogs } = program
+  await addSample(program, 'avatar', 'talk.mp4')
+  let helper = await openHelper(program)
+  await helper.say('用 talk.mp4 做一条口播视频')
+  await helper.shown('做这条视频还缺声音，用哪一份？')
+  const ordered = cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
+  await dialogs.answer('open', [join(samples, 'voice.wav')])
+  await helper.press(/^上传一段录音/)
+  await ordered.met
+  await program.kill({ browser: true })
+  await program.startAgain()
+  helper = await openHelper(program)
+  await helper.say('继续')
+  await helper.shown(/^口播视频做好了/)
+  await helper.page.getByRole('img', { name: '封面' }).waitFor()
+  const once = { voice: 1, avatar: 1, effects: 1, cover: 1 }
+  expect([cloud.counts.jobsByKind, cloud.counts.chargesByKind]).toEqual([once, once])
+})
+
+hurriedJourney('a poster is paid once, and another account sees nothing of it', patient, async ({ program }) => {
+  const { cloud, dialogs } = program
+  let helper = await openHelper(program)
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/posters/jobs' })
+  await helper.say('做一张周末买一送一的海报')
+  await helper.page.getByRole('img', { name: '海报' }).waitFor()
+  expect(cloud.counts.chargesByKind).toEqual({ poster: 1 })
+
+  const held = cloud.order({ do: 'hold-jobs', kind: 'video_generate', stage: 'generating' })
+  await dialogs.answer('open', [photo])
+  await helper.say('帮我生成一条探店视频')
+  await held.met
+  await program.signIn('13800000002')
+  helper = await openHelper(program)
+  await helper.page.getByText('聊过的内容会留在这里').waitFor()
+  held.end()
+  await helper.say('好了吗')
+  await helper.page.getByRole('button', { name: '复制回答' }).waitFor()
+  expect(await helper.page.getByText(/视频做好了|探店|海报做好了/).count()).toBe(0)
+  await program.page.getByRole('link', { name: '我的作品' }).click()
+  await button(program, '重新编辑探店视频').waitFor({ state: 'detached' })
+  expect(cloud.counts.chargesByKind).toEqual({ poster: 1, video_generate: 1 })
+})

@@ -1,0 +1,19 @@
+import type { Page } from 'playwright-core'
+import type { RunningProgram } from '../support/program.ts'
+
+/** What a user does with the business helper. Free of the test runner. */
+export async function openHelper(program: RunningProgram) {
+  await program.page.getByRole('link', { name: '生意帮手' }).click()
+  const page: Page = await program.helperPage()
+  await page.getByLabel('消息').waitFor()
+  return {
+    page,
+    press: (name: string | RegExp) => page.getByRole('button', { name }).last().click(),
+    /** Waits for a text of the talk: the newest place where it stands. */
+    shown: (text: string | RegExp) => page.getByText(text).last().waitFor(),
+    async say(text: string) {
+      await page.getByLabel('消息').fill(text)
+      await page.getByLabel('消息').press('Enter')
+    },
+  }
+}

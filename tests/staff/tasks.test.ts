@@ -1,0 +1,69 @@
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { button, openTab, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+const API = '/v1/private-customer'
+const sent = ({ cloud }: RunningProgram, method: string, path: string) =>
+  cloud.requests.filter(request => request.method === method && request.path.startsWith(API + path))
+const menu = async (program: RunningProgram, opener: string, entry: string | RegExp) => {
+  await press(program, opener)
+  await program.page.getByRole('menuitem', { name: entry }).click()
+}
+
+journey('a task of the library is made once, and a staff member follows it', patient, async ({ program }) => {
+  const { page, cloud } = program
+  const dialog = page.getByRole('dialog')
+  const row = (name: string) => page.getByRole('row', { name })
+  await program.signIn()
+  await page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, '知识与素材')
+  await openTab(program, '智能任务')
+  await press(program, '新建智能任务')
+  await dialog.getByLabel('任务名称').fill('桂花季')
+  // Nothing that was typed goes with a press beside the sheet.
+  await page.mouse.click(300, 400)
+  await press(program, '批量添加')
+  await page.getByLabel('文本录入输入框').fill('桂花\n\n 桂花 \n新品')
+  await press(program, '导入')
+  await dialog.getByLabel('消息内容类型').selectOption('text')
+  await dialog.getByLabel('指定文本').fill('桂花酥这周上架，要留一盒吗？')
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/smart_task` })
+  await press(program, '确定')
+  await dialog.getByRole('alert').waitFor()
+  await press(program, '确定')
+  await dialog.waitFor({ state: 'detached' })
+  await expect.poll(() => row('桂花季').count()).toBe(1)
+  const keys = sent(program, 'POST', '/records/smart_task').map(({ key }) => key)
+  expect([keys.length, new Set(keys).size]).toEqual([2, 1])
+
+  // What else is unsaved of the staff member stays so, and can be saved afterwards.
+  await press(program, 'AI员工')
+  await press(program, /^查看 小麦/)
+  await press(program, '智能任务')
+  const reception = page.getByRole('switch', { name: '接待' })
+  await reception.click()
+  await menu(program, '添加任务', /添加公共任务/)
+  await dialog.getByLabel('选择桂花季').check()
+  cloud.order({ do: 'colleague', kind: 'smart_task', record: '桂花季', data: { text: '桂花酥售完了' } })
+  await press(program, '确认')
+  await dialog.getByRole('alert').waitFor()
+  await dialog.getByText('桂花酥售完了').waitFor()
+  await press(program, '确认')
+  await dialog.waitFor({ state: 'detached' })
+  await row('桂花季').getByText('公共', { exact: true }).waitFor()
+  expect(await reception.isChecked()).toBe(false)
+  await press(program, 'AI人设')
+  await press(program, '保存后，继续')
+  await said(program, '已保存')
+
+  await press(program, '智能任务')
+  await menu(program, '桂花季操作', '查看')
+  await press(program, '去编辑')
+  await dialog.getByLabel('指定文本').fill('桂花酥下周再来')
+  await press(program, '确定')
+  await row('桂花季').getByText('桂花酥下周再来').waitFor()
+  await menu(program, '桂花季操作', '删除')
+  await row('桂花季').waitFor({ state: 'detached' })
+  await button(program, '发本周价目操作').waitFor()
+})

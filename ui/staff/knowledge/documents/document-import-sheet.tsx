@@ -1,0 +1,93 @@
+import { FileText, X } from 'lucide-react'
+import { useState } from 'react'
+import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import {
+  SideSheet,
+  SideSheetContent,
+  SideSheetDescription,
+  SideSheetTitle,
+  Tool,
+  UploadField,
+  useLastShown,
+} from '#ui/kit/parts/index.ts'
+import { FormFoot } from '../form-foot.tsx'
+import { useFormSave } from '../use-form-save.ts'
+import { IMPORT_WORDS, type ImportMode, isImportable } from './import-rules.ts'
+import { useDocumentImport } from './transfer.ts'
+
+export type DocumentImportSheetProps = { spaceId: string; mode: ImportMode | null; onClose(): void }
+
+/** Puts a file into a space. It stays beside the space while that is shown, so that it knows what it has tried. */
+export function DocumentImportSheet({ spaceId, mode, onClose }: DocumentImportSheetProps) {
+  const words = IMPORT_WORDS[useLastShown(mode) ?? 'table']
+  const [file, setFile] = useState<File | null>(null)
+  const [refusal, setRefusal] = useState('')
+  const saving = useFormSave('资料保存失败')
+  const importFile = useDocumentImport(spaceId)
+  const refresh = useConsoleRefresh()
+
+  function choose(picked: File | undefined) {
+    if (!picked || !mode || saving.busy) return
+    const fits = isImportable(picked, mode)
+    setFile(fits ? picked : null)
+    setRefusal(fits ? '' : '文件格式、内容或大小不符合要求')
+    saving.setError('')
+  }
+  function close() {
+    setFile(null)
+    setRefusal('')
+    saving.setError('')
+    onClose()
+  }
+  async function save() {
+    if (!file || !(await saving.run(() => importFile(file)))) return
+    close()
+    toast.success('保存成功')
+    await refresh({ throwOnError: true }).catch(() => toast.error('资料已保存，列表更新失败，请刷新'))
+  }
+
+  return (
+    <SideSheet open={mode !== null} onOpenChange={next => !next && !saving.busy && close()}>
+      <SideSheetContent className="knowledge-sheet" closeDisabled={saving.busy}>
+        <header className="paper-head">
+          <SideSheetTitle className="paper-title">{words.title}</SideSheetTitle>
+          <SideSheetDescription>{words.about}</SideSheetDescription>
+        </header>
+        <div className="stack sheet-body">
+          <UploadField
+            label="点击文件到此处上传"
+            hint={words.limits.map(limit => <span key={limit}>{limit}</span>)}
+            error={refusal}
+            accept={words.accept}
+            // What fits is said here: a refused file also takes the place of the one before.
+            check={() => null}
+            disabled={saving.busy}
+            onFiles={([picked]) => choose(picked)}
+          />
+          {file && (
+            <p className="beside chosen-file">
+              <FileText className="icon" />
+              <span className="cut" title={file.name}>
+                {file.name}
+              </span>
+              <span className="small quiet">{(file.size / 1024).toFixed(1)} KB</span>
+              <Tool label="移除待上传文件" disabled={saving.busy} onClick={() => setFile(null)}>
+                <X className="icon" />
+              </Tool>
+            </p>
+          )}
+          <section className="stack import-guide">
+            <h3>{words.guide}</h3>
+            <ol>
+              {words.tips.map(tip => (
+                <li key={tip}>{tip}</li>
+              ))}
+            </ol>
+          </section>
+        </div>
+        <FormFoot saving={saving} confirmLabel="保存" disabled={!file} onCancel={close} onConfirm={() => void save()} />
+      </SideSheetContent>
+    </SideSheet>
+  )
+}

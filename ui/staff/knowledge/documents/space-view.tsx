@@ -1,0 +1,80 @@
+import { ArrowLeft, FileText } from 'lucide-react'
+import { useState } from 'react'
+import type { ConsoleRecord } from '#common/console/records.ts'
+import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
+import { usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
+import { listRecords } from '#ui/console/shared/requests/request.ts'
+import { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
+import { formatLocalDateTime } from '#ui/kit/dates.ts'
+import { Button, ConfirmDialog } from '#ui/kit/parts/index.ts'
+import type { KnowledgeSpace } from '../spaces/spaces.ts'
+import { DocumentActions } from './document-actions.tsx'
+import { DocumentImportSheet } from './document-import-sheet.tsx'
+import type { ImportMode } from './import-rules.ts'
+
+const PAGE = 10
+
+export type SpaceViewProps = {
+  space: KnowledgeSpace
+  /** What is being imported. */
+  importing: ImportMode | null
+  onImported(): void
+  onBack(): void
+}
+
+/** The documents of one knowledge space. */
+export function SpaceView({ space, importing, onImported, onBack }: SpaceViewProps) {
+  const list = usePagedList<ConsoleRecord>({
+    key: ['records', 'knowledge_document', space.id],
+    read: offset => listRecords('knowledge_document', '', offset, space.id, PAGE),
+    size: PAGE,
+    blank: true,
+  })
+  const writes = useRecordWrites({ rule: 'standard', saved: '', deleted: '删除成功' })
+  const [deleting, setDeleting] = useState<ConsoleRecord | null>(null)
+
+  const columns: Column<ConsoleRecord>[] = [
+    {
+      title: '名称',
+      className: 'name',
+      cell: ({ name }) => (
+        <span className="beside">
+          <FileText className="icon" />
+          <span>{name}</span>
+        </span>
+      ),
+    },
+    { title: '更新时间', className: 'one-line', cell: ({ updated_at }) => formatLocalDateTime(updated_at) },
+    { title: '操作', width: '64px', cell: row => <DocumentActions row={row} onDelete={() => setDeleting(row)} /> },
+  ]
+  return (
+    <section className="knowledge-list" aria-label={space.name}>
+      <header className="beside">
+        <Button variant="ghost" size="sm" onClick={onBack}>
+          <ArrowLeft className="icon" />
+          全部知识空间
+        </Button>
+        <h2 className="cut" title={space.name}>
+          {space.name}
+        </h2>
+      </header>
+      <RecordTable label="资料" list={list} columns={columns} empty="暂无知识" loadingText="正在加载…" />
+      {!list.loading && !list.failure && (
+        <ListFoot {...list} page={list.offset / PAGE + 1} disabled={list.refreshing} />
+      )}
+      <DocumentImportSheet spaceId={space.id} mode={importing} onClose={onImported} />
+      <ConfirmDialog
+        open={deleting !== null}
+        title="确认删除"
+        text="确定要删除这个文档吗？此操作不可撤销。"
+        confirmLabel="确认删除"
+        destructive
+        busy={writes.busy}
+        onCancel={() => setDeleting(null)}
+        onConfirm={async () => {
+          if (deleting && (await writes.remove('knowledge_document', deleting))) setDeleting(null)
+        }}
+      />
+    </section>
+  )
+}

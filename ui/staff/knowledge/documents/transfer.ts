@@ -1,0 +1,42 @@
+import { bytesOfBase64 } from '#common/base64.ts'
+import { afterPaint, base64Of } from '#ui/console/shared/files/read-file.ts'
+import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { useContentKeys } from '#ui/console/shared/requests/use-content-keys.ts'
+import { sha256Hex } from '#ui/kit/cloud/hex.ts'
+
+/** Imports files. One that is tried again, from this screen and into the same space, doesn't stand there twice. */
+export function useDocumentImport(spaceId: string) {
+  const sendOnce = useContentKeys()
+  return async (file: File): Promise<void> => {
+    await afterPaint()
+    const unreadable = '文件读取失败，请重新选择'
+    const bytes = await file.arrayBuffer().catch(() => {
+      throw new Error(unreadable)
+    })
+    const content = JSON.stringify([spaceId, file.name, await sha256Hex(bytes)])
+    const content_base64 = await base64Of(new Blob([bytes]), unreadable)
+    await sendOnce(content, key =>
+      customerRequest('POST', `/knowledge-spaces/${spaceId}/documents`, { filename: file.name, content_base64 }, key),
+    )
+  }
+}
+
+/** How long the browser may take to fetch what it was handed. */
+const FETCHED_MS = 40_000
+
+type DocumentDownload = { filename: string; content_base64: string; sha256: string }
+
+/** Hands a document to the user as the file that was once imported, or fails. */
+export async function downloadDocument(id: string): Promise<void> {
+  const { filename, content_base64, sha256 } = await customerRequest<DocumentDownload>(
+    'GET',
+    `/knowledge-documents/${id}/download`,
+  )
+  const bytes = bytesOfBase64(content_base64)
+  if ((await sha256Hex(bytes)) !== sha256) throw new Error('资料原文件校验未通过')
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(new Blob([bytes], { type: 'application/octet-stream' }))
+  link.download = filename
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), FETCHED_MS)
+}

@@ -1,0 +1,106 @@
+import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-idempotent-record-save.ts'
+import { Field, Input, NativeSelect, SideSheetTitle, Textarea } from '#ui/kit/parts/index.ts'
+import { FormFoot } from '../form-foot.tsx'
+import type { FormSave } from '../use-form-save.ts'
+import { NoteCardField } from './note-card-field.tsx'
+import {
+  isWholeReference,
+  type LearningAccount,
+  type ReferenceDraft,
+  type ReferenceKnowledge,
+  referenceDraftOf,
+} from './reference.ts'
+
+export type ReferenceEditorProps = {
+  /** None makes a new reference. */
+  record: ReferenceKnowledge | null
+  accounts: readonly LearningAccount[]
+  saving: FormSave
+  onClose(): void
+}
+
+/** Says what one or several notes are about. */
+export function ReferenceEditor({ record, accounts, saving, onClose }: ReferenceEditorProps) {
+  const draft = useRecordDraft<ReferenceKnowledge, ReferenceDraft>({ stored: record, draftOf: referenceDraftOf })
+  const { base, value } = draft
+  const saveOnce = useIdempotentRecordSave()
+  const refresh = useConsoleRefresh()
+  const { busy } = saving
+
+  function change(part: Partial<typeof value>) {
+    draft.change(part)
+    saving.setError('')
+  }
+  async function save(): Promise<boolean> {
+    if (busy) return false
+    if (!isWholeReference(value)) {
+      saving.setError('请填写知识名称、账号、笔记卡片和知识描述')
+      return false
+    }
+    const { name, ...content } = value
+    const data = { content_type: 'note_card', ...content }
+    if (!(await saving.run(() => saveOnce('reference', name, data, base ?? undefined)))) return false
+    onClose()
+    void refresh()
+    return true
+  }
+  useGuardedEditor({ dirty: draft.dirty, locked: busy, save, discard: onClose })
+
+  return (
+    <>
+      <SideSheetTitle className="paper-title">{base ? '编辑参考知识' : '添加参考知识'}</SideSheetTitle>
+      <fieldset className="stack sheet-body" disabled={busy}>
+        <Field label="知识名称" hint="仅内部查看和搜索时使用">
+          <Input
+            placeholder="请输入知识名称"
+            maxLength={160}
+            value={value.name}
+            onChange={event => change({ name: event.target.value })}
+          />
+        </Field>
+        <Field label="素材类型">
+          <NativeSelect disabled value="note_card">
+            <option value="note_card">小红书笔记卡</option>
+          </NativeSelect>
+        </Field>
+        <div className="field">
+          <span>内容</span>
+          <NativeSelect
+            aria-label="参考知识账号"
+            value={value.channel_id}
+            onChange={event => change({ channel_id: event.target.value, card_ids: [] })}
+          >
+            <option value="">请选择账号</option>
+            {accounts
+              .filter(({ id, authorized }) => authorized || id === value.channel_id)
+              .map(({ id, name, authorized }) => (
+                <option key={id} value={id}>
+                  {authorized ? name : `${name}（授权失效）`}
+                </option>
+              ))}
+          </NativeSelect>
+          <NoteCardField
+            channelId={value.channel_id}
+            value={value.card_ids}
+            known={base?.data.cards}
+            disabled={busy}
+            onChange={card_ids => change({ card_ids })}
+          />
+        </div>
+        <Field label="知识描述" hint="如果用户发送了对应知识内容，AI回复时会参考知识描述">
+          <Textarea
+            rows={8}
+            maxLength={20_000}
+            placeholder="请输入知识描述，AI回复时会参考"
+            value={value.description}
+            onChange={event => change({ description: event.target.value })}
+          />
+        </Field>
+      </fieldset>
+      <FormFoot saving={saving} onCancel={onClose} onConfirm={() => void save()} />
+    </>
+  )
+}

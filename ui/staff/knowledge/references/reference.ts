@@ -1,0 +1,51 @@
+import { useQuery } from '@tanstack/react-query'
+import type { ConsoleRecord } from '#common/console/records.ts'
+import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
+import { customerRequest } from '#ui/console/shared/requests/request.ts'
+
+/** What a note of Xiaohongshu is about: staff read it when a customer sends one of its cards. */
+export type ReferenceKnowledge = ConsoleRecord<{
+  content_type?: 'note_card'
+  channel_id?: string
+  card_ids?: string[]
+  description?: string
+  /** The chosen cards as they are called now. */
+  cards?: { id: string; name: string; active: boolean }[]
+  /** Written by the automatic learning. */
+  is_summarized?: boolean
+}>
+
+export type ReferenceDraft = { name: string; channel_id: string; card_ids: string[]; description: string }
+
+export function referenceDraftOf(record?: ReferenceKnowledge | null): ReferenceDraft {
+  const { channel_id = '', card_ids = [], description = '' } = record?.data ?? {}
+  return { name: record?.name || '未命名', channel_id, card_ids, description }
+}
+
+export const isWholeReference = ({ name, channel_id, card_ids, description }: ReferenceDraft): boolean =>
+  Boolean(name.trim() && channel_id && card_ids.length && description.trim())
+
+export type LearningAccount = {
+  id: string
+  name: string
+  enabled: boolean
+  /** The account still lets the shop in. */
+  authorized: boolean
+  /** Its notes can be learnt. */
+  configured: boolean
+}
+/** `id`: there is one for the whole shop. */
+export type ReferenceLearning = { id: string; version: number; items: LearningAccount[] }
+
+export const canLearn = ({ authorized, configured }: LearningAccount): boolean => authorized && configured
+
+/** The shop's Xiaohongshu accounts, with their switches for automatic learning. */
+export const useReferenceLearning = () =>
+  useQuery({
+    queryKey: consoleKey('reference-learning'),
+    queryFn: async (): Promise<ReferenceLearning> => ({
+      ...(await customerRequest<ReferenceLearning>('GET', '/reference-learning')),
+      id: 'learning',
+    }),
+    retry: false,
+  })

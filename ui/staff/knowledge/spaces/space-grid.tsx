@@ -1,0 +1,57 @@
+import { useState } from 'react'
+import type { AiStaff } from '#common/staff/records.ts'
+import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
+import { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
+import { ConfirmDialog, useLastShown } from '#ui/kit/parts/index.ts'
+import { CreateSpaceCard, KnowledgeSpaceCard } from './space-cards.tsx'
+import { SpaceNameDialog } from './space-name-dialog.tsx'
+import { SpaceStaffDialog } from './space-staff-dialog.tsx'
+import { type KnowledgeSpace, staffOfSpace } from './spaces.ts'
+
+export type SpaceGridProps = { spaces: readonly KnowledgeSpace[] | undefined; onOpen(space: KnowledgeSpace): void }
+
+type Dialog = { about: 'name' | 'staff' | 'delete'; space: KnowledgeSpace | null }
+
+/** All knowledge spaces, and what can be done with each. */
+export function SpaceGrid({ spaces, onOpen }: SpaceGridProps) {
+  const staff = useRecordCatalog<AiStaff>('staff').data?.items ?? []
+  const writes = useRecordWrites({ rule: 'standard', saved: '', deleted: '删除成功' })
+  const [dialog, setDialog] = useState<Dialog | null>(null)
+  // It stays as it is while it fades.
+  const space = useLastShown(dialog)?.space ?? null
+  const close = () => setDialog(null)
+  const isOpen = (about: Dialog['about']) => dialog?.about === about
+
+  return (
+    <>
+      <div className="space-grid scrolls" aria-busy={!spaces || undefined}>
+        <CreateSpaceCard onCreate={() => setDialog({ about: 'name', space: null })} />
+        {spaces?.map(each => (
+          <KnowledgeSpaceCard
+            key={each.id}
+            space={each}
+            staff={staffOfSpace(staff, each)}
+            onOpen={() => onOpen(each)}
+            onRename={() => setDialog({ about: 'name', space: each })}
+            onStaff={() => setDialog({ about: 'staff', space: each })}
+            onDelete={() => setDialog({ about: 'delete', space: each })}
+          />
+        ))}
+      </div>
+      <SpaceNameDialog open={isOpen('name')} space={space} onClose={close} />
+      {space && <SpaceStaffDialog open={isOpen('staff')} space={space} onClose={close} />}
+      <ConfirmDialog
+        open={isOpen('delete')}
+        title="确认删除"
+        text={`您确定要删除"${space?.name}"知识库吗？此操作无法撤销。`}
+        confirmLabel="确认删除"
+        destructive
+        busy={writes.busy}
+        onCancel={close}
+        onConfirm={async () => {
+          if (space && (await writes.remove('knowledge_space', space))) close()
+        }}
+      />
+    </>
+  )
+}

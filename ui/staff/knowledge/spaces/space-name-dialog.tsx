@@ -1,0 +1,70 @@
+import { useState } from 'react'
+import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-idempotent-record-save.ts'
+import { Dialog, DialogContent, DialogTitle, Field, Input, onEnter } from '#ui/kit/parts/index.ts'
+import { FormFoot } from '../form-foot.tsx'
+import { type FormSave, useFormSave } from '../use-form-save.ts'
+import { type KnowledgeSpace, spaceNameTrouble } from './spaces.ts'
+
+export type SpaceNameDialogProps = {
+  open: boolean
+  /** None makes a new space. */
+  space: KnowledgeSpace | null
+  onClose(): void
+}
+
+/** Names a new space, or gives another name to one. */
+export function SpaceNameDialog({ open, space, onClose }: SpaceNameDialogProps) {
+  const saving = useFormSave()
+  function close() {
+    saving.setError('')
+    onClose()
+  }
+  return (
+    <Dialog open={open} onOpenChange={next => !next && !saving.busy && close()}>
+      <DialogContent aria-describedby={undefined} closeDisabled={saving.busy}>
+        <NameForm space={space} saving={saving} onClose={close} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+type NameFormProps = Omit<SpaceNameDialogProps, 'open'> & { saving: FormSave }
+
+function NameForm({ space, saving, onClose }: NameFormProps) {
+  /** As it was when the dialog opened: a colleague's change in the meantime is refused, and not overwritten. */
+  const [record] = useState(space)
+  const [name, setName] = useState(record?.name ?? '')
+  const [trouble, setTrouble] = useState('')
+  const saveOnce = useIdempotentRecordSave()
+  const refresh = useConsoleRefresh()
+
+  async function save() {
+    const wrong = spaceNameTrouble(name)
+    setTrouble(wrong)
+    if (wrong) return
+    if (!(await saving.run(() => saveOnce('knowledge_space', name, record?.data ?? {}, record ?? undefined)))) return
+    onClose()
+    await refresh()
+  }
+  return (
+    <>
+      <DialogTitle>{record ? '编辑名称' : '创建知识库'}</DialogTitle>
+      <Field label="知识库名称*" error={trouble}>
+        <Input
+          autoFocus
+          placeholder="请输入知识库名称"
+          value={name}
+          readOnly={saving.busy}
+          onChange={event => {
+            setName(event.target.value)
+            setTrouble('')
+            saving.setError('')
+          }}
+          onKeyDown={onEnter(() => void save())}
+        />
+      </Field>
+      <FormFoot saving={saving} onCancel={onClose} onConfirm={() => void save()} />
+    </>
+  )
+}

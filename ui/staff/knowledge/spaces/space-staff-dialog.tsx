@@ -1,0 +1,88 @@
+import { useQuery } from '@tanstack/react-query'
+import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import { consoleKey, useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { Dialog, DialogContent, DialogTitle } from '#ui/kit/parts/index.ts'
+import { FormFoot } from '../form-foot.tsx'
+import { type FormSave, useFormSave } from '../use-form-save.ts'
+import type { KnowledgeSpace } from './spaces.ts'
+import { StaffPicker } from './staff-picker.tsx'
+
+type SpaceStaffBinding = {
+  staff_ids: string[]
+  /** Names the state of the binding; a change goes out with the one that was read. */
+  revision: string
+  /** The staff that can be chosen. */
+  items: { id: string; name: string }[]
+}
+
+export type SpaceStaffDialogProps = { open: boolean; space: KnowledgeSpace; onClose(): void }
+
+/** Says which AI staff answer from a space. */
+export function SpaceStaffDialog({ open, space, onClose }: SpaceStaffDialogProps) {
+  const saving = useFormSave()
+  function close() {
+    saving.setError('')
+    onClose()
+  }
+  return (
+    <Dialog open={open} onOpenChange={next => !next && !saving.busy && close()}>
+      <DialogContent aria-describedby={undefined} closeDisabled={saving.busy}>
+        <DialogTitle>编辑关联 AI 员工</DialogTitle>
+        <BindingForm space={space} saving={saving} onClose={close} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+/** Every revision is a record of its own. */
+const recordOf = (binding: SpaceStaffBinding) => ({ ...binding, id: binding.revision, version: 1 })
+
+type BindingFormProps = Omit<SpaceStaffDialogProps, 'open'> & { saving: FormSave }
+
+function BindingForm({ space, saving, onClose }: BindingFormProps) {
+  const path = `/knowledge-spaces/${space.id}/staff`
+  const refresh = useConsoleRefresh()
+  const { data, error } = useQuery({
+    queryKey: consoleKey('knowledge-staff', space.id),
+    queryFn: () => customerRequest<SpaceStaffBinding>('GET', path),
+    select: recordOf,
+    // Each opening reads it anew.
+    gcTime: 0,
+  })
+  const { base, value, change } = useRecordDraft({
+    stored: data,
+    draftOf: binding => ({ staff_ids: binding?.staff_ids ?? [] }),
+  })
+
+  async function save() {
+    if (!base) return
+    const body = { ...value, expected_revision: base.revision }
+    if (!(await saving.run(() => customerRequest('PUT', path, body)))) return
+    onClose()
+    await refresh()
+  }
+  return (
+    <>
+      <div className="field">
+        <span>关联 AI 员工</span>
+        <StaffPicker
+          items={data?.items ?? []}
+          value={value.staff_ids}
+          disabled={!base || saving.busy}
+          onChange={staff_ids => {
+            change({ staff_ids })
+            saving.setError('')
+          }}
+        />
+        <small>{!base && !error ? '正在加载…' : `已选择 ${value.staff_ids.length} 个 AI 员工`}</small>
+      </div>
+      {!base && error && (
+        <p className="trouble" role="alert">
+          {error.message}
+        </p>
+      )}
+      <FormFoot saving={saving} disabled={!base} onCancel={onClose} onConfirm={() => void save()} />
+    </>
+  )
+}

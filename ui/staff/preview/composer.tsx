@@ -1,0 +1,98 @@
+import { ArrowUp, CalendarCheck, ImageIcon, Plus } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { useObjectUrl } from '#ui/console/shared/files/use-object-url.ts'
+import { Button, Input, Menu, MenuContent, MenuItem, MenuTrigger, onEnter, Tool } from '#ui/kit/parts/index.ts'
+import { PreviewEventDialog } from './preview-event-dialog.tsx'
+import type { StaffPreviewTalk } from './use-staff-preview.ts'
+
+const MOST_BYTES = 10 * 1024 * 1024
+const isAllowed = ({ name, size }: File) => /\.(?:png|jpe?g)$/i.test(name) && size > 0 && size <= MOST_BYTES
+
+/** Where the merchant writes what a customer would. */
+export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
+  const [picture, setPicture] = useState<File | null>(null)
+  const [naming, setNaming] = useState(false)
+  const pictureUrl = useObjectUrl(picture)
+  const picker = useRef<HTMLInputElement>(null)
+  const held = talk.busy || talk.pending
+
+  function pick(file: File | undefined) {
+    if (!file) return
+    const isSound = isAllowed(file)
+    talk.say(isSound ? '' : '支持JPG、PNG格式，最大10MB')
+    if (isSound) setPicture(file)
+  }
+  return (
+    <div className="preview-composer">
+      {picture && (
+        <div className="beside">
+          {pictureUrl && <img src={pictureUrl} alt={picture.name} />}
+          <Button variant="ghost" size="sm" onClick={() => setPicture(null)}>
+            取消
+          </Button>
+          <Button
+            variant="secondary"
+            size="sm"
+            disabled={held}
+            onClick={() => {
+              setPicture(null)
+              void talk.sendImage(picture)
+            }}
+          >
+            发送图片
+          </Button>
+        </div>
+      )}
+      <div className="beside">
+        <input
+          ref={picker}
+          type="file"
+          hidden
+          aria-label="上传图片"
+          accept="image/jpeg,image/png"
+          onChange={event => {
+            pick(event.target.files?.[0])
+            event.target.value = ''
+          }}
+        />
+        <Menu>
+          <MenuTrigger asChild>
+            <Tool label="更多消息类型" disabled={held}>
+              <Plus className="icon" />
+            </Tool>
+          </MenuTrigger>
+          <MenuContent align="start" side="top">
+            <MenuItem onSelect={() => picker.current?.click()}>
+              <ImageIcon className="icon" />
+              图片
+            </MenuItem>
+            <MenuItem onSelect={() => setNaming(true)}>
+              <CalendarCheck className="icon" />
+              事件
+            </MenuItem>
+          </MenuContent>
+        </Menu>
+        <Input
+          aria-label="消息"
+          placeholder="请输入消息"
+          maxLength={2000}
+          value={talk.text}
+          onChange={event => talk.type(event.target.value)}
+          onKeyDown={onEnter(talk.sendText)}
+        />
+        <Button size="icon" aria-label="发送消息" disabled={held || !talk.text.trim()} onClick={talk.sendText}>
+          <ArrowUp className="icon" />
+        </Button>
+      </div>
+      <PreviewEventDialog
+        open={naming}
+        busy={talk.busy}
+        onClose={() => setNaming(false)}
+        onSend={(type, content) => {
+          setNaming(false)
+          talk.sendEvent(type, content)
+        }}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,204 @@
+import { useEffect, useRef, useState } from 'react'
+import { cleanBridgeError, statusOf } from '#common/failure.ts'
+import type { PreviewEventType, StaffPreview, StaffPreviewSent } from '#common/staff/preview.ts'
+import { afterPaint, base64Of } from '#ui/console/shared/files/read-file.ts'
+import { CustomerRequestError, customerRequest } from '#ui/console/shared/requests/request.ts'
+import { usePendingRequest } from '#ui/console/shared/requests/use-pending-request.ts'
+
+type Sending =
+  | { kind: 'text'; text: string }
+  | { kind: 'image'; filename: string }
+  | { kind: 'event'; event_type: PreviewEventType; content: string }
+
+const paths = { text: 'messages', image: 'images', event: 'events' }
+const unconfirmed = {
+  text: '测试结果未确认，请查询原请求',
+  image: '图片结果未确认，请查询原请求',
+  event: '事件结果未确认，请查询原请求',
+}
+
+const LONGEST_FILE_NAME = 160
+
+/** What the cloud says about a request that is asked for. Those that settle it end the wait. */
+const settled: Readonly<Record<string, string>> = {
+  succeeded: '',
+  failed: '本次测试失败，可修改输入后重新测试',
+  unknown: '本次回复状态无法确认，未自动重发；如需继续，请主动输入新的测试消息',
+}
+const stillOpen = (status: string | undefined) =>
+  status === undefined
+    ? '原请求尚未登记，未自动重传；可重置对话后重新选择图片或输入消息'
+    : '本次测试仍在处理中，请稍后查询'
+
+export const hasStarted = ({ data }: StaffPreview) => data.started ?? (data.messages?.length ?? 0) > 0
+
+/**
+ * A conversation with a staff member. It is opened with the component and ends with it, and does one thing at a time.
+ * What was sent and has no known outcome is only asked for, never sent again.
+ */
+export function useStaffPreview(staffId: string) {
+  const [preview, setPreview] = useState<StaffPreview | null>(null)
+  const [cardType, setCardType] = useState('')
+  const [text, setText] = useState('')
+  const [notice, setNotice] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [opening, setOpening] = useState(0)
+  const running = useRef(false)
+  /** Apart from the request's body, which is kept as text. */
+  const picture = useRef('')
+
+  const follow = (next: StaffPreview) => {
+    setPreview(next)
+    setCardType(next.data.card_type ?? '')
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another try opens another conversation
+  useEffect(() => {
+    let isCurrent = true
+    setNotice('')
+    customerRequest<StaffPreview>('POST', '/previews', { staff_id: staffId }).then(
+      next => isCurrent && follow(next),
+      error => isCurrent && setNotice(cleanBridgeError(error, '预览没有打开')),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [staffId, opening])
+
+  const pathOf = (rest = '') => `/previews/${preview?.id}${rest}`
+  const read = () => customerRequest<StaffPreview>('GET', pathOf())
+
+  const request = usePendingRequest<Sending, StaffPreviewSent>({
+    rule: 'upload',
+    async send({ kind, ...fields }, key) {
+      const body = {
+        ...fields,
+        ...(kind === 'image' && { content_base64: picture.current }),
+        ...(kind !== 'text' && { expected_version: preview?.version }),
+      }
+      const sent = await customerRequest<StaffPreviewSent>('POST', pathOf(`/${paths[kind]}`), body, key).catch(
+        error => {
+          // No refusal settles a text: only the conversation itself tells what became of it.
+          const status = kind === 'text' ? 0 : statusOf(error)
+          throw new CustomerRequestError(cleanBridgeError(error, unconfirmed[kind]), status)
+        },
+      )
+      setPreview(sent.preview)
+      // The staff member is still at it: that is no trouble, and nothing to tell.
+      if (sent.status !== 'succeeded') throw new Error('')
+      return sent
+    },
+    async find(key) {
+      const next = await read().catch(error => {
+        // A conversation that is gone says nothing of the request.
+        throw new Error(cleanBridgeError(error, '查询失败'))
+      })
+      follow(next)
+      const status = next.data.requests?.[key]?.status
+      if (status === undefined || !(status in settled)) throw new Error(stillOpen(status))
+      return { preview: next, status }
+    },
+  })
+  const pending = request.busy || request.unclear
+  const canSend = preview !== null && hasStarted(preview) && !busy && !pending
+
+  /** Nothing else is done meanwhile. True when the work has come to its end. */
+  async function alone(failure: string, work: () => Promise<void>): Promise<boolean> {
+    if (running.current) return false
+    running.current = true
+    setBusy(true)
+    try {
+      await work()
+      return true
+    } catch (error) {
+      setNotice(cleanBridgeError(error, failure))
+      return false
+    } finally {
+      running.current = false
+      setBusy(false)
+    }
+  }
+  const send = (sending: Sending, prepare?: () => Promise<void>) =>
+    alone(unconfirmed[sending.kind], async () => {
+      setNotice('')
+      await prepare?.()
+      const outcome = await request.send(sending)
+      if (outcome.state === 'refused' || outcome.state === 'unclear') {
+        setNotice(outcome.message)
+        // Back where it can be changed, before whatever has been typed since.
+        if (sending.kind === 'text') setText(typed => (typed ? `${sending.text} ${typed}` : sending.text))
+      }
+    })
+
+  return {
+    preview,
+    cardType,
+    chooseCard: setCardType,
+    text,
+    type: setText,
+    notice,
+    busy,
+    /** Something has been sent whose outcome nobody knows. */
+    pending,
+    canSend,
+    /** The text that is on its way. */
+    sending: request.busy && request.body?.kind === 'text' ? request.body.text : '',
+    answering: request.busy,
+    say: setNotice,
+    reopen: () => setOpening(opening + 1),
+
+    act: (action: 'start' | 'configure' | 'reset' | 'delete_message', index?: number) =>
+      alone('操作未确认，请查询当前状态', async () => {
+        if (!preview) return
+        setNotice('')
+        const body = {
+          action,
+          expected_version: preview.version,
+          card_type: cardType,
+          ...(action === 'delete_message' && { message_index: index }),
+        }
+        follow(await customerRequest<StaffPreview>('PUT', pathOf(), body))
+        if (action !== 'reset') return
+        setText('')
+        request.forget()
+      }),
+
+    sendText() {
+      const words = text.trim()
+      if (!canSend || !words) return
+      setText('')
+      void send({ kind: 'text', text: words })
+    },
+    sendEvent(event_type: PreviewEventType, content: string) {
+      if (canSend) void send({ kind: 'event', event_type, content })
+    },
+    /** A picture that can't be read was never sent, so nothing stays open. */
+    async sendImage(file: File) {
+      if (!canSend) return
+      await send({ kind: 'image', filename: file.name.slice(-LONGEST_FILE_NAME) }, async () => {
+        await afterPaint()
+        picture.current = await base64Of(file, '图片读取失败')
+      })
+      picture.current = ''
+    },
+
+    query: () =>
+      alone('查询失败', async () => {
+        if (!preview) return
+        const { body } = request
+        if (!pending || !body) {
+          follow(await read())
+          setNotice('')
+          return
+        }
+        const outcome = await request.query()
+        if (outcome.state === 'unclear' || outcome.state === 'refused') setNotice(outcome.message)
+        if (outcome.state !== 'done') return
+        const { status } = outcome.value
+        setNotice(settled[status] ?? '')
+        if (status === 'succeeded' && body.kind === 'text')
+          setText(typed => (typed.startsWith(body.text) ? typed.slice(body.text.length).trimStart() : typed))
+      }),
+  }
+}
+
+export type StaffPreviewTalk = ReturnType<typeof useStaffPreview>

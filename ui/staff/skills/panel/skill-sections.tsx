@@ -1,0 +1,66 @@
+import type { ReactNode, Ref } from 'react'
+import type { SkillTexts } from '#common/staff/skills.ts'
+import { SKILL_PANEL_SECTIONS } from '#common/staff/vocabularies.ts'
+import { ScrollTabs, type ScrollTabsHandle } from '#ui/kit/parts/index.ts'
+import type { Catalogue, StaffForm } from '../../shared/form.ts'
+import { MarkdownLiteField } from '../../shared/markdown/markdown-lite-field.tsx'
+import { FilterDone, FilterTarget } from '../filter/filter-target.tsx'
+import { LeadWay } from '../lead/lead-way.tsx'
+import { type FieldChoice, type KnowingSkill, putSkill } from '../rules.ts'
+import { ServiceMode } from './service-mode.tsx'
+import { SkillKnowledge } from './skill-knowledge.tsx'
+
+/** The tab that the flow leads to, too. */
+export const KNOWLEDGE = 'knowledge'
+
+const knowledge = [KNOWLEDGE, '业务知识'] as const
+const tabsOf: Record<KnowingSkill, readonly (readonly [id: string, label: string])[]> = {
+  filter: [
+    ['whom', '筛选目标'],
+    ['done', '成功标志'],
+    ...SKILL_PANEL_SECTIONS.filter(([id]) => id === 'style' || id === 'scripts'),
+    knowledge,
+  ],
+  lead: [['lead', '获线方式'], ...SKILL_PANEL_SECTIONS, knowledge],
+  service: [['service', '服务模式'], ...SKILL_PANEL_SECTIONS, knowledge],
+}
+
+export type SkillSectionsProps = {
+  form: StaffForm
+  skill: KnowingSkill
+  label: string
+  choices: readonly FieldChoice[]
+  spaces: Catalogue
+  channels: Catalogue
+  start?: string
+  tabs: Ref<ScrollTabsHandle>
+}
+
+/** The parts of a skill that meets customers, below each other. */
+export function SkillSections({ form, skill, label, choices, spaces, channels, start, tabs }: SkillSectionsProps) {
+  const { filter = {}, lead = {}, service = {} } = form.data.skills ?? {}
+  const texts: SkillTexts = form.data.skills?.[skill] ?? {}
+  const own: Record<string, ReactNode> = {
+    whom: <FilterTarget skill={filter} put={part => putSkill(form, 'filter', part)} />,
+    done: <FilterDone skill={filter} put={part => putSkill(form, 'filter', part)} />,
+    lead: <LeadWay {...{ form, choices, channels }} skill={lead} />,
+    service: <ServiceMode skill={service} choices={choices} put={part => putSkill(form, 'service', part)} />,
+    [KNOWLEDGE]: <SkillKnowledge {...{ form, skill, label, spaces }} />,
+  }
+  return (
+    <ScrollTabs ref={tabs} label={`${label}设置`} tabs={tabsOf[skill]} start={start}>
+      {tabsOf[skill].map(([id, name]) => (
+        <section key={id} data-tab={id} data-guide={id === 'lead' ? id : undefined} className="stack">
+          <h4>{name}</h4>
+          {own[id] ?? (
+            <MarkdownLiteField
+              label={`${label}·${name}`}
+              value={texts[id as keyof SkillTexts] ?? ''}
+              onChange={text => putSkill(form, skill, { [id]: text })}
+            />
+          )}
+        </section>
+      ))}
+    </ScrollTabs>
+  )
+}

@@ -1,0 +1,88 @@
+import { Plus, Trash2 } from 'lucide-react'
+import type { StaffField } from '#common/staff/skills.ts'
+import { Button, NativeSelect, Textarea, Tool } from '#ui/kit/parts/index.ts'
+import type { FieldChoice } from '../rules.ts'
+
+export type StaffFieldListEditorProps = {
+  fields: readonly StaffField[]
+  onChange(fields: StaffField[]): void
+  choices: readonly FieldChoice[]
+  /** The staff ask for these; the others are only written down. */
+  active?: boolean
+}
+
+const MOST = 5
+
+/** What is learnt about a customer, and how to tell it from the talk. */
+export function StaffFieldListEditor({ fields, onChange, choices, active = false }: StaffFieldListEditorProps) {
+  const isTaken = (key: string) => fields.some(field => field.key === key)
+  const put = (index: number, field: StaffField) => onChange(fields.with(index, field))
+
+  function choose(index: number, field: StaffField, key: string) {
+    const { name = key, rule = '' } = choices.find(choice => choice.key === key) ?? {}
+    put(index, { ...field, key, name, rule })
+  }
+  return (
+    <div className="stack" data-guide={active ? undefined : 'extract'}>
+      <header>
+        <h4>{active ? '信息收集' : '信息提取'}</h4>
+        <p className="quiet">{active ? '获取顾客额外信息，并记录到名片中' : '提取顾客信息，记录到名片中'}</p>
+      </header>
+      {fields.length > 0 && (
+        <ol className="stack">
+          {fields.map((field, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a row without a field is only its place
+            <li key={index} className="skill-entry">
+              <header className="beside">
+                <NativeSelect
+                  aria-label={`第${index + 1}个提取字段`}
+                  value={field.key}
+                  onChange={event => choose(index, field, event.target.value)}
+                >
+                  {!field.key && (
+                    <option value="" disabled>
+                      字段名称
+                    </option>
+                  )}
+                  {field.key && !choices.some(({ key }) => key === field.key) && (
+                    <option value={field.key}>{field.name || field.key}</option>
+                  )}
+                  {choices
+                    .filter(({ key }) => key === field.key || !isTaken(key))
+                    .map(({ key, name }) => (
+                      <option key={key} value={key}>
+                        {name || key}
+                      </option>
+                    ))}
+                </NativeSelect>
+                <Tool
+                  className="push"
+                  label={`删除第${index + 1}个提取字段`}
+                  onClick={() => onChange(fields.toSpliced(index, 1))}
+                >
+                  <Trash2 className="icon" />
+                </Tool>
+              </header>
+              <Textarea
+                aria-label={`${field.name || '未选择字段'}提取描述`}
+                rows={3}
+                placeholder="完整填写顾客描述，有助于提升识别准确率"
+                value={field.rule}
+                onChange={event => put(index, { ...field, rule: event.target.value })}
+              />
+            </li>
+          ))}
+        </ol>
+      )}
+      <Button
+        variant="link"
+        className="start"
+        disabled={fields.length >= MOST}
+        onClick={() => onChange([...fields, { key: '', name: '', mode: active ? 'active' : 'passive', rule: '' }])}
+      >
+        <Plus className="icon" />
+        添加字段
+      </Button>
+    </div>
+  )
+}

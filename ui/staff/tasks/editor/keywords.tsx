@@ -1,0 +1,125 @@
+import { Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import { mergeKeywords } from '#common/staff/keywords.ts'
+import { KeywordImport } from '#ui/console/shared/keyword-import.tsx'
+import { Button, Input, onEnter, Table, Tool } from '#ui/kit/parts/index.ts'
+
+const importWords = {
+  text: '每行输入一个选项',
+  csv: ['仅读取CSV文件的第一列数据(忽略其他列)', '每一行视为一个选项值', '自动跳过空行', '仅支持 .csv 文件格式'],
+  pick: '点击上传 CSV 文件',
+}
+
+export type TaskKeywordsProps = {
+  keywords: readonly string[]
+  onChange(keywords: string[]): void
+  /** Why one couldn't be added. */
+  onFailure(failure: string): void
+}
+
+/** The words that a message is searched for. */
+export function TaskKeywords({ keywords, onChange, onFailure }: TaskKeywordsProps) {
+  /** Null while nothing is being added. */
+  const [typed, setTyped] = useState<string | null>(null)
+  const [importing, setImporting] = useState(false)
+
+  function add() {
+    if (!typed?.trim()) return
+    try {
+      onChange(mergeKeywords(keywords, [typed]))
+      setTyped('')
+    } catch (error) {
+      onFailure(cleanBridgeError(error, '添加失败'))
+    }
+  }
+  const begin = () => setTyped(typed ?? '')
+  return (
+    <div className="stack">
+      <header className="beside">
+        <div>
+          <b>关键词</b>
+          <p className="small quiet">消息内容包含以下关键词</p>
+        </div>
+        <Button variant="outline" size="sm" className="push" onClick={() => setImporting(true)}>
+          批量添加
+        </Button>
+      </header>
+      <Table aria-label="关键词" className="task-words">
+        <thead>
+          <tr>
+            <th scope="col">关键词</th>
+            <th scope="col">操作</th>
+          </tr>
+        </thead>
+        <tbody>
+          {keywords.map((keyword, index) => (
+            <tr key={keyword}>
+              <td>{keyword}</td>
+              <td>
+                <Tool label={`删除关键词${keyword}`} onClick={() => onChange(keywords.toSpliced(index, 1))}>
+                  <Trash2 className="icon" />
+                </Tool>
+              </td>
+            </tr>
+          ))}
+          {keywords.length === 0 && (
+            <tr>
+              <td colSpan={2} className="quiet">
+                还没有关键词
+                <br />
+                你可以选择{' '}
+                <Button variant="link" onClick={begin}>
+                  添加一条
+                </Button>{' '}
+                或者{' '}
+                <Button variant="link" onClick={() => setImporting(true)}>
+                  批量添加
+                </Button>
+                的方式添加
+              </td>
+            </tr>
+          )}
+        </tbody>
+      </Table>
+      {typed === null ? (
+        <Button variant="link" className="start" onClick={begin}>
+          <Plus className="icon" />
+          添加一条
+        </Button>
+      ) : (
+        <div className="beside">
+          <Input
+            ref={focusOnce}
+            aria-label="输入关键词"
+            placeholder="请输入关键词，回车确认"
+            value={typed}
+            onChange={event => setTyped(event.target.value)}
+            onKeyDown={onEnter(add)}
+          />
+          <Button variant="ghost" size="sm" onClick={() => setTyped(null)}>
+            取消
+          </Button>
+          <Button variant="secondary" size="sm" disabled={!typed.trim()} onClick={add}>
+            确认
+          </Button>
+        </div>
+      )}
+      <KeywordImport
+        open={importing}
+        title="批量导入"
+        description="选择导入方式添加多个选项"
+        tooLarge="请选择不超过1MB的CSV文件"
+        onlyCsv
+        words={importWords}
+        onClose={() => setImporting(false)}
+        onImport={entries => {
+          onChange(mergeKeywords(keywords, entries))
+          return true
+        }}
+      />
+    </div>
+  )
+}
+
+const focusOnce = (input: HTMLInputElement | null) => input?.focus()

@@ -1,0 +1,216 @@
+import { useState } from 'react'
+import { deepEqual } from '#common/creation/deep-equal.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import type { SmartTask } from '#common/staff/tasks.ts'
+import { TASK_LEAD_SCOPES, TASK_SCOPES } from '#common/staff/vocabularies.ts'
+import { Options } from '#ui/console/shared/options.tsx'
+import { workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
+import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-idempotent-record-save.ts'
+import {
+  Button,
+  ChecklistPicker,
+  DialogBody,
+  Field,
+  Input,
+  NativeSelect,
+  Segments,
+  SideSheet,
+  SideSheetContent,
+  SideSheetFooter,
+  SideSheetTitle,
+  useLastShown,
+} from '#ui/kit/parts/index.ts'
+import { type Catalogue, useCatalogue } from '../../shared/form.ts'
+import { ActionSection } from './action-section.tsx'
+import { faultOf, type TaskForm, taskDataFrom, taskFormOf } from './form.ts'
+import { TriggerSection } from './trigger-section.tsx'
+import '../tasks.css'
+
+const LONGEST_NAME = 30
+
+/** `record` is what is edited; none makes a new task. Each opening begins anew. */
+type Editing = { record?: SmartTask; opening: number }
+
+/** The sheet of a list of tasks. */
+export function useTaskEditing(initial?: SmartTask) {
+  const [editing, setEditing] = useState<Editing | null>(initial ? { record: initial, opening: 0 } : null)
+  const [opening, setOpening] = useState(1)
+  return {
+    editing,
+    open(record?: SmartTask) {
+      setEditing({ record, opening })
+      setOpening(opening + 1)
+    },
+    onClose: () => setEditing(null),
+  }
+}
+
+export type SmartTaskEditorProps = {
+  editing: Editing | null
+  /** Whom the task belongs to; without it it is the library's. */
+  staffId?: string
+  onClose(): void
+  onSaved(record: SmartTask): void
+}
+
+/** Everything about one task, at the side of its list. */
+export function SmartTaskEditor({ editing, staffId, onClose, onSaved }: SmartTaskEditorProps) {
+  const shown = useLastShown(editing)
+  return (
+    shown && <TaskSheet key={shown.opening} {...{ staffId, onClose, onSaved }} {...shown} open={editing !== null} />
+  )
+}
+
+type TaskSheetProps = Omit<SmartTaskEditorProps, 'editing'> & { record?: SmartTask; open: boolean }
+
+function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) {
+  const [initial] = useState(() => taskFormOf(record, staffId))
+  const [form, setForm] = useState(initial)
+  const [saving, setSaving] = useState(false)
+  const [imageBusy, setImageBusy] = useState(false)
+  const [failure, setFailure] = useState('')
+  const saveOnce = useIdempotentRecordSave()
+  const channels = useCatalogue('channel')
+  const locked = saving || imageBusy
+  function change(part: Partial<TaskForm>) {
+    setForm(current => ({ ...current, ...part }))
+    setFailure('')
+  }
+
+  async function save() {
+    if (locked) return
+    const fault = faultOf(form)
+    setFailure(fault)
+    if (fault) return
+    const scope = workspaceScopeKey()
+    setSaving(true)
+    try {
+      const data = taskDataFrom(form, record?.data ?? {}, staffId !== undefined)
+      const saved = await saveOnce('smart_task', form.name, data, record)
+      if (scope !== workspaceScopeKey()) return
+      onClose()
+      onSaved(saved)
+    } catch (error) {
+      setFailure(cleanBridgeError(error, '保存失败'))
+    } finally {
+      setSaving(false)
+    }
+  }
+  /** A press beside the sheet takes nothing that was typed. */
+  const keepTyped = (event: Event) => {
+    if (!deepEqual(form, initial)) event.preventDefault()
+  }
+  const parts = { form, change, locked, channels }
+  return (
+    <SideSheet open={open} onOpenChange={next => !next && !locked && onClose()}>
+      <SideSheetContent
+        className="task-editor"
+        aria-describedby={undefined}
+        closeDisabled={locked}
+        onPointerDownOutside={keepTyped}
+        onEscapeKeyDown={keepTyped}
+      >
+        <SideSheetTitle className="paper-title">{record || staffId ? '智能任务' : '新建智能任务'}</SideSheetTitle>
+        <DialogBody className="task-form" inert={saving}>
+          <Field label="任务名称">
+            <Input
+              maxLength={LONGEST_NAME}
+              placeholder="给这个智能任务起个名字"
+              value={form.name}
+              onChange={event => change({ name: event.target.value })}
+            />
+            <small className="task-count">
+              {form.name.length}/{LONGEST_NAME}
+            </small>
+          </Field>
+          <TriggerSection {...parts} onFailure={setFailure} />
+          <ActionSection {...parts} saving={saving} onBusy={setImageBusy} />
+          <LimitSection {...parts} />
+          {staffId === undefined && (
+            <StaffSection value={form.staff_ids} onChange={staff_ids => change({ staff_ids })} />
+          )}
+        </DialogBody>
+        {failure && (
+          <p className="trouble" role="alert">
+            {failure}
+          </p>
+        )}
+        <SideSheetFooter>
+          <Button variant="outline" disabled={locked} onClick={onClose}>
+            取消
+          </Button>
+          <Button busy={saving} disabled={imageBusy} onClick={save}>
+            {saving ? '保存中…' : '确定'}
+          </Button>
+        </SideSheetFooter>
+      </SideSheetContent>
+    </SideSheet>
+  )
+}
+
+type LimitSectionProps = { form: TaskForm; change(part: Partial<TaskForm>): void; channels: Catalogue }
+
+const LimitSection = ({ form, change, channels }: LimitSectionProps) => (
+  <section className="stack">
+    <header>
+      <h3>限制规则</h3>
+      <p className="quiet">设定触发条件的适用范围</p>
+    </header>
+    <div className="field">
+      <b>渠道账号</b>
+      <Segments
+        label="渠道账号"
+        value={form.scope}
+        options={TASK_SCOPES.map(([value, label]) => ({ value, label }))}
+        onChange={scope => change({ scope })}
+      />
+      {form.scope === 'partial' && (
+        <RecordChoice
+          label="接待渠道"
+          placeholder="请选择接待渠道"
+          catalogue={channels}
+          value={form.channel_ids}
+          onChange={channel_ids => change({ channel_ids })}
+        />
+      )}
+    </div>
+    <Field label="顾客是否留资">
+      <NativeSelect
+        value={form.lead_scope}
+        onChange={event => change({ lead_scope: event.target.value as TaskForm['lead_scope'] })}
+      >
+        <Options options={TASK_LEAD_SCOPES} />
+      </NativeSelect>
+    </Field>
+  </section>
+)
+
+type ChoiceProps = { value: readonly string[]; onChange(ids: string[]): void }
+
+/** Who of the shop's staff follows a task of the library. */
+const StaffSection = (choice: ChoiceProps) => (
+  <section className="stack">
+    <header>
+      <h3>已启用 AI 员工</h3>
+      <p className="quiet">选择哪些 AI 员工可以使用这条公共任务</p>
+    </header>
+    <div className="field">
+      <b>AI 员工</b>
+      <RecordChoice label="AI 员工" placeholder="请选择 AI 员工" catalogue={useCatalogue('staff')} {...choice} />
+    </div>
+  </section>
+)
+
+type RecordChoiceProps = ChoiceProps & { label: string; placeholder: string; catalogue: Catalogue }
+
+const RecordChoice = ({ catalogue, ...choice }: RecordChoiceProps) => (
+  <ChecklistPicker
+    {...choice}
+    searchLabel={`搜索${choice.label}`}
+    empty="没有找到选项"
+    missing="暂不可用"
+    options={catalogue.items}
+    loading={catalogue.loading}
+    error={catalogue.error}
+  />
+)

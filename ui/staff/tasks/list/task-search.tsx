@@ -1,0 +1,50 @@
+import { TASK_ACTIONS, TASK_TRIGGER_TYPES } from '#common/staff/vocabularies.ts'
+import { Options } from '#ui/console/shared/options.tsx'
+import { Button, Input, NativeSelect, onEnter } from '#ui/kit/parts/index.ts'
+import type { SmartTaskList } from './use-task-list.ts'
+
+export type TaskSearchProps = {
+  search: SmartTaskList['search']
+  /** Only by name. */
+  plain?: boolean
+}
+
+/** Nothing is searched for before "搜索" or Enter. */
+export const TaskSearch = ({ search, plain = false }: TaskSearchProps) => (
+  <search className="task-search">
+    <Input
+      aria-label="任务名称"
+      placeholder="请输入任务名称"
+      maxLength={100}
+      value={search.typed.q}
+      onChange={event => search.type({ q: event.target.value })}
+      onKeyDown={onEnter(search.apply)}
+    />
+    {!plain && (
+      <>
+        <NativeSelect
+          aria-label="触发类型"
+          value={search.typed.trigger}
+          onChange={event => search.type({ trigger: event.target.value })}
+        >
+          <Options first="请选择触发类型" options={TASK_TRIGGER_TYPES} />
+        </NativeSelect>
+        <NativeSelect
+          aria-label="动作类型"
+          value={search.typed.action}
+          onChange={event => search.type({ action: event.target.value })}
+        >
+          <Options first="请选择动作类型" options={TASK_ACTIONS} />
+        </NativeSelect>
+      </>
+    )}
+    <span className="beside">
+      <Button variant="ghost" size="sm" onClick={search.clear}>
+        重置
+      </Button>
+      <Button variant="secondary" size="sm" onClick={search.apply}>
+        搜索
+      </Button>
+    </span>
+  </search>
+)

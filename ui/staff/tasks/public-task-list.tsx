@@ -1,0 +1,69 @@
+import { Plus } from 'lucide-react'
+import type { SmartTask } from '#common/staff/tasks.ts'
+import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { deleteRecord } from '#ui/console/shared/requests/request.ts'
+import { Button, MenuItem } from '#ui/kit/parts/index.ts'
+import { useCatalogue } from '../shared/form.ts'
+import { SmartTaskEditor, useTaskEditing } from './editor/smart-task-editor.tsx'
+import { type TaskColumn, TaskTable, taskColumns } from './list/task-table.tsx'
+import { useSmartTaskList } from './list/use-task-list.ts'
+import { useRemoval } from './use-removal.ts'
+
+export type PublicTaskListProps = {
+  /** Opened at once. */
+  initialEdit?: SmartTask
+}
+
+/** The library: tasks that any of the shop's staff can follow. */
+export function PublicTaskList({ initialEdit }: PublicTaskListProps) {
+  const list = useSmartTaskList({ task_type: 'public' })
+  const staff = useCatalogue('staff')
+  const { editing, open, onClose } = useTaskEditing(initialEdit)
+  const { busy, remove } = useRemoval('删除失败')
+  const refresh = useConsoleRefresh()
+
+  function namesOf({ data: { staff_ids = [] } }: SmartTask): string {
+    const names = staff.items.filter(({ id }) => staff_ids.includes(id)).map(({ name }) => name)
+    return names.join('、') || (staff.loading && staff_ids.length > 0 ? '…' : '-')
+  }
+  const columns: TaskColumn[] = [
+    { ...taskColumns.name, width: '15%' },
+    { ...taskColumns.trigger, width: '20%' },
+    { ...taskColumns.action, width: '30%' },
+    { ...taskColumns.limits, width: '16%' },
+    {
+      title: 'AI 员工',
+      width: '13%',
+      cell: task => (
+        <span className="few-lines" title={namesOf(task)}>
+          {namesOf(task)}
+        </span>
+      ),
+    },
+  ]
+  return (
+    <section className="tasks" aria-label="智能任务">
+      <TaskTable
+        list={list}
+        columns={columns}
+        busy={busy}
+        onCreate={() => open()}
+        action={
+          <Button className="push" onClick={() => open()}>
+            <Plus className="icon" />
+            新建智能任务
+          </Button>
+        }
+        menu={task => (
+          <>
+            <MenuItem onSelect={() => open(task)}>编辑</MenuItem>
+            <MenuItem destructive onSelect={() => void remove(() => deleteRecord('smart_task', task))}>
+              删除
+            </MenuItem>
+          </>
+        )}
+      />
+      <SmartTaskEditor editing={editing} onClose={onClose} onSaved={() => void refresh()} />
+    </section>
+  )
+}

@@ -1,0 +1,160 @@
+import './wizard.css'
+import { useState } from 'react'
+import type { ConsoleRecord, RecordPage } from '#common/console/records.ts'
+import { type AiStaff, defaultStaffData } from '#common/staff/records.ts'
+import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { Button, classes, StepFooter } from '#ui/kit/parts/index.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
+import { takeTemplate, templatesFor } from './draft.ts'
+import type { AiStaffWizardProps } from './index.tsx'
+import { LeadDialogueIllustration } from './lead-dialogue.tsx'
+import { LEAD_STEPS } from './lead-steps.ts'
+import { StaffBadge } from './staff-badge.tsx'
+import { Created } from './steps/created.tsx'
+import { FieldsStep } from './steps/fields-step.tsx'
+import { IndustryStep } from './steps/industry-step.tsx'
+import { LeadQuestion } from './steps/lead-question.tsx'
+import { NameStep } from './steps/name-step.tsx'
+import { TemplateStep } from './steps/template-step.tsx'
+import { createdFields } from './templates/apply.ts'
+import type { StaffTemplates } from './templates/index.ts'
+import { useStaffCreation } from './use-staff-creation.ts'
+
+const stages = ['选择行业', '对话流程', '创建完成']
+const FIRST_LEAD_STEP = 3
+const LAST_STEP = 6
+
+const genericStaff = () => ({
+  name: 'Vensu - 精准获客',
+  data: {
+    ...defaultStaffData(),
+    industry: '通用模板',
+    template: '精准获客',
+    remark: '先通过对话筛选目标群体，待顾客满足条件后再获取联系方式',
+  },
+})
+
+/** The way from a trade to a staff member of one's own, in seven steps. */
+export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & { templates: StaffTemplates }) {
+  const [step, setStep] = useState(0)
+  const [name, setName] = useState('')
+  const [data, setData] = useState(defaultStaffData)
+  const [created, setCreated] = useState<AiStaff | null>(null)
+  const { creating, unclear, create } = useStaffCreation()
+  const shown = useShown()
+
+  const held = creating || unclear
+  const offered = templatesFor(templates, data)
+  const template = offered.find(each => each.name === data.template)
+  const fields = template?.fields ?? []
+  const leadStep = LEAD_STEPS[step - FIRST_LEAD_STEP]
+
+  function next() {
+    const [first] = offered
+    if (step === 0 && first && !data.template) setData(takeTemplate(templates, data, first))
+    setStep(step + 1)
+  }
+  async function createFromTemplate() {
+    if (!name.trim()) return
+    const record = await create(async () => {
+      const path = '/staff-field-catalog'
+      const catalogue = data.fields.length ? (await customerRequest<RecordPage<ConsoleRecord>>('GET', path)).items : []
+      return { name, data: { ...data, fields: createdFields(data.fields, fields, catalogue) } }
+    })
+    if (record && shown.current) setCreated(record)
+  }
+  async function createGeneric() {
+    const record = await create(genericStaff)
+    if (record && shown.current) onCreated(record, false)
+  }
+
+  const contents = [
+    <IndustryStep
+      key="industry"
+      scenes={templates.INDUSTRY_SCENES}
+      {...{ data, held, creating, unclear }}
+      onChange={setData}
+      onGeneric={() => void createGeneric()}
+    />,
+    <TemplateStep
+      key="template"
+      data={data}
+      templates={offered}
+      onChoose={chosen => setData(takeTemplate(templates, data, chosen))}
+    />,
+    <FieldsStep key="fields" data={data} fields={fields} onChange={setData} />,
+    ...LEAD_STEPS.map(each => <LeadQuestion key={each.key} step={each} data={data} onChange={setData} />),
+    <NameStep
+      key="name"
+      {...{ name, data }}
+      disabled={held}
+      onChange={setName}
+      onEnter={() => void createFromTemplate()}
+    />,
+  ]
+  const stage = step === 0 ? 0 : step === LAST_STEP ? 2 : 1
+  return (
+    <section className="staff-wizard" aria-label="创建 AI 员工">
+      <header>
+        <nav aria-label="位置">
+          <Button variant="link" disabled={creating} onClick={onClose}>
+            AI员工
+          </Button>
+          <span className="quiet"> / 创建</span>
+        </nav>
+        {!created && (
+          <ol className="steps across" aria-label="创建步骤">
+            {stages.map((label, index) => (
+              <li key={label}>
+                <span className="row" aria-current={index === stage ? 'step' : undefined}>
+                  {label}
+                </span>
+              </li>
+            ))}
+          </ol>
+        )}
+      </header>
+      {unclear && (
+        <p className="staff-unclear" role="status">
+          提交结果待确认，请查询原创建请求。
+        </p>
+      )}
+      <div className={classes('staff-hiring', leadStep && !created && 'talking')}>
+        <StaffBadge {...{ name, data, created }} />
+        <div className="staff-step scrolls">
+          {created ? <Created record={created} onOpen={() => onCreated(created, true)} /> : contents[step]}
+        </div>
+        {leadStep && !created && <LeadDialogueIllustration step={leadStep} data={data} />}
+      </div>
+      {!created && (
+        <StepFooter reason={creating && '正在创建 AI 员工…'}>
+          {step > 0 && (
+            <Button variant="outline" disabled={held} onClick={() => setStep(step - 1)}>
+              上一步
+            </Button>
+          )}
+          {step === 2 && (
+            <Button
+              variant="ghost"
+              onClick={() => {
+                setData({ ...data, fields: [] })
+                setStep(FIRST_LEAD_STEP)
+              }}
+            >
+              跳过，不收集
+            </Button>
+          )}
+          {step < LAST_STEP ? (
+            <Button disabled={held || offered.length === 0} onClick={next}>
+              下一步
+            </Button>
+          ) : (
+            <Button busy={creating} disabled={!name.trim()} onClick={() => void createFromTemplate()}>
+              {creating ? '创建中…' : unclear ? '查询原创建请求' : '马上创建'}
+            </Button>
+          )}
+        </StepFooter>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,61 @@
+import { useRef, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import type { AiStaff } from '#common/staff/records.ts'
+import {
+  CustomerRequestError,
+  newRequestKey,
+  saveRecord,
+  workspaceScopeKey,
+} from '#ui/console/shared/requests/request.ts'
+import { usePendingRequest } from '#ui/console/shared/requests/use-pending-request.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+
+type NewStaff = Pick<AiStaff, 'name' | 'data'>
+
+/**
+ * One wizard hires one staff member: whatever it sends goes out under the same key. What was sent is kept, and goes out
+ * again as it was, until the cloud refuses it for good.
+ */
+export function useStaffCreation() {
+  const [opened] = useState(() => ({ key: newRequestKey(), scope: workspaceScopeKey() }))
+  const content = useRef<NewStaff | null>(null)
+  const running = useRef(false)
+  const [creating, setCreating] = useState(false)
+  const request = usePendingRequest<NewStaff, AiStaff>({
+    rule: 'with time-out',
+    send: ({ name, data }) => saveRecord('staff', name, data, undefined, opened.key),
+  })
+
+  function checkScope() {
+    if (workspaceScopeKey() !== opened.scope)
+      throw new CustomerRequestError('企业或账号已变化，请重新打开创建向导', 409)
+  }
+  /** The new staff member, or null when it isn't known to be there; the user has been told why. */
+  async function create(build: () => Promise<NewStaff> | NewStaff): Promise<AiStaff | null> {
+    if (running.current) return null
+    running.current = true
+    setCreating(true)
+    try {
+      checkScope()
+      if (!content.current) {
+        const built = await build()
+        checkScope()
+        content.current = structuredClone(built)
+      }
+      const outcome = await (request.unclear ? request.query() : request.send(content.current))
+      if (outcome.state === 'done') return outcome.value
+      if (outcome.state === 'refused' || outcome.state === 'unclear') {
+        if (outcome.state === 'refused' && outcome.status !== 409) content.current = null
+        toast.error(outcome.message || '创建失败')
+      }
+      return null
+    } catch (error) {
+      toast.error(cleanBridgeError(error, '创建失败'))
+      return null
+    } finally {
+      running.current = false
+      setCreating(false)
+    }
+  }
+  return { creating, unclear: request.unclear && !creating, create }
+}
