@@ -96,7 +96,7 @@ export function createPosterService(options: PosterServiceOptions) {
       if (ownsPlan(scope) && status === 'succeeded' && isRecord(result)) await bindings.bind(scope, result.id, key)
       return plan
     },
-    generate: (scope, { key, body }) => orders.generate(scope, keyOf(key), body),
+    generate: (scope, { key, body, resend }) => orders.generate(scope, keyOf(key), body, { resend: resend === true }),
     status: (scope, { job_id, key }) =>
       orders.lookUp(scope, job_id ? { jobId: idOf(job_id), key: isKey(key) ? key : undefined } : { key: keyOf(key) }),
     recover: (scope, { job_id, recompose }) =>

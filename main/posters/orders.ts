@@ -1,5 +1,5 @@
 import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
-import { Failure } from '#common/failure.ts'
+import { Failure, statusOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import type { PlanBindings } from './plan-bindings.ts'
@@ -65,10 +65,17 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
   return {
     lookUp,
 
-    async generate(scope: Scope, key: string, body: unknown): Promise<PlainRecord> {
+    /** With `resend`, an order that never reached the cloud, or was refused there, goes out anew under its own key. */
+    async generate(scope: Scope, key: string, body: unknown, { resend = false } = {}): Promise<PlainRecord> {
       // One after the other: of two equal orders at the same moment, the second has to see the first one's receipt.
       const earlier = await inOrder(() => admit(scope, key, body))
-      return earlier ? lookUp(scope, { jobId: earlier.job_id, key }) : send(scope, key, body)
+      if (!earlier) return send(scope, key, body)
+      try {
+        return await lookUp(scope, { jobId: earlier.job_id, key })
+      } catch (error) {
+        if (resend && earlier.job_id === null && statusOf(error) === 404) return send(scope, key, body)
+        throw error
+      }
     },
   }
 }

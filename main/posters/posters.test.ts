@@ -68,6 +68,21 @@ describe('an order is paid once', () => {
     expect(sent.filter(name => name === 'POST jobs')).toHaveLength(1)
   })
 
+  test.each([
+    ['that got lost on its way', cloudError(503, '云端连接中断')],
+    ['that was refused', cloudError(402, '余额不足')],
+  ])('an order %s goes out anew under its own key, for those who wish it', async (_, first) => {
+    const { execute, answers, sent } = await setUp({ 'POST jobs': first })
+    const wish = order('key-00000001')
+    await expect(execute(wish)).rejects.toThrow()
+    answers['POST jobs'] = running()
+    await expect(execute(wish)).rejects.toMatchObject({ status: 404 })
+    expect(await execute({ ...wish, resend: true })).toEqual(running())
+    answers[`GET jobs/${id('c')}`] = running()
+    await execute({ ...wish, resend: true })
+    expect(sent.filter(name => name === 'POST jobs')).toHaveLength(2)
+  })
+
   test('the receipt is on the disk before anything is sent', async () => {
     const { execute, answers, receipt } = await setUp()
     let atSending: unknown

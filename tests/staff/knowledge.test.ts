@@ -114,4 +114,20 @@ journey('what notes are about is learnt, corrected, and never saved over a colle
   await text.fill('周末两点以后才有')
   await press(program, '确定')
   await page.getByRole('cell', { name: '周末两点以后才有' }).waitFor()
+
+  // The refusal brings the newest switches, and what was set on the old ones still doesn't go over them.
+  await press(program, '自动学习')
+  await press(program, '全部关闭')
+  cloud.order({ do: 'colleague', kind: 'reference_learning', record: '' })
+  for (const _ of [1, 2]) {
+    await press(program, '确定')
+    await page.getByRole('dialog').getByRole('alert').waitFor()
+    await expect.poll(() => button(program, '确定').getAttribute('aria-busy')).toBeNull()
+  }
+  await press(program, '取消')
+  await press(program, '自动学习')
+  await page.getByRole('switch', { checked: true }).first().waitFor()
+  await press(program, '全部关闭')
+  await press(program, '确定')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
 })

@@ -1,76 +1,43 @@
-import { savePicture, takePictures } from '../tools/pictures.ts'
 import { journey, patient } from '../support/journey.ts'
-import { press } from '../support/moves.ts'
+import { button, press } from '../support/moves.ts'
 import { loadStaffTemplates } from '#ui/staff/wizard/templates/index.ts'
 
 journey('scratch', patient, async ({ program }) => {
   const { page, cloud } = program
-  const shoot = async (name: string) => {
-    await takePictures(program, undefined, (picture, width, faults) => {
-      savePicture(`/tmp/skills-${name}-${width}.png`, picture)
-      if (faults.length) console.log(name, width, faults.join('\n'))
-    })
-    await page.setViewportSize({ width: 1680, height: 978 })
-  }
   await program.signIn()
   const { TEMPLATE_PRESETS } = await loadStaffTemplates()
-  const preset = Object.values(TEMPLATE_PRESETS)[0]
+  const size = (one: object) => JSON.stringify(one).length
+  const preset = Object.values(TEMPLATE_PRESETS).sort((a, b) => size(b.skills.lead ?? {}) - size(a.skills.lead ?? {}))[0]
   await page.getByRole('link', { name: 'AI客服' }).click()
+  await button(program, 'AI员工').waitFor()
+  cloud.order({ do: 'colleague', kind: 'staff', record: '小麦', data: { ...preset } })
   await press(program, 'AI员工')
-  await page.getByRole('button', { name: /^查看 小麦/ }).waitFor()
-  if (process.env.FULL) cloud.order({ do: 'colleague', kind: 'staff', record: '小麦', data: { skills: preset?.skills } as never })
-  await page.waitForTimeout(4500)
   await press(program, /^查看 小麦/)
   await press(program, '技能矩阵')
-  if (process.env.TOUR) {
-    await press(program, '新手引导')
-    for (const _ of [1, 2, 3]) await page.getByRole('alertdialog').getByRole('button', { name: '下一步' }).click()
-    await page.getByRole('alertdialog', { name: '选一张要发的卡片' }).waitFor()
-    await shoot('tour4')
-    await page.getByRole('alertdialog').getByRole('button', { name: '下一步' }).click()
-    await page.getByRole('alertdialog', { name: '按需修改字段描述' }).waitFor()
-    await shoot('tour5')
-    return
-  }
-  await shoot('filter')
   await press(program, /^获线/)
-  await shoot('lead')
-  await press(program, '添加指定平台')
-  await page.getByRole('menuitem', { name: '抖音', exact: true }).click()
-  await page.getByLabel('抖音第1项消息类型').selectOption('smart_card')
-  await page.getByRole('button', { name: '抖音第1项渠道账号' }).click()
-  await page.getByRole('dialog').getByRole('checkbox').first().check()
-  await page.keyboard.press('Escape')
-  await press(program, '添加指定平台')
-  await page.getByRole('menuitem', { name: '小红书', exact: true }).click()
-  await page.locator('.skill-scroll').evaluate(e => e.scrollTo(0, 100))
-  await shoot('guidance')
-  await page.locator('.skill-scroll').evaluate(e => e.scrollTo(0, 700))
-  await shoot('guidance2')
-  await press(program, '保存')
-  await page.getByText('已保存').first().waitFor()
-  await press(program, /^筛选/)
-  await page.getByRole('button', { name: '自定义条件' }).click()
-  for (const _ of [1, 2, 3]) await press(program, '添加目标解释')
-  for (const token of ['1 目标解释', '且', '(', '2 目标解释', '或', '3 目标解释', ')']) await press(program, token)
-  await page.getByLabel('筛选不符合后动作').selectOption('service')
-  await page.getByLabel('筛选技能开关').check()
-  await page.getByLabel('获线技能开关').check()
-  await page.getByLabel('沉默追问技能开关').check()
-  await shoot('formula')
-  await press(program, '保存')
-  await page.getByText('已保存').first().waitFor()
-  await press(program, '沉默追问')
-  await press(program, '添加指定客户目标')
-  await press(program, '添加条件')
-  await press(program, '添加追问')
-  await page.getByLabel('指定客户1第1次内容方式').selectOption('reference')
-  await shoot('silence')
-  await page.locator('.skill-scroll').evaluate(e => e.scrollTo(0, 900))
-  await shoot('silence2')
-  await press(program, '保存')
-  await page.getByText('已保存').first().waitFor()
-  await press(program, /^信息提取/)
-  await press(program, '添加字段')
-  await shoot('extract')
+  const texts = page.getByRole('region', { name: '编辑·获线' }).getByRole('textbox', { name: '可编辑的 Markdown' })
+  const lengths = (await texts.allInnerTexts()).map(({ length }) => length)
+  console.log(lengths)
+  await texts.nth(lengths.indexOf(Math.max(...lengths))).click()
+  const cdp = await page.context().newCDPSession(page)
+  const events: any[] = []
+  cdp.on('Tracing.dataCollected', ({ value }) => events.push(...value))
+  await cdp.send('Profiler.enable')
+  await cdp.send('Profiler.setSamplingInterval', { interval: 200 })
+  for (const round of [0,1,2,3,4,5]) await page.keyboard.press(round % 2 ? 'Backspace' : 'a')
+  await cdp.send('Profiler.start')
+  const done = new Promise(r => cdp.once('Tracing.tracingComplete', r))
+  await cdp.send('Tracing.start', { categories: 'devtools.timeline,toplevel,blink', transferMode: 'ReportEvents' } as never)
+  const N = 30
+  for (let round = 0; round < N; round++) { await page.keyboard.press(round % 2 ? 'Backspace' : 'a'); await page.waitForTimeout(40) }
+  await cdp.send('Tracing.end')
+  await done
+  const { profile } = await cdp.send('Profiler.stop')
+  const by = new Map<string, number>()
+  for (const e of events) if (e.ph === 'X' && e.tdur) by.set(e.name, (by.get(e.name) ?? 0) + e.tdur / 1000 / N)
+  console.log([...by].sort((a, b) => b[1] - a[1]).slice(0, 24).map(([n, t]) => `${t.toFixed(2)} ${n}`).join('\n'))
+  const self = new Map<string, number>()
+  const nodes = new Map(profile.nodes.map(n => [n.id, n]))
+  profile.samples?.forEach((id, i) => { const n = nodes.get(id); if (!n) return; const k = `${n.callFrame.functionName}:${n.callFrame.url.split('/').pop()}:${n.callFrame.lineNumber}:${n.callFrame.columnNumber}`; self.set(k, (self.get(k) ?? 0) + (profile.timeDeltas?.[i] ?? 0) / 1000 / N) })
+  console.log([...self].sort((a, b) => b[1] - a[1]).slice(0, 25).map(([n, t]) => `${t.toFixed(2)} ${n}`).join('\n'))
 })

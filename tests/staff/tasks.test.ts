@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { journey, patient } from '../support/journey.ts'
-import { button, openTab, press, said } from '../support/moves.ts'
+import { button, openTab, press } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 const API = '/v1/private-customer'
@@ -37,7 +37,7 @@ journey('a task of the library is made once, and a staff member follows it', pat
   const keys = sent(program, 'POST', '/records/smart_task').map(({ key }) => key)
   expect([keys.length, new Set(keys).size]).toEqual([2, 1])
 
-  // What else is unsaved of the staff member stays so, and can be saved afterwards.
+  // What else is unsaved of the staff member stays so, and is asked about before the page is left.
   await press(program, 'AI员工')
   await press(program, /^查看 小麦/)
   await press(program, '智能任务')
@@ -53,17 +53,24 @@ journey('a task of the library is made once, and a staff member follows it', pat
   await dialog.waitFor({ state: 'detached' })
   await row('桂花季').getByText('公共', { exact: true }).waitFor()
   expect(await reception.isChecked()).toBe(false)
-  await press(program, 'AI人设')
-  await press(program, '保存后，继续')
-  await said(program, '已保存')
-
-  await press(program, '智能任务')
+  cloud.order({ do: 'customer', name: '赶路的人', text: '桂花酥还有吗', account: 'douyin' })
   await menu(program, '桂花季操作', '查看')
   await press(program, '去编辑')
+  await press(program, '保存后，继续')
+  await dialog.getByLabel('指定文本').waitFor()
+  expect(sent(program, 'PUT', '/records/staff')).toMatchObject([{ body: { data: { enabled: false } } }])
   await dialog.getByLabel('指定文本').fill('桂花酥下周再来')
   await press(program, '确定')
   await row('桂花季').getByText('桂花酥下周再来').waitFor()
   await menu(program, '桂花季操作', '删除')
   await row('桂花季').waitFor({ state: 'detached' })
-  await button(program, '发本周价目操作').waitFor()
+  await button(program, '发本周价目操作').waitFor({ timeout: 5000 }).catch(async error => {
+    await page.screenshot({ path: '/tmp/tasks-fail2.png' })
+    const { writeFileSync } = await import('node:fs')
+    writeFileSync('/tmp/tasks-fail2.html', await page.content())
+    throw error
+  })
+  await press(program, '对话')
+  await page.getByRole('region', { name: '聊天列表' }).getByRole('button', { name: '赶路的人' }).click()
+  await page.getByRole('list', { name: '对话内容' }).getByText('桂花酥售完了').waitFor()
 })

@@ -2,7 +2,7 @@ import type { SnapshotSource } from '#common/account.ts'
 import type { GrowthContextSnapshot, GrowthTaskInput } from '#common/articles/tasks.ts'
 import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import { formatContext } from '#common/format-context.ts'
-import { sha256 } from '../platform/draft-payload.ts'
+import { sha256 } from '../sha256.ts'
 import { ContextSnapshotError } from './error.ts'
 import { validateTask } from './task.ts'
 

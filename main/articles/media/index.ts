@@ -35,8 +35,8 @@ export type MediaRequest = {
 export type MediaStep = { state: MediaState; status: 'pending' | 'succeeded'; image?: GrowthImage }
 export type GrowthMedia = (request: MediaRequest, scope: SessionScope) => Promise<MediaStep>
 
-/** A failure after which the same keys lead nowhere any more. */
-const spent = (sentence: string) => Object.assign(new Failure(sentence), { retryFresh: true })
+/** Marks a failure after which the same keys lead nowhere any more. */
+const spent = (error: unknown) => Object.assign(error as Error, { retryFresh: true })
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
@@ -54,7 +54,7 @@ async function chooseRatio(ask: Ask, { spec, cover }: MediaRequest): Promise<str
 async function findPlan(ask: Ask, key: string): Promise<PlainRecord | null | undefined> {
   try {
     const { status, result } = await ask({ action: 'plan_status', key })
-    if (status === 'failed') throw spent('图片方案生成失败，请重试')
+    if (status === 'failed') throw spent(new Failure('图片方案生成失败，请重试'))
     return status === 'succeeded' && isRecord(result) ? result : null
   } catch (error) {
     if (statusOf(error) === 404) return undefined
@@ -66,7 +66,7 @@ async function orderPlan(ask: Ask, key: string, brief: unknown): Promise<PlainRe
   try {
     return await ask({ action: 'prepare', key, body: { brief } })
   } catch (error) {
-    if (settlementBy(usualSettling, error) === 'refused') throw error
+    if (settlementBy(usualSettling, error) === 'refused') throw spent(error)
     return null
   }
 }
@@ -96,8 +96,13 @@ export function createGrowthMedia({
   async function order(ask: Ask, { key, cover }: MediaRequest, state: MediaState, { revision }: CoverWish) {
     const wordless = { approved_copy: { headline: '', body: '' }, revision }
     const body = { plan_id: state.planId, index: 0, ...(cover && wordless) }
-    const { id } = await ask({ action: 'generate', key: `wg-image-${key}`, body })
-    return { ...state, jobId: textOf(id) }
+    try {
+      const { id } = await ask({ action: 'generate', key: `wg-image-${key}`, body, resend: true })
+      return { ...state, jobId: textOf(id) }
+    } catch (error) {
+      // The plan isn't there any more, and neither is an order.
+      throw statusOf(error) === 404 ? spent(error) : error
+    }
   }
 
   async function fetchPicture(ask: Ask, { spec, cover }: MediaRequest, assetId: string, model: string) {
@@ -119,7 +124,7 @@ export function createGrowthMedia({
     if (!jobId) return { status: 'pending', state: await order(ask, request, state, wish) }
 
     const job = await ask({ action: 'status', job_id: jobId })
-    if (job.status === 'failed' || job.status === 'cancelled') throw spent('图片生成未完成，请重试')
+    if (job.status === 'failed' || job.status === 'cancelled') throw spent(new Failure('图片生成未完成，请重试'))
     const assetId = textOf(job.artifact_id)
     if (job.status !== 'succeeded' || !assetId) return { status: 'pending', state }
     const model = textOf(isRecord(job.receipt) && job.receipt.model) || textOf(job.model)

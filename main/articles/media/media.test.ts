@@ -75,7 +75,13 @@ test.each([
 test.each<[string, Record<string, unknown>, MediaState, object]>([
   ['图片生成服务暂不可用，请稍后重试', { capabilities: { enabled: false } }, {}, {}],
   ['图片服务暂无可用画幅，请稍后重试', { capabilities: { enabled: true, ratios: ['0:1', 'x'] } }, {}, {}],
-  ['需求不完整', { prepare: Object.assign(new Error('需求不完整'), { status: 422 }) }, {}, {}],
+  ['需求不完整', { prepare: Object.assign(new Error('需求不完整'), { status: 422 }) }, {}, { retryFresh: true }],
+  [
+    '方案不存在',
+    { generate: Object.assign(new Error('方案不存在'), { status: 404 }) },
+    { planId: 'p' },
+    { retryFresh: true },
+  ],
   ['图片方案生成失败，请重试', { plan_status: { status: 'failed' } }, { planSubmitted: true }, { retryFresh: true }],
   ['图片生成未完成，请重试', { status: { status: 'cancelled' } }, { planId: 'p', jobId: 'j' }, { retryFresh: true }],
 ])('%s', async (message, answers, state, marks) => {

@@ -6,10 +6,10 @@ import {
   type StageName,
 } from '#common/articles/method/index.ts'
 import type { GrowthTaskInput, SnapshotArticle } from '#common/articles/tasks.ts'
+import { sha256 } from '../sha256.ts'
 import type { GrowthTask } from '../tasks/records.ts'
 import { EXPRESSION_CORE, expressionRules } from './expression.ts'
 import { prompts } from './prompts.ts'
-import { sha256 } from './stages.ts'
 import { selectedThemeRules, selectedWritingRules } from './writing-rules.ts'
 
 type Section = 'plan' | 'write' | 'edit' | 'review' | 'variants' | 'visual' | 'layout' | 'detect' | 'expression_audit'

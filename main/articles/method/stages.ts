@@ -1,8 +1,6 @@
-import { createHash } from 'node:crypto'
 import type { StageName } from '#common/articles/method/index.ts'
 import type { GrowthTaskInput } from '#common/articles/tasks.ts'
-
-export const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
+import { sha256 } from '../sha256.ts'
 
 /** What the user reads of each stage. Pictures and screenshots follow the text and are no stages of the agent. */
 export const stageLabels: Readonly<Record<StageName | 'media' | 'screenshot', string>> = {

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { type ArticleBlock, isText, walkBlocks } from '#common/articles/blocks.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { renderWechat } from '#common/articles/render/index.ts'
@@ -6,6 +5,7 @@ import { codePointLength } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { limiter } from '#common/queues.ts'
 import type { ImageImport } from '../outside/images.ts'
+import { sha256 } from '../sha256.ts'
 import { isLostPicture } from '../store/pictures.ts'
 
 const MOST_TITLE = 32
@@ -29,8 +29,6 @@ export type DraftPayload = {
   images: Record<string, string>
   intent: string
 }
-
-export const sha256 = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex')
 
 function keyOf(dataUrl: string): string {
   const [, type, data = ''] = /^data:image\/(png|jpeg);base64,([A-Za-z0-9+/]+={0,2})$/.exec(dataUrl) ?? []

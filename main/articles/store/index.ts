@@ -1,9 +1,9 @@
-import { createHash, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import { copyFile, link, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { validateDesign } from '#common/articles/design.ts'
 import { visibleChars } from '#common/articles/plain-text.ts'
-import { type ArticleKind, untitled } from '#common/articles/records.ts'
+import { type ArticleKind, articleMoved, untitled } from '#common/articles/records.ts'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
 import { FALLBACK_THEME, palettes } from '#common/articles/themes/palettes.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
@@ -11,6 +11,7 @@ import { isWhole, type PlainRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { privateFolder, writeAtomic } from '#platform/node/index.ts'
+import { sha256 } from '../sha256.ts'
 import { createPictureFiles } from './pictures.ts'
 import { emptyStore, type GrowthStoreData, isGrowthKey, isStoreOf, isWriting, type StoredArticle } from './records.ts'
 
@@ -18,8 +19,7 @@ const MOST_HISTORY = 20
 const MOST_TITLE = 200
 
 /** Where everything of one user's articles lies. */
-export const ownerFolder = (root: string, ownerId: string) =>
-  join(root, createHash('sha256').update(ownerId).digest('hex'))
+export const ownerFolder = (root: string, ownerId: string) => join(root, sha256(ownerId))
 
 /** How the main file was found. Only one that is sound may take the backup's place. */
 type Condition = 'sound' | 'missing' | 'damaged' | 'unreadable'
@@ -146,7 +146,7 @@ export function createGrowthStore(root: string, ownerId: string) {
     saveArticle: (id: string, revision: string, patch: PlainRecord): Promise<StoredArticle> =>
       update(async data => {
         const article = articleOf(data, id)
-        if (article.revisionId !== revision) throw new Failure('文章已在其它页面更新，请重新打开后继续')
+        if (article.revisionId !== revision) throw new Failure(articleMoved)
         const writing = patch.writing ?? article.writing ?? {}
         if (!isWriting(writing)) throw new Failure('写作设置无效')
         const stored = article.design ?? null

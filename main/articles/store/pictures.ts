@@ -1,8 +1,8 @@
-import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '#common/checks.ts'
 import { privateFolder, usableFile, writeAtomic } from '#platform/node/index.ts'
+import { sha256 } from '../sha256.ts'
 
 const types = new Map([
   ['png', 'png'],
@@ -105,7 +105,7 @@ export function createPictureFiles(folder: string) {
     const bytes = Buffer.from(encoded, 'base64')
     // What isn't written in the usual way wouldn't come back as it was.
     if (bytes.length === 0 || bytes.toString('base64') !== encoded) return null
-    const name = `${createHash('sha256').update(bytes).digest('hex')}.${ending}`
+    const name = `${sha256(bytes)}.${ending}`
     if (!kept.has(name)) {
       const path = join(await privateFolder(folder), name)
       if (!(await usableFile(path))) await writeAtomic(path, bytes)

@@ -4,7 +4,7 @@ import { isId, isRecord, matches } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { type ContextSources, createWechatGrowthContextBuilder } from '../context/snapshot.ts'
 import { abstractImages, snapshotMethod, stagesFor } from '../method/index.ts'
-import { sha256 } from '../platform/draft-payload.ts'
+import { sha256 } from '../sha256.ts'
 import type { GrowthStoreData, StoredArticle } from '../store/records.ts'
 import type { CoverReference, StagedTask } from './records.ts'
 

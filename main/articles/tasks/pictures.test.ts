@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { Failure } from '#common/failure.ts'
@@ -42,6 +42,32 @@ test('a picture that fails holds up no other, and a retry makes only that one', 
   await expect(again()).rejects.toThrow('没有可重试的配图')
   await edit('改了')
   expect((await article()).messages).toHaveLength(2)
+})
+
+test('a picture outlives a lost poll; after long trouble a retry finds the order that was paid', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const lost = new Failure('云端连接中断', { status: 503 })
+  let isAway = false
+  const { media, orders } = fakeMedia(({ state, spec }) =>
+    isAway && state.jobId && spec.alt === '图0' ? lost : undefined,
+  )
+  const { generate, article, run, toEnd } = await setUpTasks(fakeHost([...answers]), { media })
+  const { key } = await generate(write)
+  while (orders.length === 0) await run('task', { key })
+  isAway = true
+  for (const _ of [1, 2]) await expect(run('task', { key })).rejects.toThrow('云端连接中断')
+  expect(await run('state')).toMatchObject({ tasks: [{ status: 'pending' }] })
+
+  vi.advanceTimersByTime(120_000)
+  expect(await toEnd(key)).toMatchObject({ status: 'succeeded', mediaFailures: 1 })
+  expect(order((await article()).blocks)).toBe('文文图1文图2')
+  isAway = false
+  const { articleId, revisionId } = await article()
+  await run('retryMedia', { key, articleId, revisionId })
+  expect(await toEnd(key)).toMatchObject({ status: 'succeeded', mediaFailures: 0 })
+  expect(order((await article()).blocks)).toBe('文图0文图1文图2')
+  expect(orders).toHaveLength(3)
 })
 
 test('stopping keeps the text and the pictures that are there', async () => {

@@ -9,9 +9,11 @@ import { applyResult, pictureBlock, recordConversation } from './article.ts'
 import { ended, type MediaItem, type TaskRecord } from './records.ts'
 import { mergeRows } from './rows.ts'
 
+export const pictureFailed = '图片生成未完成，请重试'
+
 export type MediaOutcome = { answer: MediaStep } | { error: unknown }
 
-type IllustratedTask = TaskRecord & { mediaItems: MediaItem[] }
+export type IllustratedTask = TaskRecord & { mediaItems: MediaItem[] }
 /** Pictures for the text; an image or a cover is a task's only one. */
 export const isIllustrated = (task: TaskRecord): task is IllustratedTask => task.mediaItems !== undefined
 
@@ -23,6 +25,10 @@ const itemRow = (items: MediaItem[], place: number, state: StageRow['state'], de
   ...{ id: `media-${place}`, label: `配图 ${place + 1}/${items.length}` },
   ...{ state, detail },
 })
+
+/** Whether the user is told already that this picture is being made. */
+export const isToldOf = ({ stages }: TaskRecord, place: number) =>
+  stages.some(({ id, state }) => id === `media-${place}` && state === 'running')
 
 const unfinished = ({ status }: MediaItem) => status !== 'succeeded'
 
@@ -40,7 +46,7 @@ function afterOutcome(item: MediaItem, outcome: MediaOutcome): MediaItem {
   }
   const { error } = outcome
   const retryFresh = isRecord(error) && error.retryFresh === true
-  const sentence = sentenceOf(error, '图片生成未完成，请重试')
+  const sentence = sentenceOf(error, pictureFailed)
   return { ...item, status: 'failed', error: sentence, ...(retryFresh && { retryFresh }) }
 }
 

@@ -101,7 +101,11 @@ export function ended(task: StoredTask, status: GrowthTaskStatus, change: Partia
 }
 
 /** Ends the task with the failure's own sentence. A result that failed a check can never be accepted later. */
-export function failedBy(task: StoredTask, error: unknown): TaskRecord {
+export function failedBy(
+  task: StoredTask,
+  error: unknown,
+  otherwise = '生成内容格式不完整，请保留当前稿件后重试',
+): TaskRecord {
   const { result, ...record } = ended(task, 'failed')
-  return { ...record, message: sentenceOf(error, '生成内容格式不完整，请保留当前稿件后重试') }
+  return { ...record, message: sentenceOf(error, otherwise) }
 }

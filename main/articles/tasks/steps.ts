@@ -6,7 +6,17 @@ import { codeOf, Failure, messageOf, statusOf } from '#common/failure.ts'
 import type { GrowthMedia, MediaState, MediaStep } from '../media/index.ts'
 import type { Capture } from '../outside/capture.ts'
 import type { GrowthStoreData, StoredArticle } from '../store/records.ts'
-import { afterItem, afterPicture, finishPictures, isIllustrated, itemKey, type MediaOutcome } from './pictures.ts'
+import {
+  afterItem,
+  afterPicture,
+  finishPictures,
+  type IllustratedTask,
+  isIllustrated,
+  isToldOf,
+  itemKey,
+  type MediaOutcome,
+  pictureFailed,
+} from './pictures.ts'
 import { publicTask } from './public-task.ts'
 import { ended, failedBy, isActive, type StagedTask, type StoredTask, type TaskRecord } from './records.ts'
 import type { Work } from './schedule.ts'
@@ -49,6 +59,9 @@ const isAway = (error: unknown) => codeOf(error) === hostNotStarted
 /** A picture that was paid for goes on without us: what only got lost on the way is asked for again. */
 const endsOnlyTheStep = (error: unknown) =>
   statusOf(error) === 408 || statusOf(error) >= 500 || (isRecord(error) && error.mediaTransferRetryable === true)
+
+/** How long trouble with one picture keeps the text and the other pictures waiting. */
+const PATIENCE_MS = 120_000
 
 /** The picture is still being made: there is nothing new to store. */
 const isWaiting = (answer: MediaStep, state: MediaState) =>
@@ -98,35 +111,47 @@ export function createSteps({ agent, media, capture }: StepOptions) {
     return isActive(changed) ? send(work, turn.task) : changed
   }
 
-  async function pictures(work: Work, task: TaskRecord): Promise<PublicTask> {
-    if (!media) throw new Failure('图片生成服务连接失败，请重试')
+  /** The one picture of a cover or an image task. */
+  async function picture(work: Work, media: GrowthMedia, task: TaskRecord): Promise<PublicTask> {
     const { scope } = work
-    if (!isIllustrated(task)) {
-      const { key, mediaSpec: spec = { prompt: '', alt: '' }, mediaState: state = {}, coverReference, input } = task
-      const coverFeedback = input.coverFeedback ?? ''
-      const request = { key, spec, state, cover: input.workflow === 'cover', coverFeedback, reference: coverReference }
-      let answer: MediaStep
-      try {
-        answer = await media(request, scope)
-        scope.check()
-      } catch (error) {
-        if (endsOnlyTheStep(error)) throw error
-        return change(work, current => failedBy(current, error))
-      }
-      if (isWaiting(answer, state)) return publicTask(task)
-      return change(work, (current, article) => afterPicture(current, answer, article))
+    const { key, mediaSpec: spec = { prompt: '', alt: '' }, mediaState: state = {}, coverReference, input } = task
+    const coverFeedback = input.coverFeedback ?? ''
+    const request = { key, spec, state, cover: input.workflow === 'cover', coverFeedback, reference: coverReference }
+    let answer: MediaStep
+    try {
+      answer = await media(request, scope)
+      scope.check()
+    } catch (error) {
+      if (endsOnlyTheStep(error)) throw error
+      return change(work, current => failedBy(current, error, pictureFailed))
     }
+    if (isWaiting(answer, state)) return publicTask(task)
+    return change(work, (current, article) => afterPicture(current, answer, article))
+  }
 
+  /** Since when the steps of a picture have only met trouble on the way, by the picture's key. */
+  const troubles = new Map<string, number>()
+
+  /** The next picture of an article. */
+  async function illustration(work: Work, media: GrowthMedia, task: IllustratedTask): Promise<PublicTask> {
+    const { scope } = work
     const place = task.mediaItems.findIndex(({ status }) => status === 'pending')
     const item = task.mediaItems[place]
     if (!item) return change(work, (_, article) => finishPictures(task, article))
     const { spec, state } = item
-    const outcome = await media({ key: itemKey(task, place, item), spec, state }, scope).then(
+    const key = itemKey(task, place, item)
+    const outcome = await media({ key, spec, state }, scope).then(
       (answer): MediaOutcome => ({ answer }),
       (error: unknown): MediaOutcome => ({ error }),
     )
     scope.check()
-    if ('answer' in outcome && isWaiting(outcome.answer, state)) return publicTask(task)
+    if ('error' in outcome && endsOnlyTheStep(outcome.error)) {
+      const since = troubles.get(key) ?? Date.now()
+      troubles.set(key, since)
+      if (Date.now() - since < PATIENCE_MS) throw outcome.error
+    }
+    troubles.delete(key)
+    if ('answer' in outcome && isWaiting(outcome.answer, state) && isToldOf(task, place)) return publicTask(task)
     return change(work, (_, article) => afterItem(task, place, outcome, article))
   }
 
@@ -137,7 +162,9 @@ export function createSteps({ agent, media, capture }: StepOptions) {
       const task = taskOf(await work.store.read(), work.key)
       work.scope.check()
       if (!isActive(task)) return publicTask(task)
-      return isStaged(task) ? stage(work, task) : pictures(work, task)
+      if (isStaged(task)) return stage(work, task)
+      if (!media) throw new Failure('图片生成服务连接失败，请重试')
+      return isIllustrated(task) ? illustration(work, media, task) : picture(work, media, task)
     },
 
     /** Stops a task. During the pictures, the text and those that are there stay. */

@@ -47,6 +47,7 @@ const reads = [
   ...['/smart-cards/resources', '/smart-cards?q=&channel_id=&offset=0&limit=100', '/channel-cards/resources'],
   ...['/settings/conversation_rules', '/settings/clue_identify', '/reports/resources', '/usage/exports'],
   ...['/conversation-resources/staff', `/usage?start=${today}&end=${today + DAY - 1}`, '/records/smart_task?limit=1'],
+  ...['/smart-tasks?limit=100&offset=0', '/staff-field-catalog', '/reference-learning', '/records/reference?limit=20'],
 ]
 
 test('a first visit finds a busy shop and an empty one, and nobody finds the shop of another', async () => {

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { Field, Input, Segments, Tab, TabList, TabPanel, Tabs, Textarea } from '#ui/kit/parts/index.ts'
 import { useGrowthPage } from '../page/context.ts'
 import { briefTabs } from './settings.ts'
@@ -8,12 +9,15 @@ import { useWriterSettings } from './use-settings.ts'
 export function BriefTabs() {
   const page = useGrowthPage()
   const [{ tab }, change] = useWriterSettings()
+  const tabs = useRef<HTMLDivElement>(null)
   function open(place: string) {
+    // In a small window what it opens lies below the edge.
+    tabs.current?.scrollIntoView({ behavior: 'smooth' })
     page.set({ topic: null })
     change({ tab: briefTabs[Number(place)] })
   }
   return (
-    <Tabs className="brief" value={String(briefTabs.findIndex(each => each === tab))} onValueChange={open}>
+    <Tabs ref={tabs} className="brief" value={String(briefTabs.indexOf(tab))} onValueChange={open}>
       <TabList aria-label="写作方式">
         {briefTabs.map((each, place) => (
           <Tab key={each} value={String(place)}>

@@ -4,7 +4,7 @@ import type { GrowthWriting, writingSwitches } from '#common/articles/records.ts
 export type WriterSettings = Required<GrowthWriting>
 export type WriterSwitch = (typeof writingSwitches)[number]
 
-export const briefTabs = ['AI 选题', '自定义', '文章仿写'] as const
+export const briefTabs: readonly string[] = ['AI 选题', '自定义', '文章仿写']
 export const articleLengths = ['长文', '短文', '自定义'] as const
 export const engines = ['快速', '深度'] as const
 export const writingModes = ['原生', '自由'] as const

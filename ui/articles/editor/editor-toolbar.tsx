@@ -20,9 +20,10 @@ import {
   Underline,
   Undo2,
 } from 'lucide-react'
-import { type MouseEvent, useCallback, useState } from 'react'
+import { type MouseEvent, memo, useCallback, useState } from 'react'
 import { NativeSelect, oneStop, Tool } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
+import type { EditorControls } from './article-editor.ts'
 import { ColourTool } from './colour-tool.tsx'
 import { editorFontSizes } from './document/index.ts'
 import { InsertDialog } from './insert-dialog.tsx'
@@ -64,14 +65,18 @@ const keepFocus = (event: MouseEvent) => {
 }
 
 /** The formatting of the open article, for the write view's top bar. It wraps where it has no room. */
-export function EditorToolbar({ editor: { controls, preview } }: { editor: ArticleEditor }) {
+export const EditorToolbar = ({ editor: { controls, preview } }: { editor: ArticleEditor }) => (
+  <Toolbar controls={controls} locked={preview !== null} />
+)
+
+/** What a generation writes changes nothing here. */
+const Toolbar = memo(({ controls, locked }: { controls: EditorControls; locked: boolean }) => {
   const { runEditorAction } = controls
   const { fontSize, pressed } = useStore(controls.toolbar)
   const [insertion, setInsertion] = useState<Insertion | null>(null)
   const paint = useCallback((colour: string) => runEditorAction('foreColor', colour), [runEditorAction])
   const mark = useCallback((colour: string) => runEditorAction('hiliteColor', colour), [runEditorAction])
   const sizes = editorFontSizes.map(String)
-  const locked = preview !== null
 
   const tool = ({ label, icon: Icon, command, value, toggles }: ToolRow) => (
     <Tool
@@ -118,4 +123,4 @@ export function EditorToolbar({ editor: { controls, preview } }: { editor: Artic
       {insertion && <InsertDialog controls={controls} insertion={insertion} onClose={() => setInsertion(null)} />}
     </div>
   )
-}
+})

@@ -119,7 +119,10 @@ test('one press begins one generation; what can’t begin is told and leaves the
   await generation.start('write', { instruction: '写' })
   expect([told(), page.store.read().dialog]).toEqual([['请先等待本次生成结束'], 'length'])
   delete fake.refusals.generate
-  await Promise.all([generation.start('write', { instruction: '写' }), generation.start('title', { instruction: '写' })])
+  await Promise.all([
+    generation.start('write', { instruction: '写' }),
+    generation.start('title', { instruction: '写' }),
+  ])
   await generation.start('write', { instruction: '写' })
   expect([fake.tasks.size, page.store.read().dialog]).toEqual([1, null])
 })

@@ -1,4 +1,5 @@
 import { Copy, Download, Eraser, FilePlus2, Heading, History, ImagePlus, type LucideIcon, Send } from 'lucide-react'
+import { memo } from 'react'
 import type { ArticleCover } from '#common/articles/records.ts'
 import { Spinner } from '#ui/kit/parts/index.ts'
 import { act, useArticle, useGeneration, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
@@ -15,7 +16,7 @@ const isCurrentCover = (cover: ArticleCover | undefined) =>
   cover?.textPolicy === 'none' && cover.rendition === 'native-wide-v3'
 
 /** What can be done with an article that has a text. */
-export function ArticleActions() {
+export const ArticleActions = memo(() => {
   const page = useGrowthPage()
   const { start } = useGeneration()
   const { syncArticle } = usePlatform()
@@ -67,4 +68,4 @@ export function ArticleActions() {
         ))}
     </aside>
   )
-}
+})

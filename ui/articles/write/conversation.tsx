@@ -1,4 +1,5 @@
 import { ChevronDown, Plus } from 'lucide-react'
+import { memo } from 'react'
 import { type ArticleMessage, untitled } from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { Button, Failure } from '#ui/kit/parts/index.ts'
@@ -12,7 +13,7 @@ import { useFollowEnd } from '../tasks/use-follow-end.ts'
 import { Composer } from './composer.tsx'
 
 /** What is asked of the writing assistant, and what it answers. */
-export function Conversation({ selectedBlocks }: { selectedBlocks(): string[] }) {
+export const Conversation = memo(({ selectedBlocks }: { selectedBlocks(): string[] }) => {
   const page = useGrowthPage()
   const title = useArticle(article => article?.title)
   const name = title && title !== untitled ? title : '新建写作'
@@ -31,7 +32,7 @@ export function Conversation({ selectedBlocks }: { selectedBlocks(): string[] })
       <Composer selectedBlocks={selectedBlocks} />
     </aside>
   )
-}
+})
 
 /** Stands for a generation until the article service has taken it. */
 const asked: FollowedTask = { key: '', status: 'prepared', stages: [], plannedStages: [], mediaFailures: 0 }

@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, memo } from 'react'
 import { Button, NativeSelect, oneStop, StepFooter } from '#ui/kit/parts/index.ts'
 import { BriefTabs } from '../brief/brief-tabs.tsx'
 import { CONTENT_CATEGORIES, recommendedStyle, WRITING_STYLES, writerReady } from '../brief/settings.ts'
@@ -9,7 +9,7 @@ import { isBusy, seeksTopics } from '../tasks/rules.ts'
 import { themeEntry } from '../themes/gallery/index.ts'
 
 /** What shapes the article: whose it is, how it sounds and looks, and what it is about. */
-export function WriterSettings() {
+export const WriterSettings = memo(() => {
   const [{ category }, change] = useWriterSettings()
   const name = useCurrentAccount()?.name
   return (
@@ -41,7 +41,7 @@ export function WriterSettings() {
       <Start />
     </aside>
   )
-}
+})
 
 function WritingStyle() {
   const [{ style }, change] = useWriterSettings()

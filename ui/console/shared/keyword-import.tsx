@@ -91,7 +91,7 @@ function Import(props: Omit<KeywordImportProps, 'open'>) {
     <>
       <DialogTitle>{title}</DialogTitle>
       <DialogDescription>{description}</DialogDescription>
-      <Tabs value={tab} onValueChange={show}>
+      <Tabs className="stack" value={tab} onValueChange={show}>
         <TabList aria-label="导入方式">
           <Tab value="text">文本批量录入</Tab>
           <Tab value="csv">CSV 文件导入</Tab>

@@ -16,7 +16,8 @@ export type ScrollTabsProps = {
 /** Below this line of the scroller a section hasn't begun yet. */
 const LINE = 70
 
-function scrollerOf(element: Element): Element {
+/** What scrolls the element; the page where nothing else does. */
+export function scrollerOf(element: Element): Element {
   let parent = element.parentElement
   while (parent && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement
   return parent ?? document.documentElement

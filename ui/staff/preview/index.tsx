@@ -17,7 +17,7 @@ export function StaffPreviewDialog({ open, record, onClose }: StaffPreviewDialog
       <DialogContent className="staff-preview" aria-describedby={undefined} closeLabel="关闭窗口">
         <DialogTitle className="beside">
           <StaffPortrait id={record.id} />
-          <span className="cut">
+          <span className="cut" title={record.name}>
             <span className="only-spoken">对话预览 · </span>
             {record.name}
           </span>

@@ -1,3 +1,4 @@
+import '#ui/console/shared/thread/thread.css'
 import { Trash2 } from 'lucide-react'
 import type { StaffPreview, StaffPreviewMessage } from '#common/staff/preview.ts'
 import { AssetImage } from '#ui/console/shared/files/asset-image.tsx'
@@ -29,6 +30,9 @@ const PreviewMessageImage = ({ id, previewId }: { id: string; previewId: string 
 
 const sourceOf = (label: string) => (label === '开场白' ? `使用 ${label}` : `使用 ${label} 技能`)
 
+/** Some events tell a word of the platform's, others nothing. */
+const eventText = (content: string) => (content === 'mutual_follow' ? '互相关注' : content || '事件')
+
 /** What was said, the customer's own words at the right: that is whom the merchant plays. */
 export function PreviewMessages(props: PreviewMessagesProps) {
   const { preview, staffId, sending, answering, locked, onDelete } = props
@@ -50,7 +54,7 @@ export function PreviewMessages(props: PreviewMessagesProps) {
             // biome-ignore lint/suspicious/noArrayIndexKey: a message has no other name than its place
             <li key={index} className={isEvent ? 'event' : isStaff ? 'staff' : 'customer'}>
               {isEvent ? (
-                <p className="small quiet">{content || '事件'}</p>
+                <p className="small quiet">{eventText(content)}</p>
               ) : (
                 <>
                   {isStaff && <StaffPortrait id={staffId} size={32} />}

@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react'
+import { taskDataOf } from '#common/staff/stored.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { deleteRecord } from '#ui/console/shared/requests/request.ts'
@@ -22,7 +23,8 @@ export function PublicTaskList({ initialEdit }: PublicTaskListProps) {
   const { busy, remove } = useRemoval('删除失败')
   const refresh = useConsoleRefresh()
 
-  function namesOf({ data: { staff_ids = [] } }: SmartTask): string {
+  function namesOf(task: SmartTask): string {
+    const { staff_ids = [] } = taskDataOf(task)
     const names = staff.items.filter(({ id }) => staff_ids.includes(id)).map(({ name }) => name)
     return names.join('、') || (staff.loading && staff_ids.length > 0 ? '…' : '-')
   }

@@ -2,6 +2,7 @@ import { ChevronDown, Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
+import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { deleteRecord } from '#ui/console/shared/requests/request.ts'
 import { Button, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
@@ -39,6 +40,7 @@ export function StaffTaskTab({ staff, onStaffSaved, onEditPublic }: StaffTaskTab
   const [viewed, setViewed] = useState<SmartTask | null>(null)
   const { busy, remove } = useRemoval('操作失败')
   const refresh = useConsoleRefresh()
+  const { navigate } = useEditorGuard()
 
   return (
     <section className="tasks" aria-label="智能任务">
@@ -92,7 +94,11 @@ export function StaffTaskTab({ staff, onStaffSaved, onEditPublic }: StaffTaskTab
       />
       <SmartTaskEditor editing={editing} staffId={staff.id} onClose={onClose} onSaved={() => void refresh()} />
       <PublicTaskPicker open={picking} staff={staff} onClose={() => setPicking(false)} onSaved={onStaffSaved} />
-      <PublicTaskDetail task={viewed} onClose={() => setViewed(null)} onEdit={onEditPublic} />
+      <PublicTaskDetail
+        task={viewed}
+        onClose={() => setViewed(null)}
+        onEdit={task => navigate(() => onEditPublic(task))}
+      />
     </section>
   )
 }

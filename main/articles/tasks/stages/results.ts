@@ -52,10 +52,14 @@ function checkLayout(task: StagedTask, result: WithText): void {
 }
 
 /** The article as it was, with only the chosen paragraphs of the answer. */
-function editedParagraphs(task: StagedTask, result: WithText, earlier: ArticleBlock[]): WithText {
+function editedParagraphs(task: StagedTask, result: WithText, earlier: ArticleBlock[], wordsOnly: boolean): WithText {
   if (result.blocks.length !== earlier.length) throw new Failure('局部修改改变了段落数量，原稿已保留')
   const places = selectedPlaces(task)
-  const blocks = earlier.map((block, place) => (places.includes(place) && result.blocks[place]) || block)
+  const blocks = earlier.flatMap((block, place) => {
+    const edited = places.includes(place) && result.blocks[place]
+    if (!edited) return [block]
+    return wordsOnly ? withoutImages([edited]) : [edited]
+  })
   return { ...result, blocks, title: task.context.article?.title ?? result.title }
 }
 
@@ -72,10 +76,11 @@ function checkedArticle(task: StagedTask, answer: WithText): WithText {
   const { workflow, constraints } = task.input
   if (task.phase === 'layout') checkLayout(task, answer)
   let result = { ...answer, blocks: shownBlocks(task, answer.blocks) }
-  if (constraints.imagePolicy === 'off' && workflow !== 'deai')
-    result = { ...result, blocks: withoutImages(result.blocks) }
+  const wordsOnly = constraints.imagePolicy === 'off' && workflow !== 'deai'
   const earlier = shownBlocks(task, task.context.article?.blocks ?? [])
-  if (constraints.editScope === 'block_ids') result = editedParagraphs(task, result, earlier)
+  // "不要配图" is said of the chosen paragraphs: the pictures elsewhere stay.
+  if (constraints.editScope === 'block_ids') result = editedParagraphs(task, result, earlier, wordsOnly)
+  else if (wordsOnly) result = { ...result, blocks: withoutImages(result.blocks) }
   if (constraints.imagePolicy !== 'off') checkPictures(constraints.imagePolicy, earlier, result)
   return result
 }

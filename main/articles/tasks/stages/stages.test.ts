@@ -79,6 +79,15 @@ test('only the chosen paragraph changes, and pictures come back in their places'
   host.tell(key, { status: 'succeeded', answer: written('新题', [paragraph('变'), blocks[1], paragraph('新')]) })
   await toEnd(key)
   expect(await article()).toMatchObject({ title: '原题', blocks: [paragraph('一'), picture('a'), paragraph('新')] })
+
+  const wordsOnly = await generate({
+    instruction: '这段重写，不要配图',
+    constraints: { editScope: 'block_ids', blockIds: ['block-0'] },
+  })
+  const first = { ...paragraph('头'), children: [{ text: '头' }, blocks[1]] }
+  host.tell(wordsOnly.key, { status: 'succeeded', answer: written('原题', [first, blocks[1], paragraph('新')]) })
+  await toEnd(wordsOnly.key)
+  expect((await article()).blocks).toMatchObject([paragraph('头'), picture('a'), paragraph('新')])
 })
 
 test('the writing is shown as it comes, and what isn’t whole yet does no harm', async () => {

@@ -1,10 +1,10 @@
 import type { StaffData } from '#common/staff/records.ts'
-import { type Heard, type Memory, respond } from '../staff/respond.ts'
+import { fieldsToAsk, type Heard, type Memory, respond } from '../staff/respond.ts'
 import { staffAt } from '../staff/staff-at.ts'
 import type { Files } from '../store/files.ts'
-import type { Desk, Records, Row } from '../store/records.ts'
+import type { Desk, Row } from '../store/records.ts'
 import { contactsIn, learnFields } from './contacts.ts'
-import { isOpen, say } from './talks.ts'
+import { isOpen, leave, say, waitingIn } from './talks.ts'
 
 type Talk = Row<'conversation'>
 type Place = Pick<Desk, 'records' | 'workspace' | 'now'>
@@ -24,30 +24,26 @@ function pausesAt({ pause_keywords, pause_keyword_enabled = true }: StaffData, t
   return pause_keyword_enabled && keywords.some(keyword => text.includes(keyword))
 }
 
-/** Leaves a conversation to whoever of the shop takes it. */
-const leave = (records: Records, talk: Talk) =>
-  records.touch(talk, { data: { ...talk.data, mode: 'waiting', pause_reason: 'paused' } })
-
-/** The staff member's part after the customer's last message. */
+/** The staff member's part after all that the customer has written meanwhile. */
 function answer(place: Place, files: Files, talk: Talk, staff: Row): void {
-  const { records, now } = place
-  const messages = talk.messages ?? []
-  const last = messages.at(-1)
-  if (last?.role !== 'user') return
-  const customer = records.get('customer', talk.data.customer_id)
-  const channel = records.get('channel', talk.data.channel_id)
-  const type = last.data.asset_id ? 'image' : 'text'
-  const isFirst = messages.every(({ role }) => role === 'user')
-  const heard: Heard = { type, content: last.content, isFirst, ...contactsIn(records, last.content) }
+  const { records } = place
+  const waiting = waitingIn(talk)
+  const customer = records.find('customer', talk.data.customer_id)
+  const channel = records.find('channel', talk.data.channel_id)
+  if (!waiting.length || !customer || !channel) return
   const member = staffAt(place, files, staff, { channel })
-  if (!member.data.enabled || pausesAt(member.data, last.content)) {
+  const content = waiting.flatMap(message => message.content || []).join('\n')
+  if (pausesAt(member.data, content)) {
     leave(records, talk)
     return
   }
-  const before = knownOf(customer, talk.memory, heard)
-  const { says, memory, leaves } = respond(member, before, heard)
-  const learnt = Object.entries(memory.fields).filter(([key, value]) => before.fields[key] !== value)
-  learnFields(records, customer, Object.fromEntries(learnt), now)
+  const isPicture = !content && waiting.some(({ data }) => data.message_type === 'image')
+  const heard: Heard = {
+    ...{ type: isPicture ? 'image' : 'text', content, ...contactsIn(records, content) },
+    isFirst: waiting.length === talk.messages?.length,
+  }
+  const { says, memory, leaves } = respond(member, knownOf(customer, talk.memory, heard), heard)
+  learnFields(records, customer, fieldsToAsk(member.data), memory.fields)
   let answered = records.touch(talk, { memory })
   for (const { content, ...data } of says)
     answered = say(place, answered, { role: 'assistant', content, data, status: 'sent' })

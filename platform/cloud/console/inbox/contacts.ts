@@ -1,4 +1,5 @@
 import type { CustomerData } from '#common/console/customers.ts'
+import type { StaffField } from '#common/staff/skills.ts'
 import type { Records, Row } from '../store/records.ts'
 
 type Contacts = { phone?: string; wechat?: string }
@@ -42,16 +43,20 @@ export function learnContacts(records: Records, { id }: Row<'customer'>, { phone
   records.save(customer, customer.version, { data: withContacts({ ...data, fields }, now) })
 }
 
-/** Puts the answers to a staff member's questions on the name card. */
+/** Puts what a staff member has asked for on the name card, which gets a place for it where it has none. */
 export function learnFields(
   records: Records,
   { id }: Row<'customer'>,
-  learnt: Record<string, string>,
-  now: number,
+  asked: readonly StaffField[],
+  told: Record<string, string>,
 ): void {
-  const asked = Object.entries(learnt).filter(([key]) => !['phone', 'wechat', 'target'].includes(key))
-  if (!asked.length) return
   const customer = records.get('customer', id)
-  const fields = { ...customer.data.fields, ...Object.fromEntries(asked) }
-  records.save(customer, customer.version, { data: withContacts({ ...customer.data, fields }, Math.floor(now / 1000)) })
+  const fields = { ...customer.data.fields }
+  const learnt = asked.filter(({ key }) => told[key] && !fields[key])
+  for (const { key, name, rule } of learnt) {
+    fields[key] = told[key] ?? ''
+    const isKnown = records.list('field').some(({ data }) => data.key === key)
+    if (!isKnown) records.add('field', name, { key, type: '文本', description: rule, options: [] })
+  }
+  if (learnt.length) records.save(customer, customer.version, { data: { ...customer.data, fields } })
 }

@@ -47,6 +47,10 @@ export function say(
   })
 }
 
+/** Leaves a conversation to whoever of the shop takes it. */
+export const leave = (records: Records, talk: Talk): Talk =>
+  records.touch(talk, { data: { ...talk.data, mode: 'waiting', pause_reason: 'paused' } })
+
 /** A customer writes: into the conversation that is open on this account, or into a new one. Nobody hears the blocked. */
 export function hear(
   place: Place,
@@ -62,12 +66,14 @@ export function hear(
   const open = records
     .list('conversation')
     .find(talk => isOpen(talk) && talk.data.customer_id === customer.id && talk.data.channel_id === channelId)
-  const staff = records
-    .list('staff')
-    .map(row => ({ id: row.id, data: staffDataOf(row) }))
-    .find(({ data }) => data.enabled && data.channel_ids.includes(channelId))
+  const working = records.list('staff').flatMap(row => {
+    const { enabled, channel_ids } = staffDataOf(row)
+    return enabled ? { id: row.id, channel_ids } : []
+  })
+  const staff = working.find(({ channel_ids }) => channel_ids.includes(channelId))
+  const isLeft = open?.data.mode === 'ai' && !working.some(({ id }) => id === open.data.staff_id)
   const talk =
-    open ??
+    (open && isLeft ? leave(records, open) : open) ??
     records.add(
       'conversation',
       customer.name,
@@ -79,7 +85,7 @@ export function hear(
 }
 
 /** The customer's messages that nobody has answered yet. */
-function waitingIn({ messages = [] }: Talk): ConversationMessage[] {
+export function waitingIn({ messages = [] }: Talk): ConversationMessage[] {
   const answered = messages.findLastIndex(({ role }) => role !== 'user')
   return messages.slice(answered + 1)
 }

@@ -1,4 +1,10 @@
-import type { StaffPreview, StaffPreviewMessage, StaffPreviewSent } from '#common/staff/preview.ts'
+import type { PlainRecord } from '#common/checks.ts'
+import {
+  PREVIEW_EVENTS,
+  type StaffPreview,
+  type StaffPreviewMessage,
+  type StaffPreviewSent,
+} from '#common/staff/preview.ts'
 import type { Core } from '../../core/core.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
 import { newId } from '../../core/secrets.ts'
@@ -18,7 +24,16 @@ type Preview = {
   version: number
   at: number
   memory: Memory
+  /** The staff member has left the rest to people. */
+  ended?: boolean
   data: Required<Omit<StaffPreview['data'], 'fields'>>
+}
+
+/** An event as the talk shows it: whence the customer comes, or what the platform tells. */
+function eventText({ event_type, content }: PlainRecord): string {
+  if (event_type === 'event_redbook_platform_event') return '互相关注'
+  const name = PREVIEW_EVENTS.find(([type]) => type === event_type)?.[1]
+  return [name, String(content).trim()].filter(Boolean).join('：')
 }
 
 /** Where somebody talks to a staff member as a customer would, for a day. */
@@ -42,11 +57,16 @@ export const previewRoutes = (on: On, { store }: Pick<Core, 'store'>, files: Fil
 
   /** The staff member's part, after whatever the customer has just done. */
   function answered(desk: Desk, preview: Preview, heard: Heard): Preview {
-    const staff = staffAt(desk, files, desk.records.get('staff', preview.staff), { preview: preview.data.card_type })
-    const { says, memory, leaves } = respond(staff, preview.memory, heard)
+    const { staff: id, data, memory: before, ended: hasEnded } = preview
+    const staff = staffAt(desk, files, desk.records.get('staff', id), { preview: data.card_type })
+    const {
+      says,
+      memory,
+      leaves: ended,
+    } = hasEnded ? { says: [], memory: before, leaves: true } : respond(staff, before, heard)
     const messages: Message[] = says.map(said => ({ role: 'assistant', ...said }))
-    if (leaves) messages.push({ role: 'assistant', content: 'AI 停止接待', message_type: 'event' })
-    return { ...preview, memory, data: { ...preview.data, messages: [...preview.data.messages, ...messages] } }
+    if (ended) messages.push({ role: 'assistant', content: 'AI 停止接待', message_type: 'event' })
+    return { ...preview, memory, ended, data: { ...data, messages: [...data.messages, ...messages] } }
   }
   function hear(
     desk: Desk,
@@ -62,12 +82,11 @@ export const previewRoutes = (on: On, { store }: Pick<Core, 'store'>, files: Fil
     const now = answered(desk, { ...preview, data: { ...data, messages, requests } }, heard)
     return { preview: put(now), status: 'succeeded' }
   }
-  const started = (desk: Desk, preview: Preview): Preview =>
-    answered(
-      desk,
-      { ...preview, memory: { fields: {} }, data: { ...preview.data, messages: [], started: true } },
-      { type: 'start', content: '' },
-    )
+  /** As before its first word. */
+  const anew = (preview: Preview, started: boolean): Preview => ({
+    ...{ ...preview, memory: { fields: {} }, ended: false },
+    data: { ...preview.data, messages: [], started, requests: {} },
+  })
 
   return [
     on('POST', '/previews', (desk, { body }) => {
@@ -85,13 +104,9 @@ export const previewRoutes = (on: On, { store }: Pick<Core, 'store'>, files: Fil
       const chosen = { ...preview, data }
       switch (body.action) {
         case 'start':
-          return put(started(desk, chosen))
+          return put(answered(desk, anew(chosen, true), { type: 'start', content: '' }))
         case 'reset':
-          return put({
-            ...chosen,
-            memory: { fields: {} },
-            data: { ...data, messages: [], started: false, requests: {} },
-          })
+          return put(anew(chosen, false))
         case 'delete_message':
           return put({
             ...chosen,
@@ -126,7 +141,7 @@ export const previewRoutes = (on: On, { store }: Pick<Core, 'store'>, files: Fil
       (desk, { params, body, key }) => {
         const preview = get(desk, params.id)
         checkVersion(body.expected_version, preview.version)
-        return hear(desk, preview, key, { type: 'event', content: String(body.content) })
+        return hear(desk, preview, key, { type: 'event', content: eventText(body) })
       },
       create,
     ),

@@ -103,7 +103,7 @@ export function hireTeam(
   reference('节日礼盒', [cards[4], ended], '顾客想送客户或亲戚。礼盒20盒以上可以定制腰封，多等三天，不加钱。')
   reference(notes[0][0], [cards[0]], notes[0][1], { is_summarized: true })
 
-  const menu = files.sample(workspace, 'shop.jpg', '本周价目.jpg', { scope: 'enterprise' }).id
+  const picture = files.shipped(workspace, 'photo-edit/bakery.webp', '本周柜台.webp', { scope: 'enterprise' })
   const nameCard = records.list('card').find(({ data }) => data.type === 'contact_card')?.id
   const everybody = [first.id, business]
   const task = (name: string, data: PlainRecord) =>
@@ -122,8 +122,8 @@ export function hireTeam(
   const says = (...lines: string[]) => lines.map(line => `顾客说：${line}`).join('\n')
 
   task('发本周价目', {
-    ...{ keywords: ['菜单', '价目表', '价格表'], message_type: 'image', asset_id: menu },
-    advice_text: '这是本周的价目，想要哪款直接告诉我就行。',
+    ...{ keywords: ['菜单', '价目表', '价格表'], message_type: 'image', asset_id: picture.id },
+    advice_text: '本周的都在柜台里：六寸蛋糕188元，海盐卷9元，可颂14元。想要哪款直接告诉我就行。',
   })
   task('怎么到店', {
     keywords: ['怎么走', '导航', '怎么过去'],

@@ -1,13 +1,13 @@
 import type { PlainRecord } from '#common/checks.ts'
 import type { Kind } from '../store/kinds.ts'
 import type { Records, Row } from '../store/records.ts'
-import { bindStaff, linkTask, tasksOf } from './links.ts'
+import { bindStaff, idsIn, linkTask, tasksOf } from './links.ts'
 
 const without = (data: PlainRecord, name: string) =>
   Object.fromEntries(Object.entries(data).filter(([member]) => member !== name))
 
 function cardsOf(records: Records, { data }: Row) {
-  return (data.card_ids as string[]).map(id => {
+  return idsIn(data.card_ids).map(id => {
     const card = records.find('card', id)
     return { id, name: card?.name ?? '已删除的笔记', active: card !== undefined && !card.data.ended }
   })
@@ -19,7 +19,7 @@ export const staffKinds: Readonly<Record<string, Kind>> = {
     // The tasks tell whose they are.
     keeps: data => without(data, 'task_ids'),
     made(records, { id }, { task_ids }) {
-      for (const taskId of (task_ids ?? []) as string[]) {
+      for (const taskId of idsIn(task_ids)) {
         const task = records.find('smart_task', taskId)
         if (task?.data.type === 'public') linkTask(records, task, id, true)
       }

@@ -1,4 +1,5 @@
 import type { Desk, Records, Row } from '../store/records.ts'
+import { idsIn } from './links.ts'
 
 const LEARNING_MS = 4000
 
@@ -35,11 +36,11 @@ export function setLearning({ records, now }: Desk, items: readonly { channel_id
 
 /** Writes down what an account's newest note says that no reference tells of yet. */
 export function learnNotes({ records, now, userId }: Desk): void {
-  const { row } = learningOf(records)
+  const [row] = records.list('reference_learning')
   if (row?.due === undefined || row.due > now) return
   records.touch(row, { due: undefined })
-  const known = new Set(records.list('reference').flatMap(({ data }) => data.card_ids))
-  for (const channel_id of row.data.next as string[]) {
+  const known = new Set(records.list('reference').flatMap(({ data }) => idsIn(data.card_ids)))
+  for (const channel_id of idsIn(row.data.next)) {
     const note = notesOf(records, channel_id).findLast(({ id }) => !known.has(id))
     if (!note) continue
     const data = { content_type: 'note_card', channel_id, card_ids: [note.id], description: summaryOf(note) }

@@ -7,7 +7,7 @@ import type { Records, Row } from '../store/records.ts'
  * is told from there, so the two can't disagree.
  */
 
-const idsIn = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : [])
+export const idsIn = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : [])
 
 export const staffOf = ({ data }: Row): string[] => idsIn(data.staff_ids)
 export const spacesOf = ({ data }: Row): string[] => idsIn(data.knowledge_ids)

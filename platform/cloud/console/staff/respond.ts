@@ -59,7 +59,8 @@ function turnOf(data: StaffData, memory: Memory): 'filter' | 'lead' | 'service' 
 }
 const names = { filter: '筛选', lead: '获线', service: '服务' }
 
-function fieldsToAsk({ fields, skills }: StaffData): StaffField[] {
+/** What the staff member asks customers for, beside a way to reach them. */
+export function fieldsToAsk({ fields, skills }: StaffData): StaffField[] {
   const collected = skills?.service?.mode === 'collect' ? (skills.service.fields ?? []) : []
   return [...fields, ...(skills?.lead?.fields ?? []), ...collected].filter(({ key, mode }) => key && mode === 'active')
 }
@@ -67,7 +68,7 @@ function fieldsToAsk({ fields, skills }: StaffData): StaffField[] {
 function learn(data: StaffData, { fields, asked = '' }: Memory, { type, content, phone, wechat }: Heard): Memory {
   const told: Memory['fields'] = { ...fields, ...(phone && { phone }), ...(wechat && { wechat }) }
   if (type !== 'text') return { fields: told, asked }
-  const isAnswer = !phone && !wechat && !isQuestion(content)
+  const isAnswer = content && !phone && !wechat && !isQuestion(content)
   if (isAnswer && fieldsToAsk(data).some(({ key }) => key === asked)) told[asked] = content
   if (isOn(data, 'filter') && !fields.target) {
     if (data.skills?.filter?.exclude_ads && isAdvert(content)) told.target = ADVERT
@@ -150,7 +151,7 @@ export function respond(staff: Staff, before: Memory, heard: Heard): Answer {
     .concat(known.flatMap(id => spaces[id] ?? []))
   const answer = () => {
     if (heard.phone || heard.wechat) return '好的，已经记下了，店里会尽快跟您联系。'
-    if (type === 'image') return '图片收到了，我看一下。'
+    if (!content) return '收到了，我看一下。'
     if (isGreeting(content)) return '您好，请问有什么可以帮您？'
     if (isThanks(content)) return '不客气，有需要随时说。'
     if (fieldsToAsk(data).some(({ key }) => memory.fields[key] !== before.fields[key])) return '好的，记下了。'

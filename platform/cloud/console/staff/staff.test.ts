@@ -97,8 +97,17 @@ test('a preview answers by what was saved last, keeps each answer once, and ends
     messages: [{ label: '开场白' }, {}, { content: expect.stringContaining('358元') }, {}, {}],
   })
 
-  await save(staff, { opening: '今天有新品' })
-  expect((await start()).data.messages).toMatchObject([{ content: '今天有新品' }])
+  await save(staff, { opening: '今天有新品', after_lead: 'stop' })
+  const { id, version, data } = await start()
+  expect(data.messages).toMatchObject([{ content: '今天有新品' }])
+  const event = { event_type: 'event_douyin_im_enter', content: '', expected_version: version }
+  await post(`/previews/${id}/events`, event)
+  await post(`/previews/${id}/messages`, { text: '13712345678' })
+  const { preview: ended } = await post(`/previews/${id}/messages`, { text: '十寸蛋糕多少钱' })
+  expect(ended.data.messages.slice(1)).toMatchObject([
+    ...[{ message_type: 'event', content: '抖音-顾客进入私信窗口' }, { label: '开场白' }, {}, { label: '获线' }],
+    ...[{ message_type: 'event' }, { role: 'user' }, { message_type: 'event', content: 'AI 停止接待' }],
+  ])
   pass(86_401_000)
   token = local.signIn()
   expect(await send('GET', `/previews/${first.id}`)).toMatchObject({ status: 410 })
@@ -121,6 +130,8 @@ test('in the inbox a task answers, a pause keyword calls for people, and who is 
   expect((await read(`/conversations/${asked.id}`)).customer.data.fields).toEqual({ quantity: '四十份' })
   expect((await customer('甲', '我要转人工')).data).toMatchObject({ mode: 'waiting', last_message: '我要转人工' })
 
+  await customer('乙', '在吗')
   await save(await named('staff', '阿桂'), { enabled: false })
-  expect((await customer('乙', '怎么走')).data).toMatchObject({ mode: 'waiting', last_message: '怎么走' })
+  for (const name of ['乙', '丙'])
+    expect((await customer(name, '怎么走')).data).toMatchObject({ mode: 'waiting', last_message: '怎么走' })
 })

@@ -47,6 +47,13 @@ export function createFiles({ assets }: Pick<Core, 'assets'>) {
     /** A picture that came from elsewhere; nobody is called for it. */
     sample: (workspace: Workspace, sample: string, name: string, more: Partial<Asset> = {}) =>
       assets.fromSample(sample, described(workspace, name, { media_type: 'image', ...more })),
+    /** One of the program's own pictures. */
+    shipped: (workspace: Workspace, path: string, name: string, more: Partial<Asset>) =>
+      assets.fromBytes(
+        readFileSync(assets.shipped(path)),
+        described(workspace, name, { media_type: 'image', ...more }),
+        { format: path.slice(path.lastIndexOf('.') + 1), duration: 0 },
+      ),
     get,
     bytes,
     remove: ({ id }: Workspace, asset: unknown) => assets.remove(id, String(asset)),

@@ -4,7 +4,7 @@ import { validateBlocks } from '#common/articles/validate.ts'
 import { isElement } from './nodes.ts'
 
 type Shown = {
-  /** One text a top-level node. */
+  /** One text a block. */
   texts: string[]
   /** Where the page was when it began to scroll, and where to. */
   from: number
@@ -17,7 +17,6 @@ const streaming = new WeakMap<HTMLElement, Shown>()
 /** How far from the end the reader may be and still follow the text, in pixels. */
 const NEAR_END = 48
 
-const textOf = (node: Node) => (isElement(node) ? node.outerHTML : (node.textContent ?? ''))
 const isCalm = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 function appear(node: Node): void {
@@ -64,15 +63,24 @@ function alike(before: readonly string[], now: readonly string[]): [start: numbe
 
 /** Draws what differs from these texts, and returns the new ones. */
 function draw(body: HTMLElement, before: readonly string[], blocks: readonly ArticleBlock[], comesUp: boolean) {
-  const template = body.ownerDocument.createElement('template')
-  template.innerHTML = validateBlocks(blocks).map(blockHtml).join('')
-  const fresh = [...template.content.childNodes]
-  const texts = fresh.map(textOf)
+  const texts = validateBlocks(blocks).map(blockHtml)
   const old = [...body.childNodes]
-  const [start, end] = old.length === before.length ? alike(before, texts) : [0, 0]
+  const template = body.ownerDocument.createElement('template')
+  const parse = (from: number, to: number) => {
+    template.innerHTML = texts.slice(from, to).join('')
+    return [...template.content.childNodes]
+  }
+  let [start, end] = old.length === before.length ? alike(before, texts) : [0, 0]
+  let fresh = parse(start, texts.length - end)
+  // Bare texts side by side become one node: then no node stands for a block.
+  if (fresh.length !== texts.length - end - start) {
+    start = 0
+    end = 0
+    fresh = parse(0, texts.length)
+  }
   const gone = old.slice(start, old.length - end)
   const next = old[old.length - end] ?? null
-  for (const [at, node] of fresh.slice(start, fresh.length - end).entries()) {
+  for (const [at, node] of fresh.entries()) {
     const place = gone[at]
     if (place) body.replaceChild(node, place)
     else body.insertBefore(node, next)
@@ -82,7 +90,7 @@ function draw(body: HTMLElement, before: readonly string[], blocks: readonly Art
     if (grows && node.textContent?.startsWith(written)) grow(node, written.length)
     else appear(node)
   }
-  for (const node of gone.slice(fresh.length - end - start)) node.remove()
+  for (const node of gone.slice(fresh.length)) node.remove()
   return texts
 }
 
@@ -112,8 +120,10 @@ export function streamArticlePreview(
   const isNear = page.scrollHeight - page.scrollTop - page.clientHeight < NEAR_END
   const isOnTheWay = shown !== undefined && page.scrollTop > shown.from && page.scrollTop < shown.to
   const texts = draw(body, shown?.texts ?? article.map(blockHtml), preview, true)
-  body.contentEditable = 'false'
-  body.setAttribute('aria-busy', 'true')
+  if (!shown) {
+    body.contentEditable = 'false'
+    body.setAttribute('aria-busy', 'true')
+  }
   const to = page.scrollHeight - page.clientHeight
   streaming.set(body, { texts, from: page.scrollTop, to })
   if (!shown || isNear || isOnTheWay) page.scrollTo({ top: to, behavior: shown && !isCalm() ? 'smooth' : 'instant' })

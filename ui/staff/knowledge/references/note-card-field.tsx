@@ -26,6 +26,8 @@ export function NoteCardField({ channelId, value, known = [], disabled, onChange
   const cards = (data?.configured !== false && data?.items) || []
   const isThere = !channelId || (data && data.configured !== false)
   const nameOf = (id: string) => [...cards, ...known].find(card => card.id === id)?.name ?? '笔记卡片（请核对授权）'
+  // What has ended on the account can still be taken out.
+  const ended = value.filter(id => !cards.some(card => card.id === id)).map(id => ({ id, name: nameOf(id) }))
   return (
     <>
       <ChecklistPicker
@@ -41,7 +43,7 @@ export function NoteCardField({ channelId, value, known = [], disabled, onChange
             <CardCatalogNotice catalog={catalog} loading="正在读取笔记卡片…" unconfigured="该账号的卡片服务尚未配置" />
           )
         }
-        options={cards}
+        options={[...cards, ...ended]}
         most={MOST_CARDS}
         value={value}
         disabled={disabled}

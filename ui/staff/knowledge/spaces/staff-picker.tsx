@@ -60,6 +60,7 @@ export function StaffPicker({ items, value, disabled, onChange }: StaffPickerPro
           ref={field}
           className="input staff-picker"
           onClick={() => {
+            if (disabled) return
             turn(true)
             input.current?.focus()
           }}

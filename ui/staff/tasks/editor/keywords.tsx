@@ -11,6 +11,9 @@ const importWords = {
   pick: '点击上传 CSV 文件',
 }
 
+/** A long list would push the rest of the form out of reach. */
+const SHORT = 10
+
 export type TaskKeywordsProps = {
   keywords: readonly string[]
   onChange(keywords: string[]): void
@@ -23,6 +26,8 @@ export function TaskKeywords({ keywords, onChange, onFailure }: TaskKeywordsProp
   /** Null while nothing is being added. */
   const [typed, setTyped] = useState<string | null>(null)
   const [importing, setImporting] = useState(false)
+  const [whole, setWhole] = useState(false)
+  const hidden = whole ? 0 : Math.max(0, keywords.length - SHORT)
 
   function add() {
     if (!typed?.trim()) return
@@ -53,11 +58,20 @@ export function TaskKeywords({ keywords, onChange, onFailure }: TaskKeywordsProp
           </tr>
         </thead>
         <tbody>
-          {keywords.map((keyword, index) => (
+          {hidden > 0 && (
+            <tr>
+              <td colSpan={2}>
+                <Button variant="link" onClick={() => setWhole(true)}>
+                  显示前面的{hidden}个
+                </Button>
+              </td>
+            </tr>
+          )}
+          {keywords.slice(hidden).map((keyword, place) => (
             <tr key={keyword}>
               <td>{keyword}</td>
               <td>
-                <Tool label={`删除关键词${keyword}`} onClick={() => onChange(keywords.toSpliced(index, 1))}>
+                <Tool label={`删除关键词${keyword}`} onClick={() => onChange(keywords.toSpliced(hidden + place, 1))}>
                   <Trash2 className="icon" />
                 </Tool>
               </td>

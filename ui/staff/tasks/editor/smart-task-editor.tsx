@@ -4,6 +4,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { TASK_LEAD_SCOPES, TASK_SCOPES } from '#common/staff/vocabularies.ts'
 import { Options } from '#ui/console/shared/options.tsx'
+import { useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
 import { workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-idempotent-record-save.ts'
 import {
@@ -70,6 +71,7 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
   const [imageBusy, setImageBusy] = useState(false)
   const [failure, setFailure] = useState('')
   const saveOnce = useIdempotentRecordSave()
+  const refreshOf = useConsoleRefreshOf()
   const channels = useCatalogue('channel')
   const locked = saving || imageBusy
   function change(part: Partial<TaskForm>) {
@@ -92,6 +94,8 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
       onSaved(saved)
     } catch (error) {
       setFailure(cleanBridgeError(error, '保存失败'))
+      // Whoever opens it anew after a colleague's change gets that one.
+      void refreshOf('smart-tasks')
     } finally {
       setSaving(false)
     }

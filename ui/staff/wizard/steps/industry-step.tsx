@@ -21,7 +21,7 @@ export function IndustryStep({ scenes, data, held, creating, unclear, onChange, 
   return (
     <>
       <StepHead title="选择 AI 员工 所在的行业" />
-      <MediaGrid label="行业" least={136}>
+      <MediaGrid label="行业">
         {Object.keys(scenes).map(industry => (
           <MediaCard
             key={industry}
@@ -36,7 +36,7 @@ export function IndustryStep({ scenes, data, held, creating, unclear, onChange, 
         <MediaCard
           picture={
             <span className="staff-generic">
-              <PersonaPortrait persona="Vensu" size={88} />
+              <PersonaPortrait persona="Vensu" size={140} />
             </span>
           }
           ratio="3 / 2"

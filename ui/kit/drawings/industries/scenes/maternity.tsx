@@ -43,7 +43,7 @@ export default () => (
     <Frame x={690} y={180} width={140} height={90}>
       <path d="M40 46c0-14 18-14 18 0s-18 14-18 0zM82 46c0-14 18-14 18 0s-18 14-18 0zM46 70h48" />
     </Frame>
-    <Lamp x={640} cord={90} fill="var(--sheet)" />
+    <Lamp x={900} cord={70} fill="var(--sheet)" />
     <Mobile />
     <path d="M900 470h220v12H900zM912 482v254M1108 482v254" fill="var(--draw-clay)" />
     <path d="M912 560c20-30 176-30 196 0v90H912z" fill="var(--sheet)" />

@@ -1,0 +1,98 @@
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+const API = '/v1/private-customer'
+
+async function openList(program: RunningProgram) {
+  await program.signIn()
+  await program.page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, 'AI员工')
+  await button(program, '查看 小麦 详情').waitFor()
+}
+
+journey(
+  'a staff member is hired once though the answer is lost, and can be talked to',
+  patient,
+  async ({ program }) => {
+    const { page, cloud } = program
+    await openList(program)
+    // The templates' texts are long: they come with the wizard.
+    const tables = () =>
+      page.evaluate(() => performance.getEntriesByType('resource').filter(({ name }) => /\/tables-/.test(name)).length)
+    const before = await tables()
+    await press(program, '新增')
+    await press(program, '教育培训')
+    expect(await tables()).toBe(before + 1)
+    await page.getByRole('group', { name: '场景' }).getByRole('button', { name: '职业技能' }).click()
+    for (const _ of [1, 2]) await press(program, '下一步')
+    const fields = page.getByRole('list', { name: '收集字段' }).getByRole('checkbox')
+    expect(await fields.and(page.locator(':checked')).count()).toBe(5)
+    expect(await fields.and(page.locator(':disabled')).count()).toBe(7)
+    await press(program, '跳过，不收集')
+    for (const _ of [1, 2, 3]) await press(program, '下一步')
+    await page.getByPlaceholder('给 TA 起个好记的名字').fill('招生小满')
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/staff` })
+    await press(program, '马上创建')
+    await said(program, '提交结果待确认，请查询原创建请求。')
+    expect(await button(program, '上一步').isDisabled()).toBe(true)
+    await press(program, '查询原创建请求')
+    await press(program, '进入员工详情页')
+    await press(program, '关闭引导')
+
+    await press(program, '预览')
+    await press(program, '开始对话')
+    const input = page.getByPlaceholder('请输入消息')
+    await input.fill('我的电话是13812345678')
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/previews/<id>/messages` })
+    await input.press('Enter')
+    await button(program, '查询本次结果').waitFor()
+    expect(await input.inputValue()).toBe('我的电话是13812345678')
+    await press(program, '查询本次结果')
+    await button(program, '查询本次结果').waitFor({ state: 'detached' })
+    expect(await input.inputValue()).toBe('')
+    expect(await page.getByText('我的电话是13812345678', { exact: true }).count()).toBe(1)
+    await press(program, '顾客信息')
+    await page.getByRole('dialog', { name: '顾客信息' }).getByText('13812345678', { exact: true }).waitFor()
+    await page.keyboard.press('Escape')
+    await press(program, '关闭窗口')
+
+    await press(program, '返回员工列表')
+    await button(program, '查看 招生小满 详情').waitFor()
+    expect(await button(program, '查看 招生小满 详情').count()).toBe(1)
+  },
+)
+
+journey('staff are copied once, switched on what is newest, and let go', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openList(program)
+  const choose = async (name: string, entry: string) => {
+    await press(program, `${name}操作`)
+    await page.getByRole('menuitem', { name: entry, exact: true }).click()
+  }
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/staff` })
+  await choose('小麦', '复制')
+  await page.locator('.toast.danger').waitFor()
+  await choose('小麦', '复制')
+  await said(program, '复制成功')
+  await button(program, '查看 小麦_副本 详情').waitFor()
+  expect(await button(program, '查看 小麦_副本 详情').count()).toBe(1)
+  const reception = page.getByRole('switch', { name: '小麦_副本接待开关' })
+  expect(await reception.isChecked()).toBe(false)
+
+  cloud.order({ do: 'colleague', kind: 'staff', record: '小麦_副本', data: { opening: '同事写的' } })
+  await reception.click()
+  await page.locator('.toast.danger').nth(1).waitFor()
+  expect(await reception.isChecked()).toBe(false)
+  await reception.click()
+  await page.getByRole('switch', { name: '小麦_副本接待开关', checked: true }).waitFor()
+
+  await choose('小麦_副本', '删除')
+  await press(program, '确认删除')
+  await said(program, '删除成功')
+  await button(program, '查看 小麦_副本 详情').waitFor({ state: 'detached' })
+  await press(program, '列表视图')
+  await page.getByRole('row', { name: /小麦/ }).click()
+  await button(program, '返回员工列表').waitFor()
+})

@@ -1,0 +1,77 @@
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { button, openTab, press, said } from '../support/moves.ts'
+
+journey('the skills are arranged, saved and found again', patient, async ({ program }) => {
+  const { page } = program
+  await program.signIn()
+  await page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, 'AI员工')
+  const open = async () => {
+    await press(program, /^查看 小麦/)
+    await press(program, '技能矩阵')
+  }
+  const save = async () => {
+    await press(program, '保存')
+    await page.locator('.toast.done').last().waitFor()
+  }
+  await open()
+
+  // Conditions are put together by pressing; knowledge of its own begins empty, which isn't the same as none.
+  await press(program, '自定义条件')
+  for (const _ of [1, 2, 3]) await press(program, '添加目标解释')
+  for (const token of ['1 目标解释', '且', '(', '2 目标解释', '或', '3 目标解释', ')']) await press(program, token)
+  await press(program, '定位光标4')
+  expect(await button(program, ')').isDisabled()).toBe(true)
+  await page.getByLabel('筛选默认判断轮次').fill('')
+  await page.getByLabel('筛选默认判断轮次').pressSequentially('6')
+  await press(program, '业务知识 未设置专属知识')
+  await page.getByRole('tab', { name: '业务知识', selected: true }).waitFor()
+  await press(program, '添加技能专属知识')
+  await save()
+
+  // Another type of card is another matter for each account.
+  await press(program, /^获线/)
+  await press(program, '添加指定平台')
+  await page.getByRole('menuitem', { name: '抖音', exact: true }).click()
+  await button(program, '请先选择消息类型').waitFor()
+  const type = page.getByLabel('抖音第1项消息类型')
+  await type.selectOption('抖音留资卡')
+  await press(program, '抖音第1项渠道账号')
+  await page.getByRole('dialog').getByRole('checkbox').first().check()
+  await page.keyboard.press('Escape')
+  await said(program, '已读取多张卡片，自动选择规则待核验')
+  await type.selectOption('抖音预约卡')
+  await page.getByText('选择渠道账号（可多选，选完自动匹配卡片）').waitFor()
+  expect(await button(program, /^移除账号/).count()).toBe(0)
+  await save()
+
+  // Another skill isn't opened over unsaved words.
+  await openTab(program, '话术库')
+  const scripts = page.getByRole('group', { name: '获线·话术库' }).getByRole('textbox')
+  await scripts.fill('方便留个电话吗')
+  await press(program, '服务')
+  const question = page.getByRole('dialog', { name: '有未保存的更改' })
+  await question.getByRole('button', { name: '关闭' }).click()
+  expect(await scripts.innerText()).toBe('方便留个电话吗')
+  await press(program, '服务')
+  await question.getByRole('button', { name: '保存后，继续' }).click()
+  await page.getByRole('region', { name: '编辑·服务' }).waitFor()
+
+  await press(program, '返回员工列表')
+  await open()
+  await button(program, '业务知识 0 个知识库').waitFor()
+  const formula = await page.getByRole('group', { name: '组合公式' }).innerText()
+  expect(formula.replace(/目标解释|[│\s]/g, '')).toBe('1且(2或3)')
+  expect(await page.getByLabel('筛选默认判断轮次').inputValue()).toBe('6')
+  await press(program, '移除技能专属知识，使用默认业务知识')
+  await save()
+  await press(program, /^获线/)
+  expect(await scripts.innerText()).toBe('方便留个电话吗')
+  expect(await type.inputValue()).toBe('appointment_card')
+  await press(program, '关闭技能编辑')
+  await press(program, '返回员工列表')
+  await open()
+  await expect.poll(() => button(program, '业务知识 未设置专属知识').count()).toBe(3)
+  await said(program, '符合目标')
+})
