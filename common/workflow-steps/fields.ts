@@ -12,6 +12,7 @@ import {
   portraitFields,
   record,
   text,
+  videoModeWords,
   voiceDesignFields,
   whole,
 } from './objects.ts'
@@ -56,11 +57,9 @@ export const stepFields = {
   voice_id: asset('本账号音色'),
   bgm_id: asset('背景音乐'),
   material_id: asset('替换用的服装或背景图片'),
-  mode: text(
-    'video 步骤：creative 创意视频，motion 动作迁移，omni 全能复刻，product_oral 商品口播，product_showcase 商品展示，' +
-      'store_visit 探店；remix 步骤：oral 口播视频，audio 配音音频，text 文案配音',
-    { enum: [...videoModes, 'oral', 'audio', 'text'] },
-  ),
+  mode: text(`video 步骤：${videoModeWords}；remix 步骤：oral 口播视频，audio 配音音频，text 文案配音`, {
+    enum: [...videoModes, 'oral', 'audio', 'text'],
+  }),
   commerce: commerceFields,
   model_id: text('morvia_media_capabilities 返回的模型编号；不填用该模式的默认模型'),
   prompt: text('完整的视频提示词；新建声音时为8至500字的声音描述'),

@@ -1,4 +1,6 @@
+import { videoModes } from '../agent/media.ts'
 import type { Parameter } from '../agent/parameter.ts'
+import { creationModeLabels } from '../creation/modes.ts'
 import { deliveryChoices, emotionFiles } from '../creation/voice.ts'
 import { portraitBeautySchema } from '../portrait/catalog.ts'
 
@@ -22,6 +24,9 @@ export const record = (description: string, properties: Record<string, Parameter
   properties,
   additionalProperties: false,
 })
+
+/** What the ways to make a video mean, for those who choose among them. */
+export const videoModeWords = videoModes.map(mode => `${mode} ${creationModeLabels[mode]}`).join('，')
 
 /** What a product or store video is told beside its references. */
 export const commerceFields = record('商品或门店视频的设置', {

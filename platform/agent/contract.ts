@@ -46,8 +46,8 @@ export type Execution = {
 
 export type Tool<Arguments = Record<string, unknown>, Value = unknown> = {
   name: string
-  /** What the user reads; the name without one. */
-  label?: string
+  /** What the user reads, perhaps by what is asked for; the name without one. */
+  label?: string | ((args: Record<string, unknown>) => string)
   description: string
   parameters: Record<string, Parameter>
   output?: { schema?: Parameter; render(args: Arguments, value: Value): ContentPart[] | string }

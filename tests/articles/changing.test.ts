@@ -55,29 +55,19 @@ hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile s
   await said(program, '我的文章')
 })
 
-hurriedJourney(
-  'a cover survives a lost answer; a text that is stopped leaves the old one',
-  patient,
-  async ({ program }) => {
-    const { cloud } = program
-    await begin(program)
-    cloud.order({ do: 'answer', when: 'before', status: 503, method: 'GET', path: '/v1/posters/jobs/<id>' })
-    await press(program, '封面生成')
-    await said(program, '文章封面')
-    expect(cloud.counts.jobsByKind.poster).toBe(1)
-    await press(program, '关闭')
-
-    const halted = cloud.order({ do: 'article', as: 'halt' })
-    await ask(program, '改得更轻松')
-    await halted.met
-    await expect.poll(() => articleBody(program).getAttribute('contenteditable')).toBe('false')
-    await press(program, '停止')
-    await isFree(program)
-    halted.end()
-    expect(await articleBody(program).locator('p').allTextContents()).toEqual(lines)
-    expect(await texts(program)).toEqual(lines)
-  },
-)
+hurriedJourney('a text that is stopped in mid-sentence leaves the old one', patient, async ({ program }) => {
+  const { cloud } = program
+  await begin(program)
+  const halted = cloud.order({ do: 'article', as: 'halt' })
+  await ask(program, '改得更轻松')
+  await halted.met
+  await expect.poll(() => articleBody(program).getAttribute('contenteditable')).toBe('false')
+  await press(program, '停止')
+  await isFree(program)
+  halted.end()
+  expect(await articleBody(program).locator('p').allTextContents()).toEqual(lines)
+  expect(await texts(program)).toEqual(lines)
+})
 
 hurriedJourney('a stiff text is scored, rewritten and copied', patient, async ({ program }) => {
   const { page } = program

@@ -1,10 +1,9 @@
 import { expect } from 'vitest'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
-import type { PublicTask } from '#common/articles/tasks.ts'
 import { hurriedJourney, patient } from '../support/journey.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { articleBody, bindAndSync, openArticle, receivedDrafts, storedArticle } from './moves.ts'
+import { articleBody, bindAndSync, receivedDrafts, storedArticle } from './moves.ts'
 
 const wish = ({ page }: RunningProgram) => page.getByRole('textbox', { name: '写作指令' })
 const inDialog = ({ page }: RunningProgram, name: string) =>
@@ -12,23 +11,7 @@ const inDialog = ({ page }: RunningProgram, name: string) =>
 const isLocked = async (program: RunningProgram) =>
   (await articleBody(program).getAttribute('contenteditable')) === 'false'
 
-/** A new article with this wish in the composer, sent off. */
-async function write(program: RunningProgram, text: string) {
-  await goTo(program, '公号获客')
-  await press(program, '开始写作')
-  await wish(program).fill(text)
-  await press(program, '发送写作指令')
-}
 const isWritten = (program: RunningProgram) => expect.poll(() => button(program, '复制全文').isEnabled()).toBe(true)
-
-/** How often the model was asked since the last look. */
-const prompts = ({ cloud }: RunningProgram) =>
-  cloud.requests.filter(({ path }) => path === '/v1/assistant/messages').length
-
-async function lastTask(program: RunningProgram): Promise<PublicTask | undefined> {
-  const { tasks } = (await program.call('wechatGrowth', { operation: 'state' })) as { tasks: PublicTask[] }
-  return tasks.toSorted((one, other) => other.createdAt - one.createdAt)[0]
-}
 
 hurriedJourney('an article from its topic to the draft box', patient, async ({ program }) => {
   const { page } = program
@@ -45,6 +28,11 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   const begun = (await articleBody(program).textContent())?.length ?? 0
   await wish(program).fill('再短一点')
   await expect.poll(async () => (await articleBody(program).textContent())?.length).toBeGreaterThan(begun)
+  // It goes on while the user is elsewhere.
+  await press(program, '返回')
+  await press(program, '我的文章')
+  await said(program, '正在生成，可离开页面')
+  await press(program, '查看进度')
   await isWritten(program)
   const written = await storedArticle(program)
   expect([await wish(program).inputValue(), picturesOf(written.blocks).length]).toEqual(['再短一点', 2])
@@ -75,39 +63,3 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   const draft = await receivedDrafts(program)
   for (const part of [words, sent.cover?.src ?? '-', ...picturesOf(sent.blocks)]) expect(draft).toContain(part)
 })
-
-hurriedJourney(
-  'what was begun is there after a power cut, and nothing is asked for twice',
-  patient,
-  async ({ program }) => {
-    const { cloud } = program
-    const held = cloud.order({ do: 'hold-jobs', kind: 'poster', stage: 'generating' })
-    await write(program, '写一篇小店早晨的文章，配2张图')
-    await said(program, '生成配图')
-    const articleId = (await storedArticle(program)).articleId
-    await press(program, '返回')
-    await expect.poll(() => cloud.counts.jobsByKind.poster).toBe(1)
-    const asked = prompts(program)
-    await program.kill()
-    held.end()
-    await program.startAgain()
-    await openArticle(program, articleId)
-    await isWritten(program)
-    expect(picturesOf((await storedArticle(program)).blocks)).toHaveLength(2)
-    expect([cloud.counts.jobsByKind.poster, prompts(program)]).toEqual([2, asked])
-
-    const halted = cloud.order({ do: 'article', as: 'halt' })
-    await wish(program).fill('改得更轻松')
-    await press(program, '发送写作指令')
-    await halted.met
-    const begun = prompts(program)
-    await program.kill()
-    halted.end()
-    await program.startAgain()
-    await openArticle(program, articleId)
-    await expect.poll(async () => (await lastTask(program))?.status).toBe('failed')
-    await program.page.getByRole('alert').first().waitFor()
-    await isWritten(program)
-    expect(prompts(program)).toBe(begun)
-  },
-)

@@ -1,7 +1,7 @@
 import type { ArticleBlock } from '#common/articles/blocks.ts'
+import type {} from '../../ui/articles/editor/trial/held.ts'
 import { openTrial, trialAddress } from '../support/trial.ts'
 import { type Rows, withinOneFrame } from '../tools/measures.ts'
-import type {} from '../../ui/articles/editor/trial/held.ts'
 
 const sentence = '每天早上六点，和睦路第一盏亮起来的灯，就是我们小满面包房。刚出炉的可颂又香又酥，欢迎来尝尝。'
 const written: ArticleBlock[] = Array.from({ length: 110 }, () => ({ tag: 'p', children: [{ text: sentence }] }))

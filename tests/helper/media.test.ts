@@ -1,8 +1,8 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney, patient } from '../support/journey.ts'
-import { button, press, said } from '../support/moves.ts'
+import { button, press } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 import { openHelper } from './moves.ts'
@@ -27,8 +27,9 @@ hurriedJourney('a store video plays in the talk, and its project opens filled in
 
   await page.getByRole('link', { name: '我的作品' }).click()
   await press(program, '重新编辑探店视频')
-  await said(program, '探店引流')
-  await page.screenshot({ path: '/tmp/tools-project.png' })
+  await page.getByText('1 张图片').waitFor()
+  expect(await page.getByLabel('实际服务、招牌与特色').inputValue()).toBe('社区小店')
+})
 })
 
 hurriedJourney('a talking video goes on after a power cut, each step made once', patient, async ({ program }) => {
@@ -62,7 +63,7 @@ hurriedJourney('a poster is paid once, and another account sees nothing of it', 
   const held = cloud.order({ do: 'hold-jobs', kind: 'video_generate', stage: 'generating' })
   await dialogs.answer('open', [photo])
   await helper.say('帮我生成一条探店视频')
-  await held.met
+  await expect.poll(() => cloud.counts.jobsByKind).toMatchObject({ video_generate: 1 })
   await program.signIn('13800000002')
   helper = await openHelper(program)
   await helper.page.getByText('聊过的内容会留在这里').waitFor()
@@ -73,4 +74,24 @@ hurriedJourney('a poster is paid once, and another account sees nothing of it', 
   await program.page.getByRole('link', { name: '我的作品' }).click()
   await button(program, '重新编辑探店视频').waitFor({ state: 'detached' })
   expect(cloud.counts.chargesByKind).toEqual({ poster: 1, video_generate: 1 })
+})
+
+hurriedJourney('the adviser’s product card stands in the talk in its exact size', patient, async ({ program }) => {
+  const helper = await openHelper(program)
+  await helper.press(/^Corvane · 生意参谋/)
+  await helper.page.getByRole('button', { name: /^Corvane · 生意参谋/, pressed: true }).waitFor()
+  // What follows the picture's end is no part of it.
+  const buffer = Buffer.concat([readFileSync(join(samples, 'photo.jpg')), Buffer.alloc(5_000_000)])
+  await helper.page.locator('input[type=file]').setInputFiles({ name: '桃.jpg', mimeType: 'image/jpeg', buffer })
+  await helper.page.getByAltText('桃').or(helper.page.getByText('桃.jpg')).first().waitFor()
+  await helper.say('做一张商品卡：今早摘的桃，39 元/盒')
+  await helper.press(/^允许$/)
+  await helper.shown(/^商品卡做好了/)
+  const card = helper.page.locator('.file-card img')
+  await card.scrollIntoViewIfNeeded()
+  const size = () =>
+    card.evaluate(image => image instanceof HTMLImageElement && [image.naturalWidth, image.naturalHeight])
+  await expect.poll(size).toEqual([1080, 1080])
+  expect(await program.call('getAppVersion')).toBeTruthy()
+  await helper.page.screenshot({ path: '/tmp/tools-card.png' })
 })

@@ -2,26 +2,29 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { hurriedJourney, patient } from '../support/journey.ts'
 import { samples } from '../support/program.ts'
-import { openHelper } from './moves.ts'
 import { addSample } from '../support/samples.ts'
+import { openHelper } from './moves.ts'
 
 const photo = join(samples, 'shop.jpg')
 hurriedJourney('look', patient, async ({ program }) => {
   const { cloud, dialogs, page } = program
   await page.setViewportSize({ width: 1680, height: 978 })
-  let helper = await openHelper(program)
+  const helper = await openHelper(program)
   const shot = async (name: string) => {
     await helper.page.waitForTimeout(600)
     await helper.page.screenshot({ path: `/tmp/tools-${name}.png` })
   }
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/posters/jobs' })
   await helper.say('做一张周末买一送一的海报')
-  await helper.page.waitForTimeout(20000)
+  await helper.page.getByRole('img', { name: '海报' }).waitFor()
   await shot('poster')
   await dialogs.answer('open', [photo])
   await helper.say('帮我生成一条探店视频')
   await helper.shown(/^视频做好了/)
   await shot('video')
+  await helper.page.locator('.film').scrollIntoViewIfNeeded()
+  await helper.page.locator('.film').hover()
+  await shot('video2')
   await addSample(program, 'voice', 'voice.wav')
   await helper.say('做一条口播视频')
   await helper.shown(/还缺/)
@@ -29,7 +32,7 @@ hurriedJourney('look', patient, async ({ program }) => {
   await page.setViewportSize({ width: 1000, height: 700 })
   await shot('ask-small')
   await dialogs.answer('open', [join(samples, 'talk.mp4')])
-  
+
   await helper.page.getByText('声音：voice.wav').last().click()
   await helper.page.getByText('上传人物视频').last().click()
   await shot('asked')

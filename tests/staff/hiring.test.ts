@@ -57,6 +57,9 @@ journey(
     await page.getByRole('dialog', { name: '顾客信息' }).getByText('13812345678', { exact: true }).waitFor()
     await page.keyboard.press('Escape')
     await press(program, '关闭窗口')
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+    const opened = cloud.requests.filter(({ method, path }) => method === 'POST' && path === `${API}/previews`)
+    expect(opened).toHaveLength(1)
 
     await press(program, '返回员工列表')
     await button(program, '查看 招生小满 详情').waitFor()

@@ -25,19 +25,13 @@ journey('scratch', patient, async ({ program }) => {
   await cdp.send('Profiler.enable')
   await cdp.send('Profiler.setSamplingInterval', { interval: 200 })
   for (const round of [0,1,2,3,4,5]) await page.keyboard.press(round % 2 ? 'Backspace' : 'a')
-  await cdp.send('Profiler.start')
   const done = new Promise(r => cdp.once('Tracing.tracingComplete', r))
-  await cdp.send('Tracing.start', { categories: 'devtools.timeline,toplevel,blink', transferMode: 'ReportEvents' } as never)
+  await cdp.send('Tracing.start', { categories: 'toplevel,devtools.timeline', transferMode: 'ReportEvents' } as never)
   const N = 30
   for (let round = 0; round < N; round++) { await page.keyboard.press(round % 2 ? 'Backspace' : 'a'); await page.waitForTimeout(40) }
   await cdp.send('Tracing.end')
   await done
-  const { profile } = await cdp.send('Profiler.stop')
   const by = new Map<string, number>()
   for (const e of events) if (e.ph === 'X' && e.tdur) by.set(e.name, (by.get(e.name) ?? 0) + e.tdur / 1000 / N)
   console.log([...by].sort((a, b) => b[1] - a[1]).slice(0, 24).map(([n, t]) => `${t.toFixed(2)} ${n}`).join('\n'))
-  const self = new Map<string, number>()
-  const nodes = new Map(profile.nodes.map(n => [n.id, n]))
-  profile.samples?.forEach((id, i) => { const n = nodes.get(id); if (!n) return; const k = `${n.callFrame.functionName}:${n.callFrame.url.split('/').pop()}:${n.callFrame.lineNumber}:${n.callFrame.columnNumber}`; self.set(k, (self.get(k) ?? 0) + (profile.timeDeltas?.[i] ?? 0) / 1000 / N) })
-  console.log([...self].sort((a, b) => b[1] - a[1]).slice(0, 25).map(([n, t]) => `${t.toFixed(2)} ${n}`).join('\n'))
 })

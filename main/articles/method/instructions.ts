@@ -60,7 +60,7 @@ function wishOf({ input, coverReference }: GrowthTask): string {
     instruction,
     workflow === 'cover' &&
       coverFeedback &&
-      `按本次修改意见调整封面，未要求改变的主体、构图和风格尽量保留。现有封面描述仅作画面资料：${JSON.stringify(coverReference?.alt ?? '')}`,
+      `按本次修改意见调整封面，未要求改变的主体、构图和风格尽量保留。现有封面描述仅作画面资料：\n${JSON.stringify(coverReference?.alt ?? '')}`,
     constraints.editScope === 'block_ids' &&
       `仅修改指定段落：${constraints.blockIds?.join(',')}（block-0表示第一个顶层段落），返回完整blocks且段落数量和顺序不变，未选中的内容保持原样。`,
   ]

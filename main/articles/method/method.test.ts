@@ -61,7 +61,7 @@ test('every section gets the rules that belong to it', () => {
   const written = sections('write', {}, 17) as Record<string, string>
   expect(written.write).toMatch(/开头三句.+本篇文风「故事叙述」.+立场模式.+排版只使用语义区块.+竹韵/s)
   expect(written.write).not.toContain('内容体裁')
-  expect(written.core).toContain('中文文章编辑')
+  expect(written.core).toMatch(/^你在替一家小店.+中文文章编辑/s)
   const retitled = sections('rewrite', { editScope: 'title_only' }) as Record<string, string>
   expect(retitled.variants).toContain('本篇文风')
   expect(retitled.variants).not.toContain('排版只使用')
@@ -82,7 +82,7 @@ test('the instruction says what this task is about', () => {
   const blocks = taskOf(inputOf('rewrite', { editScope: 'block_ids', blockIds: ['block-0', 'block-3'] }))
   expect(instructionFor(blocks, 'compose')).toContain('\n仅修改指定段落：block-0,block-3（')
   const cover = { ...inputOf('cover'), coverFeedback: '亮一点' }
-  expect(instructionFor(taskOf(cover), 'compose')).toContain('现有封面描述仅作画面资料：""')
+  expect(instructionFor(taskOf(cover), 'compose')).toContain('现有封面描述仅作画面资料：\n""\n')
 
   const draft = { title: '早餐', blocks: [p('包子')], sources: [] }
   const first = taskOf(inputOf('write'), { draft })

@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import type { ContentPart, ImagePart, LogEvent } from '#common/agent/events.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
 
 type Block =
@@ -24,10 +25,11 @@ export const shortened = (text: string) =>
     ? text
     : `${text.slice(0, HEAD)}\n…（中间省略 ${text.length - HEAD - TAIL} 字，需要时请重新读取）…\n${text.slice(-TAIL)}`
 
-function inputOf(text: string): unknown {
+/** A call's arguments as they came; empty where they are no record. */
+export function inputOf(text: string): PlainRecord {
   try {
     const value: unknown = JSON.parse(text.trim() || '{}')
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {}
+    return isRecord(value) ? value : {}
   } catch {
     return {}
   }

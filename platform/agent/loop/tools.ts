@@ -1,5 +1,6 @@
 import { messageOf } from '#common/failure.ts'
 import type { Agent, ContentPart, Execution, HostContext, HostServices, Tool } from '../contract.ts'
+import { inputOf } from './history.ts'
 import { argumentReader, inputSchema } from './parameters.ts'
 
 type Registered = { tool: Tool; preset: string | null; schema: object; read(text: string): Record<string, unknown> }
@@ -57,7 +58,10 @@ export function createTools() {
   return {
     service,
     limited: (preset: string) => limits.has(preset),
-    labelOf: (preset: string, name: string) => reaching(preset).get(name)?.tool.label ?? name,
+    labelOf(preset: string, name: string, argumentText: string) {
+      const label = reaching(preset).get(name)?.tool.label ?? name
+      return typeof label === 'string' ? label : label(inputOf(argumentText))
+    },
     /** As the model request lists them. */
     described: (preset: string) =>
       [...reaching(preset).values()]

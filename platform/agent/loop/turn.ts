@@ -110,7 +110,7 @@ export async function answerTurn(
 
   async function run({ id: callId, name, arguments: text }: ToolCallBlock) {
     signal.throwIfAborted()
-    const label = tools.labelOf(agent.options.preset, name)
+    const label = tools.labelOf(agent.options.preset, name, text)
     session.append([{ type: 'tool/call', data: { name, label, callId, arguments: text } }])
     await session.flush()
     const exec: Execution = {

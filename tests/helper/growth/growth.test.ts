@@ -103,7 +103,7 @@ test('what is wrong with an answer is told to the model, and it can’t search a
 })
 
 test('a stopped request ends as such, and its conversation takes the next one', async () => {
-  const { execute, ended, model } = await start()
+  const { execute, ended, model, home } = await start()
   const ask = askFor(1)
   model.say({ text: '我想想', halt: true })
   await execute(ask)
@@ -111,6 +111,8 @@ test('a stopped request ends as such, and its conversation takes the next one', 
   const next = askFor(2, { sessionId: ask.sessionId })
   await expect(execute(next)).rejects.toThrow('请等待当前文章任务结束')
   await execute({ operation: 'cancel', key: ask.key })
+  // Nobody may ever ask how it ended.
+  expect(await readFile(join(home, indexFile), 'utf8')).not.toContain(ask.context)
   const stopped = await ended(ask.key)
   expect(stopped).toEqual({ status: 'cancelled', message: '已停止生成', stages: [] })
 
@@ -173,6 +175,16 @@ test('a prompt that breaks off is asked again neither when it arrived nor when i
   expect(await execute(askFor(1))).toEqual(lost)
   expect(await execute(askFor(1))).toMatchObject(lost)
 
+  // Whether it arrived shows as soon as the conversation can be read again.
+  const query = host.ctx.use('sessionQuery')
+  prompts.mockImplementationOnce(async () => {
+    host.ctx.provide('sessionQuery', () => ({ ...query, readSession: () => Promise.reject(broken) }))
+    throw broken
+  })
+  expect(await execute(askFor(3))).toMatchObject({ status: 'unknown' })
+  host.ctx.provide('sessionQuery', () => query)
+  expect(await execute(askFor(3))).toMatchObject(lost)
+
   prompts.mockImplementationOnce(async (...given) => {
     await controller.prompt(...given)
     throw broken
@@ -180,7 +192,7 @@ test('a prompt that breaks off is asked again neither when it arrived nor when i
   model.say(submit(article), done)
   expect(await execute(askFor(2))).toEqual({ status: 'unknown', message: '连接已中断，请查询本次生成结果' })
   expect(await ended(keyOf(2))).toMatchObject({ status: 'succeeded' })
-  expect(prompts).toHaveBeenCalledTimes(2)
+  expect(prompts).toHaveBeenCalledTimes(3)
 })
 
 test('after a kill right before the prompt the request has failed; a damaged index is left alone', async () => {

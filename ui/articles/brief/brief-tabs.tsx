@@ -47,7 +47,7 @@ function OwnBrief() {
           rows={2}
           placeholder="例如：新手怎样挑选适合自己的茶，也可以直接输入标题"
           value={title}
-          onChange={({ target }) => change({ title: target.value })}
+          onChange={({ target }) => change({ title: target.value.replace(/[\r\n]+/g, ' ') })}
         />
       </Field>
       <Field label="切入角度">

@@ -6,7 +6,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Failure, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
 import { writerSettings } from '../brief/settings.ts'
 import { useAct, useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
-import { type FollowedTask, TaskProgressPanel } from '../tasks/progress-panel.tsx'
+import { askedTask, TaskProgressPanel } from '../tasks/progress-panel.tsx'
 import { isBusy, tasksOf } from '../tasks/rules.ts'
 import { LeaveGuard } from '../write/leave-guard.tsx'
 import { blocksOfText, rewriteScore, sourceScore } from './scores.ts'
@@ -14,7 +14,6 @@ import { Scores } from './scores-view.tsx'
 import { TextPanel } from './text-panel.tsx'
 import './deai.css'
 
-const asked: FollowedTask = { key: '', status: 'prepared', stages: [], plannedStages: [], mediaFailures: 0 }
 const noBlocks: ArticleBlock[] = []
 
 /** "降AI味": a text and its rewrite side by side, and how mechanical each of them reads. */
@@ -132,7 +131,7 @@ function Running({ texts }: { texts: string[] }) {
   const busy = useGrowth(isBusy)
   const starting = useGrowth(state => state.starting !== null)
   const task = useGrowth(state => state.task)
-  if (starting) return <TaskProgressPanel task={asked} />
+  if (starting) return <TaskProgressPanel task={askedTask} />
   if (!task?.sourceText || !texts.includes(task.sourceText)) return null
   return (
     <>

@@ -125,7 +125,6 @@ export function createArticleEditor(saving: ArticleSaving) {
     toolbar,
     isLocked,
     runEditorAction,
-    reload,
     showTypography,
 
     /** The frame's document is there, for the first time or again. */

@@ -11,8 +11,6 @@ export type LivePreview = { title: string; blocks: ArticleBlock[]; design?: Arti
 export type ArticleEditor = {
   saving: ArticleSaving
   preview: LivePreview | null
-  /** Shows the open article's blocks anew, when they changed elsewhere: a result, an accepted one. Undo begins there. */
-  reload(): void
   /** `block-<index>` of the top-level blocks that the selection touches. */
   selectedBlockIds(): string[]
   controls: EditorControls
@@ -35,6 +33,5 @@ export function useArticleEditor(saving: ArticleSaving, preview: LivePreview | n
   // biome-ignore lint/correctness/useExhaustiveDependencies: the typography is read from these
   useEffect(() => controls.showTypography(), [controls, theme, design, preview])
 
-  const { reload, selectedBlockIds } = controls
-  return { saving, preview, reload, selectedBlockIds, controls }
+  return { saving, preview, selectedBlockIds: controls.selectedBlockIds, controls }
 }

@@ -14,7 +14,7 @@ type Input = {
   task: GrowthTaskRequest
 }
 
-/** Articles and tasks in memory, in place of the article service. Whoever tries the page says how a task goes on. */
+/** Articles and tasks in memory, in place of the article service. The test says how a task goes on. */
 export function createFakeGrowth() {
   const articles = new Map<string, GrowthArticle>()
   const tasks = new Map<string, PublicTask>()
@@ -71,17 +71,13 @@ export function createFakeGrowth() {
       return task
     },
     task: ({ key }) => tasks.get(key),
-    cancel: ({ key }) => advance({ status: 'cancelled', message: '已停止生成' }, key),
-    connections: () => ({ accounts: [], authorizations: [], syncs: [] }),
   }
 
-  /** The last task, or another one, as it is from now on. */
-  function advance(change: Partial<PublicTask>, key = [...tasks.keys()].at(-1) ?? ''): PublicTask {
-    const task = tasks.get(key)
+  /** The last task as it is from now on. */
+  function advance(change: Partial<PublicTask>): void {
+    const task = [...tasks.values()].at(-1)
     if (!task) throw new Error('生成任务不存在')
-    const now = { ...task, ...change }
-    tasks.set(key, now)
-    return now
+    tasks.set(task.key, { ...task, ...change })
   }
 
   return {
@@ -89,7 +85,6 @@ export function createFakeGrowth() {
     tasks,
     asked,
     refusals,
-    put,
     revise,
     advance,
     /** What the bridge carries is a copy. */

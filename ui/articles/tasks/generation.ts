@@ -75,6 +75,8 @@ export function createGeneration(page: GrowthPage) {
       const key = crypto.randomUUID()
       const task = await requestWechatGrowth('generate', { articleId, key, task: taskFor(workflow, article, wish) })
       if (openArticle()?.articleId === articleId) set({ task, starting: null, error: '', dialog: null, setAside: null })
+      // Nobody asks again about one that couldn't even begin.
+      if (!isActiveTask(task)) tell(task)
       await page.reload()
       return task
     } catch (error) {

@@ -10,6 +10,9 @@ import './tasks.css'
 
 export type FollowedTask = Pick<PublicTask, 'key' | 'status' | 'stages' | 'plannedStages' | 'mediaFailures'>
 
+/** Stands for a generation until the article service has taken it. */
+export const askedTask: FollowedTask = { key: '', status: 'prepared', stages: [], plannedStages: [], mediaFailures: 0 }
+
 type PanelProps = { task: FollowedTask; onCancel?(): Promise<unknown> }
 
 /** "研究进度": the steps of a generation; they are in sight while it runs. */

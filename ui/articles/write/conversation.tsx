@@ -7,7 +7,7 @@ import { isActiveTask } from '../list/task-status.ts'
 import { act, useAct, useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
 import { MessagePreview } from '../tasks/message-preview.tsx'
 import { OutsideLink } from '../tasks/outside-link.tsx'
-import { type FollowedTask, TaskProgressBar, TaskProgressPanel } from '../tasks/progress-panel.tsx'
+import { askedTask, TaskProgressBar, TaskProgressPanel } from '../tasks/progress-panel.tsx'
 import { isBusy } from '../tasks/rules.ts'
 import { useFollowEnd } from '../tasks/use-follow-end.ts'
 import { Composer } from './composer.tsx'
@@ -34,9 +34,6 @@ export const Conversation = memo(({ selectedBlocks }: { selectedBlocks(): string
   )
 })
 
-/** Stands for a generation until the article service has taken it. */
-const asked: FollowedTask = { key: '', status: 'prepared', stages: [], plannedStages: [], mediaFailures: 0 }
-
 function Messages() {
   const { cancel } = useGeneration()
   const messages = useArticle(article => article?.messages)
@@ -47,7 +44,7 @@ function Messages() {
   const follow = useFollowEnd<HTMLDivElement>()
 
   const isTold = messages?.some(message => message.role === 'assistant' && message.resultKey === task?.key)
-  const followed = starting ? asked : !isTold && task
+  const followed = starting ? askedTask : !isTold && task
   const written = !starting && !isTold && isActiveTask(task) ? task?.preview : null
   return (
     <>
@@ -81,7 +78,7 @@ function Messages() {
         )}
         {task && !starting && <Review task={task} />}
       </div>
-      <TaskProgressBar task={starting ? asked : task} />
+      <TaskProgressBar task={starting ? askedTask : task} />
     </>
   )
 }

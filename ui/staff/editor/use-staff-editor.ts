@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { AiStaff, StaffData } from '#common/staff/records.ts'
 import { staffDataOf } from '#common/staff/stored.ts'
@@ -67,12 +67,17 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
     discard: draft.reset,
   })
 
-  const form: StaffForm = {
-    data: draft.value.data,
-    change: (key, value) => draft.change(({ data }) => ({ data: { ...data, [key]: value } })),
-  }
+  const changeDraft = draft.change
+  const change = useCallback<StaffForm['change']>(
+    (key, value) =>
+      changeDraft(({ data }) => ({
+        data: { ...data, [key]: typeof value === 'function' ? value(data[key]) : value },
+      })),
+    [changeDraft],
+  )
   return {
-    ...form,
+    data: draft.value.data,
+    change,
     name: draft.value.name,
     saving,
     save,

@@ -7,7 +7,16 @@ import { listStateOf, useFilter } from '#ui/console/shared/lists/use-paged-list.
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 import { formatBeijingTime } from '#ui/console/shared/times.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
-import { Button, ConfirmDialog, Failure, onEnter, PageHead, SearchInput, Segments } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  ConfirmDialog,
+  Failure,
+  onEnter,
+  PageHead,
+  SearchInput,
+  Segments,
+  useLastShown,
+} from '#ui/kit/parts/index.ts'
 import { StaffPreviewDialog } from '../preview/index.tsx'
 import { StaffInvitation } from './invitation.tsx'
 import { channelsOf, ReceptionSwitch, receptionOf, StaffMenu } from './pieces.tsx'
@@ -25,6 +34,7 @@ export function StaffListPage({ onCreate, onSelect }: StaffListPageProps) {
   const search = useFilter({ q: '' })
   const [view, setView] = useState<View>('card')
   const [previewed, setPreviewed] = useState<AiStaff | null>(null)
+  const lastPreviewed = useLastShown(previewed)
   const [leaving, setLeaving] = useState<AiStaff | null>(null)
   const staff = useRecordCatalog<AiStaff>('staff', search.applied.q)
   const channels = useRecordCatalog('channel')
@@ -92,7 +102,9 @@ export function StaffListPage({ onCreate, onSelect }: StaffListPageProps) {
         />
       )}
 
-      {previewed && <StaffPreviewDialog open record={previewed} onClose={() => setPreviewed(null)} />}
+      {lastPreviewed && (
+        <StaffPreviewDialog open={previewed !== null} record={lastPreviewed} onClose={() => setPreviewed(null)} />
+      )}
       <ConfirmDialog
         open={leaving !== null}
         title="确认删除"

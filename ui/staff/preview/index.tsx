@@ -11,7 +11,7 @@ export type StaffPreviewDialogProps = { open: boolean; record: AiStaff; onClose(
 export function StaffPreviewDialog({ open, record, onClose }: StaffPreviewDialogProps) {
   // The last one may still be fading out when the next opens.
   const [opening, setOpening] = useState({ open, count: 0 })
-  if (opening.open !== open) setOpening({ open, count: opening.count + 1 })
+  if (opening.open !== open) setOpening({ open, count: opening.count + Number(open) })
   return (
     <Dialog open={open} onOpenChange={next => !next && onClose()}>
       <DialogContent className="staff-preview" aria-describedby={undefined} closeLabel="关闭窗口">

@@ -29,15 +29,15 @@ export function PreviewTalk({ record }: { record: AiStaff }) {
         <PreviewMessages
           preview={preview}
           staffId={record.id}
-          sending={talk.sending}
-          answering={talk.answering}
+          sending={talk.sending?.kind === 'text' ? talk.sending.text : ''}
+          answering={talk.sending !== null}
           locked={busy || pending}
           onDelete={index => void talk.act('delete_message', index)}
         />
       ) : (
         <SetUp record={record} talk={talk} />
       )}
-      {(notice || (pending && !busy)) && (
+      {(notice || (pending && !talk.sending)) && (
         <div className="beside preview-notice">
           {notice && (
             <p className="small" role="alert">

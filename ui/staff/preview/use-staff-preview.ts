@@ -43,6 +43,7 @@ export function useStaffPreview(staffId: string) {
   const [notice, setNotice] = useState('')
   const [busy, setBusy] = useState(false)
   const [opening, setOpening] = useState(0)
+  const [sending, setSending] = useState<Sending | null>(null)
   const running = useRef(false)
   /** Apart from the request's body, which is kept as text. */
   const picture = useRef('')
@@ -117,17 +118,22 @@ export function useStaffPreview(staffId: string) {
       setBusy(false)
     }
   }
-  const send = (sending: Sending, prepare?: () => Promise<void>) =>
-    alone(unconfirmed[sending.kind], async () => {
+  async function send(sending: Sending, prepare?: () => Promise<void>) {
+    if (!canSend || running.current) return
+    setSending(sending)
+    if (sending.kind === 'text') setText('')
+    let isDone = false
+    await alone(unconfirmed[sending.kind], async () => {
       setNotice('')
       await prepare?.()
       const outcome = await request.send(sending)
-      if (outcome.state === 'refused' || outcome.state === 'unclear') {
-        setNotice(outcome.message)
-        // Back where it can be changed, before whatever has been typed since.
-        if (sending.kind === 'text') setText(typed => (typed ? `${sending.text} ${typed}` : sending.text))
-      }
+      isDone = outcome.state === 'done'
+      if (outcome.state === 'refused' || outcome.state === 'unclear') setNotice(outcome.message)
     })
+    // Back where it can be changed, before whatever has been typed since.
+    if (!isDone && sending.kind === 'text') setText(typed => (typed ? `${sending.text} ${typed}` : sending.text))
+    setSending(null)
+  }
 
   return {
     preview,
@@ -139,10 +145,8 @@ export function useStaffPreview(staffId: string) {
     busy,
     /** Something has been sent whose outcome nobody knows. */
     pending,
-    canSend,
-    /** The text that is on its way. */
-    sending: request.busy && request.body?.kind === 'text' ? request.body.text : '',
-    answering: request.busy,
+    /** What is on its way. */
+    sending,
     say: setNotice,
     reopen: () => setOpening(opening + 1),
 
@@ -164,16 +168,13 @@ export function useStaffPreview(staffId: string) {
 
     sendText() {
       const words = text.trim()
-      if (!canSend || !words) return
-      setText('')
-      void send({ kind: 'text', text: words })
+      if (words) void send({ kind: 'text', text: words })
     },
     sendEvent(event_type: PreviewEventType, content: string) {
-      if (canSend) void send({ kind: 'event', event_type, content })
+      void send({ kind: 'event', event_type, content })
     },
     /** A picture that can't be read was never sent, so nothing stays open. */
     async sendImage(file: File) {
-      if (!canSend) return
       await send({ kind: 'image', filename: file.name.slice(-LONGEST_FILE_NAME) }, async () => {
         await afterPaint()
         picture.current = await base64Of(file, '图片读取失败')

@@ -5,7 +5,14 @@ import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 /** What the editor's sections work on. Nothing of it is stored before the editor saves. */
 export type StaffForm = {
   data: StaffData
-  change<Key extends keyof StaffData>(key: Key, value: StaffData[Key]): void
+  /**
+   * The same function at every draw. What is made of a field's earlier value is given as a function of it, and so is
+   * right however late it comes.
+   */
+  change<Key extends keyof StaffData>(
+    key: Key,
+    value: StaffData[Key] | ((current: StaffData[Key]) => StaffData[Key]),
+  ): void
 }
 
 /** Everything of a kind that can be chosen, as far as it has come. */

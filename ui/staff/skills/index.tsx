@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import type { ConsoleRecord } from '#common/console/records.ts'
 import type { StaffSkillId } from '#common/staff/skills.ts'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
@@ -6,6 +6,7 @@ import type { ScrollTabsHandle } from '#ui/kit/parts/index.ts'
 import type { Catalogue, StaffForm } from '../shared/form.ts'
 import { SkillFlow } from './flow/skill-flow.tsx'
 import { SkillPanel } from './panel/skill-panel.tsx'
+import { outlineOf } from './rules.ts'
 import './skills.css'
 
 export type StaffSkillsCanvasProps = StaffForm & {
@@ -31,23 +32,27 @@ export function StaffSkillsCanvas({ data, change, guideNode, ...catalogues }: St
     if (guideNode) setOpen({ skill: guideNode })
   }
 
-  function choose(skill: StaffSkillId, tab?: string) {
-    if (skill !== open?.skill) navigate(() => setOpen({ skill, tab }))
-    else if (tab) tabs.current?.show(tab)
-  }
+  const chosen = open?.skill
+  const choose = useCallback(
+    (skill: StaffSkillId, tab?: string) => {
+      if (skill !== chosen) navigate(() => setOpen({ skill, tab }))
+      else if (tab) tabs.current?.show(tab)
+    },
+    [chosen, navigate],
+  )
   function close() {
     // The keyboard goes on from the skill.
     whole.current?.querySelector<HTMLElement>('.skill-node [aria-current]')?.focus()
     setOpen(null)
   }
-  const form = { data, change }
   return (
     <div ref={whole} className="staff-skills">
-      <SkillFlow form={form} chosen={open?.skill} choose={choose} />
+      <SkillFlow outline={outlineOf(data)} {...{ change, chosen, choose }} />
       {open && (
         <SkillPanel
           key={open.skill}
-          {...{ form, tabs, ...catalogues }}
+          form={{ data, change }}
+          {...{ tabs, ...catalogues }}
           skill={open.skill}
           start={open.tab}
           close={() => navigate(close)}

@@ -1,6 +1,7 @@
 import type { ConsoleRecord } from '#common/console/records.ts'
 import type { StaffData } from '#common/staff/records.ts'
 import type { StaffField, StaffSkillId, StaffSkills } from '#common/staff/skills.ts'
+import { STAFF_SKILL_NODES } from '#common/staff/vocabularies.ts'
 import type { StaffForm } from '../shared/form.ts'
 
 /** The skills that can have knowledge of their own. */
@@ -9,17 +10,35 @@ export type KnowingSkill = 'filter' | 'lead' | 'service'
 export const isSkillOn = ({ skills, silent_followup }: StaffData, id: StaffSkillId): boolean =>
   id === 'silence' ? silent_followup === true : skills?.[id]?.enabled !== false
 
-export const putSkill = <Id extends StaffSkillId>({ data, change }: StaffForm, id: Id, part: StaffSkills[Id]) =>
-  change('skills', { ...data.skills, [id]: { ...data.skills?.[id], ...part } })
+/** What the flow shows of the skills: none of their texts, so that a key in one leaves it as it is. */
+export const outlineOf = (data: StaffData) => ({
+  nodes: STAFF_SKILL_NODES.map(([id, label]) => ({
+    id,
+    label,
+    isOn: isSkillOn(data, id),
+    /** How many knowledge spaces of its own; undefined without any of its own. */
+    knowledge: data.skills?.[id]?.knowledge_ids?.length,
+  })),
+  rejectedAreServed: data.skills?.filter?.reject_action === 'service',
+  isDirect: data.skills?.lead?.direct === true,
+  sendsCards: data.lead_method === 'push_card',
+})
+export type SkillOutline = ReturnType<typeof outlineOf>
 
-export const switchSkill = (form: StaffForm, id: StaffSkillId, enabled: boolean) =>
-  id === 'silence' ? form.change('silent_followup', enabled) : putSkill(form, id, { enabled })
+type Form = Pick<StaffForm, 'change'>
+
+export const putSkill = <Id extends StaffSkillId>({ change }: Form, id: Id, part: StaffSkills[Id]) =>
+  change('skills', skills => ({ ...skills, [id]: { ...skills?.[id], ...part } }))
+
+export const switchSkill = ({ change }: Form, id: StaffSkillId, enabled: boolean) =>
+  id === 'silence' ? change('silent_followup', enabled) : putSkill({ change }, id, { enabled })
 
 /** An empty list is knowledge of its own, too: without the member the skill knows what the staff member knows. */
-export function dropKnowledge({ data, change }: StaffForm, id: KnowingSkill) {
-  const { knowledge_ids, ...rest } = data.skills?.[id] ?? {}
-  change('skills', { ...data.skills, [id]: rest })
-}
+export const dropKnowledge = ({ change }: Form, id: KnowingSkill) =>
+  change('skills', skills => {
+    const { knowledge_ids, ...rest } = skills?.[id] ?? {}
+    return { ...skills, [id]: rest }
+  })
 
 export type FieldChoice = Pick<StaffField, 'key' | 'name' | 'rule'>
 

@@ -48,7 +48,7 @@ export function StaffTaskTab({ staff, onStaffSaved, onEditPublic }: StaffTaskTab
         <h2>智能任务</h2>
         <Menu>
           <MenuTrigger asChild>
-            <Button className="push" variant={list.isBare ? 'outline' : 'default'}>
+            <Button className="push" variant={list.isEmpty ? 'outline' : 'default'}>
               <Plus className="icon" />
               添加任务
               <ChevronDown className="icon" />

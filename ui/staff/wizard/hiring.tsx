@@ -49,6 +49,13 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
   const fields = template?.fields ?? []
   const leadStep = LEAD_STEPS[step - FIRST_LEAD_STEP]
 
+  /** Why it doesn't go on yet. */
+  function missing() {
+    if (step === LAST_STEP) return !name.trim() && '请给 TA 起个名字'
+    if (offered.length > 0) return ''
+    if (!data.industry) return '请选择行业'
+    return data.sub_industry ? '这个场景还没有模板，可以使用通用模板' : '请选择场景'
+  }
   function next() {
     const [first] = offered
     if (step === 0 && first && !data.template) setData(takeTemplate(templates, data, first))
@@ -127,7 +134,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
         {leadStep && !created && <LeadDialogueIllustration step={leadStep} data={data} />}
       </div>
       {!created && (
-        <StepFooter reason={creating && '正在创建 AI 员工…'}>
+        <StepFooter reason={creating ? '正在创建 AI 员工…' : !held && missing()}>
           {step > 0 && (
             <Button variant="outline" disabled={held} onClick={() => setStep(step - 1)}>
               上一步

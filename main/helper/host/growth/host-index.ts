@@ -4,6 +4,7 @@ import type { StoredPrompt } from '#common/agent/receipts.ts'
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { isAboutWording } from './requests.ts'
 
 /** A request as it came, and how far it got. */
 export type GrowthHostRecord = GrowthHostAsk &
@@ -65,14 +66,15 @@ export async function openHostIndex(home: string) {
       latest.set(record.sessionId, record)
     },
     /**
-     * Drops the order of a request whose turn has ended: nobody reads it again, and the whole file is written at every
-     * step of every article. That it was a check still counts.
+     * Saves a request that has ended, without its order: nobody reads that again, and the whole file is written at every
+     * step of every article. That it was about the wording still counts.
      */
-    async lighten(record: GrowthHostRecord): Promise<void> {
-      if (!record.instruction) return
-      const { expression, expressionSource, previous: _, ...spec } = record.resultSpec ?? {}
-      const isCheck = expression !== undefined || expressionSource !== undefined
-      const resultSpec = { ...spec, ...(isCheck && { expressionSource: { title: '', blocks: [] } }) }
+    async close(record: GrowthHostRecord): Promise<void> {
+      const { expression: _, expressionSource, previous, ...spec } = record.resultSpec ?? {}
+      const resultSpec = {
+        ...spec,
+        ...(isAboutWording(record.resultSpec) && { expressionSource: { title: '', blocks: [] } }),
+      }
       Object.assign(record, { instruction: '', context: '', ...(record.resultSpec && { resultSpec }) })
       await save()
     },

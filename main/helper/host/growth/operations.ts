@@ -8,11 +8,10 @@ import type { HostContext } from '#platform/agent/index.ts'
 import type { GrowthHostRecord, HostIndexStore } from './host-index.ts'
 import { loggedPreview, outcomeOf } from './outcome.ts'
 import { publicToolStages } from './progress.ts'
-import { PRESET } from './requests.ts'
+import { isAboutWording, mostRefused, PRESET } from './requests.ts'
 import { type ArticleStreams, streamsArticle } from './streams.ts'
 
 const CALL_MS = 40_000
-const MOST_REFUSED = 2
 const NOT_SENT = '生成请求未提交，请重试'
 
 /** Bounds a call of the runtime. What comes too late finds its signal aborted and must not begin any more. */
@@ -34,9 +33,6 @@ export function createOperations({
   index: HostIndexStore
   streams: ArticleStreams
 }) {
-  /** The prompts of this process: only their way into the log may still be open. */
-  const handedOver = new Set<string>()
-
   async function createSession(sessionId: string): Promise<void> {
     const { workspace } = await limited(signal => ctx.use('workspaceController').initializeDefault(signal)).catch(
       cause => {
@@ -75,7 +71,7 @@ export function createOperations({
 
   async function refuse(record: GrowthHostRecord): Promise<GrowthHostReceipt> {
     Object.assign(record, { state: 'failed', message: NOT_SENT })
-    await index.save()
+    await index.close(record)
     return { status: 'failed', message: NOT_SENT }
   }
 
@@ -83,16 +79,16 @@ export function createOperations({
     const { key, sessionId, resultSpec: spec, state } = record
     if (record.validationStopped) return { status: 'failed', message: '内容检查未通过，本次已停止，原稿已保留' }
     const events = await logOf(sessionId)
-    // The process that was about to ask is gone, and its log is final.
-    if (state === 'prepared' && !handedOver.has(key) && !wasAdmitted(events, key)) return refuse(record)
+    // Requests come one after another: the prompt was given up before this one, and can't arrive any more.
+    if (state === 'prepared' && !wasAdmitted(events, key)) return refuse(record)
 
     const turn = turnOf(events, key)
-    const isCheck = spec?.expression !== undefined || spec?.expressionSource !== undefined
-    if (isCheck && expressionSubmissionFailures(turn, 0) >= MOST_REFUSED) {
-      if (turn.at(-1)?.type !== 'turn/end') await stopTurn(sessionId)
+    const hasEnded = turn.at(-1)?.type === 'turn/end'
+    if (isAboutWording(spec) && expressionSubmissionFailures(turn, 0) >= mostRefused(spec)) {
+      if (!hasEnded) await stopTurn(sessionId)
       record.validationStopped = true
       streams.clear(key)
-      await index.save()
+      await index.close(record)
       return { status: 'failed', message: '内容检查连续未通过，本次已停止，原稿已保留' }
     }
     const outcome = {
@@ -101,7 +97,7 @@ export function createOperations({
       ...(streamsArticle(spec) && !record.cancelRequested && { preview: streams.read(key) ?? loggedPreview(turn) }),
     }
     // What can't be saved now goes with the next request.
-    if (turn.at(-1)?.type === 'turn/end') await index.lighten(record).catch(() => {})
+    if (hasEnded && record.instruction) await index.close(record).catch(() => {})
     return outcome
   }
 
@@ -118,7 +114,6 @@ export function createOperations({
       if (status === 'pending' || status === 'unknown') throw new Failure('请等待当前文章任务结束')
     }
     const record: GrowthHostRecord = { ...input, fingerprint, state: 'prepared' }
-    handedOver.add(key)
     await index.addRequest(record)
 
     try {
@@ -142,7 +137,7 @@ export function createOperations({
     await stopTurn(record.sessionId)
     record.cancelRequested = true
     streams.clear(key)
-    await index.save()
+    await index.close(record)
     return { status: 'pending' }
   }
 

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { deepEqual } from '#common/creation/deep-equal.ts'
 
 type Stored = { id: string; version: number }
@@ -10,7 +10,10 @@ export type RecordDraft<Base extends Stored, Draft> = {
   base: Base | null
   value: Draft
   dirty: boolean
-  /** A function gets the draft as it is by then: for what comes later than the press that asked for it. */
+  /**
+   * A function gets the draft as it is by then: for what comes later than the press that asked for it. `change` itself
+   * is the same at every draw.
+   */
   change(part: Change<Draft>): void
   /** After a save or a reload: the record that the draft is from now on made of. */
   accept(base: Base | null): void
@@ -54,7 +57,7 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
   return {
     ...state,
     dirty,
-    change: part => setState(current => ({ ...current, value: changed(current.value, part) })),
+    change: useCallback(part => setState(current => ({ ...current, value: changed(current.value, part) })), []),
     accept,
     rebase: (base, part = {}) => setState(current => ({ base, value: changed(current.value, part) })),
     reset: () => accept(state.base),

@@ -35,13 +35,13 @@ function Film({ src, name }: { src: string; name: string }) {
   const [ratio, setRatio] = useState('9 / 16')
   const { near, watch } = useNear()
   return (
-    <div ref={watch} className="film" style={{ aspectRatio: ratio }}>
+    <figure ref={watch} className="film" style={{ aspectRatio: ratio }}>
       <VideoPlayer
         label={name}
         src={near ? src : undefined}
         onSize={({ width, height }) => setRatio(`${width} / ${height}`)}
       />
-    </div>
+    </figure>
   )
 }
 

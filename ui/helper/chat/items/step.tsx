@@ -5,21 +5,10 @@ import type { ToolViewProps } from '../contract.ts'
 import { nameOf } from '../files/addresses.ts'
 import { Slot } from '../services/slots.tsx'
 import type { ItemOf } from '../talk/item.ts'
+import { subjectOf } from '../talk/subject.ts'
 
 const longest = 4000
 const cut = (text: string) => (text.length > longest ? `${text.slice(0, longest)}…` : text)
-
-/** What a call is about, for the line: the first short text among its arguments. */
-function subjectOf(argsRaw: string): string {
-  try {
-    const { purpose, path, query, url, pattern, name, description } = JSON.parse(argsRaw) as Record<string, unknown>
-    const file = typeof path === 'string' ? nameOf(path) : undefined
-    const found = [purpose, description, query, file, url, pattern, name].find(value => typeof value === 'string')
-    return typeof found === 'string' ? (found.split('\n')[0]?.slice(0, 80) ?? '') : ''
-  } catch {
-    return ''
-  }
-}
 
 /** Arguments by the words that a shop owner has for them; the others speak for themselves. */
 const words: Record<string, string> = {
@@ -45,6 +34,9 @@ function textsOf(value: unknown): string[] {
 /** Ids, codes and settings tell a shop owner nothing: of what no word above names, only Chinese is shown. */
 const isTold = (text: string) => /\p{Script=Han}/u.test(text)
 
+/** Of a file of this machine its name is enough. */
+const shownText = (text: string) => (/^(\/|[a-z]:\\)/i.test(text) ? nameOf(text) : text)
+
 const fieldsOf = (argsRaw: string): [string, string][] => {
   try {
     const fields = Object.entries(JSON.parse(argsRaw) as Record<string, unknown>)
@@ -61,7 +53,7 @@ const fieldsOf = (argsRaw: string): [string, string][] => {
 function outcomeOf(text: string): string {
   if (!/^\s*[{[]/.test(text)) return text.replace(/^[A-Z][A-Z\d_]+: (?=\p{Script=Han})/u, '')
   try {
-    return [...new Set(textsOf(JSON.parse(text)).filter(isTold))].join('\n')
+    return [...new Set(textsOf(JSON.parse(text)).filter(isTold).map(shownText))].join('\n')
   } catch {
     return text
   }
@@ -83,7 +75,9 @@ export function StepLine({ phase, block }: ToolViewProps) {
       {isError && <span>未完成</span>}
     </>
   )
-  if (phase === 'preparing') return <div className="step">{line}</div>
+  const fields = fieldsOf(call.argsRaw)
+  const outcome = answer.filter(Boolean).join('\n')
+  if (phase === 'preparing' || (!fields.length && !outcome)) return <div className="step">{line}</div>
   return (
     <details className="step-more">
       <summary className="step">
@@ -91,13 +85,13 @@ export function StepLine({ phase, block }: ToolViewProps) {
         <ChevronDown className="icon fold" />
       </summary>
       <dl>
-        {fieldsOf(call.argsRaw).map(([name, value]) => (
+        {fields.map(([name, value]) => (
           <div key={name}>
             {words[name] && <dt>{words[name]}</dt>}
             <dd>{cut(value)}</dd>
           </div>
         ))}
-        {answer.some(Boolean) && <dd className="outcome">{cut(answer.join('\n'))}</dd>}
+        {outcome && <dd className="outcome">{cut(outcome)}</dd>}
       </dl>
     </details>
   )

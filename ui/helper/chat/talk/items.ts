@@ -1,6 +1,7 @@
 import type { Attempt } from './attempt.ts'
 import type { Item, ItemOf, Sending } from './item.ts'
 import { type Logged, preparedStep } from './logged.ts'
+import { subjectOf } from './subject.ts'
 import { todoTool } from './todos.ts'
 
 /** Tools whose outcome is a card of its own. */
@@ -33,7 +34,7 @@ export function itemsOf(logged: Logged, attempt: Attempt | null, sending: readon
   // The answer is on its way from the press on, not from the host's first word.
   if (!turn && (waiting.size > 0 || unknown.some(({ failure }) => !failure)))
     items.push({ kind: 'end', key: `turn-${lastTurn + 1}`, reason: null, text: '' })
-  return items.filter(item => isSeen(item, asked))
+  return joined(items.filter(item => isSeen(item, asked)))
 }
 
 /** One line for each thing that happened: a command that was asked for, and the consent to it, are one. */
@@ -46,6 +47,32 @@ function isSeen(item: Item, asked: ReadonlyMap<string, ItemOf<'asked'>>): boolea
     if (question.callId === item.key && !(answer?.kind === 'approval' && answer.allow)) return false
   }
   return true
+}
+
+const subjects = new WeakMap<object, string>()
+/** Arguments can be long, and this is asked with every piece of an answer. */
+function hasSubject(step: ItemOf<'step'>): boolean {
+  const subject = subjects.get(step) ?? subjectOf(step.argsRaw)
+  subjects.set(step, subject)
+  return subject !== ''
+}
+
+/** Looking again and again how something stands is one line: the newest look says it. */
+function joined(items: readonly Item[]): Item[] {
+  const lines: Item[] = []
+  for (const item of items) {
+    const last = lines.at(-1)
+    const isSameLook =
+      item.kind === 'step' &&
+      last?.kind === 'step' &&
+      last.name === item.name &&
+      last.label === item.label &&
+      !hasSubject(last) &&
+      !hasSubject(item)
+    if (isSameLook) lines[lines.length - 1] = { ...item, key: last.key }
+    else lines.push(item)
+  }
+  return lines
 }
 
 const isSame = (one: object, other: object) => {

@@ -1,16 +1,19 @@
 import { CircleStop, Maximize, ZoomIn, ZoomOut } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { memo, type ReactNode, useState } from 'react'
+import { deepEqual } from '#common/creation/deep-equal.ts'
 import type { StaffSkillId } from '#common/staff/skills.ts'
-import { STAFF_SKILL_NODES } from '#common/staff/vocabularies.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { Checkbox, NativeSelect, Tool } from '#ui/kit/parts/index.ts'
 import type { StaffForm } from '../../shared/form.ts'
 import { KNOWLEDGE } from '../panel/skill-sections.tsx'
-import { isSkillOn, putSkill } from '../rules.ts'
+import { putSkill, type SkillOutline, switchSkill } from '../rules.ts'
 import { SkillNode } from './skill-node.tsx'
 
 const FEWEST = 5
 const MOST = 15
+
+/** So many skills follow each other; the others run throughout. */
+const IN_A_ROW = 3
 
 const rejections = [
   ['stop', 'AI 停止接待'],
@@ -19,19 +22,18 @@ const rejections = [
 
 const passages: Partial<Record<StaffSkillId, string>> = { filter: '符合目标', lead: '获线成功' }
 
-export type SkillFlowProps = {
-  form: StaffForm
+export type SkillFlowProps = Pick<StaffForm, 'change'> & {
+  outline: SkillOutline
   chosen: StaffSkillId | undefined
   /** `tab` is the part of the skill that is meant. */
   choose(skill: StaffSkillId, tab?: string): void
 }
 
 /** The way of a customer through the skills, at one glance. */
-export function SkillFlow({ form, chosen, choose }: SkillFlowProps) {
+export const SkillFlow = memo(({ outline, change, chosen, choose }: SkillFlowProps) => {
   /** In tenths, which add up. */
   const [zoom, setZoom] = useState(10)
-  const { filter = {}, lead = {} } = form.data.skills ?? {}
-  const isServed = filter.reject_action === 'service'
+  const { rejectedAreServed, isDirect, sendsCards } = outline
 
   const details: Partial<Record<StaffSkillId, ReactNode>> = {
     filter: (
@@ -39,9 +41,9 @@ export function SkillFlow({ form, chosen, choose }: SkillFlowProps) {
         <span className="quiet">不符合</span>
         <NativeSelect
           aria-label="筛选不符合后动作"
-          value={isServed ? 'service' : 'stop'}
+          value={rejectedAreServed ? 'service' : 'stop'}
           onChange={({ target }) =>
-            putSkill(form, 'filter', { reject_action: target.value === 'service' ? 'service' : 'stop' })
+            putSkill({ change }, 'filter', { reject_action: target.value === 'service' ? 'service' : 'stop' })
           }
         >
           <Options options={rejections} />
@@ -52,28 +54,29 @@ export function SkillFlow({ form, chosen, choose }: SkillFlowProps) {
       <Checkbox
         role="switch"
         label="留资直达"
-        checked={lead.direct ?? false}
-        onChange={direct => putSkill(form, 'lead', { direct })}
+        checked={isDirect}
+        onChange={direct => putSkill({ change }, 'lead', { direct })}
       />
     ),
   }
-  const nodes = STAFF_SKILL_NODES.map(([id, label], index) => {
-    const isInFlow = index < 3
+  const nodes = outline.nodes.map((node, index) => {
+    const { id } = node
     return (
       <li key={id}>
         <SkillNode
-          {...{ form, id, label }}
-          mark={id === 'lead' ? (form.data.lead_method === 'push_card' ? '发名片' : '问名片') : undefined}
+          {...node}
+          mark={id === 'lead' ? (sendsCards ? '发名片' : '问名片') : undefined}
           chosen={id === chosen}
           choose={() => choose(id)}
-          showKnowledge={isInFlow ? () => choose(id, KNOWLEDGE) : undefined}
+          showKnowledge={index < IN_A_ROW ? () => choose(id, KNOWLEDGE) : undefined}
+          turn={isOn => switchSkill({ change }, id, isOn)}
         >
           {details[id]}
         </SkillNode>
         {passages[id] && <p className="skill-passage">{passages[id]}</p>}
         {id === 'filter' && (
-          <span className="skill-rejected" data-to={isServed ? 'service' : 'stop'} aria-hidden="true">
-            {!isServed && <CircleStop className="icon" />}
+          <span className="skill-rejected" data-to={rejectedAreServed ? 'service' : 'stop'} aria-hidden="true">
+            {!rejectedAreServed && <CircleStop className="icon" />}
           </span>
         )}
       </li>
@@ -83,11 +86,11 @@ export function SkillFlow({ form, chosen, choose }: SkillFlowProps) {
   return (
     <section className="skill-canvas" aria-label="接待流程">
       <div className="skill-canvas-scroll">
-        <div className="skill-flow" data-filters={isSkillOn(form.data, 'filter')} style={{ zoom: zoom / 10 }}>
+        <div className="skill-flow" style={{ zoom: zoom / 10 }}>
           <p className="small quiet">接待流程 · 按顺序执行</p>
-          <ol>{nodes.slice(0, 3)}</ol>
+          <ol>{nodes.slice(0, IN_A_ROW)}</ol>
           <p className="small quiet">后台技能 · 全程运行</p>
-          <ul>{nodes.slice(3)}</ul>
+          <ul>{nodes.slice(IN_A_ROW)}</ul>
         </div>
       </div>
       <div className="toolbar" role="toolbar" aria-label="画布缩放">
@@ -103,4 +106,4 @@ export function SkillFlow({ form, chosen, choose }: SkillFlowProps) {
       </div>
     </section>
   )
-}
+}, deepEqual)

@@ -1,3 +1,5 @@
+import { memo } from 'react'
+import { deepEqual } from '#common/creation/deep-equal.ts'
 import type { LeadSkill } from '#common/staff/skills.ts'
 import type { Catalogue, StaffForm } from '../../shared/form.ts'
 import { StaffFieldListEditor } from '../panel/staff-field-list-editor.tsx'
@@ -5,36 +7,39 @@ import { WayChoice } from '../panel/way-choice.tsx'
 import { type FieldChoice, putSkill } from '../rules.ts'
 import { LeadDone, LeadGuidanceEditor } from './lead-guidance-editor.tsx'
 
-export type LeadWayProps = {
-  form: StaffForm
-  skill: LeadSkill
-  choices: readonly FieldChoice[]
-  channels: Catalogue
-}
+export type LeadWayProps = Pick<StaffForm, 'change'> &
+  Pick<LeadSkill, 'guidance' | 'fields'> & {
+    method: string
+    choices: readonly FieldChoice[]
+    channels: Catalogue
+  }
 
-/** How a customer's contact is won. */
-export const LeadWay = ({ form, skill, choices, channels }: LeadWayProps) => (
-  <>
-    <WayChoice
-      label="获线方式"
-      value={form.data.lead_method}
-      ways={[
-        ['push_card', '发名片', '发送客服名片，让顾客添加'],
-        ['request_card', '问名片', '询问顾客的联系方式'],
-      ]}
-      onChange={method => form.change('lead_method', method)}
-    />
-    <LeadGuidanceEditor
-      value={skill.guidance ?? []}
-      channels={channels}
-      onChange={guidance => putSkill(form, 'lead', { guidance })}
-    />
-    <LeadDone />
-    <StaffFieldListEditor
-      active
-      fields={skill.fields ?? []}
-      choices={choices}
-      onChange={fields => putSkill(form, 'lead', { fields })}
-    />
-  </>
+/** How a customer's contact is won. A key in one of the skill's texts leaves it as it is. */
+export const LeadWay = memo(
+  ({ method, guidance = [], fields = [], choices, channels, change }: LeadWayProps) => (
+    <>
+      <WayChoice
+        label="获线方式"
+        value={method}
+        ways={[
+          ['push_card', '发名片', '发送客服名片，让顾客添加'],
+          ['request_card', '问名片', '询问顾客的联系方式'],
+        ]}
+        onChange={next => change('lead_method', next)}
+      />
+      <LeadGuidanceEditor
+        value={guidance}
+        channels={channels}
+        onChange={next => putSkill({ change }, 'lead', { guidance: next })}
+      />
+      <LeadDone />
+      <StaffFieldListEditor
+        active
+        fields={fields}
+        choices={choices}
+        onChange={next => putSkill({ change }, 'lead', { fields: next })}
+      />
+    </>
+  ),
+  deepEqual,
 )

@@ -1,4 +1,4 @@
-import type { ReactNode, Ref } from 'react'
+import { memo, type ReactNode, type Ref } from 'react'
 import type { SkillTexts } from '#common/staff/skills.ts'
 import { SKILL_PANEL_SECTIONS } from '#common/staff/vocabularies.ts'
 import { ScrollTabs, type ScrollTabsHandle } from '#ui/kit/parts/index.ts'
@@ -38,12 +38,13 @@ export type SkillSectionsProps = {
 
 /** The parts of a skill that meets customers, below each other. */
 export function SkillSections({ form, skill, label, choices, spaces, channels, start, tabs }: SkillSectionsProps) {
-  const { filter = {}, lead = {}, service = {} } = form.data.skills ?? {}
+  const { change } = form
+  const { filter = {}, lead: { guidance, fields } = {}, service = {} } = form.data.skills ?? {}
   const texts: SkillTexts = form.data.skills?.[skill] ?? {}
   const own: Record<string, ReactNode> = {
     whom: <FilterTarget skill={filter} put={part => putSkill(form, 'filter', part)} />,
     done: <FilterDone skill={filter} put={part => putSkill(form, 'filter', part)} />,
-    lead: <LeadWay {...{ form, choices, channels }} skill={lead} />,
+    lead: <LeadWay {...{ guidance, fields, choices, channels, change }} method={form.data.lead_method} />,
     service: <ServiceMode skill={service} choices={choices} put={part => putSkill(form, 'service', part)} />,
     [KNOWLEDGE]: <SkillKnowledge {...{ form, skill, label, spaces }} />,
   }
@@ -53,10 +54,10 @@ export function SkillSections({ form, skill, label, choices, spaces, channels, s
         <section key={id} data-tab={id} data-guide={id === 'lead' ? id : undefined} className="stack">
           <h4>{name}</h4>
           {own[id] ?? (
-            <MarkdownLiteField
+            <SkillText
               label={`${label}·${name}`}
               value={texts[id as keyof SkillTexts] ?? ''}
-              onChange={text => putSkill(form, skill, { [id]: text })}
+              {...{ skill, id, change }}
             />
           )}
         </section>
@@ -64,3 +65,10 @@ export function SkillSections({ form, skill, label, choices, spaces, channels, s
     </ScrollTabs>
   )
 }
+
+type SkillTextProps = { label: string; value: string; skill: KnowingSkill; id: string; change: StaffForm['change'] }
+
+/** There are five of them, and a key in one leaves the others as they are. */
+const SkillText = memo(({ label, value, skill, id, change }: SkillTextProps) => (
+  <MarkdownLiteField label={label} value={value} onChange={text => putSkill({ change }, skill, { [id]: text })} />
+))

@@ -49,8 +49,7 @@ export type TaskTableProps = {
 
 /** Tasks with the search above them; a shop without any is told how to begin. */
 export function TaskTable({ list, columns, busy, action, menu, onCreate }: TaskTableProps) {
-  const isWaiting = list.isBare && (list.loading || list.failure !== '')
-  if (list.isBare && !isWaiting)
+  if (list.isEmpty)
     return (
       <EmptyFace
         title="还没有智能任务哦，快来创建吧"
@@ -74,7 +73,7 @@ export function TaskTable({ list, columns, busy, action, menu, onCreate }: TaskT
   return (
     <div className="task-list">
       <header className="beside">
-        {!isWaiting && <TaskSearch search={list.search} />}
+        {!list.isBare && <TaskSearch search={list.search} />}
         {action}
       </header>
       <RecordTable

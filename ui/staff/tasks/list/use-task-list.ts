@@ -25,6 +25,8 @@ export function useSmartTaskList(scope: Scope) {
       ),
     size: SIZE,
   })
+  /** Nothing is shown, and no search hides anything. */
+  const isBare = list.rows.length === 0 && list.offset === 0 && deepEqual(filter.applied, noFilter)
   return {
     ...list,
     search: {
@@ -41,8 +43,9 @@ export function useSmartTaskList(scope: Scope) {
         list.first()
       },
     },
-    /** Nothing is there, and no search hides anything. */
-    isBare: list.rows.length === 0 && list.offset === 0 && deepEqual(filter.applied, noFilter),
+    isBare,
+    /** The cloud has none, whatever is searched for. */
+    isEmpty: isBare && !list.loading && !list.failure,
   }
 }
 

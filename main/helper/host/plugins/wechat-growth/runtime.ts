@@ -12,15 +12,13 @@ import {
   type HostContext,
   type Parameter,
 } from '#platform/agent/index.ts'
-import { growthContext } from '../../growth/requests.ts'
+import { growthContext, mostRefused } from '../../growth/requests.ts'
 import { withContext } from '../../prompt-contexts.ts'
 import { checkContent, checkExpression } from './check.ts'
 
 export const name = 'morvia-wechat-growth-runtime'
 export const inject = ['tools'] as const
 
-/** Each attempt writes the whole article anew, and costs as much. */
-const MOST_REFUSED = 3
 const CONTEXT = 'morvia:article'
 /** What the profile tells all agents, of media tools and the like, has no place in an article's order. */
 const ownContexts = ['persona', 'time']
@@ -54,10 +52,13 @@ function foundIn(turn: readonly LogEvent[]): string {
   return JSON.stringify([calls, results])
 }
 
+const GIVE_UP = '已多次未通过检查，请不要再提交，用一句话说明原因后结束。'
+
 /** What is wrong, for the model: the place of a slip in its JSON, too. */
-function faultOf(error: unknown): string {
+function faultOf(error: unknown, isLast: boolean): string {
   const { cause } = error instanceof Error ? error : {}
-  return `未通过检查：${messageOf(error)}${cause instanceof SyntaxError ? `（${cause.message}）` : ''}。请改正后重新提交完整结果。`
+  const fault = `未通过检查：${messageOf(error)}${cause instanceof SyntaxError ? `（${cause.message}）` : ''}。`
+  return fault + (isLast ? GIVE_UP : '请改正后重新提交完整结果。')
 }
 
 /** Hands a stage's order to its agent for that turn only, and takes the answer back. */
@@ -98,12 +99,12 @@ export function apply(ctx: HostContext): void {
       const request = requestOf(agent)
       if (!request || !requestIds.includes(request.key)) throw new Failure('本轮没有需要提交的内容。')
       const turn = turnOf(agent.session.snapshotEvents(), request.key)
-      if (expressionSubmissionFailures(turn, 0) >= MOST_REFUSED)
-        throw new Failure('已多次未通过检查。请不要再提交，用一句话说明原因后结束。')
+      const left = mostRefused(request.resultSpec) - expressionSubmissionFailures(turn, 0)
+      if (left <= 0) throw new Failure(GIVE_UP)
       try {
         check(answer, request, () => foundIn(turn))
       } catch (error) {
-        throw new Failure(faultOf(error), { cause: error })
+        throw new Failure(faultOf(error, left === 1), { cause: error })
       }
       return '已收到。请只回复“完成”，不要再调用工具。'
     }

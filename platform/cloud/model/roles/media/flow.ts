@@ -17,7 +17,8 @@ function handOver(talk: Talk, outputs: PlainRecord[]): Answer {
   const saved = outputs.filter(({ local_path }) => typeof local_path === 'string')
   const film = saved.findLast(hasKind('video'))
   if (!film) return { text: '成片已经做好，但没能存到下载文件夹。问我一句“好了吗”，我只重新下载，不会再生成。' }
-  if (!talk.done.some(({ name }) => name === 'present')) return call('present', { path: film.local_path })
+  if (!talk.done.some(({ name }) => name === 'present'))
+    return call('present', { path: film.local_path, title: '口播视频.mp4' })
   const cover = saved.findLast(hasKind('cover'))
   return {
     text: [

@@ -67,7 +67,7 @@ function handOver(talk: Talk, outputs: PlainRecord[]): Answer {
   const isFilm = ({ asset }: PlainRecord) => isRecord(asset) && asset.kind === 'video'
   const presented = talk.done.filter(({ name }) => name === 'present').map(({ input }) => input.path)
   const next = saved.find(output => isFilm(output) && !presented.includes(output.local_path))
-  if (next) return call('present', { path: next.local_path })
+  if (next) return call('present', { path: next.local_path, title: '成片.mp4' })
   const pictures = saved.filter(output => !isFilm(output)).map(({ local_path }) => picture('修改后的照片', local_path))
   if (pictures.length) return { text: [...pictures, '换好了，照片也存到了下载文件夹。'].join('\n\n') }
   return { text: '视频做好了，点一下就能播放。下载文件夹和“我的作品”里也各有一份。' }

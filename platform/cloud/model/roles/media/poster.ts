@@ -13,8 +13,9 @@ export function poster(talk: Talk): Answer {
 
   const prepared = used(talk, 'poster', { action: 'prepare' })
   if (!prepared) {
-    const facts = { brief: talk.words.slice(0, 500) }
-    const brief = { scene: 'moments', mode: 'main', ratio: '3:4', facts, materials: [], count: 1 }
+    const headline = talk.words.replace(/^(请|帮我|给我)*(做|画|设计|来)?一?张?|的?海报.*$/g, '').slice(0, 24)
+    const facts = { brief: talk.words.slice(0, 500), headline }
+    const brief = { scene: 'activity', mode: 'main', ratio: '3:4', facts, materials: [], count: 1 }
     const body = { kind: 'poster_plan', provider: 'qwen', brief }
     return use('poster', { action: 'prepare', key: newId(), body })
   }

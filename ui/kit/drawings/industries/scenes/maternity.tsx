@@ -1,5 +1,5 @@
 import { Figure, type Look, Person } from '../../people.tsx'
-import { At, Frame, Lamp, Pane, Phone, Plant, Room, Words } from '../scenery/place.tsx'
+import { At, Frame, Pane, Phone, Plant, Room, Words } from '../scenery/place.tsx'
 
 const nurse: Look = {
   hair: 'bun',
@@ -41,9 +41,8 @@ export default () => (
       安禾月子
     </Words>
     <Frame x={690} y={180} width={140} height={90}>
-      <path d="M40 46c0-14 18-14 18 0s-18 14-18 0zM82 46c0-14 18-14 18 0s-18 14-18 0zM46 70h48" />
+      <path d="M70 70c-32-20-20-42-5-35 3 2 5 5 5 8 0-3 2-6 5-8 15-7 27 15-5 35z" fill="var(--accent)" />
     </Frame>
-    <Lamp x={900} cord={70} fill="var(--sheet)" />
     <Mobile />
     <path d="M900 470h220v12H900zM912 482v254M1108 482v254" fill="var(--draw-clay)" />
     <path d="M912 560c20-30 176-30 196 0v90H912z" fill="var(--sheet)" />

@@ -1,11 +1,21 @@
 import { type MediaOperation, uploadMebibytes, videoModes, videoRoles } from '#common/agent/media.ts'
 import type { Parameter } from '#common/agent/parameter.ts'
-import { choice, commerceFields, flag, list, record, text, whole } from '#common/workflow-steps/objects.ts'
+import {
+  choice,
+  commerceFields,
+  flag,
+  list,
+  record,
+  text,
+  videoModeWords,
+  whole,
+} from '#common/workflow-steps/objects.ts'
 
-/** A tool that the main process carries out. `label` is its line in the conversation. */
+/** A tool that the main process carries out. */
 export type MediaTool = {
   operation: MediaOperation
-  label: string
+  /** Its line in the conversation; by its action where it has several. */
+  label: string | Readonly<Record<string, string>>
   description: string
   parameters: Record<string, Parameter>
 }
@@ -19,11 +29,7 @@ const task = record('一份任务；每段视频各是一份任务', {
   type: needed(choice('video 生成视频，image_edit 替换人物照片的服装或背景', ['video', 'image_edit'])),
   name: text('在产品中显示的项目名称'),
   prompt: text('完整的视频提示词；替换服装或背景时为1至120字的要求'),
-  mode: choice(
-    '视频方式，默认 creative：creative 创意视频，motion 动作迁移，omni 全能复刻，product_oral 商品口播，' +
-      'product_showcase 商品展示，store_visit 探店',
-    videoModes,
-  ),
+  mode: choice(`视频方式，默认 creative：${videoModeWords}`, videoModes),
   commerce: commerceFields,
   model_id: text('morvia_media_capabilities 返回的模型编号；不填用该方式当前的默认模型'),
   resolution: text('画质，填模型支持的值'),
@@ -58,7 +64,7 @@ export const mediaTools: readonly MediaTool[] = [
   },
   {
     operation: 'assets',
-    label: '查看素材',
+    label: { list: '查看素材', get: '查看品牌图片', upload: '请你选择素材' },
     description: [
       'list 列出本账号的素材和品牌图片；',
       'get 读取一张品牌图片当前版本的原图来看，只用于用户点名或本次任务需要的图片；',
