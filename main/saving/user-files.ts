@@ -1,8 +1,8 @@
 import { constants } from 'node:fs'
-import { access, chmod, open, realpath, rename, rm, stat } from 'node:fs/promises'
+import { access, chmod, realpath, rename, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { codeOf } from '#common/failure.ts'
-import { ifExists, throughStaging, underFreeName } from '#platform/node/index.ts'
+import { createFile, ifExists, throughStaging, underFreeName } from '#platform/node/index.ts'
 
 export type Warn = (message: string, error: unknown) => void
 
@@ -39,24 +39,9 @@ async function writableFile(path: string): Promise<{ path: string; mode: number 
 /** Writes a new file under the wanted path or its first free numbered form; null when 1000 names are taken. */
 export async function createNumberedFile(wanted: string, bytes: Uint8Array): Promise<string | null> {
   try {
-    return await underFreeName(wanted, path => createFile(path, bytes))
+    return await underFreeName(wanted, path => createFile(path, bytes, { shared: true }))
   } catch (error) {
     if (codeOf(error) === 'EEXIST') return null
-    throw error
-  }
-}
-
-async function createFile(path: string, bytes: Uint8Array): Promise<void> {
-  const file = await open(path, 'wx')
-  try {
-    try {
-      await file.writeFile(bytes)
-      await file.sync()
-    } finally {
-      await file.close()
-    }
-  } catch (error) {
-    await rm(path, { force: true })
     throw error
   }
 }

@@ -88,6 +88,22 @@ export async function writeAtomic(
   }
 }
 
+/** Writes a new file: never replaces one, and leaves none that is half written. `shared` as above. */
+export async function createFile(path: string, content: string | Uint8Array, { shared = false } = {}): Promise<void> {
+  const file = await open(path, 'wx', shared ? undefined : PRIVATE_FILE)
+  try {
+    try {
+      await file.writeFile(content)
+      await file.sync()
+    } finally {
+      await file.close()
+    }
+  } catch (error) {
+    await rm(path, { force: true })
+    throw error
+  }
+}
+
 /** The status of a regular file that is no link and holds 1 to `most` bytes; else null. */
 export async function usableFile(path: string, most = Number.MAX_SAFE_INTEGER): Promise<Stats | null> {
   const status = await lstat(path).catch(() => null)

@@ -30,7 +30,6 @@ hurriedJourney('a store video plays in the talk, and its project opens filled in
   await page.getByText('1 张图片').waitFor()
   expect(await page.getByLabel('实际服务、招牌与特色').inputValue()).toBe('社区小店')
 })
-})
 
 hurriedJourney('a talking video goes on after a power cut, each step made once', patient, async ({ program }) => {
   const { cloud, dialogs } = program

@@ -33,5 +33,8 @@ journey('scratch', patient, async ({ program }) => {
   await done
   const by = new Map<string, number>()
   for (const e of events) if (e.ph === 'X' && e.tdur) by.set(e.name, (by.get(e.name) ?? 0) + e.tdur / 1000 / N)
+  const ev = new Map<string, number[]>()
+  for (const e of events) if (e.name === 'EventDispatch' && e.tdur) { const k = e.args?.data?.type; ev.set(k, [...(ev.get(k) ?? []), e.tdur / 1000]) }
+  console.log([...ev].map(([n, t]) => `${n} ×${(t.length / N).toFixed(1)} med ${t.sort((a, b) => a - b)[t.length >> 1]?.toFixed(2)} sum ${(t.reduce((a, b) => a + b) / N).toFixed(2)}`).join('\n'))
   console.log([...by].sort((a, b) => b[1] - a[1]).slice(0, 24).map(([n, t]) => `${t.toFixed(2)} ${n}`).join('\n'))
 })

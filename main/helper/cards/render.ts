@@ -1,8 +1,9 @@
-import { open, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { readFile, realpath, stat } from 'node:fs/promises'
 import { dirname, isAbsolute, relative, sep } from 'node:path'
 import { Failure } from '#common/failure.ts'
 import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
 import { within } from '#common/waiting.ts'
+import { createFile } from '#platform/node/index.ts'
 import type { DesktopShell, Page } from '#platform/shell/index.ts'
 import { withHiddenPage } from '../../window/hidden-page.ts'
 import { buildCardHTML, fitTexts, type Outcome, showPhoto, untilDrawn } from './page.ts'
@@ -42,19 +43,6 @@ async function inPage(page: Page, script: string): Promise<void> {
   if (!ok) throw new Failure(error || '本地画面检查失败')
 }
 
-/** Never replaces a file, and leaves none that is half written. */
-async function writeNew(path: string, bytes: Uint8Array): Promise<void> {
-  const file = await open(path, 'wx', 0o600)
-  try {
-    await file.writeFile(bytes)
-  } catch (error) {
-    await rm(path, { force: true })
-    throw error
-  } finally {
-    await file.close()
-  }
-}
-
 /** Draws the card that a request file describes and leaves it beside the file. */
 export async function renderCard(shell: CardShell, requestFile: string): Promise<Card> {
   if (!isAbsolute(requestFile)) throw new Failure('任务文件必须为绝对路径')
@@ -86,6 +74,6 @@ export async function renderCard(shell: CardShell, requestFile: string): Promise
   )
   const picture = shown?.length ? await shell.recode(shown, { width, height, type: 'png' }) : null
   if (!picture) throw new Failure('本地出图为空')
-  await writeNew(outputPath, picture.bytes)
+  await createFile(outputPath, picture.bytes)
   return { path: outputPath, width, height, bytes: picture.bytes.length, local: true }
 }

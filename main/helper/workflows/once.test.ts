@@ -173,3 +173,14 @@ test('a flow that has grown too large sends nothing more and keeps all its keys'
   expect(await read(flow)).toEqual(before)
   expect(posted()).toHaveLength(1)
 })
+
+test('a paid text that no longer fits is answered, not told as something that is still to be ordered', async () => {
+  const text = '长'.repeat(70_000)
+  const { answers, posted, prepared, run, status } = await setUp({ 'POST /v1/text/generate': { text } })
+  const flow = await prepared(['text', { text: '写一段' }])
+  expect(await run(flow)).toMatchObject({ state: 'succeeded', steps: [{ output: { text } }] })
+  answers['/v1/text/requests/<key>'] = { status: 'succeeded', result: { text } }
+  expect(await status(flow)).toMatchObject({ state: 'succeeded', steps: [{ output: { text } }] })
+  await run(flow)
+  expect(posted()).toHaveLength(1)
+})

@@ -9,15 +9,19 @@ import { type FlowStep, type FrozenRequest, hasSucceeded, isHeld, resolve, type 
 import { mediaRequest } from './media-requests.ts'
 import { ADMISSION_UNKNOWN, lookUp, readAdmission, readLibrary } from './receipts.ts'
 
+/** Keeps what the cloud has told. What no longer fits is learnt anew each time: the file holds every key. */
+const keep = ({ save }: Work) =>
+  save().catch(error => {
+    if (codeOf(error) !== TOO_LARGE) throw error
+  })
+
 /** Looks up every step whose outcome is open; one that has failed may turn out to be unsettled after all. */
-export async function sync({ call, flow, save }: Work): Promise<void> {
+export async function sync(work: Work): Promise<void> {
+  const { call, flow } = work
   const open = flow.steps.filter(({ state }) => ['submitted', 'submitting', 'unknown', 'failed'].includes(state))
   if (open.length === 0) return
   for (const step of open) Object.assign(step, await lookUp(call, step))
-  // What no longer fits is learnt anew each time: the file keeps every key.
-  await save().catch(error => {
-    if (codeOf(error) !== TOO_LARGE) throw error
-  })
+  await keep(work)
 }
 
 async function freeze(work: Work, step: FlowStep, prepare?: PortraitService['prepare']): Promise<FrozenRequest> {
@@ -78,7 +82,8 @@ export async function run(work: Work, portraitPrepare?: PortraitService['prepare
       await save()
       Object.assign(step, await (step.method === 'GET' ? read(work, step) : submit(work, step)))
     }
-    await save()
+    // A failure here would read as if the step still had to be ordered.
+    await keep(work)
     call.check()
     if (isHeld(flow)) return
   }

@@ -1,10 +1,9 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { open, rm } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { isRecord, matches, type PlainRecord } from '#common/checks.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
 import { statusOf } from '#common/failure.ts'
-import { privateFolder, readTextIfExists } from '#platform/node/index.ts'
+import { createFile, privateFolder, readTextIfExists } from '#platform/node/index.ts'
 import type { CloudClient } from '../../../cloud/index.ts'
 import { type MediaCall, ToolFailure } from '../frame/index.ts'
 import { assetView } from '../rules.ts'
@@ -22,20 +21,6 @@ async function earlierKey(file: string, owner: string): Promise<string | null> {
   const receipt: unknown = JSON.parse(text)
   if (!isRecord(receipt) || receipt.owner !== owner || !isPairKey(receipt.key)) throw new ToolFailure('上传回执无效')
   return receipt.key
-}
-
-/** Never replaces a receipt, and leaves none that is only half written. */
-async function writeReceipt(path: string, receipt: AvatarPairReceipt): Promise<void> {
-  const file = await open(path, 'wx', 0o600)
-  try {
-    await file.writeFile(JSON.stringify(receipt))
-    await file.sync()
-  } catch (error) {
-    await rm(path, { force: true })
-    throw error
-  } finally {
-    await file.close()
-  }
 }
 
 const assetOf = (answer: unknown) =>
@@ -79,11 +64,13 @@ export async function uploadPair(call: MediaCall, options: PairUploadOptions): P
     if (earlier) return await lookUp(call, earlier)
 
     const key = `morvia-pair-${randomBytes(16).toString('hex')}`
-    await writeReceipt(file, { owner: context.owner, key })
+    const receipt: AvatarPairReceipt = { owner: context.owner, key }
+    await createFile(file, JSON.stringify(receipt))
     const name = parse(front).name.slice(0, MOST_NAME)
-    const answer = await call.during(() =>
-      upload({ kind: 'avatar', name, pairTicket: ticket, idempotencyKey: key, expectedSession: expected }),
-    )
+    // Not checked before: a receipt without an upload would keep these two from ever being sent.
+    const sent = { kind: 'avatar', name, pairTicket: ticket, idempotencyKey: key, expectedSession: expected } as const
+    const answer = await upload(sent)
+    call.check()
     if (isCloudError(answer)) return { status: 'unknown', message: '上传回执待确认，再次选择同组素材只查询原请求' }
     const asset = assetOf(answer)
     return asset ? { asset } : { status: stateOf(answer), message: '双镜头上传处理中，请稍后查询原请求' }

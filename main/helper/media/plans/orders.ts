@@ -1,4 +1,4 @@
-import type { PlainRecord } from '#common/checks.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { codeOf, statusOf } from '#common/failure.ts'
 import { type Admission, type MediaCall, ToolFailure } from '../frame/index.ts'
 import { jobView, rules } from '../rules.ts'
@@ -22,8 +22,8 @@ function admitted(task: MediaPlanTask, admission: Admission): MediaPlanTask {
 
 /** What a lookup by its key makes of a task. */
 function found(task: MediaPlanTask, answer: unknown): MediaPlanTask {
+  if (!isRecord(answer) || !answer.id) return { ...task, job: { status: 'unknown' } }
   const job = jobView(answer)
-  if (!job.job_id) return { ...task, job }
   const { error: _, ...settled } = task
   return { ...settled, state: 'submitted', job, job_id: job.job_id }
 }

@@ -1,12 +1,4 @@
-import {
-  hasControlCharacters,
-  hasOnly,
-  isFilledText,
-  isId,
-  isRecord,
-  isWhole,
-  type PlainRecord,
-} from '#common/checks.ts'
+import { hasControlCharacters, hasOnly, isFilledText, isId, isWhole, type PlainRecord } from '#common/checks.ts'
 import { structures } from '#common/workflow-steps/fields.ts'
 import { isCopyReference } from '#common/workflow-steps/references.ts'
 import type { StepType } from '#common/workflow-steps/table.ts'
@@ -69,7 +61,7 @@ const queryFields = [...queryRules.map(([field]) => field), 'keyword']
 
 /** The address of a search in the industry library. */
 export function libraryQuery(query: unknown): string {
-  if (!isRecord(query) || !hasOnly(query, queryFields)) throw new ToolFailure('行业文案搜索参数无效')
+  if (!hasOnly(query, queryFields)) throw new ToolFailure('行业文案搜索参数无效')
   const { keyword = null } = query
   if (keyword !== null && keyword !== '' && !isKeyword(keyword)) throw new ToolFailure(BAD_KEYWORD)
   for (const [field, fits, sentence] of queryRules) {
