@@ -1,10 +1,8 @@
-import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { text } from 'node:stream/consumers'
 import { afterAll, expect, test } from 'vitest'
-import { dist } from '../support/program.ts'
+import { runCardScript } from './card-script.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'cards-'))
 const [work, temporary] = ['work', 'temporary'].map(name => join(root, name)) as [string, string]
@@ -12,26 +10,7 @@ for (const folder of [work, temporary]) mkdirSync(folder)
 symlinkSync(root, join(work, 'outside'))
 afterAll(() => rmSync(root, { recursive: true, force: true }))
 
-const script = join(
-  import.meta.dirname,
-  '../../main/helper/host/plugins/merchant-advisor/skills/merchant-product-image/scripts/render-card.mjs',
-)
-
-/** Runs the skill's script as the helper's commands do. */
-async function render(name: string, request: object) {
-  const file = join(work, `${name}.json`)
-  writeFileSync(file, JSON.stringify(request))
-  const env = {
-    ...process.env,
-    TMPDIR: temporary,
-    MORVIA_DESKTOP_EXECUTABLE: process.execPath,
-    MORVIA_DESKTOP_APP_ENTRY: join(dist, 'program.js'),
-  }
-  const child = spawn(process.execPath, [script, file], { env, stdio: ['ignore', 'pipe', 'pipe'] })
-  const ended = new Promise<number | null>(resolve => child.on('close', resolve))
-  const [output, trouble, code] = await Promise.all([text(child.stdout), text(child.stderr), ended])
-  return { code, said: (code === 0 ? output : trouble).trim() }
-}
+const render = (name: string, request: object) => runCardScript(join(work, `${name}.json`), request, temporary)
 
 /** Width and height, as the file itself tells them. */
 const sizeOf = (path: string) => {

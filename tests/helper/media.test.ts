@@ -28,7 +28,7 @@ hurriedJourney('a store video plays in the talk, and its project opens filled in
   await page.getByRole('link', { name: '我的作品' }).click()
   await press(program, '重新编辑探店视频')
   await page.getByText('1 张图片').waitFor()
-  expect(await page.getByLabel('实际服务、招牌与特色').inputValue()).toBe('社区小店')
+  expect(await page.getByLabel('描述你的门店服务').inputValue()).toBe('社区小店')
 })
 
 hurriedJourney('a talking video goes on after a power cut, each step made once', patient, async ({ program }) => {
@@ -82,7 +82,6 @@ hurriedJourney('the adviser’s product card stands in the talk in its exact siz
   // What follows the picture's end is no part of it.
   const buffer = Buffer.concat([readFileSync(join(samples, 'photo.jpg')), Buffer.alloc(5_000_000)])
   await helper.page.locator('input[type=file]').setInputFiles({ name: '桃.jpg', mimeType: 'image/jpeg', buffer })
-  await helper.page.getByAltText('桃').or(helper.page.getByText('桃.jpg')).first().waitFor()
   await helper.say('做一张商品卡：今早摘的桃，39 元/盒')
   await helper.press(/^允许$/)
   await helper.shown(/^商品卡做好了/)
@@ -92,5 +91,4 @@ hurriedJourney('the adviser’s product card stands in the talk in its exact siz
     card.evaluate(image => image instanceof HTMLImageElement && [image.naturalWidth, image.naturalHeight])
   await expect.poll(size).toEqual([1080, 1080])
   expect(await program.call('getAppVersion')).toBeTruthy()
-  await helper.page.screenshot({ path: '/tmp/tools-card.png' })
 })

@@ -13,7 +13,8 @@ export async function openHelper(program: RunningProgram) {
     shown: (text: string | RegExp) => page.getByText(text).last().waitFor(),
     async say(text: string) {
       await page.getByLabel('消息').fill(text)
-      await page.getByLabel('消息').press('Enter')
+      // It can't be pressed before all files are there.
+      await page.getByRole('button', { name: '发送' }).click()
     },
   }
 }

@@ -10,6 +10,11 @@ const menu = async (program: RunningProgram, opener: string, entry: string | Reg
   await press(program, opener)
   await program.page.getByRole('menuitem', { name: entry }).click()
 }
+async function openTasks(program: RunningProgram) {
+  await press(program, 'AI员工')
+  await press(program, /^查看 小麦/)
+  await press(program, '智能任务')
+}
 
 journey('a task of the library is made once, and a staff member follows it', patient, async ({ program }) => {
   const { page, cloud } = program
@@ -38,9 +43,7 @@ journey('a task of the library is made once, and a staff member follows it', pat
   expect([keys.length, new Set(keys).size]).toEqual([2, 1])
 
   // What else is unsaved of the staff member stays so, and is asked about before the page is left.
-  await press(program, 'AI员工')
-  await press(program, /^查看 小麦/)
-  await press(program, '智能任务')
+  await openTasks(program)
   const reception = page.getByRole('switch', { name: '接待' })
   await reception.click()
   await menu(program, '添加任务', /添加公共任务/)
@@ -53,7 +56,14 @@ journey('a task of the library is made once, and a staff member follows it', pat
   await dialog.waitFor({ state: 'detached' })
   await row('桂花季').getByText('公共', { exact: true }).waitFor()
   expect(await reception.isChecked()).toBe(false)
+  await press(program, '对话')
+  await press(program, '不保存，继续')
   cloud.order({ do: 'customer', name: '赶路的人', text: '桂花酥还有吗', account: 'douyin' })
+  await page.getByRole('region', { name: '聊天列表' }).getByRole('button', { name: '赶路的人' }).click()
+  await page.getByRole('list', { name: '对话内容' }).getByText('桂花酥售完了').waitFor()
+
+  await openTasks(program)
+  await reception.click()
   await menu(program, '桂花季操作', '查看')
   await press(program, '去编辑')
   await press(program, '保存后，继续')
@@ -64,13 +74,5 @@ journey('a task of the library is made once, and a staff member follows it', pat
   await row('桂花季').getByText('桂花酥下周再来').waitFor()
   await menu(program, '桂花季操作', '删除')
   await row('桂花季').waitFor({ state: 'detached' })
-  await button(program, '发本周价目操作').waitFor({ timeout: 5000 }).catch(async error => {
-    await page.screenshot({ path: '/tmp/tasks-fail2.png' })
-    const { writeFileSync } = await import('node:fs')
-    writeFileSync('/tmp/tasks-fail2.html', await page.content())
-    throw error
-  })
-  await press(program, '对话')
-  await page.getByRole('region', { name: '聊天列表' }).getByRole('button', { name: '赶路的人' }).click()
-  await page.getByRole('list', { name: '对话内容' }).getByText('桂花酥售完了').waitFor()
+  await button(program, '发本周价目操作').waitFor()
 })

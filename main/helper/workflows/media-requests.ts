@@ -2,7 +2,7 @@ import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { captionRecipes } from '#common/creation/effects.ts'
 import type { StepType } from '#common/workflow-steps/table.ts'
 import type { PortraitService } from '../../portrait/index.ts'
-import { COMMERCE_PROMPT, chooseVideo, type MediaCall, ToolFailure } from '../media/frame/index.ts'
+import { COMMERCE_PROMPT, chooseVideo, type MediaCall, recordOf, ToolFailure } from '../media/frame/index.ts'
 import { addressOf } from './address.ts'
 import { type FlowStep, type FrozenRequest, rules, type Work } from './flow.ts'
 import { listOf, projectFor, readAsset, withSource } from './projects.ts'
@@ -17,8 +17,6 @@ const remixDefaults = {
   ...{ mode: 'oral', source_id: null, voice_id: null, text: '', material_ids: [] },
   ...{ count: 1, aspect: '9:16', trim_pauses: false },
 }
-
-const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 
 /** The prices that the order is made at: one that they have left behind is refused. */
 async function catalogVersion(call: MediaCall, path: string, body: PlainRecord): Promise<PlainRecord> {

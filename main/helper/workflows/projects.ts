@@ -1,15 +1,13 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { referenceOf } from '#common/workflow-steps/references.ts'
 import type { StepType } from '#common/workflow-steps/table.ts'
-import { type MediaCall, ToolFailure } from '../media/frame/index.ts'
+import { type MediaCall, recordOf, ToolFailure } from '../media/frame/index.ts'
 import { type FlowStep, newId, rules, type Work } from './flow.ts'
 
 /** These work on a video that belongs to some project already, unless it was filmed by the user. */
 const onVideo: readonly StepType[] = ['effects', 'cover', 'timeline', 'subtitles']
 /** What looks at the user's material, and what is made of that afterwards. */
 const looks: readonly StepType[] = ['analyze', 'transcribe', 'remix_script']
-
-const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 
 export async function readAsset(call: MediaCall, id: unknown): Promise<PlainRecord> {
   return recordOf(recordOf(await call.request('GET', `/v1/assets/${rules.id(id)}/media`)).asset)

@@ -1,6 +1,6 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { rowOf } from '#common/workflow-steps/table.ts'
-import { type JobView, type MediaCall, membersOf, ToolFailure } from '../media/frame/index.ts'
+import { type JobView, type MediaCall, membersOf, recordOf, ToolFailure } from '../media/frame/index.ts'
 import { lookUpCopy, readByKey, succeededWith } from './copy/lookup.ts'
 import { readReceipt } from './copy/receipts.ts'
 import { assetView, type FlowStep, jobView, PROVIDER_UNKNOWN, rules, type StepChange, type StepState } from './flow.ts'
@@ -9,8 +9,6 @@ export const ADMISSION_UNKNOWN = {
   code: 'ADMISSION_UNKNOWN',
   message: '提交回执待确认，请查询原流程，勿重新生成',
 }
-
-const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 
 function candidateView({ id, status, asset, plan }: PlainRecord): PlainRecord {
   return { id, status, ...(isRecord(asset) && { asset: assetView(asset) }), ...(plan !== undefined && { plan }) }

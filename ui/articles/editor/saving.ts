@@ -44,15 +44,17 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     const patch: ArticlePatch = Object.fromEntries(unsaved.map(field => [field, article[field] ?? {}]))
     if (patch.blocks) patch.blocks = withoutStored(patch.blocks, stored)
     const { articleId, revisionId } = article
-    const saved = await save({ articleId, revisionId, patch }).catch(error => {
+    const saved = await save({ articleId, revisionId, patch }).catch((error: Error) => {
       // Whatever it was: the next one relies on nothing.
       stored = []
-      throw error
+      return error
     })
     const now = store.read()
-    if (now.article?.articleId !== articleId) return
-    // The article moved on in the meantime: whether it holds what was sent, only another save can tell.
-    if (now.article.revisionId !== revisionId) return
+    const isOpen = now.article?.articleId === articleId
+    // The page took another revision in the meantime: whether that one holds what was sent, only a new save can tell.
+    if (isOpen && now.article?.revisionId !== revisionId) return saveNow()
+    if (saved instanceof Error) throw saved
+    if (!isOpen || !now.article) return
     const later = now.unsaved.filter(field => changes.get(field) !== sent.get(field))
     const kept = Object.fromEntries(later.map(field => [field, now.article?.[field]]))
     if (patch.blocks) stored = picturesOf(article.blocks)
@@ -72,6 +74,10 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     const fields = Object.keys(patch) as ArticleField[]
     for (const field of fields) changes.set(field, ++count)
     store.set({ article: { ...article, ...patch }, unsaved: [...new Set([...unsaved, ...fields])] })
+    saveSoon()
+  }
+
+  function saveSoon() {
     clearTimeout(timer)
     timer = setTimeout(() => void inOrder(saveNow).catch(failed), pauseMs)
   }
@@ -100,6 +106,8 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
       stored = picturesOf(now.blocks)
       if (isNew) unkept = null
       store.set({ article: { ...now, ...own }, unsaved: kept, texts: isNew ? texts + 1 : texts })
+      // The save of it may have been refused for the old revision.
+      if (kept.length > 0) saveSoon()
     },
 
     /** The stored article has another text now; the user's title and text are saved over it. */

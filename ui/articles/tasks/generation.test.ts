@@ -47,6 +47,8 @@ test('the next wish is typed while the article is written, and both stay', async
   await generation.send(() => [])
   saving.editArticle({ writing: { ...article()?.writing, composer: '再短一点' } })
   finish({ ...written, sources: [] }, written)
+  // The autosave meets the new revision first: it is refused.
+  await vi.advanceTimersByTimeAsync(700)
   await generation.ask()
   expect(article()).toMatchObject({ ...written, writing: { composer: '再短一点' } })
   await vi.advanceTimersByTimeAsync(1000)

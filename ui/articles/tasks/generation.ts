@@ -26,7 +26,7 @@ const namesSelection = /选中|这一?段/
 
 /** What a model does for the open article: asked for, followed, and brought into the page. */
 export function createGeneration(page: GrowthPage) {
-  const { store, set, saving, place } = page
+  const { store, set, saving } = page
   const once = singleFlight()
   /** The last task whose end was brought in, and the last one whose message was told. */
   let handled = ''
@@ -36,16 +36,6 @@ export function createGeneration(page: GrowthPage) {
   /** Why the last question was not answered. */
   let trouble = ''
   const openArticle = () => saving.store.read().article
-
-  /** The de-AI tool may be used before its scratch article is there. */
-  async function articleToFill(): Promise<GrowthArticle> {
-    const open = openArticle()
-    if (open) return open
-    const kind = place.view === 'deai' ? 'deai' : 'article'
-    const made = await requestWechatGrowth('create', { accountId: page.accountOfNew(), kind })
-    saving.adoptArticle(made)
-    return made
-  }
 
   function taskFor(workflow: GrowthWorkflow, { articleId, blocks, writing }: GrowthArticle, wish: GenerationWish) {
     const settings = writerSettings(writing)
@@ -65,19 +55,20 @@ export function createGeneration(page: GrowthPage) {
   /** Begins a generation for the open article, unless one runs. Answers its task, or null where it didn't begin. */
   async function start(workflow: GrowthWorkflow, wish: GenerationWish = {}): Promise<PublicTask | null> {
     const state = store.read()
-    if (isBusy(state)) return null
-    if (place.view === 'write' && (state.loading || openArticle()?.articleId !== place.article)) return null
+    if (isBusy(state) || state.loading) return null
     set({ starting: workflow })
     try {
       await saving.flushArticle()
-      const article = await articleToFill()
+      const article = openArticle()
+      if (!article) return null
       const { articleId } = article
       const key = crypto.randomUUID()
       const task = await requestWechatGrowth('generate', { articleId, key, task: taskFor(workflow, article, wish) })
       if (openArticle()?.articleId === articleId) set({ task, starting: null, error: '', dialog: null, setAside: null })
       // Nobody asks again about one that couldn't even begin.
       if (!isActiveTask(task)) tell(task)
-      await page.reload()
+      // It has begun, whether or not the lists can follow.
+      await page.reload().catch(page.failed)
       return task
     } catch (error) {
       if (page.isShown()) toastFailure(error)
@@ -186,7 +177,7 @@ export function createGeneration(page: GrowthPage) {
         const { articleId, revisionId } = article
         const accepted = await requestWechatGrowth('accept', { articleId, revisionId, key: task.key })
         if (!page.isShown()) return
-        saving.updateArticle(accepted, ['writing'])
+        saving.updateArticle(accepted, task.result?.blocks ? ['writing'] : undefined)
       }
       set({ setAside: null, task: { ...task, status: 'succeeded', message: '' } })
       await page.reload()

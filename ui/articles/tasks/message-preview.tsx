@@ -16,7 +16,7 @@ export function MessagePreview({ label, title, blocks, live = false }: PreviewPr
   const id = useId()
   const [open, setOpen] = useState(false)
   const words = useMemo(() => visibleChars(blocks), [blocks])
-  const text = useMemo(() => [title.trim(), plainText(blocks)].filter(Boolean).join('\n\n'), [title, blocks])
+  const paragraphs = useMemo(() => [title.trim(), ...plainText(blocks).split('\n\n')].filter(Boolean), [title, blocks])
   const head = (
     <>
       <b>文章预览</b>
@@ -34,7 +34,13 @@ export function MessagePreview({ label, title, blocks, live = false }: PreviewPr
         </button>
       )}
       <div id={id}>
-        <p>{text}</p>
+        {/* One element a paragraph: what is added to the last one lays out nothing else. */}
+        <div>
+          {paragraphs.map((text, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a paragraph has no other name than its place
+            <p key={at}>{text}</p>
+          ))}
+        </div>
       </div>
     </section>
   )

@@ -23,7 +23,7 @@ export function Composer({ selectedBlocks }: ComposerProps) {
     send()
   }
   return (
-    <section className="composer" aria-label="写作指令">
+    <section className="writing-composer" aria-label="写作指令">
       <div className="options">
         <div className="beside">
           <span className="small quiet">篇幅</span>

@@ -83,7 +83,8 @@ function Messages() {
   )
 }
 
-function Message({ message, place }: { message: ArticleMessage; place: number }) {
+/** Kept as it is while another one is being written. */
+const Message = memo(({ message, place }: { message: ArticleMessage; place: number }) => {
   const { cancel } = useGeneration()
   const busy = useGrowth(isBusy)
   const key = message.role === 'assistant' ? message.resultKey : ''
@@ -91,7 +92,7 @@ function Message({ message, place }: { message: ArticleMessage; place: number })
   const task = useGrowth(state =>
     state.task?.key === key ? state.task : state.growth.tasks.find(each => each.key === key),
   )
-  const article = isActiveTask(task) ? task?.preview : task?.result
+  const article = (isActiveTask(task) && task?.preview) || task?.result
   return (
     <>
       {task && <TaskProgressPanel task={task} onCancel={isCurrent && busy ? () => cancel(key) : undefined} />}
@@ -103,7 +104,7 @@ function Message({ message, place }: { message: ArticleMessage; place: number })
       {task && task.mediaFailures > 0 && !busy && <MissingPictures task={task} />}
     </>
   )
-}
+})
 
 function MissingPictures({ task }: { task: PublicTask }) {
   const { retryMedia } = useGeneration()

@@ -17,11 +17,3 @@ export const timeText = (seconds: number | null | undefined): string =>
 
 /** "2025-01-07 09:30:05" on this computer's clock; a dash for what is unknown or no time. */
 export const secondText = (time: Date | null): string => (time ? formatLocalDateTime(Number(time) / 1000) : '-')
-
-const CHINA_SECONDS = 8 * 3600
-
-/** "2025-01-07", on request with " 09:30:05": the time in China, wherever this computer stands. */
-export function formatBeijingTime(seconds: number, withTime = false): string {
-  const text = new Date((seconds + CHINA_SECONDS) * 1000).toISOString()
-  return withTime ? text.slice(0, 19).replace('T', ' ') : text.slice(0, 10)
-}

@@ -5,7 +5,7 @@ import type { AiStaff } from '#common/staff/records.ts'
 import { type Column, ConsoleEmptyState, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { listStateOf, useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
-import { formatBeijingTime } from '#ui/console/shared/times.ts'
+import { formatBeijingTime } from '#ui/kit/dates.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import {
   Button,
@@ -46,11 +46,14 @@ export function StaffListPage({ onCreate, onSelect }: StaffListPageProps) {
   const columns: Column<AiStaff>[] = [
     {
       title: '名称',
+      className: 'cut',
       width: '30%',
       cell: record => (
         <span className="beside">
           <StaffPortrait id={record.id} />
-          <span className="cut">{record.name}</span>
+          <span className="cut" title={record.name}>
+            {record.name}
+          </span>
         </span>
       ),
     },
@@ -63,7 +66,9 @@ export function StaffListPage({ onCreate, onSelect }: StaffListPageProps) {
   ]
 
   async function remove() {
-    if (leaving && (await operations.remove(leaving))) setLeaving(null)
+    // A colleague may have changed it since the question was put; who has been told so and confirms again means that one.
+    const newest = leaving && (list.rows.find(({ id }) => id === leaving.id) ?? leaving)
+    if (newest && (await operations.remove(newest))) setLeaving(null)
   }
   return (
     <section className="staff-list">

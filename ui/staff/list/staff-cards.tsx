@@ -1,5 +1,5 @@
 import type { AiStaff } from '#common/staff/records.ts'
-import { formatBeijingTime } from '#ui/console/shared/times.ts'
+import { formatBeijingTime } from '#ui/kit/dates.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import { channelsOf, ReceptionSwitch, receptionOf, StaffMenu, type StaffPieceProps } from './pieces.tsx'
 

@@ -29,8 +29,8 @@ export function useStaffOperations() {
     } catch (error) {
       if (!isCurrent()) return false
       toast.error(cleanBridgeError(error, '操作失败'))
-      // Whoever is told that there is a newer version wants to see it.
-      if (statusOf(error) === 409) void refresh()
+      // Whoever is told that there is a newer version, or none any more, wants to see that.
+      if ([404, 409].includes(statusOf(error))) void refresh()
       return false
     } finally {
       running.current = false
@@ -45,7 +45,15 @@ export function useStaffOperations() {
       const { name, data } = copyOf(record)
       return operate(() => saveOnce('staff', name, data), '复制成功')
     },
-    remove: (record: AiStaff) => operate(() => deleteRecord('staff', record), '删除成功'),
+    remove: (record: AiStaff) =>
+      operate(async () => {
+        try {
+          await deleteRecord('staff', record)
+        } catch (error) {
+          // Gone already, perhaps by a first press whose answer was lost.
+          if (statusOf(error) !== 404) throw error
+        }
+      }, '删除成功'),
   }
 }
 

@@ -73,6 +73,7 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
           </MenuContent>
         </Menu>
         <Input
+          autoFocus
           aria-label="消息"
           placeholder="请输入消息"
           maxLength={2000}

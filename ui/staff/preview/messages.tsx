@@ -1,9 +1,8 @@
-import '#ui/console/shared/thread/thread.css'
 import { Trash2 } from 'lucide-react'
 import type { StaffPreview, StaffPreviewMessage } from '#common/staff/preview.ts'
 import { AssetImage } from '#ui/console/shared/files/asset-image.tsx'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
-import { useThreadPlace } from '#ui/console/shared/thread/use-thread-place.ts'
+import { ThreadPlace } from '#ui/console/shared/thread/thread-place.tsx'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import { classes, Tool } from '#ui/kit/parts/index.ts'
 
@@ -38,54 +37,50 @@ export function PreviewMessages(props: PreviewMessagesProps) {
   const { preview, staffId, sending, answering, locked, onDelete } = props
   const { messages = [] } = preview.data
   const shown = [...messages, ...(answering ? [{}] : [])].map((_, index) => ({ id: `${preview.id} ${index}` }))
-  const place = useThreadPlace(shown, true)
 
   const bodyOf = ({ message_type, asset_id, content }: StaffPreviewMessage) =>
     message_type === 'image' && asset_id ? <PreviewMessageImage id={asset_id} previewId={preview.id} /> : content
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
-    <section ref={place.view} className="thread scrolls" aria-label="对话内容" tabIndex={0} onScroll={place.look}>
-      <ol ref={place.list} aria-live="polite">
-        {messages.map((message, index) => {
-          const { role, message_type, content, label } = message
-          const isEvent = message_type === 'event'
-          const isStaff = role !== 'user'
-          return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a message has no other name than its place
-            <li key={index} className={isEvent ? 'event' : isStaff ? 'staff' : 'customer'}>
-              {isEvent ? (
-                <p className="small quiet">{eventText(content)}</p>
-              ) : (
-                <>
-                  {isStaff && <StaffPortrait id={staffId} size={32} />}
-                  <div>
-                    {label && <small className="small quiet">{sourceOf(label)}</small>}
-                    <div className={classes('bubble', !isStaff && 'ours')}>{bodyOf(message)}</div>
-                  </div>
-                </>
-              )}
-              <Tool label="删除消息" disabled={locked} onClick={() => onDelete(index)}>
-                <Trash2 className="icon" />
-              </Tool>
-            </li>
-          )
-        })}
-        {sending && (
-          <li className="customer">
-            <div className="bubble ours">{sending}</div>
+    <ThreadPlace label="对话内容" messages={shown} follows live>
+      {messages.map((message, index) => {
+        const { role, message_type, content, label } = message
+        const isEvent = message_type === 'event'
+        const isStaff = role !== 'user'
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a message has no other name than its place
+          <li key={index} className={isEvent ? 'event' : isStaff ? 'staff' : 'customer'}>
+            {isEvent ? (
+              <p className="small quiet">{eventText(content)}</p>
+            ) : (
+              <>
+                {isStaff && <StaffPortrait id={staffId} size={32} />}
+                <div>
+                  {label && <small className="small quiet">{sourceOf(label)}</small>}
+                  <div className={classes('bubble', !isStaff && 'ours')}>{bodyOf(message)}</div>
+                </div>
+              </>
+            )}
+            <Tool label="删除消息" disabled={locked} onClick={() => onDelete(index)}>
+              <Trash2 className="icon" />
+            </Tool>
           </li>
-        )}
-        {answering && (
-          <li className="staff">
-            <StaffPortrait id={staffId} size={32} />
-            <div className="bubble typing" role="status" aria-label="正在回复">
-              <i />
-              <i />
-              <i />
-            </div>
-          </li>
-        )}
-      </ol>
-    </section>
+        )
+      })}
+      {sending && (
+        <li className="customer">
+          <div className="bubble ours">{sending}</div>
+        </li>
+      )}
+      {answering && (
+        <li className="staff">
+          <StaffPortrait id={staffId} size={32} />
+          <div className="bubble typing" role="status" aria-label="正在回复">
+            <i />
+            <i />
+            <i />
+          </div>
+        </li>
+      )}
+    </ThreadPlace>
   )
 }

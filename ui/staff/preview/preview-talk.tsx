@@ -80,7 +80,7 @@ const SetUp = ({ record, talk }: PartProps) => (
         <PreviewScopeHint />
       </dd>
     </dl>
-    <Button busy={talk.busy} onClick={() => void talk.act('start')}>
+    <Button autoFocus busy={talk.busy} onClick={() => void talk.act('start')}>
       开始对话
     </Button>
   </div>

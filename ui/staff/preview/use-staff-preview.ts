@@ -154,13 +154,21 @@ export function useStaffPreview(staffId: string) {
       alone('操作未确认，请查询当前状态', async () => {
         if (!preview) return
         setNotice('')
-        const body = {
-          action,
-          expected_version: preview.version,
-          card_type: cardType,
-          ...(action === 'delete_message' && { message_index: index }),
+        const change = (expected_version: number) => {
+          const place = action === 'delete_message' && { message_index: index }
+          const body = { action, expected_version, card_type: cardType, ...place }
+          return customerRequest<StaffPreview>('PUT', pathOf(), body)
         }
-        follow(await customerRequest<StaffPreview>('PUT', pathOf(), body))
+        const next = await change(preview.version).catch(async error => {
+          if (statusOf(error) !== 409) throw error
+          // Nobody else is in this conversation: what is newer there is something whose answer was lost.
+          const current = await read()
+          if (action !== 'delete_message') return change(current.version)
+          // That may have been this very deletion.
+          follow(current)
+          throw error
+        })
+        follow(next)
         if (action !== 'reset') return
         setText('')
         request.forget()

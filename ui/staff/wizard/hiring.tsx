@@ -91,13 +91,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
     />,
     <FieldsStep key="fields" data={data} fields={fields} onChange={setData} />,
     ...LEAD_STEPS.map(each => <LeadQuestion key={each.key} step={each} data={data} onChange={setData} />),
-    <NameStep
-      key="name"
-      {...{ name, data }}
-      disabled={held}
-      onChange={setName}
-      onEnter={() => void createFromTemplate()}
-    />,
+    <NameStep key="name" {...{ name, data, held }} onChange={setName} onEnter={() => void createFromTemplate()} />,
   ]
   const stage = step === 0 ? 0 : step === LAST_STEP ? 2 : 1
   return (

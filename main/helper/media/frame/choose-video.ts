@@ -1,8 +1,9 @@
 import { isVideoMode, isVideoRole, type videoModes, type videoRoles } from '#common/agent/media.ts'
-import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+import { isWhole, type PlainRecord } from '#common/checks.ts'
 import { isCommerceMode } from '#common/creation/modes.ts'
 import { ToolFailure } from './failure.ts'
 import type { InputRules } from './input.ts'
+import { recordOf } from './views.ts'
 
 /** The prompt of every video of products or of a store: the cloud writes the real one. */
 export const COMMERCE_PROMPT = '商品视频生成'
@@ -40,7 +41,6 @@ export type VideoChoice = {
 }
 
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
-const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 
 /** Finds the model for a video and everything that it needs to be told, or says what can't be had. */
 export function chooseVideo(

@@ -12,4 +12,4 @@ export { type ChoiceFailures, COMMERCE_PROMPT, chooseVideo, type VideoChoice } f
 export { answered, type PublicError, ToolFailure } from './failure.ts'
 export { type InputRules, inputRules, textOf } from './input.ts'
 export { createLedger, type LedgerEntry, TOO_LARGE } from './ledger.ts'
-export { assetViews, downloadKindOf, type JobView, jobViews, membersOf } from './views.ts'
+export { assetViews, downloadKindOf, type JobView, jobViews, membersOf, recordOf } from './views.ts'

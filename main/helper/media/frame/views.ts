@@ -2,6 +2,9 @@ import type { GeneratedKind } from '#common/bridge/records.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { InputRules } from './input.ts'
 
+/** What is expected to be a record and may be anything: without members where it is none. */
+export const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
+
 /** Those of the members that the record has, in this order. */
 export function membersOf(record: unknown, names: readonly string[]): PlainRecord {
   if (!isRecord(record)) return {}

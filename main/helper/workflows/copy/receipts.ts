@@ -1,10 +1,9 @@
 import { isFilledText, isId, isRecord, isWhole, matches, type PlainRecord } from '#common/checks.ts'
 import { outsideHosts } from '#common/product.ts'
-import { membersOf, ToolFailure } from '../../media/frame/index.ts'
+import { membersOf, recordOf, ToolFailure } from '../../media/frame/index.ts'
 import { type FlowStep, rules, type StepChange } from '../flow.ts'
 
 const invalid = (sentence: string) => new ToolFailure(sentence, 'RECEIPT_INVALID')
-const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 
 const isWritten = (value: unknown): value is string => isFilledText(value, Number.POSITIVE_INFINITY)
 

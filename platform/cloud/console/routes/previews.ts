@@ -141,7 +141,10 @@ export const previewRoutes = (on: On, { store }: Pick<Core, 'store'>, files: Fil
       (desk, { params, body, key }) => {
         const preview = get(desk, params.id)
         checkVersion(body.expected_version, preview.version)
-        return hear(desk, preview, key, { type: 'event', content: eventText(body) })
+        const hasWritten = preview.data.messages.some(
+          ({ role, message_type }) => role === 'user' && message_type !== 'event',
+        )
+        return hear(desk, preview, key, { type: 'event', content: eventText(body), isFirst: !hasWritten })
       },
       create,
     ),

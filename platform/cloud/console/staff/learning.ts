@@ -23,15 +23,13 @@ export function learningOf(records: Records) {
 /** Keeps the switches. An account that was just switched on is read after a while. */
 export function setLearning({ records, now }: Desk, items: readonly { channel_id: string; enabled: boolean }[]): void {
   const { row, view } = learningOf(records)
-  const isOn = (id: string) => view.items.some(item => item.id === id && item.enabled)
-  const fresh = items.filter(({ channel_id, enabled }) => enabled && !isOn(channel_id))
-  const data = {
-    enabled: Object.fromEntries(items.map(({ channel_id, enabled }) => [channel_id, enabled])),
-    next: fresh.map(({ channel_id }) => channel_id),
-  }
-  const due = fresh.length ? now + LEARNING_MS : undefined
-  if (row) records.save(row, row.version, { data, due })
-  else records.add('reference_learning', '', data, { due })
+  const waiting = row?.due === undefined ? [] : idsIn(row.data.next)
+  const wasRead = (id: string) => view.items.some(item => item.id === id && item.enabled) && !waiting.includes(id)
+  const next = items.flatMap(({ channel_id, enabled }) => (enabled && !wasRead(channel_id) ? channel_id : []))
+  const enabled = Object.fromEntries(items.map(({ channel_id, enabled }) => [channel_id, enabled]))
+  const due = next.length ? now + LEARNING_MS : undefined
+  if (row) records.save(row, row.version, { data: { enabled, next }, due })
+  else records.add('reference_learning', '', { enabled, next }, { due })
 }
 
 /** Writes down what an account's newest note says that no reference tells of yet. */

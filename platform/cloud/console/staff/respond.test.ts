@@ -40,6 +40,13 @@ const own = { enabled: true, knowledge_ids: [] }
 
 test.each<[about: string, staff: Staff, lines: (string | Heard)[], expected: object]>([
   ['a greeting', staffWith({}), [{ type: 'text', content: '在吗', isFirst: true }], { said: '开场白：欢迎' }],
+  [
+    'whoever comes in',
+    staffWith({}),
+    [{ type: 'event', content: '进入私信', isFirst: true }],
+    { said: '开场白：欢迎' },
+  ],
+  ['nothing to an event amid the talk', staffWith({}), ['在吗', { type: 'event', content: '互相关注' }], { said: '' }],
   ['a price list', staffWith({ knowledge_ids: ['price'] }), ['吐司多少钱'], { said: '服务：吐司, 原味，26元 "一条"' }],
   [
     'a skill that has knowledge of its own, and be it none',

@@ -9,7 +9,7 @@ export type Heard = {
   content: string
   phone?: string
   wechat?: string
-  /** Nobody of the shop has said anything yet. */
+  /** The customer has written nothing before: what they do begins the talk. */
   isFirst?: boolean
 }
 
@@ -125,7 +125,7 @@ export function respond(staff: Staff, before: Memory, heard: Heard): Answer {
   const { data, spaces } = staff
   const { type, content, isFirst = false } = heard
   const begins = type === 'start' || type === 'event'
-  const opening = (begins || isFirst) && data.opening ? [{ content: data.opening, label: '开场白' }] : []
+  const opening = (type === 'start' || isFirst) && data.opening ? [{ content: data.opening, label: '开场白' }] : []
   if (begins || (opening.length > 0 && isGreeting(content))) return { says: opening, memory: before }
 
   const memory = learn(data, before, heard)

@@ -69,7 +69,11 @@ test('notes are learnt once their switch is on, and what somebody has rewritten 
   const total = async () => (await read('/records/reference?limit=20&offset=0')).total
   const before = await total()
   const switched = items.map(({ id }: ConsoleRecord) => ({ channel_id: id, enabled: true }))
-  await send('PUT', '/reference-learning', { items: switched, expected_version: version })
+  // A second save keeps what is still to be learnt.
+  for (const expected_version of [version, version + 1])
+    expect(await send('PUT', '/reference-learning', { items: switched, expected_version })).toMatchObject({
+      status: 200,
+    })
   expect(await total()).toBe(before)
   pass(5000)
   const [learnt] = (await read('/records/reference?limit=20&offset=0')).items

@@ -1,11 +1,10 @@
-import './thread.css'
 import { memo, type ReactNode } from 'react'
 import type { ConversationMessage } from '#common/console/conversations.ts'
 import { Button, classes } from '#ui/kit/parts/index.ts'
 import { RichTextView } from '../../rich-text/rich-text-view.tsx'
 import { AttachmentMessage } from './attachment-message.tsx'
 import { MessageImage } from './message-image.tsx'
-import { useThreadPlace } from './use-thread-place.ts'
+import { ThreadPlace } from './thread-place.tsx'
 
 export const MESSAGE_STATUS_LABELS: Record<string, string> = {
   queued: '等待发送',
@@ -84,10 +83,8 @@ export type MessageThreadProps = Pick<MessageProps, 'customer' | 'time'> & {
 export function MessageThread(props: MessageThreadProps) {
   const { messages, customer, conversationId = '', time, label = '对话内容', follows = false } = props
   const { hasOlder, loadingOlder, onOlder, trouble } = props
-  const place = useThreadPlace(messages, follows)
-  return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
-    <section ref={place.view} className="thread scrolls" aria-label={label} tabIndex={0} onScroll={place.look}>
+  const before = (
+    <>
       {hasOlder && (
         <Button variant="ghost" size="sm" busy={loadingOlder} onClick={onOlder}>
           加载更早消息
@@ -101,11 +98,13 @@ export function MessageThread(props: MessageThreadProps) {
           </Button>
         </p>
       )}
-      <ol ref={place.list} aria-label={label}>
-        {messages.map(message => (
-          <Message key={message.id} {...{ message, customer, conversationId, time }} />
-        ))}
-      </ol>
-    </section>
+    </>
+  )
+  return (
+    <ThreadPlace label={label} messages={messages} follows={follows} before={before}>
+      {messages.map(message => (
+        <Message key={message.id} {...{ message, customer, conversationId, time }} />
+      ))}
+    </ThreadPlace>
   )
 }

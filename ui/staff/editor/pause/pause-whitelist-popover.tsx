@@ -73,8 +73,10 @@ export function PauseWhitelistPopover({ label, disabled, rules, onChange }: Paus
               >
                 <Options options={matches} />
               </NativeSelect>
-              <div className="field">
+              <div className="stack">
                 <Input
+                  // A new one is where the user goes on.
+                  autoFocus={!rule.content}
                   aria-label={`第${index + 1}条匹配内容`}
                   aria-invalid={!rule.content.trim()}
                   maxLength={LONGEST}
@@ -82,7 +84,11 @@ export function PauseWhitelistPopover({ label, disabled, rules, onChange }: Paus
                   value={rule.content}
                   onChange={event => put(index, { content: event.target.value })}
                 />
-                {!rule.content.trim() && <small role="alert">请输入匹配内容</small>}
+                {!rule.content.trim() && (
+                  <small className="small trouble" role="alert">
+                    请输入匹配内容
+                  </small>
+                )}
               </div>
               <Tool label={`删除第${index + 1}条规则`} onClick={() => setDraft(list.toSpliced(index, 1))}>
                 <Trash2 className="icon" />

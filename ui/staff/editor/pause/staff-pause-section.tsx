@@ -54,7 +54,8 @@ export function StaffPauseSection({ data, change }: StaffForm) {
           {keywords.length > 0 && (
             <ul className="staff-keywords">
               {keywords.map((keyword, index) => (
-                <li key={keyword} className="tag">
+                // biome-ignore lint/suspicious/noArrayIndexKey: a keyword is its place; the same may be stored twice
+                <li key={index} className="tag">
                   <span className="cut" title={keyword}>
                     {keyword}
                   </span>

@@ -57,7 +57,11 @@ export function DocumentImportSheet({ spaceId, mode, onClose }: DocumentImportSh
         <div className="stack sheet-body">
           <UploadField
             label="点击文件到此处上传"
-            hint={words.limits.map(limit => <span key={limit}>{limit}</span>)}
+            hint={words.limits.map(limit => (
+              <span key={limit} className="limit">
+                {limit}
+              </span>
+            ))}
             error={refusal}
             accept={words.accept}
             // What fits is said here: a refused file also takes the place of the one before.

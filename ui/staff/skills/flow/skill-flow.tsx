@@ -8,6 +8,7 @@ import type { StaffForm } from '../../shared/form.ts'
 import { KNOWLEDGE } from '../panel/skill-sections.tsx'
 import { putSkill, type SkillOutline, switchSkill } from '../rules.ts'
 import { SkillNode } from './skill-node.tsx'
+import './flow.css'
 
 const FEWEST = 5
 const MOST = 15
@@ -85,7 +86,7 @@ export const SkillFlow = memo(({ outline, change, chosen, choose }: SkillFlowPro
 
   return (
     <section className="skill-canvas" aria-label="接待流程">
-      <div className="skill-canvas-scroll">
+      <div className="skill-canvas-scroll scrolls">
         <div className="skill-flow" style={{ zoom: zoom / 10 }}>
           <p className="small quiet">接待流程 · 按顺序执行</p>
           <ol>{nodes.slice(0, IN_A_ROW)}</ol>

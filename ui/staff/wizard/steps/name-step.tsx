@@ -7,12 +7,13 @@ const LONGEST = 50
 export type NameStepProps = {
   name: string
   data: StaffData
-  disabled: boolean
+  /** What was sent stands: it can only go out again as it was. */
+  held: boolean
   onChange(name: string): void
   onEnter(): void
 }
 
-export const NameStep = ({ name, data, disabled, onChange, onEnter }: NameStepProps) => (
+export const NameStep = ({ name, data, held, onChange, onEnter }: NameStepProps) => (
   <>
     <StepHead title="给 AI 员工 起个名字" unfocused />
     <div className="staff-naming">
@@ -22,7 +23,7 @@ export const NameStep = ({ name, data, disabled, onChange, onEnter }: NameStepPr
           placeholder="给 TA 起个好记的名字"
           maxLength={LONGEST}
           value={name}
-          disabled={disabled}
+          readOnly={held}
           onChange={event => onChange(event.target.value)}
           onKeyDown={onEnterKey(onEnter)}
         />
