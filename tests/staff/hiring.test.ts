@@ -56,6 +56,13 @@ journey(
     await press(program, '顾客信息')
     await page.getByRole('dialog', { name: '顾客信息' }).getByText('13812345678', { exact: true }).waitFor()
     await page.keyboard.press('Escape')
+    // What nobody knows the outcome of doesn't keep a new conversation away.
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/previews/<id>/messages` })
+    await input.fill('多少钱')
+    await input.press('Enter')
+    await button(program, '查询本次结果').waitFor()
+    await press(program, '重置对话')
+    await button(program, '开始对话').waitFor()
     await press(program, '关闭窗口')
     await page.getByRole('dialog').waitFor({ state: 'detached' })
     const opened = cloud.requests.filter(({ method, path }) => method === 'POST' && path === `${API}/previews`)
@@ -92,6 +99,8 @@ journey('staff are copied once, switched on what is newest, and let go', patient
   await page.getByRole('switch', { name: '小麦_副本接待开关', checked: true }).waitFor()
 
   await choose('小麦_副本', '删除')
+  cloud.order({ do: 'lose', when: 'after', method: 'DELETE', path: `${API}/records/staff/<id>` })
+  await press(program, '确认删除')
   await press(program, '确认删除')
   await said(program, '删除成功')
   await button(program, '查看 小麦_副本 详情').waitFor({ state: 'detached' })

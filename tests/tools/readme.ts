@@ -179,6 +179,27 @@ try {
   await page.locator('.console-figure').first().waitFor()
   await take('report')
 
+  await press('AI员工')
+  await press(/^查看 小麦/)
+  await press('技能矩阵')
+  await page.getByRole('region', { name: '编辑·筛选' }).waitFor()
+  await take('staff-skills')
+  await press('返回员工列表')
+  await press(/^查看 小麦/)
+  await press('预览')
+  await press('开始对话')
+  const words = page.getByRole('dialog').getByRole('textbox').last()
+  for (const [question, answer] of [
+    ['吐司多少钱？', /元/],
+    ['好的，我的电话是 13712345678', /13712345678/],
+  ] as const) {
+    await words.fill(question)
+    await words.press('Enter')
+    await page.getByRole('dialog').getByText(answer).last().waitFor()
+  }
+  await take('staff-preview')
+  await press('关闭')
+
   await goTo('生意帮手')
   const helper = await program.helperPage()
   await helper.locator('input[type=file]').setInputFiles(join(samples, 'cake-sales.xlsx'))

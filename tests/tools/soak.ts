@@ -1,13 +1,20 @@
 import { soak } from '../creation/soak.ts'
+import { soakTools } from '../helper/soak.ts'
 import { startHurried } from '../support/moves.ts'
 
-/** npm run soak [-- orders seed]: orders while everything goes wrong, and counts what was paid for it. */
-const [orders = '300', seed = '1'] = process.argv.slice(2)
+/**
+ * npm run soak [-- orders seed]: orders while everything goes wrong, and counts what was paid for it. First the helper's
+ * tools plan and order a third of that number, then a user does at the screens.
+ */
+const [count = '300', seed = '1'] = process.argv.slice(2)
+const orders = Number(count)
 const program = await startHurried()
 try {
-  const report = await soak(program, { orders: Number(orders), seed: Number(seed), say: console.log })
-  console.table([report])
-  process.exitCode = report.lost + report.paidTwice > 0 ? 1 : 0
+  const more = { seed: Number(seed), say: console.log }
+  const tools = await soakTools(program.cloud, { orders: Math.ceil(orders / 3), ...more })
+  const screens = await soak(program, { orders, ...more })
+  console.table({ tools, screens })
+  process.exitCode = [tools, screens].some(({ lost, paidTwice }) => lost + paidTwice > 0) ? 1 : 0
 } finally {
   await program.stop()
 }

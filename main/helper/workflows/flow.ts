@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { codeOf } from '#common/failure.ts'
 import { replaceReferences } from '#common/workflow-steps/references.ts'
@@ -38,12 +37,10 @@ export type FlowStep = {
   error?: PublicError
 } & Partial<FrozenRequest>
 
-/** What an answer does to its step. */
+/** What an answer does to its step. Once it is known how the step stands, the doubt that was its `error` has to go. */
 export type StepChange = Partial<Pick<FlowStep, 'state' | 'job' | 'output' | 'error'>>
 
 export type Flow = LedgerEntry & { name: string; created_at: number; steps: FlowStep[] }
-
-export const newId = () => randomBytes(16).toString('hex')
 
 export const rules = inputRules({ record: '视频流程参数无效', id: '素材或任务编号无效' })
 

@@ -29,6 +29,18 @@ test('an order whose answer is lost is only ever looked up', async () => {
   expect(posted().map(({ path }) => path)).toEqual(['/v1/jobs', '/v1/text/generate'])
 })
 
+test.for([
+  ['text', { text: '写一段' }, 'failed', 'failed'],
+  ['copy_fission', { record_id: id('b'), variant: 1 }, 'pending', 'submitted'],
+] as const)('%s: nothing is called open once its outcome is known', async ([type, input, status, state]) => {
+  const { answers, prepared, run } = await setUp({ order: down })
+  const flow = await prepared([type, input])
+  expect(await run(flow)).toMatchObject({ steps: [{ state: 'unknown', error: {} }] })
+  answers['/v1/text/requests/<key>'] = { status }
+  const [step] = (await run(flow)).steps
+  expect([step.state, step.error]).toEqual([state, undefined])
+})
+
 const url = 'https://example.com/work'
 const extraction = { id: id('e'), kind: 'extract', status: 'succeeded', snapshot: { input_url: url, language: 'auto' } }
 const text = { status: 'succeeded', result: { text: '原来的文案' } }

@@ -4,9 +4,9 @@ import { coverTemplates, gradeTemplates } from '#common/workflow-steps/fields.ts
 import { labelOf, requiredFields } from '#common/workflow-steps/needs.ts'
 import { isStepId, referencedSteps } from '#common/workflow-steps/references.ts'
 import { isStepType, MOST_STEPS, rowOf, type StepType } from '#common/workflow-steps/table.ts'
-import { COMMERCE_PROMPT, type MediaCall, ToolFailure } from '../media/frame/index.ts'
+import { COMMERCE_PROMPT, type MediaCall, newId, ToolFailure } from '../media/frame/index.ts'
 import { isCopyStep, validate } from './copy/input.ts'
-import { type Flow, type FlowStep, flowLedger, flowView, newId, rules } from './flow.ts'
+import { type Flow, type FlowStep, flowLedger, flowView, rules } from './flow.ts'
 
 type Question = { step_id: string; field: string; requirement: string }
 

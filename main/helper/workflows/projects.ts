@@ -1,8 +1,8 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { referenceOf } from '#common/workflow-steps/references.ts'
 import type { StepType } from '#common/workflow-steps/table.ts'
-import { type MediaCall, recordOf, ToolFailure } from '../media/frame/index.ts'
-import { type FlowStep, newId, rules, type Work } from './flow.ts'
+import { type MediaCall, newId, recordOf, ToolFailure } from '../media/frame/index.ts'
+import { type FlowStep, rules, type Work } from './flow.ts'
 
 /** These work on a video that belongs to some project already, unless it was filmed by the user. */
 const onVideo: readonly StepType[] = ['effects', 'cover', 'timeline', 'subtitles']

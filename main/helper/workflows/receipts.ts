@@ -80,7 +80,7 @@ async function lookUpText(call: MediaCall, { key }: FlowStep): Promise<StepChang
   const found = await readByKey(call, `/v1/text/requests/${key}`)
   if (!found) return { state: 'unknown' }
   const { status, result } = found
-  if (status === 'failed') return { state: 'failed' }
+  if (status === 'failed') return { state: 'failed', error: undefined }
   if (status !== 'succeeded' || !isRecord(result)) return {}
   return { state: 'succeeded', output: { text: result.text }, error: undefined }
 }
@@ -88,7 +88,7 @@ async function lookUpText(call: MediaCall, { key }: FlowStep): Promise<StepChang
 async function lookUpVoice(call: MediaCall, { key }: FlowStep): Promise<StepChange> {
   const operation = await readByKey(call, `/v1/voice/operations/${key}`)
   const { status, id, asset_id, asset, job_id } = operation ?? { status: 'unknown' }
-  if (status === 'failed') return { state: 'failed' }
+  if (status === 'failed') return { state: 'failed', error: undefined }
   if (status === 'uncertain' || status === 'unknown') return { state: 'unknown' }
   if (status !== 'succeeded') return {}
   const artifact = asset_id || recordOf(asset).id

@@ -323,6 +323,34 @@ test('a preview locks the editor, redraws only what changed and gives the articl
   expect(await body().getAttribute('contenteditable')).toBe('true')
 })
 
+test('whoever reads the end of what is being written stays there, also when it moves away', async () => {
+  const paragraph = '早上六点，面包房的灯亮了。'.repeat(8)
+  const show = (count: number) =>
+    page.evaluate(
+      ([text, count]) => {
+        const blocks = Array.from({ length: count }, () => ({ tag: 'p' as const, children: [{ text }] }))
+        window.articleTrial.preview({ title: '', blocks, design: null })
+      },
+      [paragraph, count] as const,
+    )
+  const place = () =>
+    frame.evaluate(() => {
+      const { scrollTop, scrollHeight, clientHeight } = document.documentElement
+      return { top: scrollTop, toEnd: Math.round(scrollHeight - clientHeight - scrollTop) }
+    })
+  await show(30)
+  await expect.poll(place).toMatchObject({ toEnd: 0 })
+  await page.setViewportSize({ width: 500, height: 700 })
+  await expect.poll(async () => (await place()).toEnd).toBeGreaterThan(100)
+  await show(31)
+  await expect.poll(place).toMatchObject({ toEnd: 0 })
+  await frame.evaluate(() => document.documentElement.scrollTo(0, 100))
+  await show(32)
+  await expect.poll(() => frame.locator('p').count()).toBe(32)
+  expect(await place()).toMatchObject({ top: 100 })
+  await page.setViewportSize({ width: 900, height: 700 })
+})
+
 test('a link is put in, changed and taken out where the user was', async () => {
   await give('<p>一二三</p>')
   await select('二', '二')

@@ -14,8 +14,15 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
   const [naming, setNaming] = useState(false)
   const pictureUrl = useObjectUrl(picture)
   const picker = useRef<HTMLInputElement>(null)
+  const input = useRef<HTMLInputElement>(null)
+  const write = () => input.current?.focus()
   const held = talk.busy || talk.pending
 
+  /** Its buttons go with it. */
+  function dropPicture() {
+    setPicture(null)
+    write()
+  }
   function pick(file: File | undefined) {
     if (!file) return
     const isSound = isAllowed(file)
@@ -27,7 +34,7 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
       {picture && (
         <div className="beside">
           {pictureUrl && <img src={pictureUrl} alt={picture.name} />}
-          <Button variant="ghost" size="sm" onClick={() => setPicture(null)}>
+          <Button variant="ghost" size="sm" onClick={dropPicture}>
             取消
           </Button>
           <Button
@@ -35,7 +42,7 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
             size="sm"
             disabled={held}
             onClick={() => {
-              setPicture(null)
+              dropPicture()
               void talk.sendImage(picture)
             }}
           >
@@ -73,6 +80,7 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
           </MenuContent>
         </Menu>
         <Input
+          ref={input}
           autoFocus
           aria-label="消息"
           placeholder="请输入消息"
@@ -88,6 +96,7 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
       <PreviewEventDialog
         open={naming}
         busy={talk.busy}
+        focusNext={write}
         onClose={() => setNaming(false)}
         onSend={(type, content) => {
           setNaming(false)

@@ -4,7 +4,7 @@ import { AssetImage } from '#ui/console/shared/files/asset-image.tsx'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { ThreadPlace } from '#ui/console/shared/thread/thread-place.tsx'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
-import { classes, Tool } from '#ui/kit/parts/index.ts'
+import { catchFocus, classes, Tool } from '#ui/kit/parts/index.ts'
 
 export type PreviewMessagesProps = {
   preview: StaffPreview
@@ -15,7 +15,7 @@ export type PreviewMessagesProps = {
   answering: boolean
   /** Nothing can be deleted now. */
   locked: boolean
-  onDelete(index: number): void
+  onDelete(index: number): Promise<unknown>
 }
 
 const PreviewMessageImage = ({ id, previewId }: { id: string; previewId: string }) => (
@@ -38,6 +38,11 @@ export function PreviewMessages(props: PreviewMessagesProps) {
   const { messages = [] } = preview.data
   const shown = [...messages, ...(answering ? [{}] : [])].map((_, index) => ({ id: `${preview.id} ${index}` }))
 
+  async function remove(index: number, button: HTMLElement) {
+    const thread = button.closest<HTMLElement>('.thread')
+    await onDelete(index)
+    catchFocus(thread)
+  }
   const bodyOf = ({ message_type, asset_id, content }: StaffPreviewMessage) =>
     message_type === 'image' && asset_id ? <PreviewMessageImage id={asset_id} previewId={preview.id} /> : content
   return (
@@ -60,7 +65,7 @@ export function PreviewMessages(props: PreviewMessagesProps) {
                 </div>
               </>
             )}
-            <Tool label="删除消息" disabled={locked} onClick={() => onDelete(index)}>
+            <Tool label="删除消息" disabled={locked} onClick={({ currentTarget }) => void remove(index, currentTarget)}>
               <Trash2 className="icon" />
             </Tool>
           </li>

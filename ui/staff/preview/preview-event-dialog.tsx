@@ -19,12 +19,20 @@ export type PreviewEventDialogProps = {
   busy: boolean
   onClose(): void
   onSend(type: PreviewEventType, content: string): void
+  /** Where the keyboard goes on afterwards. */
+  focusNext(): void
 }
 
 /** Lets the platform tell something about the customer. */
-export const PreviewEventDialog = ({ open, onClose, ...rest }: PreviewEventDialogProps) => (
+export const PreviewEventDialog = ({ open, onClose, focusNext, ...rest }: PreviewEventDialogProps) => (
   <Dialog open={open} onOpenChange={next => !next && onClose()}>
-    <DialogContent aria-describedby={undefined}>
+    <DialogContent
+      aria-describedby={undefined}
+      onCloseAutoFocus={event => {
+        event.preventDefault()
+        focusNext()
+      }}
+    >
       <DialogTitle>事件</DialogTitle>
       <EventForm {...rest} />
     </DialogContent>

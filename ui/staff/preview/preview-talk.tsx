@@ -32,7 +32,7 @@ export function PreviewTalk({ record }: { record: AiStaff }) {
           sending={talk.sending?.kind === 'text' ? talk.sending.text : ''}
           answering={talk.sending !== null}
           locked={busy || pending}
-          onDelete={index => void talk.act('delete_message', index)}
+          onDelete={index => talk.act('delete_message', index)}
         />
       ) : (
         <SetUp record={record} talk={talk} />

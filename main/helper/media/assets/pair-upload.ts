@@ -1,11 +1,11 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { createHash } from 'node:crypto'
 import { join, parse } from 'node:path'
 import { isRecord, matches, type PlainRecord } from '#common/checks.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
 import { statusOf } from '#common/failure.ts'
 import { createFile, privateFolder, readTextIfExists } from '#platform/node/index.ts'
 import type { CloudClient } from '../../../cloud/index.ts'
-import { type MediaCall, ToolFailure } from '../frame/index.ts'
+import { type MediaCall, newId, ToolFailure } from '../frame/index.ts'
 import { assetView } from '../rules.ts'
 import { type FileChooser, MOST_NAME } from './upload.ts'
 
@@ -63,7 +63,7 @@ export async function uploadPair(call: MediaCall, options: PairUploadOptions): P
     const earlier = await earlierKey(file, context.owner)
     if (earlier) return await lookUp(call, earlier)
 
-    const key = `morvia-pair-${randomBytes(16).toString('hex')}`
+    const key = `morvia-pair-${newId()}`
     const receipt: AvatarPairReceipt = { owner: context.owner, key }
     await createFile(file, JSON.stringify(receipt))
     const name = parse(front).name.slice(0, MOST_NAME)

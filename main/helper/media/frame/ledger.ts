@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { isId, isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
@@ -8,6 +9,9 @@ import type { ToolFailure } from './failure.ts'
 const MOST_BYTES = 200_000
 /** The code of a save that was refused for its size. */
 export const TOO_LARGE = 'ENTRY_TOO_LARGE'
+
+/** For an entry, for a project that it creates, and at the end of every key. */
+export const newId = () => randomBytes(16).toString('hex')
 
 /** What one conversation of one account has planned, with the keys of everything that it orders. */
 export type LedgerEntry = { id: string; owner: string; session_id: string }

@@ -1,7 +1,6 @@
-import { randomBytes } from 'node:crypto'
 import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import { MOST_TASKS, videoCatalog } from '../catalog.ts'
-import { type MediaCall, membersOf, ToolFailure } from '../frame/index.ts'
+import { type MediaCall, membersOf, newId, ToolFailure } from '../frame/index.ts'
 import { invalidReceipt, rules } from '../rules.ts'
 import { imageTask } from './image-task.ts'
 import { type MediaPlan, type MediaPlanTask, plans, planView } from './records.ts'
@@ -16,8 +15,6 @@ const taskKeys = [
   ...['type', 'name', 'prompt', 'mode', 'commerce', 'model_id', 'resolution', 'duration', 'ratio', 'audio', 'seed'],
   ...['materials', 'storyboard_mode', 'shots', 'reference_id', 'edit_target', 'material_id', 'system_material_id'],
 ]
-
-const newId = () => randomBytes(16).toString('hex')
 
 /** Asks for today's price list. The order names it, and is refused once another one holds. */
 export async function quoted<Task extends Pick<MediaPlanTask, 'type' | 'body'>>(call: MediaCall, task: Task) {

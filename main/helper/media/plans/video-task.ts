@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import type { VideoCatalog } from '../catalog.ts'
 import {
@@ -6,6 +5,7 @@ import {
   COMMERCE_PROMPT,
   chooseVideo,
   type MediaCall,
+  newId,
   ToolFailure,
   type VideoChoice,
 } from '../frame/index.ts'
@@ -65,7 +65,7 @@ export async function videoTask(call: MediaCall, task: PlainRecord, catalog: Vid
   const prompt = isCommerce ? COMMERCE_PROMPT : filledText(task.prompt, longest)
   const name = task.name === undefined ? '生意帮手视频' : filledText(task.name, 160)
 
-  const wanted = { id: randomBytes(16).toString('hex'), mode, name }
+  const wanted = { id: newId(), mode, name }
   const created = await call.request('POST', '/v1/creation/projects', wanted)
   const project = isRecord(created) ? created : {}
   const projectId = rules.id(project.id)

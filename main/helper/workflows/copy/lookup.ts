@@ -27,8 +27,8 @@ export const succeededWith = (step: FlowStep, answer: unknown): StepChange => ({
 async function lookUpText(call: MediaCall, step: FlowStep): Promise<StepChange> {
   const { status, result } = (await readByKey(call, `/v1/text/requests/${step.key}`)) ?? {}
   if (status === 'succeeded' && result) return succeededWith(step, result)
-  if (status === 'failed') return { state: 'failed' }
-  return { state: status === 'pending' ? 'submitted' : 'unknown' }
+  if (status === 'failed') return { state: 'failed', error: undefined }
+  return status === 'pending' ? { state: 'submitted', error: undefined } : { state: 'unknown' }
 }
 
 const oneLine = (text: unknown) => (typeof text === 'string' ? text.trim().replace(/\s+/g, ' ') : undefined)

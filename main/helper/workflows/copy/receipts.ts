@@ -97,7 +97,7 @@ export function readReceipt(step: FlowStep, value: unknown): StepChange {
     return { job, state: 'succeeded', output, error: undefined }
   }
   const state = status === 'failed' || status === 'cancelled' ? 'failed' : 'submitted'
-  if (!isRecord(receipt.error)) return { job, state }
+  if (!isRecord(receipt.error)) return { job, state, error: undefined }
   const { code, message } = receipt.error
   const told = typeof message === 'string' && message.length <= 240 && message
   return {

@@ -83,7 +83,7 @@ function fits(task: Staff['tasks'][number], staff: Staff, memory: Memory, { type
   if (scope === 'partial' && staff.channelId && !channel_ids?.includes(staff.channelId)) return false
   if ((lead_scope === 'known' && !hasContact(memory)) || (lead_scope === 'unknown' && hasContact(memory))) return false
   if (type === 'image') return trigger === 'image'
-  if (trigger === 'keyword') return keywords?.some(keyword => content.includes(keyword)) ?? false
+  if (trigger === 'keyword') return keywords?.some(keyword => keyword !== '' && content.includes(keyword)) ?? false
   return (
     trigger === 'intent' && intent_description.split('\n').some(line => isLike(content, line.replace(/^.*说[:：]/, '')))
   )

@@ -117,14 +117,16 @@ export function streamArticlePreview(
   if (!preview) return void endArticlePreview(body, article)
   const page = body.ownerDocument.scrollingElement ?? body
   const shown = streaming.get(body)
-  const isNear = page.scrollHeight - page.scrollTop - page.clientHeight < NEAR_END
+  const end = () => page.scrollHeight - page.clientHeight
+  // A picture that has arrived since, or another width of the window, moves the end and not the reader.
+  const isNear = page.scrollTop > Math.min(end(), shown?.to ?? 0) - NEAR_END
   const isOnTheWay = shown !== undefined && page.scrollTop > shown.from && page.scrollTop < shown.to
   const texts = draw(body, shown?.texts ?? article.map(blockHtml), preview, true)
   if (!shown) {
     body.contentEditable = 'false'
     body.setAttribute('aria-busy', 'true')
   }
-  const to = page.scrollHeight - page.clientHeight
+  const to = end()
   streaming.set(body, { texts, from: page.scrollTop, to })
   if (!shown || isNear || isOnTheWay) page.scrollTo({ top: to, behavior: shown && !isCalm() ? 'smooth' : 'instant' })
 }

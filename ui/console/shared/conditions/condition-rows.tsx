@@ -76,7 +76,7 @@ export function ConditionRows<Value>({
             put(index, { field, op: next, value: kind.renews ? kind.fresh(next) : value })
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be alike, and one is its place
-            <li key={`${index}:${field}`}>
+            <li key={index}>
               <NativeSelect aria-label={names.field} value={field} onChange={event => changeField(event.target.value)}>
                 {!fields.some(({ key }) => key === field) && <option value={field}>{field || placeholder}</option>}
                 {fields.map(({ key, name }) => (
@@ -96,7 +96,7 @@ export function ConditionRows<Value>({
                   </option>
                 ))}
               </NativeSelect>
-              <div className="value">
+              <div key={field} className="value">
                 {kind.control({ op, value, place, onChange: next => put(index, { field, op, value: next }) })}
               </div>
               <Tool label={names.remove} onClick={() => onChange(conditions.toSpliced(index, 1))}>

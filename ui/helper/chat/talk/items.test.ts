@@ -83,6 +83,17 @@ test.each([
   expect(keys(shown(log(...risky, ...more)))).toEqual(expected)
 })
 
+test('looking again and again is one line; two files that are read are two', () => {
+  const calls = (name: string, ...args: object[]): [LogType, unknown][] =>
+    args.map((input, at) => [
+      'tool/call',
+      { name, label: name, callId: `${name}${at}`, arguments: JSON.stringify(input) },
+    ])
+  const looks = calls('status', { plan_id: 'a' }, { plan_id: 'a' }, { plan_id: 'a' })
+  const reads = calls('read', { path: 'a.csv' }, { path: 'b.csv' })
+  expect(keys(shown(log(...begun, ...looks, ...reads)))).toEqual(['first', 'status0', 'read0', 'read1', 'turn-1'])
+})
+
 test('a call of an answer that broke off is not shown as work', () => {
   const message = { id: 'a1', content: [{ type: 'text', text: '好，' }, call] }
   const reason = { kind: 'error', error: { message: '额度不足' } }

@@ -13,7 +13,17 @@ export function holeOf(box: Box, area: Box, margin: number): Box | null {
   return hole.right > hole.left && hole.bottom > hole.top ? hole : null
 }
 
-const rectangle = ({ left, top, right, bottom }: Box) => `M${left} ${top}H${right}V${bottom}H${left}Z`
+/** As round as the frame around it. */
+const CORNER = 8
+
+function clear({ left, top, right, bottom }: Box): string {
+  const round = Math.min(CORNER, (right - left) / 2, (bottom - top) / 2)
+  const corner = (x: number, y: number) => `a${round} ${round} 0 0 1 ${x} ${y}`
+  return [
+    `M${left + round} ${top}H${right - round}${corner(round, round)}V${bottom - round}${corner(-round, round)}`,
+    `H${left + round}${corner(-round, -round)}V${top + round}${corner(round, -round)}Z`,
+  ].join('')
+}
 
 export type Shade = { draw(area: { width: number; height: number }, holes: readonly Box[]): void }
 
@@ -30,7 +40,7 @@ export function createShade(element: HTMLElement): Shade {
   return {
     draw({ width, height }, holes) {
       drawing.setAttribute('viewBox', `0 0 ${width} ${height}`)
-      path.setAttribute('d', [{ left: 0, top: 0, right: width, bottom: height }, ...holes].map(rectangle).join(''))
+      path.setAttribute('d', `M0 0H${width}V${height}H0Z${holes.map(clear).join('')}`)
       for (const frame of frames) frame.remove()
       frames = holes.map(({ left, top, right, bottom }) => {
         const frame = document.createElement('div')

@@ -18,16 +18,26 @@ export type StaffEditorTourProps = {
 
 /** Walks a new staff member's employer through the texts that are worth a look. */
 export function StaffEditorTour({ root, step, move, close }: StaffEditorTourProps) {
-  const highlight = useAnchor(root, STAFF_TOUR_STEPS[step]?.anchor ?? '')
-  const closing = useRef(close)
-  closing.current = close
+  const anchor = STAFF_TOUR_STEPS[step]?.anchor ?? ''
+  const highlight = useAnchor(root, anchor)
+  const latest = useRef({ anchor, close })
+  latest.current = { anchor, close }
   useEffect(() => {
     const end = (event: globalThis.KeyboardEvent) => {
-      if (event.key === 'Escape') closing.current()
+      if (event.key === 'Escape') latest.current.close()
     }
     addEventListener('keydown', end)
     return () => removeEventListener('keydown', end)
   }, [])
+  // The keyboard goes on from what was explained last.
+  useLayoutEffect(
+    () => () => {
+      const place = `[data-guide="${latest.current.anchor}"]`
+      const control = `:is(${place}, ${place} *):is(button, input, select, textarea)`
+      root.current?.querySelector<HTMLElement>(control)?.focus({ preventScroll: true })
+    },
+    [root],
+  )
   return highlight && createPortal(<Step {...{ highlight, step, move, close }} />, document.body)
 }
 

@@ -3,7 +3,7 @@ import type { AiStaff } from '#common/staff/records.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
 import { Button, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
 import type { KnowledgeSpace } from './spaces.ts'
-import { StaffBadge } from './staff-badge.tsx'
+import { StaffInitial } from './staff-initial.tsx'
 
 export const CreateSpaceCard = ({ onCreate }: { onCreate(): void }) => (
   <button type="button" className="space-card new" onClick={onCreate}>
@@ -37,7 +37,7 @@ export const KnowledgeSpaceCard = ({ space, staff, ...on }: KnowledgeSpaceCardPr
     <p className="small quiet staff">
       关联 AI 员工{' '}
       {staff.map(({ id, name }) => (
-        <StaffBadge key={id} name={name} titled />
+        <StaffInitial key={id} name={name} titled />
       ))}
     </p>
     <p className="small quiet">更新时间 {formatLocalDateTime(space.updated_at)}</p>

@@ -1,7 +1,7 @@
 import { Check, X } from 'lucide-react'
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { Popover, PopoverAnchor, PopoverContent } from '#ui/kit/parts/index.ts'
-import { StaffBadge } from './staff-badge.tsx'
+import { StaffInitial } from './staff-initial.tsx'
 
 type Named = { id: string; name: string }
 
@@ -69,7 +69,7 @@ export function StaffPicker({ items, value, disabled, onChange }: StaffPickerPro
             const name = items.find(item => item.id === id)?.name ?? id
             return (
               <span key={id} className="tag">
-                <StaffBadge name={name} />
+                <StaffInitial name={name} />
                 <span className="cut">{name}</span>
                 <button
                   type="button"
@@ -130,7 +130,7 @@ export function StaffPicker({ items, value, disabled, onChange }: StaffPickerPro
               onMouseDown={event => event.preventDefault()}
               onClick={() => toggle(id)}
             >
-              <StaffBadge name={name} />
+              <StaffInitial name={name} />
               <span className="cut">{name}</span>
               {value.includes(id) && <Check className="icon push" />}
             </button>

@@ -11,6 +11,13 @@ export type MarkdownLiteFieldProps = {
   footer?: ReactNode
 }
 
+/** Puts the caret behind the text. */
+function writeOnAt(surface: HTMLElement) {
+  surface.focus()
+  getSelection()?.selectAllChildren(surface)
+  getSelection()?.collapseToEnd()
+}
+
 /** A long instruction for staff. It can be written over the whole window, too. */
 export function MarkdownLiteField({ label, footer, ...text }: MarkdownLiteFieldProps) {
   const [expanded, setExpanded] = useState(false)
@@ -26,7 +33,9 @@ export function MarkdownLiteField({ label, footer, ...text }: MarkdownLiteFieldP
           closeLabel="关闭"
           onOpenAutoFocus={event => {
             event.preventDefault()
-            if (event.target instanceof Element) event.target.querySelector<HTMLElement>('.markdown-surface')?.focus()
+            const surface =
+              event.target instanceof Element && event.target.querySelector<HTMLElement>('.markdown-surface')
+            if (surface) writeOnAt(surface)
           }}
         >
           <DialogTitle>{label}</DialogTitle>

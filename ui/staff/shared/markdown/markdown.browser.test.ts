@@ -129,6 +129,9 @@ test('formats, lists and texts that are put in, also over the whole window', asy
 
   await press('全屏编辑')
   const large = page.getByRole('dialog', { name: '话术约束' })
+  await page.keyboard.type('。')
+  await holds('## 标题。')
+  await page.keyboard.press('Backspace')
   await large.getByRole('tab', { name: 'Markdown' }).click()
   await insert('一')
   await holds('## 标题一')

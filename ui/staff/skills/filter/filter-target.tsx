@@ -13,7 +13,6 @@ export function FilterTarget({ skill, put }: FilterPartProps) {
     <>
       <Textarea
         aria-label="筛选目标"
-        rows={3}
         placeholder="简洁描述想要筛选的顾客"
         value={skill.target ?? ''}
         onChange={event => put({ target: event.target.value })}
@@ -54,7 +53,6 @@ export function FilterTarget({ skill, put }: FilterPartProps) {
               </header>
               <Textarea
                 aria-label={place}
-                rows={2}
                 placeholder="描述目标条件"
                 value={condition}
                 onChange={event => put({ conditions: conditions.with(index, event.target.value) })}

@@ -65,7 +65,6 @@ export function StaffFieldListEditor({ fields, onChange, choices, active = false
               </header>
               <Textarea
                 aria-label={`${field.name || '未选择字段'}提取描述`}
-                rows={3}
                 placeholder="完整填写顾客描述，有助于提升识别准确率"
                 value={field.rule}
                 onChange={event => put(index, { ...field, rule: event.target.value })}

@@ -77,7 +77,6 @@ const Step = ({ name, place, step, put, remove }: StepProps) => (
         <span className="small quiet">文本</span>
         <Textarea
           aria-label={`${name}消息内容`}
-          rows={3}
           placeholder="输入消息内容"
           value={step.text}
           onChange={event => put({ text: event.target.value })}
@@ -99,7 +98,6 @@ const Scripts = ({ name, scripts, onChange }: ScriptsProps) => (
       <div key={index} className="follow-up-script">
         <Textarea
           aria-label={`${name}参考话术${index + 1}`}
-          rows={2}
           placeholder="请输入参考话术"
           value={script}
           onChange={event => onChange(scripts.with(index, event.target.value))}

@@ -30,13 +30,4 @@ export type TemplatePreset = Pick<
 
 export type StaffTemplates = typeof import('./tables.ts')
 
-let loading: Promise<StaffTemplates> | undefined
-
-/** The same promise at every call, for `use`; a failed load can be tried again. */
-export const loadStaffTemplates = (): Promise<StaffTemplates> => {
-  loading ??= import('./tables.ts').catch(error => {
-    loading = undefined
-    throw error
-  })
-  return loading
-}
+export const loadStaffTemplates = (): Promise<StaffTemplates> => import('./tables.ts')

@@ -21,11 +21,8 @@ async function pictureStore(ctx: HostContext, { agent, signal }: Execution) {
   const attachments = ctx.get('attachments')
   const llm = ctx.get('llm')
   const { provider, model } = { ...agent.options, ...agent.session.requestHeader().config }
-  const takesPictures =
-    attachments && llm && provider && model
-      ? (await llm.resolveModelInfo(provider, model, signal)).inputModalities.includes('image')
-      : false
-  if (!attachments || !takesPictures)
+  const known = llm && provider && model ? await llm.resolveModelInfo(provider, model, signal).catch(() => null) : null
+  if (!attachments || !known?.inputModalities.includes('image'))
     throw new Failure('当前生意帮手模型不支持看图；仍可按资产 ID 在创作工具中引用原图')
   return attachments
 }
@@ -36,7 +33,7 @@ async function withPicture(answer: unknown, attachments: Awaited<ReturnType<type
   const { mediaType, data } = isRecord(image) ? image : {}
   const isPicture = typeof mediaType === 'string' && Object.values(pictureMediaTypes).includes(mediaType)
   if (!isRecord(answer) || !isPicture || typeof data !== 'string') throw new Failure('图片资产无法作为图片读取')
-  const picture = { data: Buffer.from(data, 'base64'), mediaType, name: String(title) }
+  const picture = { data: Buffer.from(data, 'base64'), mediaType, name: typeof title === 'string' ? title : '图片' }
   const [attachment] = await attachments.saveImages([picture])
   return { ...answer, image: { attachment } }
 }

@@ -84,7 +84,7 @@ export const mediaTools: readonly MediaTool[] = [
       '用户已经明确要出片或出图时，准备成功后紧接着调用 morvia_media_generate。',
       '只写脚本或提示词时不需要调用。每段视频各是一份任务；故事总时长不等于模型单段的时长。',
     ].join(''),
-    parameters: { tasks: { ...needed(list('1至6份任务', task)), minItems: 1, maxItems: 6 } },
+    parameters: { tasks: needed(list('1至6份任务', task)) },
   },
   {
     operation: 'generate',
