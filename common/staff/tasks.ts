@@ -36,6 +36,8 @@ export type SmartTaskData = {
 /** As stored: any field may be missing. */
 export type SmartTask = ConsoleRecord<Partial<SmartTaskData>>
 
+const holds = (ids: unknown, id: string) => Array.isArray(ids) && ids.includes(id)
+
 /** Either side may know of the link. */
 export const isTaskLinkedToStaff = (task: Pick<SmartTask, 'id' | 'data'>, staff: Pick<AiStaff, 'id' | 'data'>) =>
-  (task.data.staff_ids?.includes(staff.id) || staff.data.task_ids?.includes(task.id)) ?? false
+  holds(task.data.staff_ids, staff.id) || holds(staff.data.task_ids, task.id)

@@ -126,3 +126,15 @@ test('the logo is looked at, and what is slow is left alone with a true word', a
   expect((await say('继续')).text).toMatch(/^视频做好了/)
   expect(local.cloud.counts.chargesByKind).toEqual({ video_generate: 1 })
 }, 60_000)
+
+test('who only asks about videos or posters has none made', () => {
+  const talk = { system: '', tools: [...readers.keys()], done: [], before: [], serverTool: null }
+  for (const words of [
+    '探店视频怎么拍',
+    '帮我做个视频脚本',
+    '做视频号有用吗',
+    '继续',
+    '[文件：海报.csv，路径 a.csv] 看看',
+  ])
+    expect([words, media.fits({ ...talk, words, said: [words] })]).toEqual([words, false])
+})

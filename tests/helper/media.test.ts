@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney, patient } from '../support/journey.ts'
-import { button, press } from '../support/moves.ts'
+import { press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 import { openHelper } from './moves.ts'
@@ -69,9 +69,10 @@ hurriedJourney('a poster is paid once, and another account sees nothing of it', 
   held.end()
   await helper.say('好了吗')
   await helper.page.getByRole('button', { name: '复制回答' }).waitFor()
-  expect(await helper.page.getByText(/视频做好了|探店|海报做好了/).count()).toBe(0)
+  expect(await helper.page.getByText(/做好了|买一送一/).count()).toBe(0)
+  expect(await helper.page.locator('.film, .answer-picture').count()).toBe(0)
   await program.page.getByRole('link', { name: '我的作品' }).click()
-  await button(program, '重新编辑探店视频').waitFor({ state: 'detached' })
+  await said(program, '还没有生成作品')
   expect(cloud.counts.chargesByKind).toEqual({ poster: 1, video_generate: 1 })
 })
 

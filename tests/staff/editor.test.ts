@@ -98,6 +98,8 @@ journey('the tour leads through the editor, and unsaved words end it', patient, 
   await card('选一张要发的卡片').waitFor()
   await page.keyboard.press('Escape')
   await card('选一张要发的卡片').waitFor({ state: 'detached' })
+  // The keyboard goes on from there.
+  await page.locator('[data-guide="lead"] :focus').waitFor()
 
   await press(program, 'AI人设')
   await opening(program).fill('改了一半')

@@ -46,6 +46,27 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   expect(await button(program, /^移除账号/).count()).toBe(0)
   await save()
 
+  // A condition is chosen with the keyboard; what it was compared with outlives an operator that needs nothing.
+  await press(program, '沉默追问')
+  await press(program, '添加指定客户目标')
+  await press(program, '添加条件')
+  const field = page.getByLabel('指定客户1条件1字段')
+  await field.focus()
+  const first = await field.inputValue()
+  await page.keyboard.press('ArrowDown')
+  expect(await field.inputValue()).not.toBe(first)
+  await page.locator('[aria-label="指定客户1条件1字段"]:focus').waitFor()
+  const compared = page.getByLabel('指定客户1条件1内容')
+  await compared.fill('上海')
+  const operator = page.getByLabel('指定客户1条件1关系')
+  await operator.selectOption('为空')
+  await compared.waitFor({ state: 'detached' })
+  await save()
+  await operator.selectOption('等于')
+  expect(await compared.inputValue()).toBe('上海')
+  await save()
+  await press(program, /^获线/)
+
   // Another skill isn't opened over unsaved words.
   await openTab(program, '话术库')
   const scripts = page.getByRole('group', { name: '获线·话术库' }).getByRole('textbox')

@@ -72,7 +72,11 @@ journey('a task of the library is made once, and a staff member follows it', pat
   await dialog.getByLabel('指定文本').fill('桂花酥下周再来')
   await press(program, '确定')
   await row('桂花季').getByText('桂花酥下周再来').waitFor()
+  // A read that gets lost behind the deletion takes neither the workbench away nor leaves the old list standing.
+  for (const path of ['/capabilities', '/smart-tasks'])
+    cloud.order({ do: 'lose', when: 'before', method: 'GET', path: API + path })
   await menu(program, '桂花季操作', '删除')
-  await row('桂花季').waitFor({ state: 'detached' })
-  await button(program, '发本周价目操作').waitFor()
+  await button(program, '发本周价目操作').waitFor({ timeout: 10_000 })
+  await expect.poll(() => row('桂花季').count()).toBe(0)
+  await button(program, '发本周价目操作').waitFor({ timeout: 10_000 })
 })

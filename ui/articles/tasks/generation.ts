@@ -179,6 +179,7 @@ export function createGeneration(page: GrowthPage) {
         if (!page.isShown()) return
         saving.updateArticle(accepted, task.result?.blocks ? ['writing'] : undefined)
       }
+      clearWish(task)
       set({ setAside: null, task: { ...task, status: 'succeeded', message: '' } })
       await page.reload()
     },

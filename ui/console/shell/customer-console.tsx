@@ -4,6 +4,7 @@ import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
+import { UsageLinkContext } from '../shared/usage-link.ts'
 import { consolePart } from './console-part.tsx'
 import type { OtherPages } from './other-pages.ts'
 import {
@@ -17,7 +18,6 @@ import {
   sectionsFor,
 } from './places.ts'
 import { ConsoleSettingsRouter } from './settings-router.tsx'
-import { UsageLinkContext } from './usage-link.ts'
 import { useConsole } from './use-console.ts'
 import { WorkspaceSwitch } from './workspace-switch.tsx'
 import './shell.css'

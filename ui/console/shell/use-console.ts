@@ -1,6 +1,7 @@
 import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import { consoleKey } from '../shared/requests/catalog.ts'
+import { onceMore } from '../shared/requests/outcome-rules.ts'
 import { bindUser, bindWorkspace, CustomerRequestError, customerRequest } from '../shared/requests/request.ts'
 import type { ConsoleBootstrap, Workspace } from './places.ts'
 
@@ -58,16 +59,19 @@ export function useConsole(userId: string) {
     last.current = userId
   }, [userId, queries])
 
-  const shared = { retry: false, refetchInterval: EVERY.access } as const
+  const refetchInterval = EVERY.access
   const capability = useQuery({
-    ...shared,
+    // It takes the whole workbench off the screen: one lost answer isn't enough for that.
+    retry: onceMore,
+    refetchInterval,
     queryKey: consoleKey('capability', userId),
     queryFn: () => customerRequest<{ access?: string }>('GET', '/capabilities'),
     enabled: userId !== '',
   })
   const isOpen = userId !== '' && capability.data?.access === 'internal_test' && !capability.isError
   const bootstrap = useQuery({
-    ...shared,
+    retry: false,
+    refetchInterval,
     queryKey: consoleKey('bootstrap', userId, chosen),
     queryFn: () => {
       if (chosen) bindWorkspace(userId, chosen)

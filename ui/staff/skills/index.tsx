@@ -1,5 +1,4 @@
 import { useCallback, useRef, useState } from 'react'
-import type { ConsoleRecord } from '#common/console/records.ts'
 import type { StaffSkillId } from '#common/staff/skills.ts'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
 import type { ScrollTabsHandle } from '#ui/kit/parts/index.ts'
@@ -13,7 +12,7 @@ export type StaffSkillsCanvasProps = StaffForm & {
   spaces: Catalogue
   channels: Catalogue
   /** What can be learnt about customers; a record's `data` holds `key` and `description`. */
-  customerFields: readonly ConsoleRecord[]
+  customerFields: Catalogue
   /** What the editor's tour points at: its panel is opened. */
   guideNode?: 'lead' | 'extract'
 }

@@ -42,6 +42,9 @@ export const dropKnowledge = ({ change }: Form, id: KnowingSkill) =>
 
 export type FieldChoice = Pick<StaffField, 'key' | 'name' | 'rule'>
 
+/** What can be chosen, and why the shop's own fields are missing there. */
+export type FieldChoices = { items: readonly FieldChoice[]; error?: string }
+
 /** What can be asked of customers: the shop's fields, in the words of this staff member where it has its own. */
 export function fieldChoices(catalogue: readonly ConsoleRecord[], own: readonly StaffField[]): FieldChoice[] {
   const choices = new Map<string, FieldChoice>()

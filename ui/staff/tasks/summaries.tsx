@@ -8,6 +8,7 @@ import './tasks.css'
 
 type TaskProps = { task: SmartTask }
 
+/** Beyond so many keywords the cell shows two lines of them. */
 const MANY = 6
 
 export function SmartTaskTriggerSummary({ task }: TaskProps) {
@@ -25,17 +26,18 @@ export function SmartTaskTriggerSummary({ task }: TaskProps) {
       return <Trigger badge="事件" />
     default: {
       const { keywords = [] } = data
+      const areMany = keywords.length > MANY
       return (
         <div className="task-summary">
           <span className="badge">关键字</span>
-          <ul className="task-keywords" title={keywords.join('、')}>
+          <ul className="task-keywords" data-many={areMany || undefined} title={keywords.join('、')}>
             {keywords.map(keyword => (
               <li key={keyword} className="cut">
                 {keyword}
               </li>
             ))}
           </ul>
-          {keywords.length > MANY && <small className="quiet">共{keywords.length}个</small>}
+          {areMany && <small className="quiet">共{keywords.length}个</small>}
         </div>
       )
     }

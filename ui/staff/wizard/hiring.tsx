@@ -1,5 +1,5 @@
 import './wizard.css'
-import { useState } from 'react'
+import { type MouseEvent, useRef, useState } from 'react'
 import type { ConsoleRecord, RecordPage } from '#common/console/records.ts'
 import { type AiStaff, defaultStaffData } from '#common/staff/records.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
@@ -42,6 +42,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
   const [created, setCreated] = useState<AiStaff | null>(null)
   const { creating, unclear, create } = useStaffCreation()
   const shown = useShown()
+  const pressedAt = useRef(step)
 
   const held = creating || unclear
   const offered = templatesFor(templates, data)
@@ -49,6 +50,11 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
   const fields = template?.fields ?? []
   const leadStep = LEAD_STEPS[step - FIRST_LEAD_STEP]
 
+  /** Many users press everything twice: the second press would answer the next question unseen. */
+  function dropSecondPress(event: MouseEvent) {
+    if (event.detail <= 1) pressedAt.current = step
+    else if (pressedAt.current !== step) event.stopPropagation()
+  }
   /** Why it doesn't go on yet. */
   function missing() {
     if (step === LAST_STEP) return !name.trim() && '请给 TA 起个名字'
@@ -95,7 +101,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
   ]
   const stage = step === 0 ? 0 : step === LAST_STEP ? 2 : 1
   return (
-    <section className="staff-wizard" aria-label="创建 AI 员工">
+    <section className="staff-wizard" aria-label="创建 AI 员工" onClickCapture={dropSecondPress}>
       <header>
         <nav aria-label="位置">
           <Button variant="link" disabled={creating} onClick={onClose}>

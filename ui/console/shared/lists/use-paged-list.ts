@@ -2,6 +2,7 @@ import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-qu
 import { useMemo, useState } from 'react'
 import type { RecordPage } from '#common/console/records.ts'
 import { consoleKey } from '../requests/catalog.ts'
+import type { onceMore } from '../requests/outcome-rules.ts'
 import { keepRows } from './growing-pages.ts'
 
 export type ListState<Row> = {
@@ -58,7 +59,7 @@ type Source<Row, Page extends RecordPage<Row> = RecordPage<Row>> = {
   size?: number
   enabled?: boolean
   /** By default a failure is told at once. */
-  retry?: boolean
+  retry?: false | typeof onceMore
 }
 
 /** One page at a time, turned by buttons. A page that deletions have emptied gives way to the last one. */

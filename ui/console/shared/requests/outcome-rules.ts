@@ -22,6 +22,12 @@ export function isUnclear(rule: OutcomeRule, error: unknown): boolean {
   return unclear[rule](answered ? error.status : 0, answered)
 }
 
+/**
+ * For `retry` of a read whose failure takes much from the screen, or that nothing else repeats: what found no answer is
+ * asked for once more. After a pause the first requests often meet connections that have ended meanwhile.
+ */
+export const onceMore = (failures: number, error: Error): boolean => failures === 0 && isUnclear('standard', error)
+
 /** Nobody was let in, or nobody was heard: that says nothing about what the same request did the first time. */
 const notHeard = [401, 429]
 

@@ -80,7 +80,15 @@ export const saveRecord = <Data extends object>(
     ? customerRequest('PUT', `/records/${kind}/${existing.id}`, { name, data, expected_version: existing.version })
     : customerRequest('POST', `/records/${kind}`, { name, data }, key)
 
-export const deleteRecord = (
+const deleted = new Set<string>()
+/** Whether an answer tells of a record that was deleted from this window. */
+export const isDeleted = (answer: unknown): boolean =>
+  typeof answer === 'object' && answer !== null && 'id' in answer && deleted.has(String(answer.id))
+
+export async function deleteRecord(
   kind: RecordKind,
   { id, version }: Pick<ConsoleRecord, 'id' | 'version'>,
-): Promise<unknown> => customerRequest('DELETE', `/records/${kind}/${id}?version=${version}`)
+): Promise<void> {
+  await customerRequest('DELETE', `/records/${kind}/${id}?version=${version}`)
+  deleted.add(id)
+}

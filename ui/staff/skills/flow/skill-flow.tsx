@@ -74,7 +74,11 @@ export const SkillFlow = memo(({ outline, change, chosen, choose }: SkillFlowPro
         >
           {details[id]}
         </SkillNode>
-        {passages[id] && <p className="skill-passage">{passages[id]}</p>}
+        {passages[id] && (
+          <p className="skill-passage">
+            <span>{passages[id]}</span>
+          </p>
+        )}
         {id === 'filter' && (
           <span className="skill-rejected" data-to={rejectedAreServed ? 'service' : 'stop'} aria-hidden="true">
             {!rejectedAreServed && <CircleStop className="icon" />}

@@ -4,13 +4,13 @@ import type { LeadSkill } from '#common/staff/skills.ts'
 import type { Catalogue, StaffForm } from '../../shared/form.ts'
 import { StaffFieldListEditor } from '../panel/staff-field-list-editor.tsx'
 import { WayChoice } from '../panel/way-choice.tsx'
-import { type FieldChoice, putSkill } from '../rules.ts'
+import { type FieldChoices, putSkill } from '../rules.ts'
 import { LeadDone, LeadGuidanceEditor } from './lead-guidance-editor.tsx'
 
 export type LeadWayProps = Pick<StaffForm, 'change'> &
   Pick<LeadSkill, 'guidance' | 'fields'> & {
     method: string
-    choices: readonly FieldChoice[]
+    choices: FieldChoices
     channels: Catalogue
   }
 

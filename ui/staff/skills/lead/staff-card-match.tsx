@@ -20,7 +20,9 @@ export function StaffCardMatch({ id, name, type, label, remove }: StaffCardMatch
   return (
     <li className="card-match">
       <header className="beside">
-        <span className="cut">{name}</span>
+        <span className="cut" title={name}>
+          {name}
+        </span>
         <Tool className="push" label={`移除账号${name}`} onClick={remove}>
           <X className="icon" />
         </Tool>

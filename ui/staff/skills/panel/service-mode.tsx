@@ -1,11 +1,11 @@
 import type { ServiceSkill } from '#common/staff/skills.ts'
-import type { FieldChoice } from '../rules.ts'
+import type { FieldChoices } from '../rules.ts'
 import { StaffFieldListEditor } from './staff-field-list-editor.tsx'
 import { WayChoice } from './way-choice.tsx'
 
 export type ServiceModeProps = {
   skill: ServiceSkill
-  choices: readonly FieldChoice[]
+  choices: FieldChoices
   put(part: ServiceSkill): void
 }
 

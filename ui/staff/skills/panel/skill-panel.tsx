@@ -1,6 +1,5 @@
 import { X } from 'lucide-react'
 import { type Ref, useId } from 'react'
-import type { ConsoleRecord } from '#common/console/records.ts'
 import type { StaffSkillId } from '#common/staff/skills.ts'
 import { STAFF_SKILL_NODES } from '#common/staff/vocabularies.ts'
 import { Checkbox, type ScrollTabsHandle, Tool } from '#ui/kit/parts/index.ts'
@@ -18,7 +17,7 @@ export type SkillPanelProps = {
   tabs: Ref<ScrollTabsHandle>
   spaces: Catalogue
   channels: Catalogue
-  customerFields: readonly ConsoleRecord[]
+  customerFields: Catalogue
   close(): void
 }
 
@@ -26,7 +25,7 @@ export type SkillPanelProps = {
 export function SkillPanel({ form, skill, customerFields, close, ...rest }: SkillPanelProps) {
   const title = useId()
   const label = STAFF_SKILL_NODES.find(([id]) => id === skill)?.[1] ?? ''
-  const choices = fieldChoices(customerFields, form.data.fields)
+  const choices = { items: fieldChoices(customerFields.items, form.data.fields), error: customerFields.error }
   return (
     <section className="skill-panel" aria-labelledby={title}>
       <header className="beside">
@@ -43,7 +42,7 @@ export function SkillPanel({ form, skill, customerFields, close, ...rest }: Skil
         </Tool>
       </header>
       <div className="skill-scroll">
-        {skill === 'silence' && <SilencePanel form={form} choices={choices} />}
+        {skill === 'silence' && <SilencePanel form={form} choices={choices.items} />}
         {skill === 'extract' && (
           <StaffFieldListEditor
             fields={form.data.fields}

@@ -6,7 +6,7 @@ import type { Catalogue, StaffForm } from '../../shared/form.ts'
 import { MarkdownLiteField } from '../../shared/markdown/markdown-lite-field.tsx'
 import { FilterDone, FilterTarget } from '../filter/filter-target.tsx'
 import { LeadWay } from '../lead/lead-way.tsx'
-import { type FieldChoice, type KnowingSkill, putSkill } from '../rules.ts'
+import { type FieldChoices, type KnowingSkill, putSkill } from '../rules.ts'
 import { ServiceMode } from './service-mode.tsx'
 import { SkillKnowledge } from './skill-knowledge.tsx'
 
@@ -29,7 +29,7 @@ export type SkillSectionsProps = {
   form: StaffForm
   skill: KnowingSkill
   label: string
-  choices: readonly FieldChoice[]
+  choices: FieldChoices
   spaces: Catalogue
   channels: Catalogue
   start?: string

@@ -1,12 +1,12 @@
 import { Plus, Trash2 } from 'lucide-react'
 import type { StaffField } from '#common/staff/skills.ts'
 import { Button, NativeSelect, Textarea, Tool } from '#ui/kit/parts/index.ts'
-import type { FieldChoice } from '../rules.ts'
+import type { FieldChoices } from '../rules.ts'
 
 export type StaffFieldListEditorProps = {
   fields: readonly StaffField[]
   onChange(fields: StaffField[]): void
-  choices: readonly FieldChoice[]
+  choices: FieldChoices
   /** The staff ask for these; the others are only written down. */
   active?: boolean
 }
@@ -19,7 +19,7 @@ export function StaffFieldListEditor({ fields, onChange, choices, active = false
   const put = (index: number, field: StaffField) => onChange(fields.with(index, field))
 
   function choose(index: number, field: StaffField, key: string) {
-    const { name = key, rule = '' } = choices.find(choice => choice.key === key) ?? {}
+    const { name = key, rule = '' } = choices.items.find(choice => choice.key === key) ?? {}
     put(index, { ...field, key, name, rule })
   }
   return (
@@ -28,6 +28,11 @@ export function StaffFieldListEditor({ fields, onChange, choices, active = false
         <h4>{active ? '信息收集' : '信息提取'}</h4>
         <p className="quiet">{active ? '获取顾客额外信息，并记录到名片中' : '提取顾客信息，记录到名片中'}</p>
       </header>
+      {choices.error && (
+        <p className="small trouble" role="alert">
+          {choices.error}
+        </p>
+      )}
       {fields.length > 0 && (
         <ol className="stack">
           {fields.map((field, index) => (
@@ -44,10 +49,10 @@ export function StaffFieldListEditor({ fields, onChange, choices, active = false
                       字段名称
                     </option>
                   )}
-                  {field.key && !choices.some(({ key }) => key === field.key) && (
+                  {field.key && !choices.items.some(({ key }) => key === field.key) && (
                     <option value={field.key}>{field.name || field.key}</option>
                   )}
-                  {choices
+                  {choices.items
                     .filter(({ key }) => key === field.key || !isTaken(key))
                     .map(({ key, name }) => (
                       <option key={key} value={key}>

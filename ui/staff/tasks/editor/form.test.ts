@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SmartTask } from '#common/staff/tasks.ts'
-import { faultOf, type TaskForm, taskDataFrom, taskFormOf } from './form.ts'
+import { faultOf, type TaskForm, taskDataFrom, taskFormOf, withWord } from './form.ts'
 
 const sound: TaskForm = {
   ...taskFormOf(undefined, undefined),
@@ -29,6 +29,13 @@ test.each<[string, Partial<TaskForm>]>([
   ['该消息素材需要渠道发送适配器，当前尚未接通', { message_type: 'video' as 'text' }],
 ])('the first thing that is missing is told: %s %o', (fault, part) => {
   expect(faultOf({ ...sound, ...part })).toBe(fault)
+})
+
+test('a keyword that was typed and not confirmed is saved with the others', () => {
+  expect(withWord({ ...sound, word: ' 价目 ' })).toMatchObject({ keywords: ['价格', '价目'], word: '' })
+  expect(() => withWord({ ...sound, word: '长'.repeat(101) })).toThrow('最多200条关键词，每条最多100字')
+  const other = { ...sound, trigger: 'image', word: '价目' } as const
+  expect(withWord(other)).toBe(other)
 })
 
 test('a task keeps what the form does not show, and stores nothing that its choices hide', () => {

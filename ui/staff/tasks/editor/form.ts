@@ -1,3 +1,4 @@
+import { mergeKeywords } from '#common/staff/keywords.ts'
 import { taskDataOf } from '#common/staff/stored.ts'
 import type { SmartTask, SmartTaskData, TaskCardRef } from '#common/staff/tasks.ts'
 import { TASK_MESSAGE_TYPES } from '#common/staff/vocabularies.ts'
@@ -9,6 +10,8 @@ export type TaskForm = Required<Omit<SmartTaskData, 'message_type' | 'advice_tex
   message_type: SmartTaskData['message_type'] | ''
   /** Null without a second message. */
   advice_text: string | null
+  /** The next keyword, as far as it is typed; null while none is being added. */
+  word: string | null
 }
 
 export const LONGEST_DESCRIPTION = 2000
@@ -36,9 +39,16 @@ export function taskFormOf(record: SmartTask | undefined, staffId: string | unde
     note_cards: data.note_cards?.length ? data.note_cards : [emptyCard],
     output_cards: data.output_cards?.length ? data.output_cards : [emptyCard],
     advice_text: data.advice_text || null,
+    word: null,
     staff_ids: staffId ? [staffId] : (data.staff_ids ?? []),
   }
 }
+
+/** The keyword that is being typed is one of them. Fails when it would be too much. */
+export const withWord = (form: TaskForm): TaskForm =>
+  form.trigger === 'keyword' && form.word?.trim()
+    ? { ...form, keywords: mergeKeywords(form.keywords, [form.word]), word: '' }
+    : form
 
 const isSound = (text: string) => text.trim() !== '' && text.length <= LONGEST_DESCRIPTION
 const areSound = (cards: readonly TaskCardRef[]) =>

@@ -4,6 +4,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { mergeKeywords } from '#common/staff/keywords.ts'
 import { KeywordImport } from '#ui/console/shared/keyword-import.tsx'
 import { Button, Input, onEnter, Table, Tool } from '#ui/kit/parts/index.ts'
+import { type TaskForm, withWord } from './form.ts'
 
 const importWords = {
   text: '每行输入一个选项',
@@ -15,30 +16,27 @@ const importWords = {
 const SHORT = 10
 
 export type TaskKeywordsProps = {
-  keywords: readonly string[]
-  onChange(keywords: string[]): void
+  form: TaskForm
+  change(part: Partial<TaskForm>): void
   /** Why one couldn't be added. */
   onFailure(failure: string): void
 }
 
 /** The words that a message is searched for. */
-export function TaskKeywords({ keywords, onChange, onFailure }: TaskKeywordsProps) {
-  /** Null while nothing is being added. */
-  const [typed, setTyped] = useState<string | null>(null)
+export function TaskKeywords({ form, change, onFailure }: TaskKeywordsProps) {
+  const { keywords, word } = form
   const [importing, setImporting] = useState(false)
   const [whole, setWhole] = useState(false)
   const hidden = whole ? 0 : Math.max(0, keywords.length - SHORT)
 
   function add() {
-    if (!typed?.trim()) return
     try {
-      onChange(mergeKeywords(keywords, [typed]))
-      setTyped('')
+      change(withWord(form))
     } catch (error) {
       onFailure(cleanBridgeError(error, '添加失败'))
     }
   }
-  const begin = () => setTyped(typed ?? '')
+  const begin = () => change({ word: word ?? '' })
   return (
     <div className="stack">
       <header className="beside">
@@ -71,7 +69,10 @@ export function TaskKeywords({ keywords, onChange, onFailure }: TaskKeywordsProp
             <tr key={keyword}>
               <td>{keyword}</td>
               <td>
-                <Tool label={`删除关键词${keyword}`} onClick={() => onChange(keywords.toSpliced(hidden + place, 1))}>
+                <Tool
+                  label={`删除关键词${keyword}`}
+                  onClick={() => change({ keywords: keywords.toSpliced(hidden + place, 1) })}
+                >
                   <Trash2 className="icon" />
                 </Tool>
               </td>
@@ -96,7 +97,7 @@ export function TaskKeywords({ keywords, onChange, onFailure }: TaskKeywordsProp
           )}
         </tbody>
       </Table>
-      {typed === null ? (
+      {word === null ? (
         <Button variant="link" className="start" onClick={begin}>
           <Plus className="icon" />
           添加一条
@@ -107,14 +108,14 @@ export function TaskKeywords({ keywords, onChange, onFailure }: TaskKeywordsProp
             ref={focusOnce}
             aria-label="输入关键词"
             placeholder="请输入关键词，回车确认"
-            value={typed}
-            onChange={event => setTyped(event.target.value)}
+            value={word}
+            onChange={event => change({ word: event.target.value })}
             onKeyDown={onEnter(add)}
           />
-          <Button variant="ghost" size="sm" onClick={() => setTyped(null)}>
+          <Button variant="ghost" size="sm" onClick={() => change({ word: null })}>
             取消
           </Button>
-          <Button variant="secondary" size="sm" disabled={!typed.trim()} onClick={add}>
+          <Button variant="secondary" size="sm" disabled={!word.trim()} onClick={add}>
             确认
           </Button>
         </div>
@@ -128,7 +129,7 @@ export function TaskKeywords({ keywords, onChange, onFailure }: TaskKeywordsProp
         words={importWords}
         onClose={() => setImporting(false)}
         onImport={entries => {
-          onChange(mergeKeywords(keywords, entries))
+          change({ keywords: mergeKeywords(keywords, entries) })
           return true
         }}
       />

@@ -23,7 +23,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { type Catalogue, useCatalogue } from '../../shared/form.ts'
 import { ActionSection } from './action-section.tsx'
-import { faultOf, type TaskForm, taskDataFrom, taskFormOf } from './form.ts'
+import { faultOf, type TaskForm, taskDataFrom, taskFormOf, withWord } from './form.ts'
 import { TriggerSection } from './trigger-section.tsx'
 import '../tasks.css'
 
@@ -81,13 +81,19 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
 
   async function save() {
     if (locked) return
-    const fault = faultOf(form)
+    let whole: TaskForm
+    try {
+      whole = withWord(form)
+    } catch (error) {
+      return setFailure(cleanBridgeError(error, '添加失败'))
+    }
+    const fault = faultOf(whole)
     setFailure(fault)
     if (fault) return
     const scope = workspaceScopeKey()
     setSaving(true)
     try {
-      const data = taskDataFrom(form, record?.data ?? {}, staffId !== undefined)
+      const data = taskDataFrom(whole, record?.data ?? {}, staffId !== undefined)
       const saved = await saveOnce('smart_task', form.name, data, record)
       if (scope !== workspaceScopeKey()) return
       onClose()
@@ -140,6 +146,7 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
           </p>
         )}
         <SideSheetFooter>
+          {imageBusy && <p className="note small">所选图片还没有保存</p>}
           <Button variant="outline" disabled={locked} onClick={onClose}>
             取消
           </Button>

@@ -1,7 +1,7 @@
 import { useContext } from 'react'
 import { TASK_INTENT_TYPES, TASK_TRIGGER_TYPES } from '#common/staff/vocabularies.ts'
 import { Options } from '#ui/console/shared/options.tsx'
-import { UsageLinkContext } from '#ui/console/shell/usage-link.ts'
+import { UsageLinkContext } from '#ui/console/shared/usage-link.ts'
 import { Button, Field, NativeSelect, Segments } from '#ui/kit/parts/index.ts'
 import type { Catalogue } from '../../shared/form.ts'
 import { MarkdownLiteField } from '../../shared/markdown/markdown-lite-field.tsx'
@@ -41,9 +41,7 @@ export function TriggerSection({ form, change, locked, channels, onFailure }: Pr
           <Options options={triggers} />
         </NativeSelect>
       </Field>
-      {trigger === 'keyword' && (
-        <TaskKeywords keywords={form.keywords} onChange={keywords => change({ keywords })} onFailure={onFailure} />
-      )}
+      {trigger === 'keyword' && <TaskKeywords {...{ form, change, onFailure }} />}
       {trigger === 'intent' && <Intent {...{ form, change, locked }} />}
       {trigger === 'note_card' && (
         <TaskCardList

@@ -1,6 +1,7 @@
 import { deepEqual } from '#common/creation/deep-equal.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
+import { onceMore } from '#ui/console/shared/requests/outcome-rules.ts'
 import { customerRequest, queryOf } from '#ui/console/shared/requests/request.ts'
 
 export type TaskFilter = { q: string; action: string; trigger: string }
@@ -24,6 +25,8 @@ export function useSmartTaskList(scope: Scope) {
         `/smart-tasks${queryOf({ limit: SIZE, offset, q, task_type, staff_id, action, trigger })}`,
       ),
     size: SIZE,
+    // No event of the cloud reads it again: a task that was deleted would stay on the screen.
+    retry: onceMore,
   })
   /** Nothing is shown, and no search hides anything. */
   const isBare = list.rows.length === 0 && list.offset === 0 && deepEqual(filter.applied, noFilter)

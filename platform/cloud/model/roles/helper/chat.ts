@@ -2,7 +2,7 @@ import { type Business, businessOf } from './business.ts'
 import type { Flow } from './flow.ts'
 
 const closing =
-  '> 这里是本机演示，回答由脚本写成。可以试试：添加一张销售表格、说“帮我做个活动方案”、问“备货”，或让我“搜索最新行情”。'
+  '> 这里是本机演示，回答由脚本写成。可以试试：添加一张销售表格、说“帮我做个活动方案”或“生成一条探店视频”、问“备货”，或让我“搜索最新行情”。'
 
 /** They take turns, so that a talk doesn't repeat itself. */
 const bodies: ((business: Business) => string)[] = [

@@ -16,13 +16,16 @@ const wishes: readonly [words: RegExp, work: (talk: Talk) => Answer][] = [
   [/口播/, talking],
   [/(衣服|服装|背景).{0,8}换|换.{0,12}(衣服|服装|装|服|背景)/, photoEdit],
   [/(生成|做|拍|来|剪).{0,20}视频|探店视频|商品视频/, film],
-  [/标志|logo/i, logo],
+  [/标志(?!性)|logo/i, logo],
 ]
-const goesOn = /^(请)?(继续|接着做)|好了(吗|没)|怎么样了|做完了吗/
+const goesOn = /^请?(继续|接着做)[。！!]?$|好了(吗|没)|怎么样了|做完了吗/
+/** Who asks how it's done, or wants words for it, doesn't want it made. */
+const onlyTalks = /怎么|如何|脚本|提示词|视频号/
 
 /** Names of attached files are no wishes. */
 const plain = (words: string) => words.replace(/\[(图片|文件)：[^\]\n]*\]/g, '').trim()
-const workOf = (words: string) => wishes.find(([pattern]) => pattern.test(plain(words)))?.[1]
+const workOf = (words: string) =>
+  onlyTalks.test(plain(words)) ? undefined : wishes.find(([pattern]) => pattern.test(plain(words)))?.[1]
 
 /** The last plan, flow or poster of the conversation, by the id that its tools gave or took. */
 function lastOrder({ before = [] }: Talk): ((talk: Talk) => Answer) | undefined {
