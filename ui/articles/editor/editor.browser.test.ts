@@ -351,6 +351,39 @@ test('whoever reads the end of what is being written stays there, also when it m
   await page.setViewportSize({ width: 900, height: 700 })
 })
 
+test('after a generation its reader sees what it changed, or the place from before', async () => {
+  const line = '早上六点，面包房的灯亮了。'.repeat(8)
+  await give(`<p>${line}</p>`.repeat(30))
+  const blocks = Array.from({ length: 30 }, () => ({ tag: 'p' as const, children: [{ text: line }] }))
+  const top = () => frame.evaluate(() => Math.round(document.documentElement.scrollTop))
+  const generate = async (changed: typeof blocks, result: typeof blocks) => {
+    await page.evaluate(blocks => window.articleTrial.preview({ title: '', blocks, design: null }), changed)
+    await expect.poll(() => body().getAttribute('aria-busy')).toBe('true')
+    const during = await top()
+    await page.evaluate(blocks => {
+      const { saving, preview } = window.articleTrial
+      const { article } = saving.store.read()
+      if (article) saving.updateArticle({ ...article, blocks }, [])
+      preview(null)
+    }, result)
+    await expect.poll(() => body().getAttribute('aria-busy')).toBeNull()
+    return during
+  }
+  await frame.evaluate(() => document.documentElement.scrollTo(0, 300))
+  expect(await generate(blocks, blocks)).toBe(300)
+  expect(await generate(blocks.slice(0, 20), blocks)).toBeGreaterThan(300)
+  expect(await top()).toBe(300)
+  const changed = blocks.with(4, { tag: 'p', children: [{ text: '短一点' }] })
+  expect(await generate(changed, changed)).toBeGreaterThan(300)
+  await expect.poll(() => page.frameLocator('iframe').getByText('短一点').isVisible()).toBe(true)
+  const place = await frame.evaluate(() => {
+    const { top = -1 } = document.body.children[4]?.getBoundingClientRect() ?? {}
+    return top / innerHeight
+  })
+  expect(place).toBeGreaterThan(0)
+  expect(place).toBeLessThan(0.5)
+})
+
 test('a link is put in, changed and taken out where the user was', async () => {
   await give('<p>一二三</p>')
   await select('二', '二')

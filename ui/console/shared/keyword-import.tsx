@@ -45,7 +45,8 @@ const usualWords: ImportWords = {
 /** Adds many texts at once: typed line by line, or the first column of a file. */
 export const KeywordImport = ({ open, onClose, ...rest }: KeywordImportProps) => (
   <Dialog open={open} onOpenChange={next => !next && onClose()}>
-    <DialogContent>
+    {/* A press beside it would take a long pasted list with it. */}
+    <DialogContent onInteractOutside={event => event.preventDefault()}>
       <Import {...rest} onClose={onClose} />
     </DialogContent>
   </Dialog>

@@ -1,6 +1,7 @@
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { blockHtml } from '#common/articles/markup.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
+import { deepEqual } from '#common/creation/deep-equal.ts'
 import { isElement } from './nodes.ts'
 
 type Shown = {
@@ -9,6 +10,8 @@ type Shown = {
   /** Where the page was when it began to scroll, and where to. */
   from: number
   to: number
+  /** The article before the generation, and where its reader was. */
+  before: { texts: readonly string[]; top: number }
 }
 
 /** What each streaming body shows. */
@@ -94,13 +97,31 @@ function draw(body: HTMLElement, before: readonly string[], blocks: readonly Art
   return texts
 }
 
+const endOf = (page: Element) => page.scrollHeight - page.clientHeight
+
+/** A picture that has arrived since, or another width of the window, moves the end and not the reader. */
+const isAtEnd = (page: Element, shown: Shown | undefined) =>
+  page.scrollTop > Math.min(endOf(page), shown?.to ?? 0) - NEAR_END
+
+/** Whoever asked for a change in the middle of an article sees that one, and without any change the old place. */
+function showChange(body: HTMLElement, { texts: before, top }: Shown['before'], now: readonly string[]): void {
+  const page = body.ownerDocument.scrollingElement ?? body
+  const [start, end] = alike(before, now)
+  const changed = body.children[start]
+  if (before.length === 0) return
+  if (start + end === Math.max(before.length, now.length) || !changed) page.scrollTop = top
+  else page.scrollTop += changed.getBoundingClientRect().top - page.clientHeight / 4
+}
+
 /** Gives the article back to the user, if the body shows a preview; what both have in common stays as it stands. */
 export function endArticlePreview(body: HTMLElement, article: readonly ArticleBlock[]): boolean {
   const shown = streaming.get(body)
   if (shown) {
+    const follows = isAtEnd(body.ownerDocument.scrollingElement ?? body, shown)
     for (const part of body.querySelectorAll('[data-fresh]')) part.replaceWith(...part.childNodes)
     body.normalize()
-    draw(body, shown.texts, article, false)
+    const texts = draw(body, shown.texts, article, false)
+    if (follows) showChange(body, shown.before, texts)
     streaming.delete(body)
   }
   body.contentEditable = 'true'
@@ -117,16 +138,17 @@ export function streamArticlePreview(
   if (!preview) return void endArticlePreview(body, article)
   const page = body.ownerDocument.scrollingElement ?? body
   const shown = streaming.get(body)
-  const end = () => page.scrollHeight - page.clientHeight
-  // A picture that has arrived since, or another width of the window, moves the end and not the reader.
-  const isNear = page.scrollTop > Math.min(end(), shown?.to ?? 0) - NEAR_END
+  const before = shown?.before ?? { texts: article.map(blockHtml), top: page.scrollTop }
+  const isNear = isAtEnd(page, shown)
   const isOnTheWay = shown !== undefined && page.scrollTop > shown.from && page.scrollTop < shown.to
-  const texts = draw(body, shown?.texts ?? article.map(blockHtml), preview, true)
+  const texts = draw(body, shown?.texts ?? before.texts, preview, true)
   if (!shown) {
     body.contentEditable = 'false'
     body.setAttribute('aria-busy', 'true')
   }
-  const to = end()
-  streaming.set(body, { texts, from: page.scrollTop, to })
-  if (!shown || isNear || isOnTheWay) page.scrollTo({ top: to, behavior: shown && !isCalm() ? 'smooth' : 'instant' })
+  const to = endOf(page)
+  streaming.set(body, { texts, from: page.scrollTop, to, before })
+  // Where only pictures are made the text stands already, and its reader stays.
+  const begins = !shown && !deepEqual(texts, before.texts)
+  if (begins || (shown && (isNear || isOnTheWay))) page.scrollTo({ top: to, behavior: shown && !isCalm() ? 'smooth' : 'instant' })
 }

@@ -3,7 +3,16 @@ import type { ComponentProps } from 'react'
 import { classes } from '../classes.ts'
 
 export const Popover = Radix.Root
-export const PopoverTrigger = Radix.Trigger
+/** Many users press everything twice: the second press doesn't close what the first has opened. */
+export const PopoverTrigger = ({ onClick, ...rest }: ComponentProps<typeof Radix.Trigger>) => (
+  <Radix.Trigger
+    {...rest}
+    onClick={event => {
+      onClick?.(event)
+      if (event.detail > 1) event.preventDefault()
+    }}
+  />
+)
 /** Where the panel opens, if not at its trigger. */
 export const PopoverAnchor = Radix.Anchor
 
