@@ -150,5 +150,6 @@ export function streamArticlePreview(
   streaming.set(body, { texts, from: page.scrollTop, to, before })
   // Where only pictures are made the text stands already, and its reader stays.
   const begins = !shown && !deepEqual(texts, before.texts)
-  if (begins || (shown && (isNear || isOnTheWay))) page.scrollTo({ top: to, behavior: shown && !isCalm() ? 'smooth' : 'instant' })
+  if (begins || (shown && (isNear || isOnTheWay)))
+    page.scrollTo({ top: to, behavior: shown && !isCalm() ? 'smooth' : 'instant' })
 }
