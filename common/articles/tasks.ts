@@ -212,6 +212,9 @@ export type GrowthResult = Partial<
 /** "unknown": whether the agent host has the request isn't known; "review": the result waits to be accepted. */
 export type GrowthTaskStatus = 'prepared' | 'pending' | 'unknown' | 'succeeded' | 'failed' | 'cancelled' | 'review'
 
+/** The step in which a page is read. */
+export const readingLabel = '阅读资料'
+
 /** One row of the progress. Rows of the same id, or else of the same label, are one. */
 export type StageRow = {
   id?: string

@@ -28,7 +28,7 @@ const readers = new Map(
   ]),
 )
 
-async function converse() {
+async function converse({ chosen = '上传一段录音、上传人物视频' } = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'role-'))
   onTestFinished(() => rm(folder, { recursive: true, force: true }))
   await mkdir(join(folder, 'downloads'))
@@ -59,7 +59,7 @@ async function converse() {
 
   async function perform(name: string, input: PlainRecord): Promise<Omit<Done, 'name' | 'input'>> {
     const read = readers.get(name)
-    if (!read) return { result: name === 'ask_user' ? '用户回答：上传一段录音、上传人物视频' : '好了', failed: false }
+    if (!read) return { result: name === 'ask_user' ? `用户回答：${chosen}` : '好了', failed: false }
     const signal = new AbortController().signal
     const args = read(JSON.stringify(input))
     const answer = await service.execute(name.replace('morvia_media_', ''), args, { ...context, signal })
@@ -127,11 +127,26 @@ test('the logo is looked at, and what is slow is left alone with a true word', a
   expect(local.cloud.counts.chargesByKind).toEqual({ video_generate: 1 })
 }, 60_000)
 
+test('half of what is needed is asked for once more; another one is a new order, and a refusal is none', async () => {
+  const { say } = await converse({ chosen: '上传人物视频' })
+  expect((await say('做一条口播视频')).called.filter(name => name === 'assets')).toHaveLength(2)
+  const once = { voice: 1, avatar: 1, effects: 1, cover: 1 }
+  expect(local.cloud.counts.chargesByKind).toEqual(once)
+  expect((await say('算了，不做海报了')).text).toContain('先不做')
+  expect(local.cloud.counts.chargesByKind).toEqual(once)
+  expect((await say('做张海报')).text).toMatch(/^!\[海报\]/)
+  expect((await say('不错，再来一张')).text).toMatch(/^!\[海报\]/)
+  expect(local.cloud.counts.chargesByKind).toEqual({ ...once, poster: 2 })
+}, 60_000)
+
 test('who only asks about videos or posters has none made', () => {
   const talk = { system: '', tools: [...readers.keys()], done: [], before: [], serverTool: null }
   for (const words of [
     '探店视频怎么拍',
     '帮我做个视频脚本',
+    '拍视频要注意什么',
+    '算了，不做海报了',
+    '再做一份销售表格',
     '做视频号有用吗',
     '继续',
     '[文件：海报.csv，路径 a.csv] 看看',

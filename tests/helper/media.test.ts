@@ -21,6 +21,9 @@ hurriedJourney('a store video plays in the talk, and its project opens filled in
   await expect.poll(() => film.evaluate(video => (video as HTMLVideoElement).currentTime)).toBeGreaterThan(0.2)
   expect(readdirSync(downloads).filter(name => name.endsWith('.mp4'))).toHaveLength(1)
 
+  // A summary of the talk must not lose what was ordered in it.
+  await helper.say('/compact')
+  await helper.shown('已把前面的对话整理成摘要，可以接着聊。')
   await helper.say('好了吗')
   await expect.poll(() => helper.page.getByText(/^视频做好了/).count()).toBe(2)
   expect(cloud.counts.chargesByKind).toEqual({ video_generate: 1 })

@@ -23,7 +23,8 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await opening(program).fill('今天的吐司刚出炉')
   await press(program, '编辑 AI 信息')
   await page.getByLabel('备注信息').fill('早班')
-  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await page.getByLabel('昵称').fill('小麦店长')
+  await page.getByLabel('昵称').press('Enter')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await page.getByText('早班', { exact: true }).waitFor()
   expect(await opening(program).inputValue()).toBe('今天的吐司刚出炉')
@@ -41,7 +42,10 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await press(program, '工作范围')
   await press(program, '自定义接待')
   await page.getByText('周一', { exact: true }).click()
-  for (const _ of [1, 2]) await press(program, '添加时间段')
+  for (const _ of [1, 2, 3]) await press(program, '添加时间段')
+  // Pressed twice, it takes one.
+  await button(program, '删除时间段').first().dblclick()
+  expect(await button(program, '删除时间段').count()).toBe(2)
   await press(program, '时间段 开始时间 至 结束时间')
   await page.getByRole('group', { name: '结束小时' }).getByRole('button', { name: '09' }).click()
   await press(program, '确认')
@@ -50,7 +54,7 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
 
   await press(program, 'AI人设')
   await opening(program).fill('这句话还没保存')
-  cloud.order({ do: 'colleague', kind: 'staff', record: '小麦', data: { opening: '同事写的' } })
+  cloud.order({ do: 'colleague', kind: 'staff', record: '小麦店长', data: { opening: '同事写的' } })
   await press(program, '学习资料')
   const question = page.getByRole('dialog', { name: '有未保存的更改' })
   await question.getByRole('button', { name: '保存后，继续' }).click()
@@ -60,10 +64,12 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await press(program, '返回员工列表')
   await question.getByRole('button', { name: '不保存，继续' }).click()
 
-  await press(program, /^查看 小麦/)
+  await program.restart()
+  await openStaff(program)
+  await said(program, '小麦店长')
   await expect.poll(() => opening(program).inputValue()).toBe('同事写的')
   await press(program, '工作范围')
-  await page.getByText('00:00–09:00').waitFor()
+  await said(program, '00:00–09:00')
 })
 
 journey('the tour leads through the editor, and unsaved words end it', patient, async ({ program }) => {

@@ -13,7 +13,7 @@ async function openList(program: RunningProgram) {
 }
 
 journey(
-  'a staff member is hired once though the answer is lost, and can be talked to',
+  'a staff member is hired once though the answer is lost, tried in a chat, and answers customers as it was told',
   patient,
   async ({ program }) => {
     const { page, cloud } = program
@@ -26,7 +26,8 @@ journey(
     await press(program, '教育培训')
     expect(await tables()).toBe(before + 1)
     await page.getByRole('group', { name: '场景' }).getByRole('button', { name: '职业技能' }).click()
-    for (const _ of [1, 2]) await press(program, '下一步')
+    // Whoever presses everything twice still sees each question.
+    for (const _ of [1, 2]) await button(program, '下一步').dblclick()
     const fields = page.getByRole('list', { name: '收集字段' }).getByRole('checkbox')
     expect(await fields.and(page.locator(':checked')).count()).toBe(5)
     expect(await fields.and(page.locator(':disabled')).count()).toBe(7)
@@ -41,9 +42,20 @@ journey(
     await press(program, '进入员工详情页')
     await press(program, '关闭引导')
 
+    const opening = page.getByRole('textbox', { name: '开场白' })
+    await opening.fill('您好，这里是小满课堂')
+    await press(program, '学习资料')
+    await press(program, '保存后，继续')
+    await button(program, '业务知识').dblclick()
+    await page.getByRole('checkbox', { name: '价格与常见问题' }).check()
+    await page.keyboard.press('Escape')
     await press(program, '预览')
     await press(program, '开始对话')
+    await said(program, '您好，这里是小满课堂')
     const input = page.getByPlaceholder('请输入消息')
+    await input.fill('八寸生日蛋糕多少钱')
+    await input.press('Enter')
+    await page.getByText(/258元/).waitFor()
     await input.fill('我的电话是13812345678')
     cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/previews/<id>/messages` })
     await input.press('Enter')
@@ -67,8 +79,36 @@ journey(
     await page.getByRole('dialog').waitFor({ state: 'detached' })
     const opened = cloud.requests.filter(({ method, path }) => method === 'POST' && path === `${API}/previews`)
     expect(opened).toHaveLength(1)
+    await press(program, 'AI人设')
+    await opening.fill('今晚有试听课')
+    await press(program, '预览')
+    await press(program, '开始对话')
+    await said(program, '今晚有试听课')
+    await press(program, '关闭窗口')
 
-    await press(program, '返回员工列表')
+    // On an account that has staff already the new one answers.
+    await press(program, '工作范围')
+    await press(program, '接待渠道')
+    await page.getByRole('checkbox', { name: /小满烘焙/ }).check()
+    await page.keyboard.press('Escape')
+    await page.getByRole('switch', { name: '接待' }).click()
+    await press(program, '暂停接待')
+    await press(program, '保存后，继续')
+    // Typed, but not entered.
+    await page.getByLabel('暂停关键词').fill('投诉')
+    await press(program, '对话')
+    await press(program, '保存后，继续')
+    const writes = (text: string) => cloud.order({ do: 'customer', name: '赶路的人', text, account: '小满烘焙' })
+    const talk = page.getByRole('region', { name: '聊天列表' }).getByRole('button', { name: '赶路的人' })
+    writes('在吗')
+    await talk.click()
+    await page.getByRole('list', { name: '对话内容' }).getByText('今晚有试听课').waitFor()
+    writes('我要投诉')
+    await said(program, 'AI接待已暂停')
+    await button(program, /^待介入/).click()
+    await talk.waitFor()
+
+    await press(program, 'AI员工')
     await button(program, '查看 招生小满 详情').waitFor()
     expect(await button(program, '查看 招生小满 详情').count()).toBe(1)
   },

@@ -73,11 +73,27 @@ journey('a price list goes into a space once, and comes out as it was', patient,
   await download(kept)
   await expect.poll(() => digest(kept)).toBe(digest(file))
 
-  await press(program, '价目表.csv操作')
-  await choose(program, '删除')
-  await press(program, '确认删除')
-  await said(program, '删除成功')
-  await said(program, '暂无知识')
+  // One that had arrived unseen and was deleted isn't taken for the next.
+  const remove = async () => {
+    await press(program, '价目表.csv操作')
+    await choose(program, '删除')
+    await press(program, '确认删除')
+    await said(program, '暂无知识')
+  }
+  const importAgain = async () => {
+    await press(program, '新增知识')
+    await choose(program, '导入表格文件')
+    await picker.setInputFiles(file)
+    await press(program, '保存')
+  }
+  await remove()
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/knowledge-spaces/<id>/documents` })
+  await importAgain()
+  await page.getByRole('dialog').getByRole('alert').waitFor()
+  await press(program, '取消')
+  await remove()
+  await importAgain()
+  await button(program, '价目表.csv操作').waitFor()
 })
 
 journey('what notes are about is learnt, corrected, and never saved over a colleague', patient, async ({ program }) => {

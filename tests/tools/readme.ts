@@ -182,7 +182,10 @@ try {
   await press('AI员工')
   await press(/^查看 小麦/)
   await press('技能矩阵')
-  await page.getByRole('region', { name: '编辑·筛选' }).waitFor()
+  for (const skill of ['筛选', '获线', '沉默追问']) await page.getByRole('switch', { name: `${skill}技能开关` }).check()
+  await press('保存')
+  await page.locator('.toast.done').last().waitFor()
+  await press(/^获线/)
   await take('staff-skills')
   await press('返回员工列表')
   await press(/^查看 小麦/)
@@ -198,7 +201,7 @@ try {
     await page.getByRole('dialog').getByText(answer).last().waitFor()
   }
   await take('staff-preview')
-  await press('关闭')
+  await page.keyboard.press('Escape')
 
   await goTo('生意帮手')
   const helper = await program.helperPage()

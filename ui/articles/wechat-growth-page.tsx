@@ -7,7 +7,7 @@ import { isMoving } from './accounts/rules.ts'
 import { DeaiView } from './deai/deai-view.tsx'
 import { ArticleList } from './list/article-list.tsx'
 import { isActiveTask } from './list/task-status.ts'
-import { GrowthContext, useGeneration, useGrowth, useGrowthPage, usePlatform } from './page/context.ts'
+import { GrowthContext, useArticle, useGeneration, useGrowth, useGrowthPage, usePlatform } from './page/context.ts'
 import { GrowthDialogs } from './page/dialogs.tsx'
 import { createGrowthPage } from './page/page.ts'
 import type { GrowthPlace } from './page/state.ts'
@@ -76,10 +76,11 @@ function Polls() {
 function ErrorBanner() {
   const { retry } = useGrowthPage()
   const error = useGrowth(state => state.error)
+  const isOpen = useArticle(article => article !== null)
   if (!error) return null
   return (
     <Failure
-      title="文章没有读出来"
+      title={isOpen ? '最新进度没有读出来' : '文章没有读出来'}
       cause={error}
       action={
         <Button variant="outline" size="sm" onClick={() => void retry()}>

@@ -1,6 +1,12 @@
 import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
 import { QUALITY_CHECKS } from '#common/articles/method/index.ts'
-import type { GrowthImage, GrowthResult, PublicTask, StageRow } from '#common/articles/tasks.ts'
+import {
+  type GrowthImage,
+  type GrowthResult,
+  type PublicTask,
+  readingLabel,
+  type StageRow,
+} from '#common/articles/tasks.ts'
 import { stageLabels } from '../method/index.ts'
 import { isActive, type StoredTask } from './records.ts'
 import { mergeRows } from './rows.ts'
@@ -51,13 +57,21 @@ function rowsOf({ stages, quality, status, message }: StoredTask): StageRow[] {
 export const unfinishedMedia = ({ mediaItems = [] }: Pick<StoredTask, 'mediaItems'>) =>
   mediaItems.filter(({ status }) => status !== 'succeeded').length
 
+/** An imitation whose original couldn't be read looks like any other article: nobody would notice. */
+function unreadReference({ input, status, stages }: StoredTask): string {
+  const readings = stages.filter(({ label }) => label === readingLabel)
+  const isUnread = readings.length > 0 && readings.every(({ state }) => state === 'failed')
+  if (input.inputMode !== 'remix_url' || status !== 'succeeded' || !isUnread) return ''
+  return '参考链接没有读到，文章按你的业务资料写成。可以改用“直接粘贴文本”再仿写。'
+}
+
 /** A task as the page sees it. */
 export function publicTask(task: StoredTask): PublicTask {
   const { key, articleId, status, createdAt, input, message, result, pipeline, preview } = task
   const { workflow, referenceText, baseRevisionId } = input
   return {
     ...{ key, articleId, status, createdAt, workflow },
-    message: readable(message),
+    message: readable(message) + unreadReference(task),
     ...((workflow === 'deai' || workflow === 'detect') && { sourceText: referenceText }),
     result: result ? publicResult(result) : null,
     mediaFailures: unfinishedMedia(task),

@@ -1,6 +1,7 @@
+import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import type { LiveSession } from '../sessions/store.ts'
-import { estimateTokens, type Message, shortened } from './history.ts'
+import { estimateTokens, type Message, SUMMARY_INTRO, shortened } from './history.ts'
 
 /** From this share of the model's window on, a summary stands for the older turns. */
 const FULL = 0.8
@@ -38,6 +39,29 @@ function transcript(messages: readonly Message[], longest: number): string {
   return [first, ...(from < 0 ? [] : ['…（中间省略）…']), ...lines.slice(from + 1)].join('\n\n')
 }
 
+const MOST_CALLS_KEPT = 20
+const isId = (name: string) => name === 'key' || name.endsWith('_id')
+
+/**
+ * The newest calls that named something by its id, a line each. No summary is trusted with them: what was ordered under
+ * a forgotten id would be ordered again.
+ */
+function namedCalls(messages: readonly Message[]): string {
+  const lines: string[] = []
+  for (const block of messages.flatMap(({ content }) => content)) {
+    // An earlier summary ends with such lines.
+    if (block.type === 'text' && block.text.startsWith(SUMMARY_INTRO))
+      lines.push(...(block.text.match(/^- \w+ \{.*\}$/gm) ?? []))
+    if (block.type !== 'tool_use' || !isRecord(block.input)) continue
+    const told = Object.entries(block.input).filter(([, value]) => typeof value === 'string')
+    if (!told.some(([name]) => isId(name))) continue
+    const named = Object.fromEntries(told.filter(([name]) => isId(name) || name === 'action'))
+    lines.push(`- ${block.name} ${JSON.stringify(named)}`)
+  }
+  const newest = lines.filter((line, at) => lines.lastIndexOf(line) === at).slice(-MOST_CALLS_KEPT)
+  return newest.length ? `\n\n工具用过的编号，继续和查询时照用，不要重新提交：\n${newest.join('\n')}` : ''
+}
+
 /** Has the model sum up `messages` and lets the summary stand for the log up to `throughSeq`. */
 export async function compact({
   session,
@@ -55,5 +79,5 @@ export async function compact({
 }): Promise<void> {
   const summary = await ask(SUMMARY_SYSTEM, `${transcript(messages, window * FULL)}\n\n请写出以上对话的交接摘要。`)
   if (!summary.trim()) throw new Failure('前面的对话没能整理成摘要，请新建对话继续。')
-  session.append([{ type: 'session/compacted', data: { throughSeq, summary } }])
+  session.append([{ type: 'session/compacted', data: { throughSeq, summary: summary.trim() + namedCalls(messages) } }])
 }

@@ -25,6 +25,9 @@ export const shortened = (text: string) =>
     ? text
     : `${text.slice(0, HEAD)}\n…（中间省略 ${text.length - HEAD - TAIL} 字，需要时请重新读取）…\n${text.slice(-TAIL)}`
 
+/** How a summary begins that stands for the older turns. */
+export const SUMMARY_INTRO = '以下是此前对话的摘要，供继续时参考：'
+
 /** A call's arguments as they came; empty where they are no record. */
 export function inputOf(text: string): PlainRecord {
   try {
@@ -89,7 +92,7 @@ export async function historyOf(
   }
 
   if (compacted?.type === 'session/compacted')
-    say('user', [{ type: 'text', text: `以下是此前对话的摘要，供继续时参考：\n${compacted.data.summary}` }])
+    say('user', [{ type: 'text', text: `${SUMMARY_INTRO}\n${compacted.data.summary}` }])
   for (const event of told) {
     if (event.type === 'user/message')
       say(

@@ -30,6 +30,13 @@ export const textOf = (content: unknown): string =>
     .map(({ text }) => String(text))
     .join('\n')
 
+/** The calls that a summary of older turns still names, with their ids. */
+const keptCalls = (summary: string): Done[] =>
+  [...summary.matchAll(/^- (\w+) (\{.*\})$/gm)].map(([, name = '', ids = '']) => ({
+    ...{ name, input: JSON.parse(ids) as PlainRecord },
+    ...{ result: '', failed: false },
+  }))
+
 export function talkOf(body: PlainRecord): Talk {
   const messages = listOf(body.messages)
   const said: string[] = []
@@ -49,8 +56,11 @@ export function talkOf(body: PlainRecord): Talk {
       const call = block.type === 'tool_result' && open.get(block.tool_use_id)
       if (call) done.push({ ...call, result: textOf(block.content), failed: block.is_error === true })
     }
+    // The summary may stand in one message with what the user says next. It is none of the user's words.
+    const summary = blocks.find(({ text }) => String(text).startsWith('以下是此前对话的摘要'))
+    before.push(...keptCalls(String(summary?.text)))
     // A new message may follow in the same breath as the results of a turn that was ended.
-    const words = textOf(content).trim()
+    const words = textOf(blocks.filter(block => block !== summary)).trim()
     if (words) {
       said.push(words)
       before.push(...done)

@@ -24,6 +24,7 @@ export function createArticleEditor(saving: ArticleSaving) {
   let open: EditorBody | null = null
   /** Which text of the open article the body holds. */
   let loaded = -1
+  let loadedId = ''
   let preview: LivePreview | null = null
   let selected: Range | null = null
   let stopListening = () => {}
@@ -114,10 +115,13 @@ export function createArticleEditor(saving: ArticleSaving) {
   function reload(): void {
     loaded = saving.store.read().texts
     if (!open) return
-    const blocks = article()?.blocks ?? []
+    const { articleId = '', blocks = [] } = article() ?? {}
+    const isSame = articleId === loadedId
+    loadedId = articleId
     // What a generation has shown already stays as it stands, so that its end is no blink.
     const isShown = endArticlePreview(open.body, blocks)
-    open.history.reset(isShown ? undefined : blocks)
+    // Whoever liked their own text better than a new version takes it back like any other change.
+    open.history[isSame ? 'replace' : 'reset'](isShown ? undefined : blocks)
   }
 
   return {

@@ -384,6 +384,25 @@ test('after a generation its reader sees what it changed, or the place from befo
   expect(place).toBeLessThan(0.5)
 })
 
+test('whoever likes their own text better than a new version takes it back, but never to an empty page', async () => {
+  const arrive = (text: string) =>
+    page.evaluate(text => {
+      const { article } = window.articleTrial.saving.store.read()
+      const blocks = [{ tag: 'p' as const, children: [{ text }] }]
+      if (article) window.articleTrial.saving.updateArticle({ ...article, blocks }, [])
+    }, text)
+  await arrive('第一稿')
+  await expect.poll(html).toBe('<p>第一稿</p>')
+  await press('撤销')
+  expect(await html()).toBe('<p>第一稿</p>')
+  await arrive('第二稿')
+  await expect.poll(html).toBe('<p>第二稿</p>')
+  await press('撤销')
+  expect(await kept()).toBe('<p>第一稿</p>')
+  await press('重做')
+  expect(await kept()).toBe('<p>第二稿</p>')
+})
+
 test('a link is put in, changed and taken out where the user was', async () => {
   await give('<p>一二三</p>')
   await select('二', '二')

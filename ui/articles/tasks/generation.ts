@@ -82,8 +82,9 @@ export function createGeneration(page: GrowthPage) {
     if (!message || told === key) return
     told = key
     const isFine = status === 'succeeded' || status === 'review'
-    if (isFine) toast.info(message)
-    else toast.error(message)
+    // Whoever stops and begins again and again reads it once.
+    if (isFine) toast.info(message, { id: message })
+    else toast.error(message, { id: message })
   }
 
   /** What was typed for this task has been done; a new wish stays. */

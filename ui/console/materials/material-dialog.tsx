@@ -8,8 +8,8 @@ import {
   Field,
   Input,
   NativeSelect,
+  RemoveTool,
   Textarea,
-  Tool,
 } from '#ui/kit/parts/index.ts'
 import { Options } from '../shared/options.tsx'
 import { ActionRow } from './action-row.tsx'
@@ -115,9 +115,12 @@ function FieldFields({ editor, isNew }: { editor: MaterialEditor; isNew: boolean
                 value={option}
                 onChange={event => change({ options: options.with(place, event.target.value) })}
               />
-              <Tool label={`移除选项 ${place + 1}`} onClick={() => change({ options: options.toSpliced(place, 1) })}>
+              <RemoveTool
+                label={`移除选项 ${place + 1}`}
+                onClick={() => change({ options: options.toSpliced(place, 1) })}
+              >
                 <X className="icon" />
-              </Tool>
+              </RemoveTool>
             </div>
           ))}
           <Button

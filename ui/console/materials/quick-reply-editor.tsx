@@ -1,5 +1,5 @@
 import { ArrowLeft, Plus, X } from 'lucide-react'
-import { Button, Field, Input, NativeSelect, PageHead, Textarea, Tool } from '#ui/kit/parts/index.ts'
+import { Button, Field, Input, NativeSelect, PageHead, RemoveTool, Textarea, Tool } from '#ui/kit/parts/index.ts'
 import { RichTextEditor } from '../rich-text/rich-text-editor.tsx'
 import { MaterialImageField, type MaterialScope } from '../shared/files/material-image-field.tsx'
 import { Options } from '../shared/options.tsx'
@@ -68,12 +68,12 @@ export function QuickReplyEditor(props: MaterialEditorProps) {
                   <Options options={Object.entries(QUICK_REPLY_MESSAGE_TYPES)} />
                 </NativeSelect>
                 {messages.length > 1 && (
-                  <Tool
+                  <RemoveTool
                     label={`移除消息 ${place + 1}`}
                     onClick={() => changeMessages(list => list.filter(({ key }) => key !== message.key))}
                   >
                     <X className="icon" />
-                  </Tool>
+                  </RemoveTool>
                 )}
               </header>
               <MessageContent

@@ -1,6 +1,6 @@
 import { Plus, X } from 'lucide-react'
 import type { ChangeEvent } from 'react'
-import { Button, ChecklistPicker, Field, NativeSelect, Tool } from '#ui/kit/parts/index.ts'
+import { Button, ChecklistPicker, Field, NativeSelect, RemoveTool } from '#ui/kit/parts/index.ts'
 import type { PlatformCard } from '../shared/cards/card-catalog.tsx'
 import { Options } from '../shared/options.tsx'
 import { MOST_CARDS, type SmartCardData, type SmartCardMapping, type SmartCardResources } from './smart-card.ts'
@@ -49,12 +49,12 @@ export function AttributeMappings({ data, fields, cards, onField, onChange }: At
                 onChange={chosen => put(place, { values: options.filter(option => chosen.includes(option)) })}
               />
               {cardSelect(`映射对应卡片 ${place + 1}`, mapping.card_id, card_id => put(place, { card_id }))}
-              <Tool
+              <RemoveTool
                 label={`移除映射 ${place + 1}`}
                 onClick={() => onChange({ mappings: mappings.toSpliced(place, 1) })}
               >
                 <X className="icon" />
-              </Tool>
+              </RemoveTool>
             </div>
           ))}
           <Button

@@ -10,6 +10,7 @@ import {
   DialogTitle,
   Field,
   Input,
+  onEnter,
   Textarea,
 } from '#ui/kit/parts/index.ts'
 
@@ -76,6 +77,7 @@ function InfoForm({ record, onClose, onSaved, saving, setSaving }: InfoFormProps
           value={name}
           disabled={saving}
           onChange={event => setName(event.target.value)}
+          onKeyDown={onEnter(() => void save())}
         />
         <small className="staff-count">
           {name.length}/{LONGEST_NAME}

@@ -103,7 +103,7 @@ export function KnowledgePage({ initialTask = null }: KnowledgePageProps) {
           <PublicTaskList initialEdit={task ?? undefined} />
         </TabPanel>
       </Tabs>
-      {spaces.error && !spaces.data && (
+      {tab === 'spaces' && spaces.error && !spaces.data && (
         <Failure
           title="暂时无法读取知识空间"
           cause={spaces.error.message}

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { GrowthTaskRequest } from '#common/articles/tasks.ts'
+import type { GrowthHostReceipt } from '#common/agent/article-request.ts'
+import { type GrowthTaskRequest, readingLabel } from '#common/articles/tasks.ts'
 import { Failure } from '#common/failure.ts'
 import { fakeHost, paragraph, picture, reviewed, setUpTasks, written } from '../fixture.ts'
 
@@ -121,4 +122,21 @@ test('a request whose answer got lost is looked up by its key, and never sent ag
   }
   const never = await generate()
   expect(await toEnd(never.key)).toMatchObject({ status: 'failed', message: '生成请求未提交，请重试' })
+})
+
+test('an imitation says when its original couldn’t be read', async () => {
+  const reading = (state: 'succeeded' | 'failed') => ({ id: state, label: readingLabel, state })
+  const remixed = async (states: ('succeeded' | 'failed')[]) => {
+    const answer: GrowthHostReceipt = {
+      status: 'succeeded',
+      answer: written('新题', better),
+      stages: states.map(reading),
+    }
+    const host = fakeHost([answer, reviewed('新题', better)])
+    const { generate, toEnd } = await setUpTasks(host)
+    const { key } = await generate({ workflow: 'remix', inputMode: 'remix_url', referenceUrl: 'https://a.test/' })
+    return toEnd(key)
+  }
+  expect(await remixed(['failed'])).toMatchObject({ status: 'succeeded', message: expect.stringMatching('没有读到') })
+  expect(await remixed(['failed', 'succeeded'])).toMatchObject({ status: 'succeeded', message: '' })
 })

@@ -1,5 +1,6 @@
 import type { GrowthHostReceipt } from '#common/agent/article-request.ts'
 import type { LogEvent } from '#common/agent/events.ts'
+import { readingLabel } from '#common/articles/tasks.ts'
 import { isRecord } from '#common/checks.ts'
 
 type ProgressRow = NonNullable<GrowthHostReceipt['stages']>[number]
@@ -25,7 +26,7 @@ const steps: Record<string, { label: string; details: Record<State, string> }> =
     },
   },
   web_fetch: {
-    label: '阅读资料',
+    label: readingLabel,
     details: { running: '正在读取参考页面', succeeded: '已读取参考页面', failed: '这份资料暂时无法读取' },
   },
   submit_content: { label: '校验并提交内容', details: submission },

@@ -70,7 +70,8 @@ export function hear(
     const { enabled, channel_ids } = staffDataOf(row)
     return enabled ? { id: row.id, channel_ids } : []
   })
-  const staff = working.find(({ channel_ids }) => channel_ids.includes(channelId))
+  // Whoever hires somebody for an account that has staff already wants the new one to answer there.
+  const staff = working.findLast(({ channel_ids }) => channel_ids.includes(channelId))
   const isLeft = open?.data.mode === 'ai' && !working.some(({ id }) => id === open.data.staff_id)
   const talk =
     (open && isLeft ? leave(records, open) : open) ??

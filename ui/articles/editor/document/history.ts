@@ -32,30 +32,40 @@ export function createEditorHistory(body: HTMLElement) {
     return blocks
   }
 
+  /** Puts other blocks into the body; nothing before them can come back. */
+  function reset(blocks?: readonly ArticleBlock[]) {
+    if (blocks) reader.show(blocks)
+    entries = [snapshot()]
+    index = 0
+    astray = false
+  }
+
+  /** Right behind a change; returns the blocks as they are now. */
+  function commit(): ArticleBlock[] {
+    astray = true
+    const now = snapshot()
+    astray = false
+    if (!sameBlocks(now.blocks, entries[index]?.blocks ?? [])) {
+      entries = [...entries.slice(0, index + 1), now].slice(-MOST_ENTRIES)
+      index = entries.length - 1
+    }
+    return now.blocks
+  }
+
   return {
-    /** Puts other blocks into the body; nothing before them can come back. */
-    reset(blocks?: readonly ArticleBlock[]) {
+    reset,
+    commit,
+
+    /** Another version of the same article: the user can go back to theirs, but never to an empty page. */
+    replace(blocks?: readonly ArticleBlock[]) {
+      if (entries[index]?.blocks.length === 0) return reset(blocks)
       if (blocks) reader.show(blocks)
-      entries = [snapshot()]
-      index = 0
-      astray = false
+      commit()
     },
 
     /** Right before a change: undoing it comes back to exactly this content and selection. */
     before() {
       entries[index] = snapshot()
-    },
-
-    /** Right behind a change; returns the blocks as they are now. */
-    commit(): ArticleBlock[] {
-      astray = true
-      const now = snapshot()
-      astray = false
-      if (!sameBlocks(now.blocks, entries[index]?.blocks ?? [])) {
-        entries = [...entries.slice(0, index + 1), now].slice(-MOST_ENTRIES)
-        index = entries.length - 1
-      }
-      return now.blocks
     },
 
     undo: () => go(astray ? index : index - 1),

@@ -1,7 +1,7 @@
 import './conditions.css'
 import { Plus, X } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Button, NativeSelect, Tool } from '#ui/kit/parts/index.ts'
+import { Button, NativeSelect, RemoveTool } from '#ui/kit/parts/index.ts'
 
 export type Condition<Value = unknown> = { field: string; op: string; value: Value }
 
@@ -99,9 +99,9 @@ export function ConditionRows<Value>({
               <div key={field} className="value">
                 {kind.control({ op, value, place, onChange: next => put(index, { field, op, value: next }) })}
               </div>
-              <Tool label={names.remove} onClick={() => onChange(conditions.toSpliced(index, 1))}>
+              <RemoveTool label={names.remove} onClick={() => onChange(conditions.toSpliced(index, 1))}>
                 <X className="icon" />
-              </Tool>
+              </RemoveTool>
               {errors[index] && (
                 <p className="small trouble" role="alert">
                   {errors[index]}

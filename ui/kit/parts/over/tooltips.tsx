@@ -62,3 +62,8 @@ export function Tool({ label, tip, variant = 'ghost', ...rest }: ToolProps) {
     </Tooltip>
   )
 }
+
+/** Takes a row away. The next one then lies under the pointer, and isn't meant by the second press of a double click. */
+export const RemoveTool = ({ onClick, ...rest }: ToolProps) => (
+  <Tool {...rest} onClick={event => event.detail < 2 && onClick?.(event)} />
+)

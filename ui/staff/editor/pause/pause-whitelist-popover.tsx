@@ -10,7 +10,7 @@ import {
   Popover,
   PopoverContent,
   PopoverTrigger,
-  Tool,
+  RemoveTool,
 } from '#ui/kit/parts/index.ts'
 
 const MOST = 20
@@ -90,9 +90,9 @@ export function PauseWhitelistPopover({ label, disabled, rules, onChange }: Paus
                   </small>
                 )}
               </div>
-              <Tool label={`删除第${index + 1}条规则`} onClick={() => setDraft(list.toSpliced(index, 1))}>
+              <RemoveTool label={`删除第${index + 1}条规则`} onClick={() => setDraft(list.toSpliced(index, 1))}>
                 <Trash2 className="icon" />
-              </Tool>
+              </RemoveTool>
             </li>
           ))}
         </ul>

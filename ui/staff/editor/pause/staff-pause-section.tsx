@@ -62,7 +62,7 @@ export function StaffPauseSection({ data, change }: StaffForm) {
                   <button
                     type="button"
                     aria-label={`删除关键词 ${keyword}`}
-                    onClick={() => putKeywords(keywords.toSpliced(index, 1))}
+                    onClick={({ detail }) => detail < 2 && putKeywords(keywords.toSpliced(index, 1))}
                   >
                     <X className="icon" />
                   </button>
@@ -76,6 +76,8 @@ export function StaffPauseSection({ data, change }: StaffForm) {
             value={typed}
             onChange={event => setTyped(event.target.value)}
             onKeyDown={onEnter(add)}
+            // Whoever forgets to press Enter would save, and believe that the keyword is there.
+            onBlur={add}
           />
         </div>
       </section>

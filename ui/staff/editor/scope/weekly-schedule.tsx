@@ -1,7 +1,7 @@
 import { ChevronDown, Plus, Trash2 } from 'lucide-react'
 import { useId } from 'react'
 import type { StaffPeriod, StaffScheduleDay } from '#common/staff/records.ts'
-import { Button, Tool } from '#ui/kit/parts/index.ts'
+import { Button, RemoveTool } from '#ui/kit/parts/index.ts'
 import { STAFF_WEEKDAY_LABELS } from '../places.ts'
 import { TimeRangePicker } from './time-range-picker.tsx'
 
@@ -34,9 +34,9 @@ export function WeeklySchedule({ schedule, onChange }: WeeklyScheduleProps) {
                 // biome-ignore lint/suspicious/noArrayIndexKey: a period is its place
                 <div key={at} className="beside">
                   <TimeRangePicker value={period} onChange={next => put(day, periods.with(at, next))} />
-                  <Tool label="删除时间段" onClick={() => put(day, periods.toSpliced(at, 1))}>
+                  <RemoveTool label="删除时间段" onClick={() => put(day, periods.toSpliced(at, 1))}>
                     <Trash2 className="icon" />
-                  </Tool>
+                  </RemoveTool>
                 </div>
               ))}
               <Button variant="link" className="start" onClick={() => put(day, [...periods, { start: '', end: '' }])}>

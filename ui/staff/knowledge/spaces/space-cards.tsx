@@ -6,7 +6,8 @@ import type { KnowledgeSpace } from './spaces.ts'
 import { StaffInitial } from './staff-initial.tsx'
 
 export const CreateSpaceCard = ({ onCreate }: { onCreate(): void }) => (
-  <button type="button" className="space-card new" onClick={onCreate}>
+  // Whoever presses the way back twice meets this card with the second press.
+  <button type="button" className="space-card new" onClick={({ detail }) => detail < 2 && onCreate()}>
     <Plus className="icon" />
     <b>创建知识库</b>
     <span className="small quiet">导入您自己的业务知识</span>

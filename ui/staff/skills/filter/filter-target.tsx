@@ -1,6 +1,6 @@
 import { Plus, Trash2 } from 'lucide-react'
 import type { FilterSkill } from '#common/staff/skills.ts'
-import { Button, Checkbox, NumberInput, Segments, Textarea, Tool } from '#ui/kit/parts/index.ts'
+import { Button, Checkbox, NumberInput, RemoveTool, Segments, Textarea } from '#ui/kit/parts/index.ts'
 import { FixedRule } from '../panel/fixed-rule.tsx'
 import { ConditionFormulaBuilder } from './condition-formula-builder.tsx'
 
@@ -43,13 +43,13 @@ export function FilterTarget({ skill, put }: FilterPartProps) {
             <li key={index} className="skill-entry">
               <header className="beside">
                 <span className="small quiet">{index + 1} · 目标解释</span>
-                <Tool
+                <RemoveTool
                   className="push"
                   label={`删除${place}`}
                   onClick={() => put({ conditions: conditions.toSpliced(index, 1) })}
                 >
                   <Trash2 className="icon" />
-                </Tool>
+                </RemoveTool>
               </header>
               <Textarea
                 aria-label={place}

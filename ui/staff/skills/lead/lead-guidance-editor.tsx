@@ -11,7 +11,7 @@ import {
   MenuItem,
   MenuTrigger,
   NativeSelect,
-  Tool,
+  RemoveTool,
 } from '#ui/kit/parts/index.ts'
 import type { Catalogue } from '../../shared/form.ts'
 import { FixedRule } from '../panel/fixed-rule.tsx'
@@ -87,9 +87,9 @@ function Guidance({ place, entry: { platform, type, channel_ids }, channels, put
       <header className="beside">
         <PlatformMark platform={platform} />
         <b>{known.label}</b>
-        <Tool className="push" label={`删除第${place}个指定平台`} onClick={remove}>
+        <RemoveTool className="push" label={`删除第${place}个指定平台`} onClick={remove}>
           <Trash2 className="icon" />
-        </Tool>
+        </RemoveTool>
       </header>
       <div className="skill-pair">
         <span>消息类型</span>

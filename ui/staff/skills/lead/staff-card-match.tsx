@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/cards/card-catalog.tsx'
-import { Tool } from '#ui/kit/parts/index.ts'
+import { RemoveTool } from '#ui/kit/parts/index.ts'
 
 export type StaffCardMatchProps = {
   /** The channel account. */
@@ -23,9 +23,9 @@ export function StaffCardMatch({ id, name, type, label, remove }: StaffCardMatch
         <span className="cut" title={name}>
           {name}
         </span>
-        <Tool className="push" label={`移除账号${name}`} onClick={remove}>
+        <RemoveTool className="push" label={`移除账号${name}`} onClick={remove}>
           <X className="icon" />
-        </Tool>
+        </RemoveTool>
       </header>
       <CardCatalogNotice
         catalog={catalog}

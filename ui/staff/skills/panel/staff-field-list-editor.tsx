@@ -1,6 +1,6 @@
 import { Plus, Trash2 } from 'lucide-react'
 import type { StaffField } from '#common/staff/skills.ts'
-import { Button, NativeSelect, Textarea, Tool } from '#ui/kit/parts/index.ts'
+import { Button, NativeSelect, RemoveTool, Textarea } from '#ui/kit/parts/index.ts'
 import type { FieldChoices } from '../rules.ts'
 
 export type StaffFieldListEditorProps = {
@@ -60,13 +60,13 @@ export function StaffFieldListEditor({ fields, onChange, choices, active = false
                       </option>
                     ))}
                 </NativeSelect>
-                <Tool
+                <RemoveTool
                   className="push"
                   label={`删除第${index + 1}个提取字段`}
                   onClick={() => onChange(fields.toSpliced(index, 1))}
                 >
                   <Trash2 className="icon" />
-                </Tool>
+                </RemoveTool>
               </header>
               <Textarea
                 aria-label={`${field.name || '未选择字段'}提取描述`}

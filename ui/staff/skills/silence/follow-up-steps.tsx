@@ -2,7 +2,7 @@ import { Plus, Trash2 } from 'lucide-react'
 import { newFollowupStep, type SilenceStep } from '#common/staff/skills.ts'
 import { FOLLOWUP_CONTENT_MODES } from '#common/staff/vocabularies.ts'
 import { Options } from '#ui/console/shared/options.tsx'
-import { Button, NativeSelect, NumberInput, Textarea, Tool } from '#ui/kit/parts/index.ts'
+import { Button, NativeSelect, NumberInput, RemoveTool, Textarea } from '#ui/kit/parts/index.ts'
 
 export type FollowUpStepsProps = {
   /** Whose they are; begins the names of the controls. */
@@ -49,9 +49,9 @@ const Step = ({ name, place, step, put, remove }: StepProps) => (
   <li className="skill-entry">
     <header className="beside">
       <span className="small quiet">第{place}次追问，等待时间 (秒)</span>
-      <Tool className="push" label={`删除${name}追问`} onClick={remove}>
+      <RemoveTool className="push" label={`删除${name}追问`} onClick={remove}>
         <Trash2 className="icon" />
-      </Tool>
+      </RemoveTool>
     </header>
     <div className="follow-up-how">
       <NumberInput
@@ -102,9 +102,9 @@ const Scripts = ({ name, scripts, onChange }: ScriptsProps) => (
           value={script}
           onChange={event => onChange(scripts.with(index, event.target.value))}
         />
-        <Tool label={`删除参考话术${index + 1}`} onClick={() => onChange(scripts.toSpliced(index, 1))}>
+        <RemoveTool label={`删除参考话术${index + 1}`} onClick={() => onChange(scripts.toSpliced(index, 1))}>
           <Trash2 className="icon" />
-        </Tool>
+        </RemoveTool>
       </div>
     ))}
     <Button variant="link" className="start small" onClick={() => onChange([...scripts, ''])}>

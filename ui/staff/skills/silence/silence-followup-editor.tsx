@@ -2,7 +2,7 @@ import { Plus, Trash2 } from 'lucide-react'
 import { newFollowupStep, type SilenceFollowup, type SilenceTarget } from '#common/staff/skills.ts'
 import { SILENCE_CONDITION_OPERATORS } from '#common/staff/vocabularies.ts'
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/conditions/condition-rows.tsx'
-import { Button, Input, Tool } from '#ui/kit/parts/index.ts'
+import { Button, Input, RemoveTool } from '#ui/kit/parts/index.ts'
 import type { FieldChoice } from '../rules.ts'
 import { FollowUpSteps } from './follow-up-steps.tsx'
 
@@ -85,9 +85,9 @@ function Target({ place, target: { conditions, steps }, fields, put, remove }: T
     <section className="silence-target">
       <header className="beside">
         <h3>指定客户 {place}</h3>
-        <Tool className="push" label={`删除${owner}`} onClick={remove}>
+        <RemoveTool className="push" label={`删除${owner}`} onClick={remove}>
           <Trash2 className="icon" />
-        </Tool>
+        </RemoveTool>
       </header>
       <p className="beside">
         命中条件<span className="small quiet">满足所有条件</span>

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { mergeKeywords } from '#common/staff/keywords.ts'
 import { KeywordImport } from '#ui/console/shared/keyword-import.tsx'
-import { Button, Input, onEnter, Table, Tool } from '#ui/kit/parts/index.ts'
+import { Button, Input, onEnter, RemoveTool, Table } from '#ui/kit/parts/index.ts'
 import { type TaskForm, withWord } from './form.ts'
 
 const importWords = {
@@ -69,12 +69,12 @@ export function TaskKeywords({ form, change, onFailure }: TaskKeywordsProps) {
             <tr key={keyword}>
               <td>{keyword}</td>
               <td>
-                <Tool
+                <RemoveTool
                   label={`删除关键词${keyword}`}
                   onClick={() => change({ keywords: keywords.toSpliced(hidden + place, 1) })}
                 >
                   <Trash2 className="icon" />
-                </Tool>
+                </RemoveTool>
               </td>
             </tr>
           ))}

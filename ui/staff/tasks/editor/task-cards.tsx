@@ -10,8 +10,8 @@ import {
   Popover,
   PopoverContent,
   PopoverTrigger,
+  RemoveTool,
   SearchInput,
-  Tool,
 } from '#ui/kit/parts/index.ts'
 import type { Catalogue } from '../../shared/form.ts'
 import { emptyCard } from './form.ts'
@@ -167,9 +167,9 @@ function TaskCardRow({ entry, index, channels, disabled, onChange, remove, type,
         </PopoverContent>
       </Popover>
       {remove && (
-        <Tool label={`移除${label}`} disabled={disabled} onClick={remove}>
+        <RemoveTool label={`移除${label}`} disabled={disabled} onClick={remove}>
           <X className="icon" />
-        </Tool>
+        </RemoveTool>
       )}
     </li>
   )

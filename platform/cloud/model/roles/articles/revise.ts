@@ -5,7 +5,7 @@ import { plainBlocks } from './expression.ts'
 import { fill, type Subject } from './subject.ts'
 import { written } from './written.ts'
 
-const isShorter = (wish: string) => /短一?[点些]|精简|缩短|删减|简洁|压缩|少一?[点些]/.test(wish)
+const isShorter = (wish: string) => /短一?[点些]|改短|更短|精简|缩短|删减|简洁|压缩|少一?[点些]/.test(wish)
 
 /** Sentences that fit behind any advice. */
 const additions = [

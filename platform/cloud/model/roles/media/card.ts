@@ -10,7 +10,7 @@ function textsOf(words: string) {
   const pieces = told.split(/[，,。；\n]/).map(piece => piece.trim())
   const price = pieces.find(piece => /\d.*(元|块)|[¥￥]\s*\d/.test(piece))
   const title = pieces.find(piece => piece && piece !== price)
-  return { title: (title ?? '今日推荐').slice(0, 32), ...(price && { price: price.slice(0, 24) }) }
+  return { title: (title?.replace(/^[卖是给]/, '') || '今日推荐').slice(0, 32), ...(price && { price: price.slice(0, 24) }) }
 }
 
 /** Writes the request, has the skill's script draw it on this machine, and hands the picture over. */
@@ -47,7 +47,9 @@ export function card(talk: Talk): Answer {
   if (!path) return { text: `商品卡没有做成。${reasonOf(run)}` }
   if (!lastCall(talk, 'read')) return call('read', { path })
   if (!lastCall(talk, 'present')) return call('present', { path, title: '商品卡.png' })
-  return { text: '商品卡做好了，方图正好发朋友圈。价格和品名请再核对一遍，要改字直接告诉我。' }
+  return {
+    text: '商品卡做好了，方图正好发朋友圈。价格和品名请再核对一遍；要改字，就说“商品卡：品名，价格”，我重新排一张。',
+  }
 }
 
 function pathIn(output: string): string | undefined {

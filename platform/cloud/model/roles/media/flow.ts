@@ -69,7 +69,11 @@ export function copy(talk: Talk): Answer {
   const found = of('search')
   if (!found) return use('workflow', { action: 'search', query: { limit: 10 } }, '我去行业文案库里找一找。')
   if (found.failed) return { text: `文案库暂时打不开。${troubleOf(found)}` }
-  const source = listOf(answerOf(found).items).find(({ can_reference }) => can_reference !== false)
+  // Who wants another one doesn't want the same again.
+  const taken = JSON.stringify(talk.before?.map(({ input }) => input.steps))
+  const source = listOf(answerOf(found).items).find(
+    ({ id, can_reference }) => can_reference !== false && !taken?.includes(String(id)),
+  )
   if (!source) return { text: '文案库里没有找到合适的，换个行业或关键词再试试。' }
   const steps = [
     { id: 'source', type: 'library_source', input: { source_id: source.id, source_version: source.version } },

@@ -4,8 +4,29 @@ import type { Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
 import { answerOf, LOOK_MS, picture, standsStill, troubleOf, use, used } from './tools.ts'
 
-/** Plans a poster and has it drawn. Every request has a key of its own, and is only looked up by it afterwards. */
-export function poster(talk: Talk): Answer {
+/** What stands largest: "周末买一送一的海报", or else what follows, as in "做个海报，中秋礼盒预订". */
+function headlineOf(words: string): string {
+  const [before = '', after = ''] = words.split('海报')
+  const told = before
+    .replace(/^[请麻烦帮忙给我想要你]*(做|画|设计|来|出|弄|生成)?[一几]?[张个份幅]?/, '')
+    .replace(/的$/, '')
+  return (told || (after.replace(/^[吧呗，,：:。\s]+/, '').split(/[，。！,!\n]/)[0] ?? '')).slice(0, 24)
+}
+
+/**
+ * Plans a poster and has it drawn. Every request has a key of its own, and is only looked up by it afterwards.
+ * `planKey` names a plan that was asked for earlier.
+ */
+export function poster(talk: Talk, planKey?: string): Answer {
+  const found = planKey ? planByKey(talk, planKey) : plan(talk)
+  if (typeof found !== 'string') return found
+  const ordered = used(talk, 'poster', { action: 'generate' })
+  if (!ordered) return use('poster', { action: 'generate', key: newId(), body: { plan_id: found, index: 0 } })
+  return followPoster(talk, String(ordered.input.key))
+}
+
+/** The id of the plan, or the next step towards it. */
+function plan(talk: Talk): string | Answer {
   const offered = used(talk, 'poster', { action: 'capabilities' })
   if (!offered) return use('poster', { action: 'capabilities' }, '好，我来设计这张海报。')
   const { enabled, user_note } = answerOf(offered)
@@ -13,18 +34,12 @@ export function poster(talk: Talk): Answer {
 
   const prepared = used(talk, 'poster', { action: 'prepare' })
   if (!prepared) {
-    const headline = talk.words.replace(/^(请|帮我|给我)*(做|画|设计|来)?一?张?|的?海报.*$/g, '').slice(0, 24)
-    const facts = { brief: talk.words.slice(0, 500), headline }
+    const facts = { brief: talk.words.slice(0, 500), headline: headlineOf(talk.words) }
     const brief = { scene: 'activity', mode: 'main', ratio: '3:4', facts, materials: [], count: 1 }
     const body = { kind: 'poster_plan', provider: 'qwen', brief }
     return use('poster', { action: 'prepare', key: newId(), body })
   }
-  const found = prepared.failed ? planByKey(talk, String(prepared.input.key)) : answerOf(prepared).id
-  if (typeof found !== 'string') return found as Answer
-
-  const ordered = used(talk, 'poster', { action: 'generate' })
-  if (!ordered) return use('poster', { action: 'generate', key: newId(), body: { plan_id: found, index: 0 } })
-  return followPoster(talk, String(ordered.input.key))
+  return prepared.failed ? planByKey(talk, String(prepared.input.key)) : String(answerOf(prepared).id)
 }
 
 /** The plan whose answer was lost, or the next step towards it. */
@@ -53,6 +68,6 @@ export function followPoster(talk: Talk, key: string): Answer {
   if (!saved) return use('poster', { action: 'result', asset_id: artifact_id })
   if (saved.failed) return { text: `海报画好了，但没能存下来。${troubleOf(saved)}` }
   return {
-    text: `${picture('海报', answerOf(saved).path)}\n\n海报做好了，也存到了下载文件夹。想改哪里，直接告诉我。`,
+    text: `${picture('海报', answerOf(saved).path)}\n\n海报做好了，也存到了下载文件夹。想换内容，把要求再说一遍，我另做一张。`,
   }
 }

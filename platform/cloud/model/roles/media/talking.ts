@@ -65,18 +65,22 @@ export function talking(talk: Talk): Answer {
   if (mayCall(talk, 'ask_user')) return call('ask_user', { question, choices, multiple: missing.length > 1 })
   const asked = lastCall(talk, 'ask_user')
   const answer = asked && !asked.failed ? asked.result : ''
+  const chosenFor = (part: Part) => ofKind(part).find(({ name }) => answer.includes(choiceOf(part, name)))
+  if (!missing.some(part => chosenFor(part) || answer.includes(part.wish))) {
+    const list = missing.map(({ label, note }) => `- **${label}**：${note}`).join('\n')
+    return { text: `还缺这些，备好后再说一声“做口播视频”就行，现在没有花额度：\n\n${list}` }
+  }
   for (const part of missing) {
-    const chosen = ofKind(part).find(({ name }) => answer.includes(choiceOf(part, name)))
-    if (chosen) ids[part.step] = chosen.id
-    else if (answer.includes(part.wish)) {
-      const picked = upload(talk, part.kind)
-      if ('ask' in picked) return picked.ask
-      if ('none' in picked) return { text: picked.none }
-      ids[part.step] = picked.id
-    } else {
-      const list = missing.map(({ label, note }) => `- **${label}**：${note}`).join('\n')
-      return { text: `还缺这些，备好后再说一声“做口播视频”就行，现在没有花额度：\n\n${list}` }
+    const chosen = chosenFor(part)
+    if (chosen) {
+      ids[part.step] = chosen.id
+      continue
     }
+    // Who has answered for one of them is asked for the other's file at once.
+    const picked = upload(talk, part.kind, answer.includes(part.wish) ? undefined : `还缺${part.label}：${part.note}。`)
+    if ('ask' in picked) return picked.ask
+    if ('none' in picked) return { text: picked.none }
+    ids[part.step] = picked.id
   }
   return prepare()
 }

@@ -92,6 +92,7 @@ export const mediaTools: readonly MediaTool[] = [
     description: [
       '提交准备好的方案，会用到账号额度。只在用户明确要真实成品时调用，不再另外请用户确认；认可脚本不等于要求出片。',
       '重试用同一个 plan_id。结果不明时用 morvia_media_status 查询，绝不为同一份内容另建方案再生成。',
+      '有一份没有送达，排在它后面的就不再提交；用户要补做时，只为状态是 rejected 或 ready 的那几份另建方案。',
     ].join(''),
     parameters: { plan_id: needed(planId) },
   },

@@ -34,6 +34,7 @@ export const posterTool: MediaTool = {
     '也能按自由要求做招聘、菜单、服务介绍和插画，并下载成品。',
     '顺序：capabilities 看能否使用；需要图片时 upload；prepare 出画面方案；generate 逐张生成，每张用一个新的 key；',
     'status 查到完成；result 保存到本机。',
+    'prepare 或 generate 的回答没有收到时，只用原来的 key 查 plan_status 或 status，绝不换一个 key 再提交。',
     '缺关键信息时先一次问清；用户明确要生成时，直接做到出图，不再追问。',
   ].join(''),
   parameters: {
@@ -52,7 +53,7 @@ export const posterTool: MediaTool = {
     recompose: flag('仅 recover：已出的图排版需要修时为 true，用原来的底图重排，不重新生成'),
     multiple: flag('仅 upload：一次选多张按顺序排列的参考图，返回 items；每张不超过10MB，最多10张'),
     role,
-    key: text('长期有效且不重复的请求标识；回执不明时只用同一个 key 查询'),
+    key: text('长期有效且不重复的请求标识，8至80位字母、数字或连字符；prepare 和 generate 必填，查询时用同一个'),
     job_id: text('真实的海报任务编号'),
     asset_id: text('真实的图片素材编号'),
     body: record('prepare 或 generate 的内容', {

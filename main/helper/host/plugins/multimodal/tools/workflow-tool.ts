@@ -20,7 +20,8 @@ export const workflowTool: MediaTool = {
     'run 在用户明确要成品后执行；status 只查询；已就绪的步骤成功后再 run 往下走；result 取回真实文件。\n',
     '实时搜索是一个 discovery_search 步骤，也要 prepare 和 run；搜到的标题不是作品原文，选定的作品要用 extract 提取。',
     'source_copy 只用真实的原文编号和版本；copy_fission 之前先用 copy_save 存档。\n',
-    '继续、恢复、重试都用原来的 flow_id，绝不为同一条视频另建流程。',
+    '继续、恢复、重试都用原来的 flow_id，绝不为同一条视频从头另建流程。',
+    'state 是 blocked 就走不下去了：用户要重做时，新流程只排没成功的步骤，已完成的用它 output 里的真实编号和文字接上。',
   ].join(''),
   parameters: {
     action: needed(choice('本次动作', ['catalog', 'search', 'project', 'prepare', 'run', 'status', 'result'])),
