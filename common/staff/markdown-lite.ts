@@ -1,12 +1,11 @@
+import { escapeHtml } from '../articles/markup.ts'
+
 /**
  * The small markdown in which the long texts of staff are kept, as HTML. It is a dialect of its own: a mark needs its
  * partner on the same line, a single "#" is text, and there are neither links nor pictures.
  */
 
 export const MARKDOWN_ESCAPABLE = new Set('*_=[<`\\')
-
-export const escapeHtml = (text: string): string =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
 
 type ListLine = {
   indent: number

@@ -1,3 +1,5 @@
+import { isAmong } from '../checks.ts'
+
 /**
  * What the agent can read about before it plans a flow. A section without a `route` needs no cloud.
  * `keep` names the members that reach the agent; `of` the lists of the answer that hold them, the first that is there.
@@ -46,5 +48,4 @@ export const sectionTable = {
 
 export type Section = keyof typeof sectionTable
 export const sections = Object.keys(sectionTable) as readonly Section[]
-export const isSection = (value: unknown): value is Section =>
-  typeof value === 'string' && Object.hasOwn(sectionTable, value)
+export const isSection = isAmong(sections)

@@ -1,3 +1,4 @@
+import { isAmong } from '../checks.ts'
 import type { StepField } from './fields.ts'
 
 /** How the answer to a step's request is read, and where an unsettled one is looked up. */
@@ -211,6 +212,5 @@ export const stepTable = {
 
 export type StepType = keyof typeof stepTable
 export const stepTypes = Object.keys(stepTable) as readonly StepType[]
-export const isStepType = (value: unknown): value is StepType =>
-  typeof value === 'string' && Object.hasOwn(stepTable, value)
+export const isStepType = isAmong(stepTypes)
 export const rowOf = (type: StepType): StepRow => stepTable[type]

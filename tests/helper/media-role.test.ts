@@ -100,14 +100,16 @@ test.each<[wish: string, answer: RegExp, jobs: object]>([
   ['找一篇爆款文案', /^照着这篇爆款改写好了：\n\n> \S+/, { rewrite: 1 }],
   ['做一张周末买一送一的海报', /^!\[海报\]\(\S+\)/, { poster: 1 }],
 ])(
-  '%s: it comes, is paid once, and asking after it makes no other',
+  '%s: it comes, is paid once, and neither asking after it nor the same words again make another',
   async (wish, answer, jobs) => {
     const { say } = await converse()
     expect((await say(wish)).text).toMatch(answer)
     expect(local.cloud.counts.chargesByKind).toEqual(jobs)
-    const { text, called } = await say('好了吗')
-    expect(text).toMatch(answer)
-    expect(called).not.toContain('prepare')
+    for (const words of [wish, '好了吗']) {
+      const { text, called } = await say(words)
+      expect(text).toMatch(answer)
+      expect(called).not.toContain('prepare')
+    }
     expect(local.cloud.counts.chargesByKind).toEqual(jobs)
   },
   60_000,
@@ -152,4 +154,6 @@ test('who only asks about videos or posters has none made', () => {
     '[文件：海报.csv，路径 a.csv] 看看',
   ])
     expect([words, media.fits({ ...talk, words, said: [words] })]).toEqual([words, false])
+  const words = '刚才的海报好了吗'
+  expect(media.next({ ...talk, words, said: [words] }, () => null).text).toContain('没有正在做的作品')
 })

@@ -6,7 +6,7 @@ import {
   inputModes,
   workflows,
 } from '#common/articles/tasks.ts'
-import { hasOnly, isFilledText, isWhole, matches, type PlainRecord } from '#common/checks.ts'
+import { hasOnly, isAmong, isFilledText, isWhole, matches, type PlainRecord } from '#common/checks.ts'
 import { ContextSnapshotError } from './error.ts'
 import { withWishes } from './wishes.ts'
 
@@ -29,7 +29,6 @@ const MOST_REFERENCES = 200
 const isReference = matches(/^[A-Za-z0-9_-]{1,128}$/)
 const isOfficialAccount = matches(/^wx[A-Za-z0-9]{16}:wx[A-Za-z0-9]{16}$/)
 const isText = (value: unknown, most: number): value is string => typeof value === 'string' && value.length <= most
-const isOneOf = <T>(choices: readonly T[], value: unknown): value is T => choices.some(choice => choice === value)
 
 function hold(condition: boolean, sentence: string): asserts condition {
   if (!condition) throw new ContextSnapshotError('INVALID_TASK', sentence)
@@ -78,7 +77,7 @@ function constraintsOf(given: unknown = {}): GrowthConstraints {
     allowSearch = false,
   } = set as PlainRecord
   hold(
-    factsPolicy === 'provided_and_cited_only' && isOneOf(editScopes, editScope) && isOneOf(imagePolicies, imagePolicy),
+    factsPolicy === 'provided_and_cited_only' && isAmong(editScopes)(editScope) && isAmong(imagePolicies)(imagePolicy),
     '事实或编辑范围约束无效',
   )
   return structuredClone({ ...set, allowSearch: allowSearch === true, factsPolicy, editScope, imagePolicy })
@@ -93,7 +92,7 @@ const isPublicAddress = (address: string) => {
 export function validateTask(input: unknown): GrowthTaskInput {
   hold(hasOnly(input, fields), '任务字段无效')
   const { workflow, inputMode, instruction } = input
-  hold(isOneOf(workflows, workflow) && isOneOf(inputModes, inputMode), '当前创作方式不支持')
+  hold(isAmong(workflows)(workflow) && isAmong(inputModes)(inputMode), '当前创作方式不支持')
   hold(workflow !== 'topic' || inputMode === 'ai_topic', 'AI选题的输入方式无效')
   hold(workflow !== 'remix' || inputMode === 'remix_url' || inputMode === 'remix_text', '仿写的输入方式无效')
   const accountId = isOfficialAccount(input.accountId) ? input.accountId : referenceOf(input.accountId)

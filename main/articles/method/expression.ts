@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import {
   EXPRESSION_POLICY,
@@ -7,6 +6,7 @@ import {
   type ExpressionSpec,
 } from '#common/articles/method/index.ts'
 import { plainText } from '#common/articles/plain-text.ts'
+import { sha256 } from '../sha256.ts'
 import type { GrowthTask } from '../tasks/records.ts'
 
 type Text = { title: string; blocks: ArticleBlock[] }
@@ -62,7 +62,7 @@ export function expressionSpec(task: Checked, phase: string): ExpressionSpec | n
   if (phase !== 'audit_expression') return null
   const rewrite = expressionDocument(task.draft ?? { title: '', blocks: [] })
   // The judge must not learn from a sample's name which text came first.
-  const sourceFirst = (createHash('sha256').update(task.key).digest()[0] ?? 0) % 2 === 1
+  const sourceFirst = Number.parseInt(sha256(task.key).slice(0, 2), 16) % 2 === 1
   return sourceFirst
     ? { kind: 'audit', policy, documents: { A: source, B: rewrite }, originalKey: 'A', candidateKey: 'B' }
     : { kind: 'audit', policy, documents: { A: rewrite, B: source }, originalKey: 'B', candidateKey: 'A' }

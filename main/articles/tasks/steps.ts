@@ -40,15 +40,15 @@ export function taskOf({ tasks }: GrowthStoreData, key: string): StoredTask {
 const isStaged = (task: StoredTask): task is StagedTask =>
   task.phase !== 'media' && task.context !== undefined && task.method !== undefined && task.imageRefs !== undefined
 
-type Change = (task: StoredTask, article: StoredArticle | undefined) => Promise<TaskRecord> | TaskRecord
+type Change = (task: StoredTask, article: StoredArticle | undefined) => TaskRecord
 
 /** Changes a task that is still active, together with its article. */
 const change = ({ store, key }: Work, next: Change): Promise<PublicTask> =>
-  store.update(async data => {
+  store.update(data => {
     const current = taskOf(data, key)
     if (!isActive(current)) return publicTask(current)
     const article = data.articles.find(({ articleId, deletedAt }) => articleId === current.articleId && !deletedAt)
-    const changed = await next(current, article)
+    const changed = next(current, article)
     data.tasks[key] = changed
     return publicTask(changed)
   })
@@ -98,8 +98,8 @@ export function createSteps({ agent, media, capture }: StepOptions) {
     }
     previews.delete(key)
     if (turn.next === 'finish') {
-      const around = { capture, check: scope.check }
-      return change(work, (_, article) => finish(turn.task, receipt.answer ?? '', { ...around, article }))
+      const settle = await finish(turn.task, receipt.answer ?? '', { capture, check: scope.check })
+      return change(work, (_, article) => settle(article))
     }
     const changed = await change(work, () => turn.task)
     if (turn.next === 'store') return changed

@@ -106,5 +106,3 @@ export function createVideoWorkflowService(options: VideoWorkflowOptions) {
       answered(() => perform(args, context), { code: 'WORKFLOW_ERROR', message: '视频流程未完成，请按原flow_id查询' }),
   }
 }
-
-export type VideoWorkflowService = ReturnType<typeof createVideoWorkflowService>

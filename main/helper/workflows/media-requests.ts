@@ -105,8 +105,8 @@ const effects: Builder = async building => {
 }
 
 const remix: Builder = async ({ work, step, input }) => {
-  const { project_id, source_revision } = inProject(await projectFor(work, step, input, 'live'))
-  return { ...remixDefaults, ...input, project_id, source_revision }
+  const project = await projectFor(work, step, input, 'live')
+  return { ...remixDefaults, ...input, ...inProject(project) }
 }
 
 const lookAtMaterial: Builder = async ({ work, step, input }) => {

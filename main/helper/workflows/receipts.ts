@@ -1,7 +1,7 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { rowOf } from '#common/workflow-steps/table.ts'
-import { type JobView, type MediaCall, membersOf, recordOf, ToolFailure } from '../media/frame/index.ts'
-import { lookUpCopy, readByKey, succeededWith } from './copy/lookup.ts'
+import { type JobView, type MediaCall, membersOf, readByKey, recordOf, ToolFailure } from '../media/frame/index.ts'
+import { lookUpCopy, succeededWith } from './copy/lookup.ts'
 import { readReceipt } from './copy/receipts.ts'
 import { assetView, type FlowStep, jobView, PROVIDER_UNKNOWN, rules, type StepChange, type StepState } from './flow.ts'
 

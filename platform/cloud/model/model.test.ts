@@ -60,6 +60,13 @@ test('says what it is told to, one answer a call, and is silent in mid-answer un
   expect((await ask()).text).toContain('演示')
 })
 
+test('a talk goes on behind a summary, whatever words of the user it repeats', async () => {
+  const summary = said('以下是此前对话的摘要，供继续时参考：\n- echo {x}\n- read {"file_id":"1"}')
+  expect((await ask(request({ messages: [{ role: 'user', content: [...summary, ...said('你好')] }] }))).status).toBe(
+    200,
+  )
+})
+
 const call = (id: string) => ({ type: 'tool_use', id, name: 'read', input: {} })
 const result = (id: string) => ({ type: 'tool_result', tool_use_id: id, content: said('x') })
 const talk = (...contents: object[][]) => ({

@@ -30,10 +30,20 @@ export const textOf = (content: unknown): string =>
     .map(({ text }) => String(text))
     .join('\n')
 
-/** The calls that a summary of older turns still names, with their ids. */
+/** The record that a text is; one without members where it is none. */
+export function recordIn(json: string): PlainRecord {
+  try {
+    const value: unknown = JSON.parse(json)
+    return isRecord(value) ? value : {}
+  } catch {
+    return {}
+  }
+}
+
+/** The calls that a summary of older turns still names, with their ids. Words of the user can look like one. */
 const keptCalls = (summary: string): Done[] =>
   [...summary.matchAll(/^- (\w+) (\{.*\})$/gm)].map(([, name = '', ids = '']) => ({
-    ...{ name, input: JSON.parse(ids) as PlainRecord },
+    ...{ name, input: recordIn(ids) },
     ...{ result: '', failed: false },
   }))
 

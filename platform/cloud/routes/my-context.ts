@@ -80,7 +80,7 @@ export const myContextRoutes: Family = ({ store, clock }) => {
       method: 'POST',
       path: '/v1/personas',
       handle({ user, body: { description } }) {
-        if (!isFilledText(description, 1000)) throw refusal(422, '人设不能为空')
+        if (!isFilledText(description, 1000)) throw refusal(422, '请输入1至1000字人设')
         const persona = { id: newId(), description, updated_at: seconds() }
         personas.put({ owner: user.id, ...persona })
         return persona

@@ -1,8 +1,7 @@
-import type { GrowthWriting, writingSwitches } from '#common/articles/records.ts'
+import type { GrowthWriting } from '#common/articles/records.ts'
 
 /** What the writer's fields hold. They are kept with their article. */
 export type WriterSettings = Required<GrowthWriting>
-export type WriterSwitch = (typeof writingSwitches)[number]
 
 export const briefTabs: readonly string[] = ['AI 选题', '自定义', '文章仿写']
 export const articleLengths = ['长文', '短文', '自定义'] as const
@@ -16,7 +15,7 @@ export const customLengths = { min: 100, max: 8000 }
 export const isValidCustomLength = (length: number) =>
   Number.isInteger(length) && length >= customLengths.min && length <= customLengths.max
 
-export const WRITING_STYLES = [...['专业深度', '轻松口语', '故事叙述', '毒舌犀利', '职场老炮', '技术老炮', '温暖治愈']]
+export const WRITING_STYLES = ['专业深度', '轻松口语', '故事叙述', '毒舌犀利', '职场老炮', '技术老炮', '温暖治愈']
 export const recommendedStyle = '轻松口语'
 export const CONTENT_CATEGORIES = ['科普干货', '故事叙事', '热点直击', '观点评论', '盘点清单', '情感共鸣']
 

@@ -17,7 +17,6 @@ export function TitlesDialog() {
   return (
     <GrowthModal
       title="选择爆款标题"
-      className="titles-dialog"
       onClose={close}
       footer={
         <>

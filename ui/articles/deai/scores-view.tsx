@@ -1,4 +1,3 @@
-import type { CSSProperties } from 'react'
 import type { ExpressionReport } from '#common/articles/tasks.ts'
 import { scoreChange, scoreRating } from './scores.ts'
 
@@ -50,7 +49,7 @@ const share = (score: number) => `${(score / 25) * 100}%`
 
 const Bar = ({ before, after }: { before: number; after: number | undefined }) => (
   <span className="bar" aria-hidden="true">
-    <i style={{ width: share(before) } as CSSProperties} />
-    {after !== undefined && <i className="after" style={{ width: share(after) } as CSSProperties} />}
+    <i style={{ width: share(before) }} />
+    {after !== undefined && <i className="after" style={{ width: share(after) }} />}
   </span>
 )

@@ -163,7 +163,6 @@ export function createGrowthPage(place: GrowthPlace) {
     /** Shows the sentence above the page, and returns it. */
     failed,
     isShown: () => shown !== null,
-    accountOfNew,
     /** Leaves the banner as it is: the user hasn't asked for this one. */
     async refresh(isStill: () => boolean) {
       const growth = await requestWechatGrowth('state')

@@ -1,5 +1,4 @@
-import type { GrowthArticle } from '#common/articles/records.ts'
-import { articleMoved } from '#common/articles/records.ts'
+import { articleMoved, type GrowthArticle } from '#common/articles/records.ts'
 import type { GrowthTaskRequest, PublicTask } from '#common/articles/tasks.ts'
 import type { GrowthState } from '../operations.ts'
 
@@ -97,5 +96,3 @@ export function createFakeGrowth() {
     },
   }
 }
-
-export type FakeGrowth = ReturnType<typeof createFakeGrowth>

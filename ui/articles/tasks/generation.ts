@@ -28,8 +28,7 @@ const namesSelection = /选中|这一?段/
 export function createGeneration(page: GrowthPage) {
   const { store, set, saving } = page
   const once = singleFlight()
-  /** The last task whose end was brought in, and the last one whose message was told. */
-  let handled = ''
+  /** The last task whose message was told. */
   let told = ''
   /** The wish that a task was begun with from the composer: done, it leaves the field. */
   let sent = { key: '', text: '' }
@@ -120,20 +119,16 @@ export function createGeneration(page: GrowthPage) {
     await saving.flushArticle().catch(error => {
       if ((error as Error).message !== articleMoved) throw error
     })
-    let task: PublicTask | null = await requestWechatGrowth('task', { key: followed.key })
+    const task = await requestWechatGrowth('task', { key: followed.key })
     const isSame = () => isStill() && store.read().task?.key === followed.key
     if (!isSame()) return
-    if (!isActiveTask(task) && handled !== task.key) {
-      tell(task)
-      if (task.status === 'succeeded') task = await takeResult(task, isSame)
-      if (!task) return
-      handled = task.key
-      // The buttons wait for the task; the lists can follow.
-      set({ task })
-      await page.reload()
-      return
-    }
-    set({ task })
+    if (isActiveTask(task)) return set({ task })
+    tell(task)
+    const ended = task.status === 'succeeded' ? await takeResult(task, isSame) : task
+    if (!ended) return
+    // The buttons wait for the task; the lists can follow.
+    set({ task: ended })
+    await page.reload()
   }
 
   /** One question about the running task; a failure stands above the page until an answer comes. */
@@ -193,7 +188,6 @@ export function createGeneration(page: GrowthPage) {
       const { articleId, revisionId } = article
       const task = await requestWechatGrowth('retryMedia', { key, articleId, revisionId })
       // It ends a second time.
-      handled = ''
       told = ''
       set({ task })
       await page.reload()

@@ -1,6 +1,6 @@
 import { Check, ChevronDown, CircleDashed } from 'lucide-react'
 import { useId, useState } from 'react'
-import type { PublicTask, StageRow } from '#common/articles/tasks.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
 import { Button, Progress, Spinner } from '#ui/kit/parts/index.ts'
 import { useAct } from '../page/context.ts'
 import { OutsideLink } from './outside-link.tsx'
@@ -54,8 +54,6 @@ function Stop({ onCancel }: { onCancel(): Promise<unknown> }) {
   )
 }
 
-const reading: StageRow = { label: '正在读取本轮需求与账号上下文…', state: 'running' }
-
 function Steps({ task }: { task: FollowedTask }) {
   const { busy, steps, current } = deriveTaskProgress(task)
   const follow = useFollowEnd<HTMLOListElement>()
@@ -65,7 +63,7 @@ function Steps({ task }: { task: FollowedTask }) {
         {steps.length === 0 && (
           <li>
             <Mark state="running" />
-            <span>{reading.label}</span>
+            <span>正在读取本轮需求与账号上下文…</span>
           </li>
         )}
         {steps.map(step => (

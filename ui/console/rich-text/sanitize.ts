@@ -17,6 +17,7 @@ const inert = () => document.implementation.createHTMLDocument('')
 /** Formats with attributes. Without them the parser keeps no more than three of a kind in mind. */
 const formats = /(<(?:a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u))[\s/][^<>]*/gi
 const MOST_FORMATS = 200
+export const withPlainFormats = (html: string): string => html.replace(formats, '$1')
 /** So many characters are read at a time. */
 const PIECE = 200
 
@@ -26,7 +27,7 @@ const PIECE = 200
  */
 function parse(text: string): Element {
   const isOdd = (text.match(formats)?.length ?? 0) > MOST_FORMATS
-  const html = isOdd ? text.replace(formats, '$1') : text
+  const html = isOdd ? withPlainFormats(text) : text
   const page = inert()
   page.open()
   page.write('<!doctype html><body>')

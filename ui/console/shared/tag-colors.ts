@@ -1,19 +1,17 @@
-/** A colour that a name can be read in: the tags' own are made for dots. */
-const written = (dot: string) => `color-mix(in srgb, ${dot} 60%, var(--ink))`
-
-/** The colours that a tag's name is written in, by the id stored with the tag. */
+/** The tags' own colours, made for dots, by the id stored with the tag. */
 export const TAG_CHIP_COLORS: Readonly<Record<string, string>> = {
-  blue: written('var(--tag-blue)'),
-  gray: written('var(--tag-gray)'),
-  green: written('var(--tag-green)'),
-  yellow: written('var(--tag-yellow)'),
-  orange: written('var(--tag-orange)'),
-  cyan: written('var(--tag-cyan)'),
-  red: written('var(--tag-red)'),
-  teal: written('var(--tag-teal)'),
-  purple: written('var(--tag-purple)'),
-  indigo: written('var(--tag-indigo)'),
+  blue: 'var(--tag-blue)',
+  gray: 'var(--tag-gray)',
+  green: 'var(--tag-green)',
+  yellow: 'var(--tag-yellow)',
+  orange: 'var(--tag-orange)',
+  cyan: 'var(--tag-cyan)',
+  red: 'var(--tag-red)',
+  teal: 'var(--tag-teal)',
+  purple: 'var(--tag-purple)',
+  indigo: 'var(--tag-indigo)',
 }
 
-export const tagChipColor = (color: unknown): string | undefined =>
-  TAG_CHIP_COLORS[String(color)] ?? TAG_CHIP_COLORS.blue
+/** The colour that a tag's name is written in, so that it can be read. */
+export const tagChipColor = (color: unknown): string =>
+  `color-mix(in srgb, ${TAG_CHIP_COLORS[String(color)] ?? TAG_CHIP_COLORS.blue} 60%, var(--ink))`

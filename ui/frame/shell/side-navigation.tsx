@@ -57,6 +57,10 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
       className="scrolls"
       aria-label="主导航"
       inert={loading || switching}
+      // The second press of a double one may have begun on a button that this bar has just taken the place of.
+      onClickCapture={event => {
+        if (event.detail > 1) event.preventDefault()
+      }}
       onScroll={event => {
         navigationState.navScrollTop = event.currentTarget.scrollTop
       }}

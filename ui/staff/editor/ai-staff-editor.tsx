@@ -10,7 +10,7 @@ import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import { Button, Checkbox, PageHead, Tool } from '#ui/kit/parts/index.ts'
 import { StaffPreviewDialog } from '../preview/index.tsx'
-import { type Catalogue, useCatalogue } from '../shared/form.ts'
+import { catalogueOf, useCatalogue } from '../shared/form.ts'
 import { StaffSkillsCanvas } from '../skills/index.tsx'
 import { StaffTaskTab } from '../tasks/index.tsx'
 import { StaffKnowledgeSection } from './learning/staff-knowledge-section.tsx'
@@ -34,14 +34,14 @@ export type AiStaffEditorProps = {
   onEditPublic(task: SmartTask): void
 }
 
-function useCustomerFields(): Catalogue {
-  const { data, error, isPending } = useQuery({
-    queryKey: consoleKey('records', 'staff-field-catalog'),
-    queryFn: () => customerRequest<RecordPage<ConsoleRecord>>('GET', '/staff-field-catalog'),
-    retry: false,
-  })
-  return { items: data?.items ?? [], loading: isPending, error: data ? undefined : error?.message }
-}
+const useCustomerFields = () =>
+  catalogueOf(
+    useQuery({
+      queryKey: consoleKey('records', 'staff-field-catalog'),
+      queryFn: () => customerRequest<RecordPage<ConsoleRecord>>('GET', '/staff-field-catalog'),
+      retry: false,
+    }),
+  )
 
 /** Everything that a staff member is told. Its sections edit one working copy, which is stored as a whole. */
 export function AiStaffEditor({ record, startGuide, onClose, onSaved, onEditPublic }: AiStaffEditorProps) {

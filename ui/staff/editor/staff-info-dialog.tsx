@@ -1,18 +1,9 @@
 import { useState } from 'react'
-import { cleanBridgeError } from '#common/failure.ts'
 import type { AiStaff } from '#common/staff/records.ts'
-import { saveRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
-import {
-  Button,
-  Dialog,
-  DialogContent,
-  DialogFooter,
-  DialogTitle,
-  Field,
-  Input,
-  onEnter,
-  Textarea,
-} from '#ui/kit/parts/index.ts'
+import { saveRecord } from '#ui/console/shared/requests/request.ts'
+import { Dialog, DialogContent, DialogTitle, Field, Input, onEnter, Textarea } from '#ui/kit/parts/index.ts'
+import { FormFoot } from '../knowledge/form-foot.tsx'
+import { type FormSave, useFormSave } from '../knowledge/use-form-save.ts'
 
 const LONGEST_NAME = 30
 const LONGEST_REMARK = 100
@@ -26,24 +17,27 @@ export type StaffInfoDialogProps = {
 }
 
 /** A staff member's name and what colleagues should know of it. It is stored at once. */
-export function StaffInfoDialog({ open, ...rest }: StaffInfoDialogProps) {
-  const [saving, setSaving] = useState(false)
+export function StaffInfoDialog({ open, onClose, ...rest }: StaffInfoDialogProps) {
+  const saving = useFormSave()
+  function close() {
+    saving.setError('')
+    onClose()
+  }
   return (
-    <Dialog open={open} onOpenChange={next => !next && !saving && rest.onClose()}>
-      <DialogContent aria-describedby={undefined} closeDisabled={saving}>
+    <Dialog open={open} onOpenChange={next => !next && !saving.busy && close()}>
+      <DialogContent aria-describedby={undefined} closeDisabled={saving.busy}>
         <DialogTitle>AI 信息</DialogTitle>
-        <InfoForm {...rest} saving={saving} setSaving={setSaving} />
+        <InfoForm {...rest} saving={saving} onClose={close} />
       </DialogContent>
     </Dialog>
   )
 }
 
-type InfoFormProps = Omit<StaffInfoDialogProps, 'open'> & { saving: boolean; setSaving(saving: boolean): void }
+type InfoFormProps = Omit<StaffInfoDialogProps, 'open'> & { saving: FormSave }
 
-function InfoForm({ record, onClose, onSaved, saving, setSaving }: InfoFormProps) {
+function InfoForm({ record, onClose, onSaved, saving }: InfoFormProps) {
   const [name, setName] = useState(record.name)
   const [remark, setRemark] = useState(typeof record.data.remark === 'string' ? record.data.remark : '')
-  const [failure, setFailure] = useState('')
 
   /** A name that the wizard has given may be longer, as long as it stays. */
   function wrongName(): string {
@@ -51,22 +45,15 @@ function InfoForm({ record, onClose, onSaved, saving, setSaving }: InfoFormProps
     return name !== record.name && name.length > LONGEST_NAME ? '昵称最多30字' : ''
   }
   async function save() {
-    if (saving) return
     const wrong = wrongName()
-    setFailure(wrong)
-    if (wrong) return
-    const scope = workspaceScopeKey()
-    setSaving(true)
-    try {
-      const saved = await saveRecord<AiStaff['data']>('staff', name, { ...record.data, remark }, record)
-      if (scope !== workspaceScopeKey()) return
-      onSaved(saved)
-      onClose()
-    } catch (error) {
-      setFailure(cleanBridgeError(error, '保存失败'))
-    } finally {
-      setSaving(false)
-    }
+    if (wrong) return saving.setError(wrong)
+    let saved = record
+    const isSaved = await saving.run(async () => {
+      saved = await saveRecord<AiStaff['data']>('staff', name, { ...record.data, remark }, record)
+    })
+    if (!isSaved) return
+    onSaved(saved)
+    onClose()
   }
   return (
     <>
@@ -75,11 +62,11 @@ function InfoForm({ record, onClose, onSaved, saving, setSaving }: InfoFormProps
           maxLength={LONGEST_NAME}
           placeholder="请输入 AI 昵称"
           value={name}
-          disabled={saving}
+          disabled={saving.busy}
           onChange={event => setName(event.target.value)}
           onKeyDown={onEnter(() => void save())}
         />
-        <small className="staff-count">
+        <small className="push">
           {name.length}/{LONGEST_NAME}
         </small>
       </Field>
@@ -89,26 +76,14 @@ function InfoForm({ record, onClose, onSaved, saving, setSaving }: InfoFormProps
           maxLength={LONGEST_REMARK}
           placeholder="仅用于内部备注 AI，与 AI 实际接待效果无关"
           value={remark}
-          disabled={saving}
+          disabled={saving.busy}
           onChange={event => setRemark(event.target.value)}
         />
-        <small className="staff-count">
+        <small className="push">
           {remark.length}/{LONGEST_REMARK}
         </small>
       </Field>
-      {failure && (
-        <p className="trouble" role="alert">
-          {failure}
-        </p>
-      )}
-      <DialogFooter>
-        <Button variant="outline" disabled={saving} onClick={onClose}>
-          取消
-        </Button>
-        <Button busy={saving} onClick={save}>
-          {saving ? '保存中…' : '保存'}
-        </Button>
-      </DialogFooter>
+      <FormFoot saving={saving} confirmLabel="保存" onCancel={onClose} onConfirm={() => void save()} />
     </>
   )
 }

@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react'
+import { useCallback, useRef } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { AiStaff, StaffData } from '#common/staff/records.ts'
 import { staffDataOf } from '#common/staff/stored.ts'
@@ -6,6 +6,7 @@ import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { saveRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { useAlone } from '#ui/kit/use-alone.ts'
 import type { StaffForm } from '../shared/form.ts'
 
 type Draft = { name: string; data: StaffData }
@@ -16,7 +17,7 @@ const draftOf = (record: AiStaff | null): Draft => ({
 })
 
 /** As it is sent: only complete periods, and none for staff who are always there. */
-export function withSoundSchedule(data: StaffData): StaffData {
+function withSoundSchedule(data: StaffData): StaffData {
   const schedule = data.schedule
     .map(({ day, periods }) => ({ day, periods: periods.filter(({ start, end }) => start && end) }))
     .filter(({ periods }) => periods.length > 0)
@@ -32,34 +33,29 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
   })
   const latest = useRef(draft.value)
   latest.current = draft.value
-  const running = useRef(false)
-  const [saving, setSaving] = useState(false)
+  const { busy: saving, alone } = useAlone()
 
   /** The stored record; null when it isn't stored, or not all that has been typed since. The user has been told. */
-  async function save(): Promise<AiStaff | null> {
-    const { base, value: sent } = draft
-    if (running.current || !base) return null
-    const scope = workspaceScopeKey()
-    running.current = true
-    setSaving(true)
-    try {
-      const saved = await saveRecord<AiStaff['data']>('staff', sent.name, withSoundSchedule(sent.data), base)
-      if (scope !== workspaceScopeKey()) return null
-      const isWhole = latest.current === sent
-      if (isWhole) draft.accept(saved)
-      else draft.rebase(saved)
-      onSaved(saved)
-      if (isWhole) toast.success('已保存')
-      else toast.info('已保存提交的内容，之后的修改仍待保存')
-      return isWhole ? saved : null
-    } catch (error) {
-      if (scope === workspaceScopeKey()) toast.error(cleanBridgeError(error, '保存失败'))
-      return null
-    } finally {
-      running.current = false
-      setSaving(false)
-    }
-  }
+  const save = (): Promise<AiStaff | null> =>
+    alone(async () => {
+      const { base, value: sent } = draft
+      if (!base) return null
+      const scope = workspaceScopeKey()
+      try {
+        const saved = await saveRecord<AiStaff['data']>('staff', sent.name, withSoundSchedule(sent.data), base)
+        if (scope !== workspaceScopeKey()) return null
+        const isWhole = latest.current === sent
+        if (isWhole) draft.accept(saved)
+        else draft.rebase(saved)
+        onSaved(saved)
+        if (isWhole) toast.success('已保存')
+        else toast.info('已保存提交的内容，之后的修改仍待保存')
+        return isWhole ? saved : null
+      } catch (error) {
+        if (scope === workspaceScopeKey()) toast.error(cleanBridgeError(error, '保存失败'))
+        return null
+      }
+    })
   useGuardedEditor({
     dirty: draft.dirty,
     locked: saving,

@@ -1,42 +1,36 @@
-import { useRef, useState } from 'react'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import type { AiStaff } from '#common/staff/records.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { isOutdated } from '#ui/console/shared/requests/outcome-rules.ts'
 import { deleteRecord, saveRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-idempotent-record-save.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { useAlone } from '#ui/kit/use-alone.ts'
 import { copyOf } from './copy.ts'
 
 /** What can be done with a staff member from the list; one thing at a time for all of them. */
 export function useStaffOperations() {
   const refresh = useConsoleRefresh()
   const saveOnce = useIdempotentRecordSave()
-  const running = useRef(false)
-  const [busy, setBusy] = useState(false)
+  const { busy, alone } = useAlone()
 
   /** True once it is done and the list shows it. */
-  async function operate(work: () => Promise<unknown>, done?: string): Promise<boolean> {
-    if (running.current) return false
-    const scope = workspaceScopeKey()
-    const isCurrent = () => scope === workspaceScopeKey()
-    running.current = true
-    setBusy(true)
-    try {
-      await work()
-      if (done && isCurrent()) toast.success(done)
-      await refresh()
-      return true
-    } catch (error) {
-      if (!isCurrent()) return false
-      toast.error(cleanBridgeError(error, '操作失败'))
-      // Whoever is told that there is a newer version, or none any more, wants to see that.
-      if ([404, 409].includes(statusOf(error))) void refresh()
-      return false
-    } finally {
-      running.current = false
-      setBusy(false)
-    }
-  }
+  const operate = (work: () => Promise<unknown>, done?: string) =>
+    alone(async () => {
+      const scope = workspaceScopeKey()
+      const isCurrent = () => scope === workspaceScopeKey()
+      try {
+        await work()
+        if (done && isCurrent()) toast.success(done)
+        await refresh()
+        return true
+      } catch (error) {
+        if (!isCurrent()) return false
+        toast.error(cleanBridgeError(error, '操作失败'))
+        if (isOutdated(error)) void refresh()
+        return false
+      }
+    })
   return {
     busy,
     receive: (record: AiStaff, enabled: boolean) =>

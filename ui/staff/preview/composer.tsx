@@ -1,12 +1,10 @@
 import { ArrowUp, CalendarCheck, ImageIcon, Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { pictureTrouble } from '#ui/console/shared/files/picture-trouble.ts'
 import { useObjectUrl } from '#ui/console/shared/files/use-object-url.ts'
 import { Button, Input, Menu, MenuContent, MenuItem, MenuTrigger, onEnter, Tool } from '#ui/kit/parts/index.ts'
 import { PreviewEventDialog } from './preview-event-dialog.tsx'
 import type { StaffPreviewTalk } from './use-staff-preview.ts'
-
-const MOST_BYTES = 10 * 1024 * 1024
-const isAllowed = ({ name, size }: File) => /\.(?:png|jpe?g)$/i.test(name) && size > 0 && size <= MOST_BYTES
 
 /** Where the merchant writes what a customer would. */
 export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
@@ -25,9 +23,9 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
   }
   function pick(file: File | undefined) {
     if (!file) return
-    const isSound = isAllowed(file)
-    talk.say(isSound ? '' : '支持JPG、PNG格式，最大10MB')
-    if (isSound) setPicture(file)
+    const trouble = pictureTrouble(file, 10)
+    talk.say(trouble)
+    if (!trouble) setPicture(file)
   }
   return (
     <div className="preview-composer">

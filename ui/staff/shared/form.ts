@@ -1,4 +1,4 @@
-import type { ConsoleRecord } from '#common/console/records.ts'
+import type { ConsoleRecord, RecordPage } from '#common/console/records.ts'
 import type { StaffData } from '#common/staff/records.ts'
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 
@@ -18,7 +18,13 @@ export type StaffForm = {
 /** Everything of a kind that can be chosen, as far as it has come. */
 export type Catalogue = { items: readonly ConsoleRecord[]; loading: boolean; error?: string }
 
-export function useCatalogue(kind: 'knowledge_space' | 'channel' | 'staff'): Catalogue {
-  const { data, error, isPending } = useRecordCatalog(kind)
-  return { items: data?.items ?? [], loading: isPending, error: data ? undefined : error?.message }
-}
+type CatalogueQuery = { data: RecordPage<ConsoleRecord> | undefined; error: Error | null; isPending: boolean }
+
+export const catalogueOf = ({ data, error, isPending }: CatalogueQuery): Catalogue => ({
+  items: data?.items ?? [],
+  loading: isPending,
+  error: data ? undefined : error?.message,
+})
+
+export const useCatalogue = (kind: 'knowledge_space' | 'channel' | 'staff'): Catalogue =>
+  catalogueOf(useRecordCatalog(kind))

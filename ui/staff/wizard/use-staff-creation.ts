@@ -9,6 +9,7 @@ import {
 } from '#ui/console/shared/requests/request.ts'
 import { usePendingRequest } from '#ui/console/shared/requests/use-pending-request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { useAlone } from '#ui/kit/use-alone.ts'
 
 type NewStaff = Pick<AiStaff, 'name' | 'data'>
 
@@ -19,8 +20,7 @@ type NewStaff = Pick<AiStaff, 'name' | 'data'>
 export function useStaffCreation() {
   const [opened] = useState(() => ({ key: newRequestKey(), scope: workspaceScopeKey() }))
   const content = useRef<NewStaff | null>(null)
-  const running = useRef(false)
-  const [creating, setCreating] = useState(false)
+  const { busy: creating, alone } = useAlone()
   const request = usePendingRequest<NewStaff, AiStaff>({
     rule: 'with time-out',
     send: ({ name, data }) => saveRecord('staff', name, data, undefined, opened.key),
@@ -31,31 +31,25 @@ export function useStaffCreation() {
       throw new CustomerRequestError('企业或账号已变化，请重新打开创建向导', 409)
   }
   /** The new staff member, or null when it isn't known to be there; the user has been told why. */
-  async function create(build: () => Promise<NewStaff> | NewStaff): Promise<AiStaff | null> {
-    if (running.current) return null
-    running.current = true
-    setCreating(true)
-    try {
-      checkScope()
-      if (!content.current) {
-        const built = await build()
+  const create = (build: () => Promise<NewStaff> | NewStaff): Promise<AiStaff | null> =>
+    alone(async () => {
+      try {
         checkScope()
-        content.current = structuredClone(built)
-      }
-      const outcome = await (request.unclear ? request.query() : request.send(content.current))
-      if (outcome.state === 'done') return outcome.value
-      if (outcome.state === 'refused' || outcome.state === 'unclear') {
-        if (outcome.state === 'refused' && outcome.status !== 409) content.current = null
-        toast.error(outcome.message || '创建失败')
+        if (!content.current) {
+          const built = await build()
+          checkScope()
+          content.current = structuredClone(built)
+        }
+        const outcome = await (request.unclear ? request.query() : request.send(content.current))
+        if (outcome.state === 'done') return outcome.value
+        if (outcome.state === 'refused' || outcome.state === 'unclear') {
+          if (outcome.state === 'refused' && outcome.status !== 409) content.current = null
+          toast.error(outcome.message || '创建失败')
+        }
+      } catch (error) {
+        toast.error(cleanBridgeError(error, '创建失败'))
       }
       return null
-    } catch (error) {
-      toast.error(cleanBridgeError(error, '创建失败'))
-      return null
-    } finally {
-      running.current = false
-      setCreating(false)
-    }
-  }
+    })
   return { creating, unclear: request.unclear && !creating, create }
 }

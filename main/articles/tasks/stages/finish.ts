@@ -10,15 +10,16 @@ import { shownBlocks } from './answers.ts'
 import { checkedResult, checkedText } from './results.ts'
 
 export type Surroundings = {
-  /** The article as it is now. What is done to it here is stored with the task. */
-  article: StoredArticle | undefined
   capture?: Capture
   /** Fails once somebody else is signed in. */
   check(): void
 }
 
+/** Ends the task with its article as it is then. What is done to the article is stored with the task. */
+type Settle = (article: StoredArticle | undefined) => TaskRecord
+
 /** The text under check reads well: nothing is rewritten, and nothing paid for. */
-function nothingToChange(task: StagedTask, { article }: Surroundings): TaskRecord {
+function nothingToChange(task: StagedTask): Settle {
   const { beforeDetection, input } = task
   const source = expressionSource(task)
   const blocks = shownBlocks(task, source.blocks)
@@ -28,10 +29,12 @@ function nothingToChange(task: StagedTask, { article }: Surroundings): TaskRecor
   }
   const row: StageRow = { label: stageLabels.detect_input, state: 'succeeded', detail: '已核对原句，无需继续改写' }
   const done = { result, stages: mergeRows(task.stages, [row]) }
-  if (article?.revisionId !== input.baseRevisionId)
-    return ended(task, 'review', { ...done, message: '文章已更新，原文检查结果已保留' })
-  if (article.kind === 'deai') applyResult(article, { blocks })
-  return ended(task, 'succeeded', { ...done, message: '未发现需要调整的表达，已保留原文。' })
+  return article => {
+    if (article?.revisionId !== input.baseRevisionId)
+      return ended(task, 'review', { ...done, message: '文章已更新，原文检查结果已保留' })
+    if (article.kind === 'deai') applyResult(article, { blocks })
+    return ended(task, 'succeeded', { ...done, message: '未发现需要调整的表达，已保留原文。' })
+  }
 }
 
 /** Adds a picture of the page that the article draws on. Without one, the text stands all the same. */
@@ -106,10 +109,16 @@ function applied(task: StagedTask, article: StoredArticle | undefined): TaskReco
   return ended(task, 'succeeded')
 }
 
-/** Handles the answer of a task's last stage: the text is checked, then applied, kept or given its pictures. */
-export async function finish(task: StagedTask, answer: string, around: Surroundings): Promise<TaskRecord> {
+/**
+ * Handles the answer of a task's last stage: the text is checked, then applied, kept or given its pictures. Only the
+ * last step needs the article: a screenshot takes seconds, in which the user goes on writing.
+ */
+export async function finish(task: StagedTask, answer: string, around: Surroundings): Promise<Settle> {
   try {
-    if (task.phase === 'detect_input') return recordConversation(around.article, nothingToChange(task, around))
+    if (task.phase === 'detect_input') {
+      const settle = nothingToChange(task)
+      return article => recordConversation(article, settle(article))
+    }
     const checked = { ...task, ...checkedResult(task, answer) }
     const validation: StageRow = {
       ...{ id: 'validation', label: '校验内容', state: 'succeeded' },
@@ -117,8 +126,9 @@ export async function finish(task: StagedTask, answer: string, around: Surroundi
     }
     const valid = { ...checked, stages: mergeRows(checked.stages, [validation]) }
     const whole = { ...valid, ...(await withScreenshot(valid, around)) }
-    return withPicturesToMake(whole) ?? recordConversation(around.article, applied(whole, around.article))
+    const illustrated = withPicturesToMake(whole)
+    return article => illustrated ?? recordConversation(article, applied(whole, article))
   } catch (error) {
-    return failedBy(task, error)
+    return () => failedBy(task, error)
   }
 }

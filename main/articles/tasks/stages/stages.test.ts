@@ -101,6 +101,18 @@ test('the writing is shown as it comes, and what isn’t whole yet does no harm'
   expect(await run('task', { key })).toMatchObject({ status: 'pending', preview: { title: '新' } })
 })
 
+test('the article can be changed while a page is captured for it, and the change stays', async () => {
+  const capture = async (url: string) => {
+    await edit('我的题')
+    return { ...picture('a'), alt: '参考资料页面', sourceUrl: url }
+  }
+  const { made, edit, article } = await setUpTasks(fakeHost([written('新题', better)]), { capture })
+  const task = await made({ referenceUrl: 'https://a.test/', constraints: { screenshot: true, imagePolicy: 'off' } })
+  expect(task).toMatchObject({ status: 'review', message: '文章已更新，生成结果已保留' })
+  expect(task.result?.blocks).toHaveLength(4)
+  expect((await article()).title).toBe('我的题')
+})
+
 test('a request whose answer got lost is looked up by its key, and never sent again', async () => {
   const host = fakeHost([written('新题', better)])
   const { generate, run, toEnd } = await setUpTasks(host, { blocks: first })

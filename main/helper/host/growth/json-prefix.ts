@@ -9,7 +9,7 @@ function endOf(pattern: RegExp, text: string, at: number): number | null {
   return pattern.test(text) ? pattern.lastIndex : null
 }
 
-export const afterSpace = (text: string, at: number): number => endOf(spaceFrom, text, at) ?? at
+const afterSpace = (text: string, at: number): number => endOf(spaceFrom, text, at) ?? at
 
 /** Behind the white space, and one comma with its own. */
 export function nextPlace(text: string, at: number): number {

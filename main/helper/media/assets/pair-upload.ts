@@ -2,10 +2,9 @@ import { createHash } from 'node:crypto'
 import { join, parse } from 'node:path'
 import { isRecord, matches, type PlainRecord } from '#common/checks.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
-import { statusOf } from '#common/failure.ts'
 import { createFile, privateFolder, readTextIfExists } from '#platform/node/index.ts'
 import type { CloudClient } from '../../../cloud/index.ts'
-import { type MediaCall, newId, ToolFailure } from '../frame/index.ts'
+import { type MediaCall, newId, readByKey, ToolFailure } from '../frame/index.ts'
 import { assetView } from '../rules.ts'
 import { type FileChooser, MOST_NAME } from './upload.ts'
 
@@ -29,10 +28,7 @@ const stateOf = (answer: unknown) => (isRecord(answer) ? answer.status : undefin
 
 /** Asks only: what was sent once is never sent again, even where the cloud hasn't heard of it. */
 async function lookUp(call: MediaCall, key: string): Promise<PlainRecord> {
-  const answer = await call.request('GET', `/v1/avatar/pairs/by-key/${key}`).catch(error => {
-    if (statusOf(error) === 404) return { status: 'unknown' }
-    throw error
-  })
+  const answer = (await readByKey(call, `/v1/avatar/pairs/by-key/${key}`)) ?? { status: 'unknown' }
   const asset = assetOf(answer)
   if (asset) return { asset, reused: true }
   return { status: stateOf(answer), reused: true, message: '原双镜头上传尚未完成，请稍后查询原请求' }

@@ -1,6 +1,7 @@
 import { accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
-import type { CloudError, CloudRequest } from '#common/cloud/exchange.ts'
-import { isCloudError } from '#common/cloud/exchange.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { type CloudError, type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
+import { statusOf } from '#common/failure.ts'
 import { type SettleTable, settlementBy } from '#common/send-once.ts'
 import type { CloudClient } from '../../../cloud/index.ts'
 import { type PublicError, ToolFailure } from './failure.ts'
@@ -106,5 +107,16 @@ export function openCall(
         return { state: 'unknown', error: null }
       }
     },
+  }
+}
+
+/** A read by key; nothing where the cloud has never seen it: whether the request ever arrived stays open. */
+export async function readByKey(call: MediaCall, path: string): Promise<PlainRecord | null> {
+  try {
+    const answer = await call.request('GET', path)
+    return isRecord(answer) ? answer : {}
+  } catch (error) {
+    if (statusOf(error) === 404) return null
+    throw error
   }
 }

@@ -7,6 +7,7 @@ export {
   type MediaCall,
   type MediaContext,
   openCall,
+  readByKey,
 } from './call.ts'
 export { type ChoiceFailures, COMMERCE_PROMPT, chooseVideo, type VideoChoice } from './choose-video.ts'
 export { answered, type PublicError, ToolFailure } from './failure.ts'

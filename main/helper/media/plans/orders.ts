@@ -1,6 +1,6 @@
-import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { codeOf, statusOf } from '#common/failure.ts'
-import { type Admission, type MediaCall, ToolFailure } from '../frame/index.ts'
+import type { PlainRecord } from '#common/checks.ts'
+import { codeOf } from '#common/failure.ts'
+import { type Admission, type MediaCall, readByKey, ToolFailure } from '../frame/index.ts'
 import { jobView, rules } from '../rules.ts'
 import { quoted } from './prepare.ts'
 import { type MediaPlan, type MediaPlanTask, plans, planView } from './records.ts'
@@ -21,8 +21,8 @@ function admitted(task: MediaPlanTask, admission: Admission): MediaPlanTask {
 }
 
 /** What a lookup by its key makes of a task. */
-function found(task: MediaPlanTask, answer: unknown): MediaPlanTask {
-  if (!isRecord(answer) || !answer.id) return { ...task, job: { status: 'unknown' } }
+function found(task: MediaPlanTask, answer: PlainRecord | null): MediaPlanTask {
+  if (!answer?.id) return { ...task, job: { status: 'unknown' } }
   const job = jobView(answer)
   const { error: _, ...settled } = task
   return { ...settled, state: 'submitted', job, job_id: job.job_id }
@@ -33,11 +33,7 @@ async function lookedUp(call: MediaCall, task: MediaPlanTask): Promise<MediaPlan
   if (state === 'submitted' && job_id) return { ...task, job: jobView(await call.request('GET', `/v1/jobs/${job_id}`)) }
   if (state !== 'submitting' && state !== 'unknown') return task
   // A key that the cloud has never seen says nothing about the plan's other tasks.
-  const answer = await call.request('GET', `/v1/jobs/by-key/${key}`).catch(error => {
-    if (statusOf(error) === 404) return { status: 'unknown' }
-    throw error
-  })
-  return found(task, answer)
+  return found(task, await readByKey(call, `/v1/jobs/by-key/${key}`))
 }
 
 /** Asks after everything that a plan has ordered, and keeps what it learns. Nothing is sent again. */

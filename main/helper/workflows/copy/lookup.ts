@@ -1,21 +1,7 @@
-import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { type MediaCall, ToolFailure } from '../../media/frame/index.ts'
+import { isRecord } from '#common/checks.ts'
+import { type MediaCall, readByKey } from '../../media/frame/index.ts'
 import type { FlowStep, StepChange } from '../flow.ts'
 import { readReceipt, recordOutput } from './receipts.ts'
-
-/** The cloud holds nothing under this key: whether the request ever arrived stays open. */
-export const isUnknownKey = (error: unknown) => error instanceof ToolFailure && error.status === 404
-
-/** A read by key; nothing where the cloud has never seen it. */
-export async function readByKey(call: MediaCall, path: string): Promise<PlainRecord | null> {
-  try {
-    const answer = await call.request('GET', path)
-    return isRecord(answer) ? answer : {}
-  } catch (error) {
-    if (isUnknownKey(error)) return null
-    throw error
-  }
-}
 
 /** What a text that came at once, or a record that was saved, does to its step. */
 export const succeededWith = (step: FlowStep, answer: unknown): StepChange => ({

@@ -10,7 +10,7 @@ import type { Records, Row } from '../store/records.ts'
 export const idsIn = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : [])
 
 export const staffOf = ({ data }: Row): string[] => idsIn(data.staff_ids)
-export const spacesOf = ({ data }: Row): string[] => idsIn(data.knowledge_ids)
+const spacesOf = ({ data }: Row): string[] => idsIn(data.knowledge_ids)
 
 export const tasksOf = (records: Records, staffId: string): Row[] =>
   records.list('smart_task').filter(task => staffOf(task).includes(staffId))

@@ -1,3 +1,5 @@
+import { parseRows } from '#common/table-text.ts'
+
 /** Something that staff can tell, and what it is found by. */
 export type Passage = { told: string; found: string }
 
@@ -32,17 +34,12 @@ export function passagesOf(text: string): Passage[] {
   })
 }
 
-const cellsIn = (row: string) =>
-  [...row.matchAll(/(?:^|,)(?:"((?:[^"]|"")*)"|([^,]*))/g)].map(([, quoted, bare = '']) =>
-    (quoted?.replaceAll('""', '"') ?? bare).trim(),
-  )
-
 /** A table by its rows, without the first. Where the first column asks, the others answer. */
 export function rowsOf(table: string): Passage[] {
-  const [head = '', ...rows] = table.replace(/^\uFEFF/, '').split(/\r?\n/)
+  const [[head = ''] = [], ...rows] = parseRows(table)
   return rows.flatMap(row => {
-    const cells = cellsIn(row).filter(Boolean)
-    const told = (/问/.test(head.split(',')[0] ?? '') ? cells.slice(1) : cells).join('，')
+    const cells = row.map(cell => cell.trim()).filter(Boolean)
+    const told = (head.includes('问') ? cells.slice(1) : cells).join('，')
     return told ? { told, found: cells.join() } : []
   })
 }
@@ -53,7 +50,12 @@ const aboutMoney = /多少钱|价格|价位|收费|报价|几块|贵/
 
 function pairsOf(text: string): Set<string> {
   const words = text.toLowerCase().split(/[\s\p{P}]+/u)
-  return new Set(words.flatMap(word => [...word].slice(1).map((letter, index) => `${[...word][index]}${letter}`)))
+  return new Set(
+    words.flatMap(word => {
+      const letters = [...word]
+      return letters.slice(1).map((letter, index) => `${letters[index]}${letter}`)
+    }),
+  )
 }
 
 const askedIn = (question: string) => [...pairsOf(question.replace(askingWords, ' '))]

@@ -1,3 +1,5 @@
+import { pictureTrouble } from '../../shared/files/picture-trouble.ts'
+
 const MB = 1_048_576
 
 const sizeRule = (platform: string) => (platform === 'wecom' ? 10 : platform === 'wechat_kf' ? 2 : 5)
@@ -8,12 +10,8 @@ export const imageAccept = (platform: string): string =>
 type Named = Pick<File, 'name' | 'size'>
 
 /** Why a picture can't be sent on this platform; empty when it can. */
-export function imageTrouble({ name, size }: Named, platform: string): string {
-  const takesGif = platform === 'wecom'
-  const most = sizeRule(platform)
-  const fits = (takesGif ? /\.(png|jpe?g|gif)$/i : /\.(png|jpe?g)$/i).test(name)
-  return fits && size > 0 && size <= most * MB ? '' : `支持JPG、PNG${takesGif ? '、GIF' : ''}格式，最大${most}MB`
-}
+export const imageTrouble = (file: Named, platform: string): string =>
+  pictureTrouble(file, sizeRule(platform), platform === 'wecom')
 
 export type AttachmentKind = 'file' | 'video'
 

@@ -6,6 +6,7 @@ import { useShown } from '#ui/kit/use-shown.ts'
 import { consoleKey } from '../requests/catalog.ts'
 import { customerRequest } from '../requests/request.ts'
 import { AssetImage } from './asset-image.tsx'
+import { pictureTrouble } from './picture-trouble.ts'
 import { useKeyedUpload } from './use-keyed-upload.ts'
 import { useObjectUrl } from './use-object-url.ts'
 
@@ -28,9 +29,6 @@ export type MaterialImageFieldProps = {
   onBusy(busy: boolean): void
   uploadLabel?: string
 }
-
-const MOST_BYTES = 5 * 1024 * 1024
-const isAllowed = ({ name, size }: File) => /\.(?:png|jpe?g)$/i.test(name) && size > 0 && size <= MOST_BYTES
 
 /** Picks one picture and keeps it among the materials; the form knows only its id. */
 export function MaterialImageField(props: MaterialImageFieldProps) {
@@ -59,8 +57,9 @@ export function MaterialImageField(props: MaterialImageFieldProps) {
 
   function choose(picked: File | undefined) {
     if (!picked || held) return
-    if (isAllowed(picked)) setFile(picked)
-    else toast.error('支持JPG、PNG格式，最大5MB')
+    const trouble = pictureTrouble(picked, 5)
+    if (trouble) toast.error(trouble)
+    else setFile(picked)
   }
   function take(outcome: Awaited<ReturnType<typeof upload.upload>>) {
     if (!shown.current) return

@@ -1,4 +1,5 @@
 import type { CloudError } from '#common/cloud/exchange.ts'
+import { statusOf } from '#common/failure.ts'
 import { CustomerRequestError } from './request.ts'
 
 /** Which failures leave a write's outcome open. Each writer names its rule. */
@@ -21,6 +22,9 @@ export function isUnclear(rule: OutcomeRule, error: unknown): boolean {
   const answered = error instanceof CustomerRequestError
   return unclear[rule](answered ? error.status : 0, answered)
 }
+
+/** The cloud has a newer version, or none any more: whoever is told so wants to see that. */
+export const isOutdated = (failure: unknown): boolean => [404, 409].includes(statusOf(failure))
 
 /**
  * For `retry` of a read whose failure takes much from the screen, or that nothing else repeats: what found no answer is

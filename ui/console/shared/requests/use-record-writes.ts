@@ -1,8 +1,9 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import type { ConsoleRecord, RecordKind } from '#common/console/records.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { useAlone } from '#ui/kit/use-alone.ts'
 import { useConsoleRefresh } from './catalog.ts'
-import type { OutcomeRule } from './outcome-rules.ts'
+import { isOutdated, type OutcomeRule } from './outcome-rules.ts'
 import { CustomerRequestError, customerRequest, deleteRecord, workspaceScopeKey } from './request.ts'
 import { useIdempotentRecordSave } from './use-idempotent-record-save.ts'
 import { usePendingRequest } from './use-pending-request.ts'
@@ -32,12 +33,11 @@ export function holds(stored: unknown, sent: unknown): boolean {
  * Everything that a page of records writes, one thing at a time. A save without a known outcome goes out again as it was;
  * when a change is then told to be out of date, that may be its own first arrival, so the record is read.
  */
-export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; saved: string; deleted?: string }) {
+export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; saved?: string; deleted?: string }) {
   const saveOnce = useIdempotentRecordSave()
   const refresh = useConsoleRefresh()
-  const running = useRef(false)
+  const { busy, alone } = useAlone()
   const isRepeated = useRef(false)
-  const [busy, setBusy] = useState(false)
   const request = usePendingRequest<RecordWrite, ConsoleRecord>({
     rule,
     async send({ kind, name, data, existing }) {
@@ -54,22 +54,6 @@ export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; s
     },
   })
 
-  /** Whoever is told that there is a newer version, or none any more, wants to see that. */
-  const refreshIfOld = (status: number) => {
-    if (status === 409 || status === 404) void refresh()
-  }
-  async function alone<Answer>(work: () => Promise<Answer>): Promise<Answer | null> {
-    if (running.current) return null
-    running.current = true
-    setBusy(true)
-    try {
-      return await work()
-    } finally {
-      running.current = false
-      setBusy(false)
-    }
-  }
-
   return {
     busy,
     unclear: request.unclear,
@@ -80,11 +64,11 @@ export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; s
         const outcome = await (request.unclear ? request.query() : request.send(record))
         if (outcome.state === 'refused' || outcome.state === 'unclear') {
           toast.error(outcome.message)
-          refreshIfOld(outcome.status)
+          if (isOutdated(outcome)) void refresh()
         }
         if (outcome.state !== 'done') return null
         void refresh()
-        toast.success(saved)
+        if (saved) toast.success(saved)
         return outcome.value
       }),
     /** Gives up a save without a known outcome. */
@@ -98,7 +82,7 @@ export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; s
         } catch (error) {
           if (scope !== workspaceScopeKey()) return false
           toastFailure(error)
-          refreshIfOld(error instanceof CustomerRequestError ? error.status : 0)
+          if (isOutdated(error)) void refresh()
           return false
         }
         void refresh()

@@ -5,6 +5,7 @@ import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
+import { handOver } from '../files/hand-over.ts'
 import { useObjectUrl } from '../files/use-object-url.ts'
 import { saveAttachmentAs } from '../requests/desktop.ts'
 import { customerRequest } from '../requests/request.ts'
@@ -16,15 +17,6 @@ export type AttachmentMessageProps = {
   kind: 'file' | 'video'
   filename: string
   bytes: number
-}
-
-/** Long enough for the browser to have taken the bytes. */
-const TAKEN_MS = 40_000
-
-function handOver(bytes: Uint8Array<ArrayBuffer>, name: string) {
-  const href = URL.createObjectURL(new Blob([bytes], { type: 'application/octet-stream' }))
-  Object.assign(document.createElement('a'), { href, download: name }).click()
-  setTimeout(() => URL.revokeObjectURL(href), TAKEN_MS)
 }
 
 /** A file or a film of a conversation. Its bytes come when they are asked for, and only if they are what was sent. */

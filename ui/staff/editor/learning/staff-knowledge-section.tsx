@@ -1,6 +1,7 @@
-import { ChecklistPicker, ScrollTabs } from '#ui/kit/parts/index.ts'
+import { ScrollTabs } from '#ui/kit/parts/index.ts'
 import type { Catalogue, StaffForm } from '../../shared/form.ts'
 import { MarkdownLiteField } from '../../shared/markdown/markdown-lite-field.tsx'
+import { RecordMultiSelect } from '../../shared/record-multi-select.tsx'
 import { LEARNING_TABS } from '../places.ts'
 
 export type StaffKnowledgeSectionProps = StaffForm & { spaces: Catalogue }
@@ -15,15 +16,10 @@ export const StaffKnowledgeSection = ({ data, change, spaces }: StaffKnowledgeSe
             <h3>{label}</h3>
             <p className="quiet">选择该 AI 接待时可调用的知识库；多选；内容在「知识库管理」中维护</p>
           </header>
-          <ChecklistPicker
+          <RecordMultiSelect
             label={label}
             placeholder="请选择业务知识"
-            searchLabel={`搜索${label}`}
-            empty="暂无可选项"
-            missing="暂不可用"
-            options={spaces.items}
-            loading={spaces.loading}
-            error={spaces.error}
+            catalogue={spaces}
             value={data.knowledge_ids}
             onChange={ids => change('knowledge_ids', ids)}
           />

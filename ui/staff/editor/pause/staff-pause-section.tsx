@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
 import { mergeKeywords } from '#common/staff/keywords.ts'
 import type { PlatformPause } from '#common/staff/records.ts'
 import { PAUSE_PLATFORMS } from '#common/staff/vocabularies.ts'
@@ -24,7 +25,7 @@ export function StaffPauseSection({ data, change }: StaffForm) {
       putKeywords(mergeKeywords(keywords, [typed]))
       setTyped('')
     } catch (error) {
-      toast.error(error instanceof Error ? error.message : '关键词无效')
+      toast.error(cleanBridgeError(error, '关键词无效'))
     }
   }
   return (

@@ -3,17 +3,9 @@ import type { StaffExclusionFilter } from '#common/staff/records.ts'
 import { TEAM_ROLES } from '#common/staff/vocabularies.ts'
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/conditions/condition-rows.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
-import {
-  Button,
-  ChecklistPicker,
-  NativeSelect,
-  Radios,
-  ScrollTabs,
-  Segments,
-  Textarea,
-  Tool,
-} from '#ui/kit/parts/index.ts'
+import { Button, NativeSelect, Radios, ScrollTabs, Segments, Textarea, Tool } from '#ui/kit/parts/index.ts'
 import type { Catalogue, StaffForm } from '../../shared/form.ts'
+import { RecordMultiSelect } from '../../shared/record-multi-select.tsx'
 import { SCOPE_TABS } from '../places.ts'
 import { WeeklySchedule } from './weekly-schedule.tsx'
 
@@ -26,15 +18,10 @@ export function StaffScopeSection({ data, change, channels }: StaffScopeSectionP
     <ScrollTabs label="工作范围" tabs={SCOPE_TABS}>
       <section data-tab="channels" data-guide="channels" className="stack">
         <h3>接待渠道</h3>
-        <ChecklistPicker
+        <RecordMultiSelect
           label="接待渠道"
           placeholder="请选择接待渠道"
-          searchLabel="搜索接待渠道"
-          empty="暂无可选项"
-          missing="暂不可用"
-          options={channels.items}
-          loading={channels.loading}
-          error={channels.error}
+          catalogue={channels}
           value={data.channel_ids}
           onChange={ids => change('channel_ids', ids)}
         />
@@ -93,7 +80,7 @@ export function StaffScopeSection({ data, change, channels }: StaffScopeSectionP
               value={data.team_role_description}
               onChange={event => change('team_role_description', event.target.value)}
             />
-            <small className="quiet">{data.team_role_description.length}/200</small>
+            <small className="push quiet">{data.team_role_description.length}/200</small>
           </div>
         )}
       </section>

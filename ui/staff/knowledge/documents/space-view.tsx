@@ -30,7 +30,7 @@ export function SpaceView({ space, importing, onImported, onBack }: SpaceViewPro
     size: PAGE,
     blank: true,
   })
-  const writes = useRecordWrites({ rule: 'standard', saved: '', deleted: '删除成功' })
+  const writes = useRecordWrites({ rule: 'standard', deleted: '删除成功' })
   const [deleting, setDeleting] = useState<ConsoleRecord | null>(null)
 
   const columns: Column<ConsoleRecord>[] = [

@@ -1,4 +1,5 @@
 import { bytesOfBase64 } from '#common/base64.ts'
+import { handOver } from '#ui/console/shared/files/hand-over.ts'
 import { afterPaint, base64Of } from '#ui/console/shared/files/read-file.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { useContentKeys } from '#ui/console/shared/requests/use-content-keys.ts'
@@ -21,9 +22,6 @@ export function useDocumentImport(spaceId: string) {
   }
 }
 
-/** How long the browser may take to fetch what it was handed. */
-const FETCHED_MS = 40_000
-
 type DocumentDownload = { filename: string; content_base64: string; sha256: string }
 
 /** Hands a document to the user as the file that was once imported, or fails. */
@@ -34,9 +32,5 @@ export async function downloadDocument(id: string): Promise<void> {
   )
   const bytes = bytesOfBase64(content_base64)
   if ((await sha256Hex(bytes)) !== sha256) throw new Error('资料原文件校验未通过')
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(new Blob([bytes], { type: 'application/octet-stream' }))
-  link.download = filename
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(link.href), FETCHED_MS)
+  handOver(bytes, filename)
 }

@@ -15,7 +15,7 @@ type Dialog = { about: 'name' | 'staff' | 'delete'; space: KnowledgeSpace | null
 /** All knowledge spaces, and what can be done with each. */
 export function SpaceGrid({ spaces, onOpen }: SpaceGridProps) {
   const staff = useRecordCatalog<AiStaff>('staff').data?.items ?? []
-  const writes = useRecordWrites({ rule: 'standard', saved: '', deleted: '删除成功' })
+  const writes = useRecordWrites({ rule: 'standard', deleted: '删除成功' })
   const [dialog, setDialog] = useState<Dialog | null>(null)
   // It stays as it is while it fades.
   const space = useLastShown(dialog)?.space ?? null

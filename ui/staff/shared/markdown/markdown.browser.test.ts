@@ -73,6 +73,11 @@ test('a clipboard brings what the dialect holds, and nothing that runs', async (
     ],
     ['<table><tr><td>a</td><th onclick="x">b</th></tr></table>', '<p>a</p><p>b</p>'],
     ['<script>x</script><img src=x onerror=y><a href="z"><b>c</b></a>', '<p><strong>c</strong></p>'],
+    // Left open, every format would be repeated in all later paragraphs.
+    [
+      Array.from({ length: 300 }, (_, index) => `<p><b alt="${index}">a`).join(''),
+      '<p><strong>a</strong></p>'.repeat(300),
+    ],
     ['<i></i>'.repeat(5001), null],
     [`${'<div>'.repeat(40)}a`, null],
     ['', null],

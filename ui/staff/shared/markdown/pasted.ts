@@ -1,5 +1,6 @@
 import { markdownToHtml } from '#common/staff/markdown-lite.ts'
 import { pastedHtml } from '#ui/console/rich-text/pasted.ts'
+import { withPlainFormats } from '#ui/console/rich-text/sanitize.ts'
 import { htmlToMarkdown } from './to-markdown.ts'
 
 const MOST_CHARACTERS = 100_000
@@ -15,9 +16,9 @@ const numbers: Readonly<Record<string, string>> = { OL: 'start', LI: 'value' }
 /** The HTML of a clipboard as far as the field's markdown can hold it; null where it is too much, or nothing. */
 export function sanitizeClipboardHtml(html: string): string | null {
   if (!html || html.length > MOST_CHARACTERS) return null
-  // In a template nothing runs and nothing loads.
+  // In a template nothing runs and nothing loads. Formats with attributes could make a short text stop the page there.
   const template = document.createElement('template')
-  template.innerHTML = pastedHtml(html)
+  template.innerHTML = withPlainFormats(pastedHtml(html))
   const { ownerDocument } = template.content
   let count = 0
 

@@ -3,17 +3,9 @@ import type { LeadGuidance } from '#common/staff/skills.ts'
 import { STAFF_CARD_TYPES } from '#common/staff/vocabularies.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { PlatformMark } from '#ui/console/shared/platforms/platform-mark.tsx'
-import {
-  Button,
-  ChecklistPicker,
-  Menu,
-  MenuContent,
-  MenuItem,
-  MenuTrigger,
-  NativeSelect,
-  RemoveTool,
-} from '#ui/kit/parts/index.ts'
+import { Button, Menu, MenuContent, MenuItem, MenuTrigger, NativeSelect, RemoveTool } from '#ui/kit/parts/index.ts'
 import type { Catalogue } from '../../shared/form.ts'
+import { RecordMultiSelect } from '../../shared/record-multi-select.tsx'
 import { FixedRule } from '../panel/fixed-rule.tsx'
 import { StaffCardMatch } from './staff-card-match.tsx'
 
@@ -107,15 +99,10 @@ function Guidance({ place, entry: { platform, type, channel_ids }, channels, put
         </NativeSelect>
         <span>渠道账号</span>
         {type ? (
-          <ChecklistPicker
+          <RecordMultiSelect
             label={`${name}渠道账号`}
             placeholder="选择渠道账号（可多选，选完自动匹配卡片）"
-            searchLabel={`搜索${name}渠道账号`}
-            empty="暂无可选项"
-            missing="暂不可用"
-            options={channels.items.filter(({ data }) => data.platform === platform)}
-            loading={channels.loading}
-            error={channels.error}
+            catalogue={{ ...channels, items: channels.items.filter(({ data }) => data.platform === platform) }}
             value={channel_ids}
             onChange={ids => put({ channel_ids: ids })}
           />

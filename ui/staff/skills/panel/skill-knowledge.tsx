@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
-import { Button, ChecklistPicker } from '#ui/kit/parts/index.ts'
+import { Button } from '#ui/kit/parts/index.ts'
 import type { Catalogue, StaffForm } from '../../shared/form.ts'
+import { RecordMultiSelect } from '../../shared/record-multi-select.tsx'
 import { dropKnowledge, type KnowingSkill, putSkill } from '../rules.ts'
 
 export type SkillKnowledgeProps = { form: StaffForm; skill: KnowingSkill; label: string; spaces: Catalogue }
@@ -14,15 +15,10 @@ export function SkillKnowledge({ form, skill, label, spaces }: SkillKnowledgePro
       <p className="quiet">设置技能专属业务知识，给顾客更好的沟通体验</p>
       {ids ? (
         <>
-          <ChecklistPicker
+          <RecordMultiSelect
             label={`${label}专属业务知识`}
             placeholder="请选择学习资料"
-            searchLabel={`搜索${label}专属业务知识`}
-            empty="暂无可选项"
-            missing="暂不可用"
-            options={spaces.items}
-            loading={spaces.loading}
-            error={spaces.error}
+            catalogue={spaces}
             value={ids}
             onChange={put}
           />

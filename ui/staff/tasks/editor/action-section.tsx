@@ -66,7 +66,7 @@ function Message({ form, change, locked, channels, saving, onBusy }: Props): Rea
             value={form.text}
             onChange={event => change({ text: event.target.value })}
           />
-          <small className="task-count">
+          <small className="push">
             {form.text.length}/{LONGEST_TEXT}
           </small>
         </Field>

@@ -14,7 +14,7 @@ export type TaskForm = Required<Omit<SmartTaskData, 'message_type' | 'advice_tex
   word: string | null
 }
 
-export const LONGEST_DESCRIPTION = 2000
+const LONGEST_DESCRIPTION = 2000
 export const emptyCard: TaskCardRef = { channel_id: '', card_id: '' }
 
 /** `staffId` is whom a custom task belongs to. */

@@ -9,7 +9,6 @@ import { workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-idempotent-record-save.ts'
 import {
   Button,
-  ChecklistPicker,
   DialogBody,
   Field,
   Input,
@@ -22,12 +21,14 @@ import {
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { type Catalogue, useCatalogue } from '../../shared/form.ts'
+import { RecordMultiSelect } from '../../shared/record-multi-select.tsx'
 import { ActionSection } from './action-section.tsx'
 import { faultOf, type TaskForm, taskDataFrom, taskFormOf, withWord } from './form.ts'
 import { TriggerSection } from './trigger-section.tsx'
 import '../tasks.css'
 
 const LONGEST_NAME = 30
+const nothing = '没有找到选项'
 
 /** `record` is what is edited; none makes a new task. Each opening begins anew. */
 type Editing = { record?: SmartTask; opening: number }
@@ -129,7 +130,7 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
               value={form.name}
               onChange={event => change({ name: event.target.value })}
             />
-            <small className="task-count">
+            <small className="push">
               {form.name.length}/{LONGEST_NAME}
             </small>
           </Field>
@@ -176,8 +177,9 @@ const LimitSection = ({ form, change, channels }: LimitSectionProps) => (
         onChange={scope => change({ scope })}
       />
       {form.scope === 'partial' && (
-        <RecordChoice
+        <RecordMultiSelect
           label="接待渠道"
+          empty={nothing}
           placeholder="请选择接待渠道"
           catalogue={channels}
           value={form.channel_ids}
@@ -207,21 +209,13 @@ const StaffSection = (choice: ChoiceProps) => (
     </header>
     <div className="field">
       <b>AI 员工</b>
-      <RecordChoice label="AI 员工" placeholder="请选择 AI 员工" catalogue={useCatalogue('staff')} {...choice} />
+      <RecordMultiSelect
+        label="AI 员工"
+        empty={nothing}
+        placeholder="请选择 AI 员工"
+        catalogue={useCatalogue('staff')}
+        {...choice}
+      />
     </div>
   </section>
-)
-
-type RecordChoiceProps = ChoiceProps & { label: string; placeholder: string; catalogue: Catalogue }
-
-const RecordChoice = ({ catalogue, ...choice }: RecordChoiceProps) => (
-  <ChecklistPicker
-    {...choice}
-    searchLabel={`搜索${choice.label}`}
-    empty="没有找到选项"
-    missing="暂不可用"
-    options={catalogue.items}
-    loading={catalogue.loading}
-    error={catalogue.error}
-  />
 )

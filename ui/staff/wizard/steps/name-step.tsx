@@ -27,7 +27,7 @@ export const NameStep = ({ name, data, held, onChange, onEnter }: NameStepProps)
           onChange={event => onChange(event.target.value)}
           onKeyDown={onEnterKey(onEnter)}
         />
-        <small className="staff-count">
+        <small className="push">
           {name.length}/{LONGEST}
         </small>
       </Field>

@@ -15,7 +15,8 @@ const inline = (text: string): ArticleBlock[] =>
 
 export const paragraph = (text: string) => element('p', ...inline(text))
 
-const MINIMAL = 20
+/** The plainest theme. */
+export const MINIMAL = 20
 
 /** A block of its own kind; the plainest theme has none. */
 export const special = (theme: number, variant: BlockVariant, ...children: ArticleBlock[]): ArticleBlock[] =>

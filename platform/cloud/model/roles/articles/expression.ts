@@ -54,7 +54,7 @@ const phrases: readonly Phrase[] = [
 const quoted = /([“「『][^”」』\r\n]+[”」』])/
 
 /** The words without their stock phrases. */
-export const plainWords = (text: string): string =>
+const plainWords = (text: string): string =>
   text
     .split(quoted)
     .map((part, at) =>

@@ -1,5 +1,5 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import type { Talk } from '../../talk.ts'
+import { recordIn, type Talk } from '../../talk.ts'
 import { type Business, businessOf } from '../helper/business.ts'
 
 /** What a stage of an article task asks for, as it stands in the instruction and the context. */
@@ -24,14 +24,8 @@ export type ArticleOrder = {
 const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-function parsed(json: string): PlainRecord {
-  try {
-    // The context breaks up braces, lest somebody's text becomes a variable of the prompt.
-    return recordOf(JSON.parse(json.replaceAll('{\u200b', '{')))
-  } catch {
-    return {}
-  }
-}
+/** The context breaks up braces, lest somebody's text becomes a variable of the prompt. */
+const parsed = (json: string) => recordIn(json.replaceAll('{\u200b', '{'))
 
 const HEAD = '任务参考数据（JSON）：'
 

@@ -1,6 +1,6 @@
 import { type ArticleBlock, type ArticleElement, isText, type TextLeaf, walkBlocks } from '#common/articles/blocks.ts'
 import { plainText, visibleChars } from '#common/articles/plain-text.ts'
-import { passageBlocks, shortened } from './compose.ts'
+import { MINIMAL, passageBlocks, shortened } from './compose.ts'
 import { plainBlocks } from './expression.ts'
 import { fill, type Subject } from './subject.ts'
 import { written } from './written.ts'
@@ -127,7 +127,7 @@ export function laidOut(article: readonly ArticleBlock[], theme: number): Articl
   const plain = blocks.filter(isPlain)
   const has = (variant: string) => blocks.some(block => !isText(block) && block.variant === variant)
   const [first] = plain
-  if (theme !== 20) {
+  if (theme !== MINIMAL) {
     if (first && first === blocks.find(block => !isText(block) && block.tag !== 'img') && !has('lead'))
       first.variant = 'lead'
     const advice = plain.slice(1).find(block => /别|不要|记得|注意|先/.test(plainText([block]))) ?? plain[2]

@@ -10,7 +10,10 @@ function textsOf(words: string) {
   const pieces = told.split(/[，,。；\n]/).map(piece => piece.trim())
   const price = pieces.find(piece => /\d.*(元|块)|[¥￥]\s*\d/.test(piece))
   const title = pieces.find(piece => piece && piece !== price)
-  return { title: (title?.replace(/^[卖是给]/, '') || '今日推荐').slice(0, 32), ...(price && { price: price.slice(0, 24) }) }
+  return {
+    title: (title?.replace(/^[卖是给]/, '') || '今日推荐').slice(0, 32),
+    ...(price && { price: price.slice(0, 24) }),
+  }
 }
 
 /** Writes the request, has the skill's script draw it on this machine, and hands the picture over. */

@@ -5,9 +5,15 @@ import { followPlan } from './plan.ts'
 import { followPoster, poster } from './poster.ts'
 import { turnOf, type Work, workOf } from './wishes.ts'
 
-/** The last plan, flow or poster of the conversation, by the id that its tools gave or took. */
-function lastOrder({ before = [] }: Talk): Work | undefined {
+/**
+ * The last plan, flow or poster of the conversation, by the id that its tools gave or took. Who goes on means a newer
+ * wish, if one was begun and broke off before anything was planned.
+ */
+function lastOrder({ before = [], words }: Talk, { goesOn = true } = {}): Work | undefined {
+  // "视频好了吗" doesn't ask after the poster that was made since.
+  const [named] = goesOn ? [] : (/海报|视频|照片/.exec(words) ?? [])
   for (const { name, input, result } of before.toReversed()) {
+    if (named && (named === '海报') !== (name === 'morvia_media_poster')) continue
     const idOf = (member: string) =>
       input[member] ?? new RegExp(`"${member}":"([0-9a-f]{32})"`).exec(name.startsWith('morvia_') ? result : '')?.[1]
     const [flow, plan] = [idOf('flow_id'), idOf('plan_id')]
@@ -20,16 +26,15 @@ function lastOrder({ before = [] }: Talk): Work | undefined {
     }
     if (/^morvia_media_(prepare|generate|status|result)$/.test(name) && plan)
       return talk => followPlan(talk, String(plan))
-    // A newer wish was begun, and broke off before anything was planned.
-    if (name === 'morvia_media_capabilities' || /^(capabilities|catalog|search)$/.test(String(input.action)))
-      return undefined
+    const begins = name === 'morvia_media_capabilities' || /^(capabilities|catalog|search)$/.test(String(input.action))
+    if (goesOn && begins) return undefined
   }
   return undefined
 }
 
-/** What was wished for last, from its beginning. */
+/** What was wished for before these words, from its beginning. */
 function lastWish({ said }: Talk): Work | undefined {
-  const words = said.findLast(text => workOf(text))
+  const words = said.slice(0, -1).findLast(text => workOf(text))
   const work = words && workOf(words)
   return work ? talk => work({ ...talk, words }) : undefined
 }
@@ -37,13 +42,26 @@ function lastWish({ said }: Talk): Work | undefined {
 const stop: Work = () => ({
   text: '好，先不做。没提交的不花额度；已经提交的会照常做完，问我一句“好了吗”就能取回。',
 })
+const nothingHere: Work = () => ({
+  text: '这段对话里没有正在做的作品，我也没有重新做。早先做的，请回到原来的对话问我，或者到“我的作品”里看。',
+})
 
 function playOf(talk: Talk): Work | undefined {
-  const turn = turnOf(talk.words)
-  if (turn === 'new') return workOf(talk.words)
-  if (turn === 'another') return lastWish(talk)
-  const last = lastOrder(talk) ?? lastWish(talk)
-  return turn === 'refused' && last ? stop : last
+  const { words, said } = talk
+  const isWish = said.some(text => workOf(text))
+  switch (turnOf(words)) {
+    case 'asks after it':
+      return lastOrder(talk, { goesOn: false }) ?? (isWish ? nothingHere : undefined)
+    case 'goes on':
+      return lastOrder(talk) ?? lastWish(talk)
+    case 'another':
+      return lastWish(talk)
+    case 'refused':
+      return isWish ? stop : undefined
+    default:
+      // Who sends the same again after an interruption doesn't want it twice.
+      return (said.at(-2) === words && workOf(words) && lastOrder(talk)) || workOf(words)
+  }
 }
 
 /** Makes pictures, videos and posters with the program's tools. Every id that it uses comes from a tool's answer. */

@@ -28,8 +28,8 @@ const onlyTalks =
 /** "不做海报了", "先别生成视频"; not "要不做条视频", and not "别拍到人脸". */
 const refuses =
   /取消|(?<![要能好会行是])(别|不)(再|用|想|要|必|急着)*(做|生成|拍|剪|换|画|弄|来|出|要).{0,8}?(了|视频|海报|口播|商品卡|文案|衣服|服装|背景)[吧啊]?$/
-const goesOn =
-  /^[那好嗯行请就，, ]*(继续|接着(做|来|弄))[吧呗。！!]*$|好了(吗|没|么)|怎么样了|(做|弄|画)(好|完)(了)?(吗|没)|还没好|再试|重试|(选|备|准备|找|换)好了[。！!]*$/
+const goesOn = /^[那好嗯行请就，, ]*(继续|接着(做|来|弄))[吧呗。！!]*$|再试|重试|(选|备|准备|找|换)好了[。！!]*$/
+const asksAfter = /好了(吗|没|么)|怎么样了|(做|弄|画)(好|完)(了)?(吗|没)|还没好/
 const wantsAnother = /^[那就请帮我给]*(再|重新?)(来|做|生成|画|拍|写|弄|出)[一两]?[条张篇个份次遍]?(视频|文案)?[吧呗]?$/
 
 /** Names of attached files are no wishes. */
@@ -47,12 +47,16 @@ export function workOf(words: string): Work | undefined {
   return wishes.find(([pattern]) => pattern.test(wanted))?.[1]
 }
 
+type Turn = 'new' | 'another' | 'goes on' | 'asks after it' | 'refused'
+
 /** How the user's words relate to what was asked for before. */
-export function turnOf(words: string): 'goes on' | 'another' | 'refused' | 'new' {
+export function turnOf(words: string): Turn {
   // After a turn that failed, its words stand above the new ones.
   const lines = plain(words).split('\n')
-  const others = lines.filter(line => !goesOn.test(line.trim()))
-  if (others.length < lines.length && !workOf(others.join('\n'))) return 'goes on'
+  const without = (pattern: RegExp) => lines.filter(line => !pattern.test(line.trim()))
+  const isOnly = (pattern: RegExp) => without(pattern).length < lines.length && !workOf(without(pattern).join('\n'))
+  if (isOnly(asksAfter)) return 'asks after it'
+  if (isOnly(goesOn)) return 'goes on'
   if (workOf(words)) return 'new'
   if (clausesOf(words).some(clause => refuses.test(clause))) return 'refused'
   return wantsAnother.test(clausesOf(words).at(-1) ?? '') ? 'another' : 'new'
