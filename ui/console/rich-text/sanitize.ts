@@ -1,3 +1,5 @@
+import { parseHtml } from '#ui/kit/parse-html.ts'
+
 /** The small part of HTML in which rich messages are kept. Everything that comes in or is shown goes through here. */
 
 const MOST_CHARACTERS = 20_000
@@ -18,30 +20,9 @@ const inert = () => document.implementation.createHTMLDocument('')
 const formats = /(<(?:a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u))[\s/][^<>]*/gi
 const MOST_FORMATS = 200
 export const withPlainFormats = (html: string): string => html.replace(formats, '$1')
-/** So many characters are read at a time. */
-const PIECE = 200
-
-/**
- * The parser repeats a format that was left open in every later paragraph: a short hostile text can grow into millions
- * of elements and stop the page. Where there are more of them than characters, reading ends and only the words stay.
- */
-function parse(text: string): Element {
-  const isOdd = (text.match(formats)?.length ?? 0) > MOST_FORMATS
-  const html = isOdd ? withPlainFormats(text) : text
-  const page = inert()
-  page.open()
-  page.write('<!doctype html><body>')
-  const made = page.getElementsByTagName('*')
-  const frame = made.length
-  for (let at = 0; at < html.length; at += PIECE) {
-    page.write(html.slice(at, at + PIECE))
-    if (made.length - frame <= html.length) continue
-    page.body.replaceChildren(page.body.textContent ?? '')
-    break
-  }
-  page.close()
-  return page.body
-}
+/** So many formats are more than a colleague's message has; without their looks they cost the parser nothing. */
+const parse = (text: string) =>
+  parseHtml((text.match(formats)?.length ?? 0) > MOST_FORMATS ? withPlainFormats(text) : text)
 
 function picture(source: Element, page: Document): HTMLElement | null {
   const id = source.getAttribute('data-asset-id')

@@ -2,8 +2,8 @@ import { useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
 import { saveRecord } from '#ui/console/shared/requests/request.ts'
 import { Dialog, DialogContent, DialogTitle, Field, Input, onEnter, Textarea } from '#ui/kit/parts/index.ts'
-import { FormFoot } from '../knowledge/form-foot.tsx'
-import { type FormSave, useFormSave } from '../knowledge/use-form-save.ts'
+import { FormFoot } from '../shared/form-foot.tsx'
+import { type FormSave, useFormSave } from '../shared/use-form-save.ts'
 
 const LONGEST_NAME = 30
 const LONGEST_REMARK = 100

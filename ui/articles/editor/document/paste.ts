@@ -1,4 +1,5 @@
 import { renderBody } from '#common/articles/markup.ts'
+import { parseHtml } from '#ui/kit/parse-html.ts'
 import { blocksFromDom } from './from-dom.ts'
 import { isBlock, isElement, isTextNode } from './nodes.ts'
 import { wrapLines } from './tidy.ts'
@@ -74,7 +75,7 @@ const useless = 'script,style,iframe,object,embed,video,audio,template,noscript,
 
 /** Markup of the clipboard as the body of an article takes it. */
 export function pastedMarkup(html: string, fromArticle: boolean): string {
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  const body = parseHtml(html)
   for (const element of body.querySelectorAll(useless)) element.remove()
   body.normalize()
   tidySpaces(body)

@@ -22,7 +22,10 @@ export function useFollowing() {
     const view = scrollRef.current
     if (!view) return
     const watcher = new ResizeObserver(() => {
-      if (state.isAtBottom) void scrollToBottom('instant')
+      if (!state.isAtBottom) return
+      // In a higher view the end moves down by itself. That is no reader who scrolls up.
+      state.lastScrollTop = view.scrollTop
+      void scrollToBottom('instant')
     })
     watcher.observe(view)
     return () => watcher.disconnect()

@@ -11,8 +11,8 @@ import {
   UploadField,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
-import { FormFoot } from '../form-foot.tsx'
-import { useFormSave } from '../use-form-save.ts'
+import { FormFoot } from '../../shared/form-foot.tsx'
+import { useFormSave } from '../../shared/use-form-save.ts'
 import { IMPORT_WORDS, type ImportMode, isImportable } from './import-rules.ts'
 import { useDocumentImport } from './transfer.ts'
 

@@ -3,8 +3,8 @@ import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-idempotent-record-save.ts'
 import { Field, Input, NativeSelect, SideSheetTitle, Textarea } from '#ui/kit/parts/index.ts'
-import { FormFoot } from '../form-foot.tsx'
-import type { FormSave } from '../use-form-save.ts'
+import { FormFoot } from '../../shared/form-foot.tsx'
+import type { FormSave } from '../../shared/use-form-save.ts'
 import { NoteCardField } from './note-card-field.tsx'
 import {
   isWholeReference,

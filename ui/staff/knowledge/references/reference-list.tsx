@@ -20,7 +20,7 @@ import {
   SideSheetTitle,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
-import { useFormSave } from '../use-form-save.ts'
+import { useFormSave } from '../../shared/use-form-save.ts'
 import { AccountsWaiting } from './accounts-waiting.tsx'
 import { ReferenceLearningSheet } from './learning-sheet.tsx'
 import { type ReferenceKnowledge, useReferenceLearning } from './reference.ts'

@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-idempotent-record-save.ts'
 import { Dialog, DialogContent, DialogTitle, Field, Input, onEnter } from '#ui/kit/parts/index.ts'
-import { FormFoot } from '../form-foot.tsx'
-import { type FormSave, useFormSave } from '../use-form-save.ts'
+import { FormFoot } from '../../shared/form-foot.tsx'
+import { type FormSave, useFormSave } from '../../shared/use-form-save.ts'
 import { type KnowledgeSpace, spaceNameTrouble } from './spaces.ts'
 
 export type SpaceNameDialogProps = {
