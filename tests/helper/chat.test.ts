@@ -149,6 +149,12 @@ test('a long talk opens at its end, stays where it is read, and grows at the top
   const top = (text: string) => shown(text).evaluate(element => element.getBoundingClientRect().top)
   expect(await top('回答 120')).toBeLessThan(800)
   expect(await shown('问题 60').count()).toBe(0)
+  // A window that was made higher, and lower again, still shows the end.
+  for (const height of [1100, 500, 910]) {
+    await page.setViewportSize({ width: 1456, height })
+    await expect.poll(() => top('回答 120')).toBeLessThan(height)
+    await page.waitForTimeout(100)
+  }
 
   const scroller = page.locator('.talk-scroll')
   const settled = () =>

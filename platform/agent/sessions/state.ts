@@ -100,7 +100,7 @@ export function fold(state: SessionState, event: LogEvent): void {
 export const HOST_STOPPED: TurnReason = {
   kind: 'error',
   error: {
-    message: '程序关闭或退出登录时中断了，这次没有完成，也不会自动重新生成；需要的话请重新发送。',
+    message: '程序关闭或退出登录时中断了，这次没有完成，也不会自动重新生成。',
     code: 'HOST_STOPPED',
   },
 }

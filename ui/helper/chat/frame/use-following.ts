@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react'
 import { useStickToBottom } from 'use-stick-to-bottom'
 
 const openingMs = 600
+/** Until the browser has told of the scrolling that came with a new size. */
+const settleMs = 50
 
 const motion = () =>
   matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : { damping: 0.7, stiffness: 0.08, mass: 1 }
@@ -21,14 +23,19 @@ export function useFollowing() {
   useEffect(() => {
     const view = scrollRef.current
     if (!view) return
+    let again: ReturnType<typeof setTimeout> | undefined
     const watcher = new ResizeObserver(() => {
       if (!state.isAtBottom) return
-      // In a higher view the end moves down by itself. That is no reader who scrolls up.
-      state.lastScrollTop = view.scrollTop
       void scrollToBottom('instant')
+      // In a view that grows the end moves down by itself, which is then taken for a reader who scrolls up.
+      clearTimeout(again)
+      again = setTimeout(() => void scrollToBottom('instant'), settleMs)
     })
     watcher.observe(view)
-    return () => watcher.disconnect()
+    return () => {
+      watcher.disconnect()
+      clearTimeout(again)
+    }
   }, [scrollRef, scrollToBottom, state])
 
   return following

@@ -67,6 +67,7 @@ function joined(items: readonly Item[]): Item[] {
       last?.kind === 'step' &&
       last.name === item.name &&
       last.label === item.label &&
+      !last.isError &&
       !hasSubject(last) &&
       !hasSubject(item)
     if (isSameLook) lines[lines.length - 1] = { ...item, key: last.key }
