@@ -85,7 +85,7 @@ const programs = () =>
     root,
     ssr: {
       noExternal: true,
-      external: ['playwright-core', 'axe-core', '@napi-rs/canvas', '@ffmpeg-installer/ffmpeg'],
+      external: ['vite', 'playwright-core', 'axe-core', '@napi-rs/canvas', '@ffmpeg-installer/ffmpeg'],
     },
     build: {
       ssr: true,
