@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { buildCardHTML } from './page.ts'
 import { validateCard } from './request.ts'
 
-const card = { title: '今早摘的桃', outputPath: '/work/card.png' }
+const card = { title: '今早摘的桃', outputPath: '/shop/card.png' }
 
 test.each([
   [null, '图片参数无效'],
@@ -13,14 +13,14 @@ test.each([
   [{ ...card, title: ' ' }, '请提供标题'],
   [{ ...card, layout: 'toString' }, '不支持的画幅或主题'],
   [{ ...card, theme: 'red' }, '不支持的画幅或主题'],
-  [{ ...card, outputPath: '/work/card.jpg' }, '输出必须为 PNG 文件路径'],
+  [{ ...card, outputPath: '/shop/card.jpg' }, '输出必须为 PNG 文件路径'],
   [{ ...card, imagePath: 3 }, '图片路径无效'],
 ])('%j is refused: %s', (input, sentence) => {
   expect(() => validateCard(input)).toThrow(sentence)
 })
 
 test('a letter beyond the basic plane counts once; layout and theme have defaults', () => {
-  expect(validateCard({ ...card, title: '𠮷'.repeat(32), outputPath: '/work/CARD.PNG' })).toMatchObject({
+  expect(validateCard({ ...card, title: '𠮷'.repeat(32), outputPath: '/shop/CARD.PNG' })).toMatchObject({
     layout: 'square',
     theme: 'warm',
   })
