@@ -1,5 +1,6 @@
 import type { ArticleBlock } from './blocks.ts'
 import type { ArticleDesign } from './design.ts'
+import type { GrowthImage } from './tasks.ts'
 
 /** The records of the articles that cross the bridge. Times are milliseconds unless their comment says otherwise. */
 
@@ -34,17 +35,7 @@ export const writingTexts = [
 
 export const writingSwitches = ['立场', '截图', '智能配图', 'AI排版'] as const
 
-export type ArticleCover = {
-  /** A JPEG data URL. */
-  src: string
-  assetId: string
-  model: string
-  alt: string
-  width: number
-  height: number
-  textPolicy: string
-  rendition: string
-}
+export type ArticleCover = Required<GrowthImage>
 
 export type ArticleMessage =
   { role: 'user'; content: string } | { role: 'assistant'; content: string; resultKey: string; theme: number }

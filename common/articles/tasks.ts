@@ -178,8 +178,9 @@ export type ArticleDraft = {
   sources: ArticleSource[]
 }
 
-/** A picture that was made. Covers say more of themselves: `ArticleCover`. */
+/** A picture that was made. Only covers have all members: `ArticleCover`. */
 export type GrowthImage = {
+  /** A JPEG data URL. */
   src: string
   assetId: string
   model: string

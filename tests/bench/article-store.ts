@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { createGrowthController } from '#main/articles/controller.ts'
 import { createGrowthStore, ownerFolder, pushHistory } from '#main/articles/store/index.ts'
-import { mb, median, ms, type Rows } from '../tools/measures.ts'
+import { median, ms, type Rows, rewriting } from '../tools/measures.ts'
 
 const ARTICLES = 50
 const SAVES = 20
@@ -50,7 +50,7 @@ export async function rows(): Promise<Rows> {
   if (!article) throw new Error('No article')
   let { revisionId } = article
   const file = join(ownerFolder(root, 'ann'), 'content-v1.json')
-  const [saves, plain]: [number[], number[]] = [[], []]
+  const saves: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
     const blocks = JSON.parse(JSON.stringify([...(bodies[0] ?? []), paragraph(`又写了一句 ${round}`)]))
     const started = performance.now()
@@ -61,18 +61,13 @@ export async function rows(): Promise<Rows> {
     saves.push(performance.now() - started)
     revisionId = (saved as typeof article).revisionId
   }
-  for (let round = 0; round < ROUNDS; round++) {
-    const begun = performance.now()
-    writeFileSync(`${file}.copy`, JSON.stringify(JSON.parse(readFileSync(file, 'utf8'))))
-    plain.push(performance.now() - begun)
-  }
-  const size = readFileSync(file).length
+  const { once, beside } = rewriting(file, ROUNDS)
   rmSync(root, { recursive: true, force: true })
-  const [save, once] = [median(saves), median(plain)]
+  const save = median(saves)
   return {
     [`an autosave among ${ARTICLES} illustrated articles with full histories`]: {
       measured: ms(save),
-      beside: `${ms(once)} (reading, parsing and writing their ${mb(size)} of JSON once)`,
+      beside,
       ratio: (save / once).toFixed(2),
       aim: 'at most 4',
     },

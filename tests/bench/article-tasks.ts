@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { GrowthHostReceipt } from '#common/agent/article-request.ts'
@@ -8,7 +8,7 @@ import type { GrowthTaskInput } from '#common/articles/tasks.ts'
 import { createGrowthController } from '#main/articles/controller.ts'
 import { createGrowthStore, ownerFolder } from '#main/articles/store/index.ts'
 import type { TaskRecord } from '#main/articles/tasks/records.ts'
-import { mb, median, ms, type Rows } from '../tools/measures.ts'
+import { median, ms, type Rows, rewriting } from '../tools/measures.ts'
 
 const FINISHED = 200
 const ROUNDS = 15
@@ -50,25 +50,20 @@ export async function rows(): Promise<Rows> {
   const key = crypto.randomUUID()
   const task = { workflow: 'write', inputMode: 'custom', instruction: sentence }
   await controller.execute({ operation: 'generate', articleId, key, task })
-  const [looks, plain]: [number[], number[]] = [[], []]
+  const looks: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
     const started = performance.now()
     await controller.execute({ operation: 'task', key })
     looks.push(performance.now() - started)
   }
   const file = join(ownerFolder(root, 'ann'), 'content-v1.json')
-  for (let round = 0; round < ROUNDS; round++) {
-    const begun = performance.now()
-    writeFileSync(`${file}.copy`, JSON.stringify(JSON.parse(readFileSync(file, 'utf8'))))
-    plain.push(performance.now() - begun)
-  }
-  const size = readFileSync(file).length
+  const { once, beside } = rewriting(file, ROUNDS)
   rmSync(root, { recursive: true, force: true })
-  const [look, once] = [median(looks), median(plain)]
+  const look = median(looks)
   return {
     [`a look at a running generation among ${FINISHED} finished ones`]: {
       measured: ms(look),
-      beside: `${ms(once)} (reading, parsing and writing their ${mb(size)} of JSON once)`,
+      beside,
       ratio: (look / once).toFixed(2),
       aim: 'at most 4',
     },

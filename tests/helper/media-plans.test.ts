@@ -4,10 +4,8 @@ import { join } from 'node:path'
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { Failure } from '#common/failure.ts'
 import { createMediaService, type MediaService } from '#main/helper/media/index.ts'
-import { createGeneratedDownloads } from '#main/media/downloads.ts'
-import { downloadHosts } from '#main/program/policy.ts'
 import { cloudForEachTest } from '#platform/cloud/fixture.ts'
-import { cloudAccount } from '../support/cloud-account.ts'
+import { cloudAccount, downloadsIn } from '../support/cloud-account.ts'
 import { samples } from '../support/program.ts'
 
 /** What the helper plans, orders and uploads, against the local cloud by the program's own client. */
@@ -36,13 +34,7 @@ beforeEach(async () => {
   picked = []
   abort = new AbortController()
   const { client, snapshot } = account
-  const downloads = createGeneratedDownloads({
-    directory: () => join(folder, 'downloads'),
-    recordFile: () => join(folder, 'downloads.json'),
-    media: id => client.request({ method: 'GET', path: `/v1/assets/${id}/media` }) as never,
-    snapshot,
-    allowedHosts: downloadHosts(undefined, client.settings),
-  })
+  const downloads = downloadsIn(folder, account)
   start = () =>
     createMediaService({
       ...{ ...client, snapshot, downloads, now: () => now },

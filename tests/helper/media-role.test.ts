@@ -8,14 +8,12 @@ import { mediaTools } from '#main/helper/host/plugins/multimodal/tools/media-too
 import { posterTool } from '#main/helper/host/plugins/multimodal/tools/poster-tool.ts'
 import { workflowTool } from '#main/helper/host/plugins/multimodal/tools/workflow-tool.ts'
 import { createMediaService } from '#main/helper/media/index.ts'
-import { createGeneratedDownloads } from '#main/media/downloads.ts'
 import { createPosterService } from '#main/posters/index.ts'
-import { downloadHosts } from '#main/program/policy.ts'
 import { argumentReader } from '#platform/agent/loop/parameters.ts'
 import { cloudForEachTest, formOf, sampleBytes } from '#platform/cloud/fixture.ts'
 import { media } from '#platform/cloud/model/roles/media/index.ts'
 import type { Done } from '#platform/cloud/model/talk.ts'
-import { cloudAccount } from '../support/cloud-account.ts'
+import { cloudAccount, downloadsIn } from '../support/cloud-account.ts'
 import { samples } from '../support/program.ts'
 
 /** The scripted model with the real services behind its tools, as the agent host joins them, without the host. */
@@ -35,13 +33,7 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
   const { client, snapshot, user, token } = cloudAccount(() => local.cloud)
   const time = setInterval(() => local.pass(500), 20)
   onTestFinished(() => clearInterval(time))
-  const downloads = createGeneratedDownloads({
-    directory: () => join(folder, 'downloads'),
-    recordFile: () => join(folder, 'downloads.json'),
-    media: id => client.request({ method: 'GET', path: `/v1/assets/${id}/media` }) as never,
-    snapshot,
-    allowedHosts: downloadHosts(undefined, client.settings),
-  })
+  const downloads = downloadsIn(folder, { client, snapshot })
   const shared = { ...client, snapshot, downloads }
   const poster = createPosterService({
     ...shared,

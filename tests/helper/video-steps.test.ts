@@ -6,10 +6,10 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { pause } from '#common/waiting.ts'
 import { sections } from '#common/workflow-steps/sections.ts'
 import { rowOf, type StepType, stepTypes } from '#common/workflow-steps/table.ts'
-import { createCloudClient } from '#main/cloud/index.ts'
 import { createVideoWorkflowService } from '#main/helper/workflows/index.ts'
 import { libraryCopies, workPage } from '#platform/cloud/catalog/library/copies.ts'
 import { cloudForEachTest } from '#platform/cloud/fixture.ts'
+import { cloudAccount } from '../support/cloud-account.ts'
 
 /** Every step of the video flows and every section of their catalogue, against the local cloud by the program's own client. */
 
@@ -22,20 +22,14 @@ let execute: (args: object) => Promise<View>
 let token: string
 
 beforeEach(async () => {
-  const { access_token, user } = local.cloud.signIn('13800138000')
-  token = access_token
+  const account = cloudAccount(() => local.cloud)
+  const { client, user, snapshot } = account
+  token = account.token()
   // Texts are answered once they are written: the cloud's time has to pass meanwhile.
   const time = setInterval(() => local.pass(300), 20)
   onTestFinished(() => clearInterval(time))
   const home = await mkdtemp(join(tmpdir(), 'flows-'))
   onTestFinished(() => rm(home, { recursive: true, force: true }))
-  const snapshot = () => ({ generation: 1, user, reason: 'login' }) as const
-  const client = createCloudClient({ environment: { DOVREL_DEVELOPMENT: '1', DOVREL_API_ORIGIN: local.cloud.origin } })
-  client.configureAuth({
-    snapshot,
-    credentials: async () => ({ token, generation: 1 }),
-    invalidate: async () => snapshot(),
-  })
   const saved = { path: '/saved', alreadySaved: false }
   const service = createVideoWorkflowService({
     ...{ snapshot, request: client.request, downloads: { save: async () => saved } },

@@ -1,5 +1,8 @@
+import { join } from 'node:path'
 import type { AccountSnapshot } from '#common/account.ts'
 import { createCloudClient } from '#main/cloud/index.ts'
+import { createGeneratedDownloads } from '#main/media/downloads.ts'
+import { downloadHosts } from '#main/program/policy.ts'
 import type { LocalCloud } from '#platform/cloud/index.ts'
 
 /** The program's own cloud client before a local cloud, with an account that the test changes. No window, no vault. */
@@ -24,3 +27,16 @@ export function cloudAccount(cloud: () => LocalCloud, phone = '13800138000') {
   const user = signIn(phone)
   return { client, user, signIn, snapshot: () => now, token: () => token }
 }
+
+/** The program's own downloads for such an account, into "downloads" in the folder. */
+export const downloadsIn = (
+  folder: string,
+  { client, snapshot }: Pick<ReturnType<typeof cloudAccount>, 'client' | 'snapshot'>,
+) =>
+  createGeneratedDownloads({
+    directory: () => join(folder, 'downloads'),
+    recordFile: () => join(folder, 'downloads.json'),
+    media: id => client.request({ method: 'GET', path: `/v1/assets/${id}/media` }) as never,
+    snapshot,
+    allowedHosts: downloadHosts(undefined, client.settings),
+  })

@@ -1,3 +1,4 @@
+import { readFileSync, writeFileSync } from 'node:fs'
 import type { Frame, Page } from 'playwright-core'
 
 export type Row = { measured: string; beside?: string; ratio?: string; aim: string }
@@ -8,6 +9,19 @@ export const median = (values: number[]) =>
   [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
 export const ms = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ms`
 export const mb = (value: number) => `${(value / 1e6).toFixed(0)} MB`
+
+/** What it takes to read, parse and write a whole file of JSON: the measure beside a store that keeps one. */
+export function rewriting(file: string, rounds: number) {
+  const times: number[] = []
+  for (let round = 0; round < rounds; round++) {
+    const begun = performance.now()
+    writeFileSync(`${file}.copy`, JSON.stringify(JSON.parse(readFileSync(file, 'utf8'))))
+    times.push(performance.now() - begun)
+  }
+  const once = median(times)
+  const size = readFileSync(file).length
+  return { once, beside: `${ms(once)} (reading, parsing and writing their ${mb(size)} of JSON once)` }
+}
 
 const INPUTS = 60
 /** Longer than a frame and no multiple of one, so that inputs fall at every moment of it. */

@@ -14,14 +14,12 @@ const titleOnly = /[只仅](?:修改|改写|改|优化|调整)标题/
 const keepPictures = /(?:保留|(?:不要|不能)[删改]).{0,6}(?:图片|配图)/
 const noPictures = /(?:不要|不需|禁止|无需|不)要?(?:配图|插图|图片)|纯文[本字]/
 
-const MOST_CHARS = 100_000
-
 /** What the user's own words say of the constraints. They weigh more than the switches beside them. */
 export function withWishes(constraints: GrowthConstraints, instruction: string): GrowthConstraints {
   const wished = { ...constraints }
   if (noSearch.test(instruction)) wished.allowSearch = false
   const limit = Number((limits[0]?.exec(instruction) ?? limits[1]?.exec(instruction))?.[1])
-  if (limit > 0) wished.maxVisibleChars = Math.min(limit, wished.maxVisibleChars ?? MOST_CHARS)
+  if (limit > 0) wished.maxVisibleChars = Math.min(limit, wished.maxVisibleChars ?? limit)
   if (titleOnly.test(instruction)) wished.editScope = 'title_only'
   if (keepPictures.test(instruction)) wished.imagePolicy = 'existing_only'
   if (noPictures.test(instruction)) wished.imagePolicy = 'off'

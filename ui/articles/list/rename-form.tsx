@@ -16,7 +16,7 @@ export function RenameForm({ article }: { article: ArticleSummary }) {
   })
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (!busy) save()
+    save()
   }
 
   return (

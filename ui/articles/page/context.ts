@@ -1,7 +1,8 @@
-import { createContext, useContext, useState } from 'react'
+import { createContext, useContext } from 'react'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { usePicked } from '#ui/kit/store.ts'
+import { useAlone } from '#ui/kit/use-alone.ts'
 import type { Platform } from '../accounts/platform.ts'
 import type { Generation } from '../tasks/generation.ts'
 import type { GrowthPage } from './page.ts'
@@ -40,12 +41,6 @@ export const act = (work: () => Promise<unknown>) => () => void work().catch(toa
 
 /** The same while its button shows that it is at work. */
 export function useAct(work: () => Promise<unknown>) {
-  const [busy, setBusy] = useState(false)
-  const run = () => {
-    setBusy(true)
-    void work()
-      .catch(toastFailure)
-      .finally(() => setBusy(false))
-  }
-  return [run, busy] as const
+  const { busy, alone } = useAlone()
+  return [act(() => alone(work)), busy] as const
 }

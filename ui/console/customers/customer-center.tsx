@@ -2,10 +2,10 @@ import './customers.css'
 import { useState } from 'react'
 import type { Customer, CustomerCondition, CustomerPage, ExportTask } from '#common/console/customers.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, FailedFace, onEnter, SearchInput, Spinner } from '#ui/kit/parts/index.ts'
+import { Button, FailedFace, SearchInput, Spinner } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { RecordTable } from '../shared/lists/record-table.tsx'
-import { useFilter, useGrowingList } from '../shared/lists/use-paged-list.ts'
+import { searchField, useFilter, useGrowingList } from '../shared/lists/use-paged-list.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 import { CustomerExports } from './exports/customer-exports.tsx'
 import { CustomerExportButton } from './exports/export-button.tsx'
@@ -56,14 +56,7 @@ export function CustomerCenter() {
     <div className="customer-center" data-open={selected ? '' : undefined}>
       <section className="customer-list" aria-label="顾客列表">
         <header className="beside">
-          <SearchInput
-            aria-label="搜索顾客"
-            placeholder="请输入顾客姓名"
-            maxLength={100}
-            value={name.typed.q}
-            onChange={event => name.type({ q: event.target.value })}
-            onKeyDown={onEnter(() => name.apply())}
-          />
+          <SearchInput aria-label="搜索顾客" placeholder="请输入顾客姓名" {...searchField(name, () => name.apply())} />
           <CustomerFilterPopover
             resources={resources.data}
             conditions={conditions}

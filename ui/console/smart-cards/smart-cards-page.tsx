@@ -8,14 +8,13 @@ import {
   Failure,
   Input,
   NativeSelect,
-  onEnter,
   PageHead,
   SideSheet,
   SideSheetContent,
 } from '#ui/kit/parts/index.ts'
 import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
 import { type Column, ListFoot, RecordTable } from '../shared/lists/record-table.tsx'
-import { useFilter, usePagedList } from '../shared/lists/use-paged-list.ts'
+import { searchField, useFilter, usePagedList } from '../shared/lists/use-paged-list.ts'
 import { Options } from '../shared/options.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { customerRequest } from '../shared/requests/request.ts'
@@ -117,14 +116,7 @@ export function SmartCardsPage() {
         }
       />
       <search className="beside filters">
-        <Input
-          aria-label="搜索名称"
-          placeholder="搜索名称"
-          maxLength={100}
-          value={filter.typed.q}
-          onChange={event => filter.type({ q: event.target.value })}
-          onKeyDown={onEnter(search)}
-        />
+        <Input aria-label="搜索名称" placeholder="搜索名称" {...searchField(filter, search)} />
         <NativeSelect
           aria-label="渠道账号"
           value={filter.typed.channel_id}

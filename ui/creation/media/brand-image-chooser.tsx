@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import {
@@ -16,6 +16,7 @@ import {
   SearchInput,
 } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { BRAND_IMAGE_CATEGORIES, type BrandAsset } from '../model/media/brand-images.ts'
 import { brandImageFiles } from './brand-image-files.ts'
@@ -34,13 +35,7 @@ export function BrandImageChooser({ accept, multiple, onFiles }: ChooserProps) {
   const [text, setText] = useState('')
   const [fetching, setFetching] = useState(false)
   const [trouble, setTrouble] = useState('')
-  const open = useRef(true)
-  useEffect(() => {
-    open.current = true
-    return () => {
-      open.current = false
-    }
-  }, [])
+  const open = useShown()
 
   // What was deleted meanwhile isn't chosen any more.
   const chosen = ids.flatMap(id => items.find(item => item.id === id) ?? [])

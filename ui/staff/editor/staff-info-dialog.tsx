@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
 import { saveRecord } from '#ui/console/shared/requests/request.ts'
-import { Dialog, DialogContent, DialogTitle, Field, Input, onEnter, Textarea } from '#ui/kit/parts/index.ts'
+import { DialogTitle, Field, Input, onEnter, Textarea } from '#ui/kit/parts/index.ts'
+import { type DialogForm, FormDialog } from '../shared/form-dialog.tsx'
 import { FormFoot } from '../shared/form-foot.tsx'
-import { type FormSave, useFormSave } from '../shared/use-form-save.ts'
 
 const LONGEST_NAME = 30
 const LONGEST_REMARK = 100
@@ -17,23 +17,18 @@ export type StaffInfoDialogProps = {
 }
 
 /** A staff member's name and what colleagues should know of it. It is stored at once. */
-export function StaffInfoDialog({ open, onClose, ...rest }: StaffInfoDialogProps) {
-  const saving = useFormSave()
-  function close() {
-    saving.setError('')
-    onClose()
-  }
-  return (
-    <Dialog open={open} onOpenChange={next => !next && !saving.busy && close()}>
-      <DialogContent aria-describedby={undefined} closeDisabled={saving.busy}>
+export const StaffInfoDialog = ({ open, onClose, ...rest }: StaffInfoDialogProps) => (
+  <FormDialog open={open} onClose={onClose}>
+    {form => (
+      <>
         <DialogTitle>AI 信息</DialogTitle>
-        <InfoForm {...rest} saving={saving} onClose={close} />
-      </DialogContent>
-    </Dialog>
-  )
-}
+        <InfoForm {...rest} {...form} />
+      </>
+    )}
+  </FormDialog>
+)
 
-type InfoFormProps = Omit<StaffInfoDialogProps, 'open'> & { saving: FormSave }
+type InfoFormProps = Omit<StaffInfoDialogProps, 'open' | 'onClose'> & DialogForm
 
 function InfoForm({ record, onClose, onSaved, saving }: InfoFormProps) {
   const [name, setName] = useState(record.name)

@@ -3,20 +3,11 @@ import { LayoutGrid, List } from 'lucide-react'
 import { useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
 import { type Column, ConsoleEmptyState, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
-import { listStateOf, useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
+import { listStateOf, searchField, useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 import { formatBeijingTime } from '#ui/kit/dates.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
-import {
-  Button,
-  ConfirmDialog,
-  Failure,
-  onEnter,
-  PageHead,
-  SearchInput,
-  Segments,
-  useLastShown,
-} from '#ui/kit/parts/index.ts'
+import { Button, ConfirmDialog, Failure, PageHead, SearchInput, Segments, useLastShown } from '#ui/kit/parts/index.ts'
 import { StaffPreviewDialog } from '../preview/index.tsx'
 import { StaffInvitation } from './invitation.tsx'
 import { channelsOf, ReceptionSwitch, receptionOf, StaffMenu } from './pieces.tsx'
@@ -77,10 +68,7 @@ export function StaffListPage({ onCreate, onSelect }: StaffListPageProps) {
         <SearchInput
           aria-label="搜索AI员工"
           placeholder="搜索AI员工名称..."
-          maxLength={100}
-          value={search.typed.q}
-          onChange={event => search.type({ q: event.target.value })}
-          onKeyDown={onEnter(() => search.apply())}
+          {...searchField(search, () => search.apply())}
         />
         <Segments<View>
           label="视图"

@@ -5,7 +5,7 @@ import type { IndustryTemplate, StaffTemplates, TemplateField } from './template
 
 /** How each choice of the wizard changes the staff member that is being hired. */
 
-export const MOST_FIELDS = 5
+const MOST_FIELDS = 5
 
 export const chooseIndustry = (data: StaffData, industry: string): StaffData =>
   industry === data.industry ? data : { ...data, industry, sub_industry: '', template: '', fields: [] }

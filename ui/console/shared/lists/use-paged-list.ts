@@ -1,6 +1,7 @@
 import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query'
-import { useMemo, useState } from 'react'
+import { type ChangeEvent, useMemo, useState } from 'react'
 import type { RecordPage } from '#common/console/records.ts'
+import { onEnter } from '#ui/kit/parts/index.ts'
 import { consoleKey } from '../requests/catalog.ts'
 import type { onceMore } from '../requests/outcome-rules.ts'
 import { keepRows } from './growing-pages.ts'
@@ -51,6 +52,17 @@ export function useFilter<Filter extends object>(initial: Filter) {
     },
   }
 }
+
+/** What the field of a filter's name needs; Enter searches. */
+export const searchField = (
+  { typed, type }: { typed: { q: string }; type(part: { q: string }): void },
+  search: () => void,
+) => ({
+  maxLength: 100,
+  value: typed.q,
+  onChange: (event: ChangeEvent<HTMLInputElement>) => type({ q: event.target.value }),
+  onKeyDown: onEnter(search),
+})
 
 type Source<Row, Page extends RecordPage<Row> = RecordPage<Row>> = {
   /** The query's group and everything that changes what it reads. */

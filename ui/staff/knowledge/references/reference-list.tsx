@@ -2,7 +2,7 @@ import { Ellipsis, Plus, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
 import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
-import { useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
+import { searchField, useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { deleteRecord, listRecords } from '#ui/console/shared/requests/request.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
@@ -14,7 +14,6 @@ import {
   MenuContent,
   MenuItem,
   MenuTrigger,
-  onEnter,
   SideSheet,
   SideSheetContent,
   SideSheetTitle,
@@ -125,14 +124,7 @@ export function ReferenceList() {
     <section className="knowledge-list" aria-label="参考知识">
       <div className="beside tools">
         <search className="beside">
-          <Input
-            aria-label="搜索知识名称"
-            placeholder="请输入知识名称"
-            maxLength={100}
-            value={filter.typed.q}
-            onChange={event => filter.type({ q: event.target.value })}
-            onKeyDown={onEnter(search)}
-          />
+          <Input aria-label="搜索知识名称" placeholder="请输入知识名称" {...searchField(filter, search)} />
           <Button variant="secondary" size="sm" onClick={search}>
             搜索
           </Button>

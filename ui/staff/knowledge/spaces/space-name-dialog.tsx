@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-idempotent-record-save.ts'
-import { Dialog, DialogContent, DialogTitle, Field, Input, onEnter } from '#ui/kit/parts/index.ts'
+import { DialogTitle, Field, Input, onEnter } from '#ui/kit/parts/index.ts'
+import { type DialogForm, FormDialog } from '../../shared/form-dialog.tsx'
 import { FormFoot } from '../../shared/form-foot.tsx'
-import { type FormSave, useFormSave } from '../../shared/use-form-save.ts'
 import { type KnowledgeSpace, spaceNameTrouble } from './spaces.ts'
 
 export type SpaceNameDialogProps = {
@@ -14,22 +14,13 @@ export type SpaceNameDialogProps = {
 }
 
 /** Names a new space, or gives another name to one. */
-export function SpaceNameDialog({ open, space, onClose }: SpaceNameDialogProps) {
-  const saving = useFormSave()
-  function close() {
-    saving.setError('')
-    onClose()
-  }
-  return (
-    <Dialog open={open} onOpenChange={next => !next && !saving.busy && close()}>
-      <DialogContent aria-describedby={undefined} closeDisabled={saving.busy}>
-        <NameForm space={space} saving={saving} onClose={close} />
-      </DialogContent>
-    </Dialog>
-  )
-}
+export const SpaceNameDialog = ({ open, space, onClose }: SpaceNameDialogProps) => (
+  <FormDialog open={open} onClose={onClose}>
+    {form => <NameForm space={space} {...form} />}
+  </FormDialog>
+)
 
-type NameFormProps = Omit<SpaceNameDialogProps, 'open'> & { saving: FormSave }
+type NameFormProps = Pick<SpaceNameDialogProps, 'space'> & DialogForm
 
 function NameForm({ space, saving, onClose }: NameFormProps) {
   /** As it was when the dialog opened: a colleague's change in the meantime is refused, and not overwritten. */

@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { consoleKey, useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
-import { Dialog, DialogContent, DialogTitle } from '#ui/kit/parts/index.ts'
+import { DialogTitle } from '#ui/kit/parts/index.ts'
+import { type DialogForm, FormDialog } from '../../shared/form-dialog.tsx'
 import { FormFoot } from '../../shared/form-foot.tsx'
-import { type FormSave, useFormSave } from '../../shared/use-form-save.ts'
 import type { KnowledgeSpace } from './spaces.ts'
 import { StaffPicker } from './staff-picker.tsx'
 
@@ -19,26 +19,21 @@ type SpaceStaffBinding = {
 export type SpaceStaffDialogProps = { open: boolean; space: KnowledgeSpace; onClose(): void }
 
 /** Says which AI staff answer from a space. */
-export function SpaceStaffDialog({ open, space, onClose }: SpaceStaffDialogProps) {
-  const saving = useFormSave()
-  function close() {
-    saving.setError('')
-    onClose()
-  }
-  return (
-    <Dialog open={open} onOpenChange={next => !next && !saving.busy && close()}>
-      <DialogContent aria-describedby={undefined} closeDisabled={saving.busy}>
+export const SpaceStaffDialog = ({ open, space, onClose }: SpaceStaffDialogProps) => (
+  <FormDialog open={open} onClose={onClose}>
+    {form => (
+      <>
         <DialogTitle>编辑关联 AI 员工</DialogTitle>
-        <BindingForm space={space} saving={saving} onClose={close} />
-      </DialogContent>
-    </Dialog>
-  )
-}
+        <BindingForm space={space} {...form} />
+      </>
+    )}
+  </FormDialog>
+)
 
 /** Every revision is a record of its own. */
 const recordOf = (binding: SpaceStaffBinding) => ({ ...binding, id: binding.revision, version: 1 })
 
-type BindingFormProps = Omit<SpaceStaffDialogProps, 'open'> & { saving: FormSave }
+type BindingFormProps = Pick<SpaceStaffDialogProps, 'space'> & DialogForm
 
 function BindingForm({ space, saving, onClose }: BindingFormProps) {
   const path = `/knowledge-spaces/${space.id}/staff`

@@ -41,7 +41,7 @@ test('the dialect is read as it is written, and comes back', async () => {
     ],
     ['~~a~~ <u>b</u> *c* **d', '<p><s>a</s> <u>b</u> <em>c</em> **d</p>', '~~a~~ <u>b</u> *c* \\*\\*d'],
     ['\\*a\\* \\<u> \\d "&', '<p>*a* &lt;u&gt; \\d &quot;&amp;</p>', '\\*a\\* \\<u> \\d "&'],
-    ['  > a\nb > c', '<p>  &gt; a</p><p>b &gt; c</p>'.replace('</p><p>', '<br>'), '  > a\nb > c'],
+    ['  > a\nb > c', '<p>  &gt; a<br>b &gt; c</p>', '  > a\nb > c'],
   ]
   const results = await page.evaluate(
     texts =>

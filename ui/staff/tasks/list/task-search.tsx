@@ -1,6 +1,7 @@
 import { TASK_ACTIONS, TASK_TRIGGER_TYPES } from '#common/staff/vocabularies.ts'
+import { searchField } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
-import { Button, Input, NativeSelect, onEnter } from '#ui/kit/parts/index.ts'
+import { Button, Input, NativeSelect } from '#ui/kit/parts/index.ts'
 import type { SmartTaskList } from './use-task-list.ts'
 
 export type TaskSearchProps = {
@@ -12,14 +13,7 @@ export type TaskSearchProps = {
 /** Nothing is searched for before "搜索" or Enter. */
 export const TaskSearch = ({ search, plain = false }: TaskSearchProps) => (
   <search className="task-search">
-    <Input
-      aria-label="任务名称"
-      placeholder="请输入任务名称"
-      maxLength={100}
-      value={search.typed.q}
-      onChange={event => search.type({ q: event.target.value })}
-      onKeyDown={onEnter(search.apply)}
-    />
+    <Input aria-label="任务名称" placeholder="请输入任务名称" {...searchField(search, search.apply)} />
     {!plain && (
       <>
         <NativeSelect

@@ -1,5 +1,4 @@
-import { isRecord } from '#common/checks.ts'
-import type { Talk } from '../../talk.ts'
+import { recordIn, type Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
 import { call, lastCall, reasonOf, skillFor } from '../helper/flow.ts'
 
@@ -57,10 +56,6 @@ export function card(talk: Talk): Answer {
 
 function pathIn(output: string): string | undefined {
   const line = output.split('\n').findLast(each => each.trim().startsWith('{'))
-  try {
-    const result: unknown = JSON.parse(line ?? '')
-    return isRecord(result) && typeof result.path === 'string' ? result.path : undefined
-  } catch {
-    return undefined
-  }
+  const { path } = recordIn(line ?? '')
+  return typeof path === 'string' ? path : undefined
 }

@@ -1,6 +1,6 @@
 import type { MediaOperation, MediaUploadKind } from '#common/agent/media.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import type { Done, Talk } from '../../talk.ts'
+import { type Done, recordIn, type Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
 import { call } from '../helper/flow.ts'
 
@@ -18,15 +18,7 @@ export const used = ({ done }: Talk, operation: MediaOperation, input: PlainReco
   )
 
 /** What a tool answered; empty where the call failed. */
-export function answerOf(done: Done | undefined): PlainRecord {
-  if (!done || done.failed) return {}
-  try {
-    const answer: unknown = JSON.parse(done.result)
-    return isRecord(answer) ? answer : {}
-  } catch {
-    return {}
-  }
-}
+export const answerOf = (done: Done | undefined): PlainRecord => (!done || done.failed ? {} : recordIn(done.result))
 
 /** The sentence of a failed call, without the code in front of it. */
 export const troubleOf = ({ result }: Done) =>
