@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises'
 import type { Server } from 'node:net'
 import { join, resolve } from 'node:path'
 import type { DesktopShell, Page, PageOptions, View, Window } from '../index.ts'
@@ -170,7 +171,10 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
         const port = openTestPort(options.debug.socket, rehearsal, path => menu.click(path, shownWindows()[0] ?? null))
         closers.push(() => port.close())
       }
-      starting ??= displays.read()
+      // A bare account has no such folder yet, and no desktop that makes it.
+      starting ??= mkdir(folders.downloads, { recursive: true })
+        .catch(() => {})
+        .then(displays.read)
       return starting
     },
 
