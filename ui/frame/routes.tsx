@@ -11,6 +11,7 @@ import { coming, HomeScreen, ofMode, screen } from './root/screens.tsx'
 const consolePages: OtherPages = {
   staff: lazyRouteComponent(() => import('#ui/staff/ai-staff-page.tsx'), 'AiStaffPage'),
   knowledge: lazyRouteComponent(() => import('#ui/staff/knowledge/knowledge-page.tsx'), 'KnowledgePage'),
+  api: lazyRouteComponent(() => import('#ui/channels/open-platform/api-key-page.tsx'), 'ApiKeyPage'),
 }
 
 /** Every screen of the program, by its address. A screen's code is loaded when the user is about to open it. */

@@ -3,6 +3,7 @@ import { createVisitors } from './inbox/visitors.ts'
 import { consoleRows } from './on.ts'
 import { takeOrders } from './orders.ts'
 import { accessRoutes } from './routes/access.ts'
+import { apiKeyRoutes } from './routes/api-key.ts'
 import { customerRoutes } from './routes/customers.ts'
 import { figureRoutes } from './routes/figures.ts'
 import { inboxRoutes } from './routes/inbox.ts'
@@ -33,6 +34,7 @@ export const consoleRoutes: Family = core => {
     ...customerRoutes(on, core, desks),
     ...materialRoutes(on, core, files),
     ...settingRoutes(on),
+    ...apiKeyRoutes(on),
     ...figureRoutes(on, core, { desks, access }),
     ...shareRoutes(on, core, { desks, files }),
     ...staffRoutes(on),

@@ -1,0 +1,17 @@
+import { Dialog, DialogContent, DialogTitle } from '#ui/kit/parts/index.ts'
+
+export type HelpDialogProps = { open: boolean; title: string; paragraphs: readonly string[]; onClose(): void }
+
+/** What whoever programs the other side needs to know. */
+export const HelpDialog = ({ open, title, paragraphs, onClose }: HelpDialogProps) => (
+  <Dialog open={open} onOpenChange={next => !next && onClose()}>
+    <DialogContent aria-describedby={undefined}>
+      <DialogTitle>{title}</DialogTitle>
+      <div className="stack">
+        {paragraphs.map(paragraph => (
+          <p key={paragraph}>{paragraph}</p>
+        ))}
+      </div>
+    </DialogContent>
+  </Dialog>
+)
