@@ -13,6 +13,7 @@ const cloud = await createLocalCloud({
   onSms: (phone, code) => console.log(`短信验证码 ${code}（${phone}）`),
 })
 console.log(`本地云服务 ${cloud.origin}`)
+console.log(`手机页面 ${cloud.origin}/~phone（用同一个手机号登录）`)
 console.log(
   shellOptions(process.env).headless
     ? '没有 X11 显示器，程序在后台运行（无窗口）。'

@@ -1,25 +1,9 @@
 import { hasExactly, isFilledText, isId, isRecord, matches } from '../checks.ts'
+import { isCompanionAction, isCompanionInput } from '../companion/state.ts'
 
-const companionActions: readonly unknown[] = [
-  'read',
-  'save_topic',
-  'remove_topic',
-  'schedule',
-  'save_batch',
-  'adopt',
-  'link_creation',
-  'save_diagnosis',
-  'pending',
-  'record_outputs',
-  'reserve_creation',
-  'mark_published',
-]
-const mostCompanionBytes = 600_000
 const isRequestKey = matches(/^[A-Za-z0-9._:-]{8,80}$/)
 
 const isQuestion = (text: unknown) => isFilledText(text, 32_768) && !text.includes('\0')
-const isCompanionInput = (input: unknown) =>
-  isRecord(input) && new TextEncoder().encode(JSON.stringify(input)).length <= mostCompanionBytes
 
 /** Each operation's own fields. */
 const operations: Record<string, Record<string, (value: unknown) => boolean>> = {
@@ -29,7 +13,7 @@ const operations: Record<string, Record<string, (value: unknown) => boolean>> = 
   read: { id: isId },
   request: { key: isRequestKey },
   ask: { id: isId, text: isQuestion, key: isRequestKey },
-  companion: { action: action => companionActions.includes(action), input: isCompanionInput },
+  companion: { action: isCompanionAction, input: isCompanionInput },
 }
 
 /** What may be asked of the mentor: held in the main process before sending, and in the host before running. */

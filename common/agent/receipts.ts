@@ -45,13 +45,32 @@ export function turnOf(events: readonly LogEvent[], key: string): readonly LogEv
   return events.slice(start, end < 0 ? undefined : end + 1)
 }
 
-function* answersOf(turn: readonly LogEvent[]): Iterable<string> {
-  for (const event of turn) {
-    if (event.type !== 'assistant/message' || event.data.interrupted) continue
-    const { content } = event.data.message
-    const text = content.some(({ type }) => type.startsWith('tool')) ? '' : textOf(content)
-    if (text) yield text
-  }
+/** What the event answers the user with: nothing where it asks for a tool, or broke off. */
+function answerOf(event: LogEvent): string {
+  if (event.type !== 'assistant/message' || event.data.interrupted) return ''
+  const { content } = event.data.message
+  return content.some(({ type }) => type.startsWith('tool')) ? '' : textOf(content)
+}
+
+export type MentorMessage = {
+  id: string
+  role: 'user' | 'assistant'
+  content: string
+  /** In seconds. */
+  created_at: number
+}
+
+/** A conversation as its two sides said it, without the work between. */
+export function mentorMessages(events: readonly LogEvent[]): MentorMessage[] {
+  return events.flatMap((event): MentorMessage[] => {
+    const said =
+      event.type === 'user/message' && event.data.source.kind === 'user'
+        ? { role: 'user' as const, id: event.data.id, content: textOf(event.data.content) }
+        : event.type === 'assistant/message'
+          ? { role: 'assistant' as const, id: event.data.message.id, content: answerOf(event) }
+          : null
+    return said?.content ? [{ ...said, id: said.id || String(event.seq), created_at: event.time / 1000 }] : []
+  })
 }
 
 function itemsOf(content: readonly ContentPart[]): PlainRecord[] {
@@ -98,7 +117,7 @@ export function mentorReceipt(events: readonly LogEvent[], key: string, stored?:
   if (end?.type !== 'turn/end') return { status: 'pending' }
 
   const { kind, error } = end.data.reason
-  const answers = [...answersOf(turn)]
+  const answers = turn.map(answerOf).filter(Boolean)
   if (kind === 'completed' && answers.length) {
     const knowledge = knowledgeOf(turn)
     return { status: 'succeeded', answer: answers.join('\n\n'), ...(knowledge.length && { knowledge }) }

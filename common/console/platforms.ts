@@ -14,3 +14,7 @@ export const channelPlatforms = [
   ['douyin_local', '抖音来客广告'],
 ] as const
 export type ChannelPlatform = (typeof channelPlatforms)[number][0]
+
+/** Whether an account can be read and written on. */
+export const isConnected = (authorized: unknown, status = ''): boolean =>
+  authorized === true && ['authorized', 'normal', 'active'].includes(status)

@@ -1,7 +1,6 @@
 import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
-import type { DesktopRelay } from '../neighbours/relay.ts'
-import { relayOffline } from '../neighbours/relay.ts'
+import { type DesktopRelay, relayOffline } from '../phone/relay.ts'
 import type { Services } from '../services.ts'
 import type { UpdatePreparation } from '../update/update-preparation.ts'
 import type { WebLoader } from '../web-resources/loader.ts'

@@ -4,22 +4,16 @@ import { valid } from '#common/agent/mentor-policy.ts'
 import type { RemoteAnswer, RemoteRequest } from '#common/agent/wire.ts'
 import { hasExactly, isRecord } from '#common/checks.ts'
 import { Failure, messageOf } from '#common/failure.ts'
-import { createCompanionStore } from '../neighbours/mentor.ts'
-import {
-  createHarnessRemoteSocket,
-  createMobileLauncher,
-  type HostCall,
-  type RefusedCall,
-  type RemoteSocket,
-  type RemoteSocketEvents,
-} from '../neighbours/phone.ts'
+import { CHANNEL_PATH } from '#common/phone/limits.ts'
+import { createHarnessRemoteSocket, type RemoteSocket, type RemoteSocketEvents } from '../phone/carrier.ts'
+import { createMobileLauncher, type HostCall, type RefusedCall } from '../phone/launcher/index.ts'
+import { createCompanionStore } from './host/plugins/ip-mentor/store.ts'
 import { accountHome, ownerKey } from './runtime.ts'
 import { type AgentHostOptions, type HostState, sendTo } from './state.ts'
 import type { Supervisor } from './supervisor.ts'
 
 const ANSWER_MS = 45_000
 const MOST_SOCKETS = 4
-const SOCKET_PATH = '/api/remote.mux'
 
 export type RemoteCall = {
   path: string
@@ -158,13 +152,13 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
   async function openRemoteSocket(input: RemoteSocketEvents & { path: string }): Promise<RemoteSocket> {
     const isWhole =
       hasExactly(input, ['path', 'onOpen', 'onMessage', 'onClose']) &&
-      input.path === SOCKET_PATH &&
+      input.path === CHANNEL_PATH &&
       [input.onOpen, input.onMessage, input.onClose].every(each => typeof each === 'function')
     if (!isWhole) throw new Failure('不允许的生意帮手实时连接')
     const state = await ensure()
     const { sockets } = state
     if (!verify(state) || sockets.size >= MOST_SOCKETS) throw new Failure('生意帮手实时连接暂不可用')
-    const cookie = await cookieHeader(state, `${state.origin}${SOCKET_PATH}`)
+    const cookie = await cookieHeader(state, `${state.origin}${CHANNEL_PATH}`)
     if (!verify(state)) throw new Failure('账号已变化')
     // Others may have opened theirs meanwhile.
     if (sockets.size >= MOST_SOCKETS) throw new Failure('生意帮手实时连接暂不可用')

@@ -2,33 +2,35 @@ import { expect } from 'vitest'
 import { journey, patient } from '../support/journey.ts'
 import { button, press, said } from '../support/moves.ts'
 
-journey('a key for the merchant’s own programs: its secret is shown on demand and leaves with it', patient, async ({
-  program,
-}) => {
-  const { page, cloud } = program
-  await program.signIn()
-  await page.getByRole('link', { name: 'AI客服' }).click()
-  await press(program, '设置')
-  await press(program, 'API')
-  await press(program, '生成密钥')
-  await said(program, 'API Key 生成成功')
+journey(
+  'a key for the merchant’s own programs: its secret is shown on demand and leaves with it',
+  patient,
+  async ({ program }) => {
+    const { page, cloud } = program
+    await program.signIn()
+    await page.getByRole('link', { name: 'AI客服' }).click()
+    await press(program, '设置')
+    await press(program, 'API')
+    await press(program, '生成密钥')
+    await said(program, 'API Key 生成成功')
 
-  const secret = page.getByRole('cell', { name: 'secret_key' }).locator('code')
-  const mask = '•'.repeat(24)
-  expect(await secret.textContent()).toBe(mask)
-  await press(program, '显示secret_key')
-  await button(program, '复制secret_key').waitFor()
-  expect(await secret.textContent()).not.toBe(mask)
-  await press(program, '隐藏secret_key')
-  await button(program, '复制secret_key').waitFor({ state: 'detached' })
-  expect(cloud.requests.filter(({ path }) => path.endsWith('/api-key?reveal=true'))).toHaveLength(1)
+    const secret = page.getByRole('cell', { name: 'secret_key' }).locator('code')
+    const mask = '•'.repeat(24)
+    expect(await secret.textContent()).toBe(mask)
+    await press(program, '显示secret_key')
+    await button(program, '复制secret_key').waitFor()
+    expect(await secret.textContent()).not.toBe(mask)
+    await press(program, '隐藏secret_key')
+    await button(program, '复制secret_key').waitFor({ state: 'detached' })
+    expect(cloud.requests.filter(({ path }) => path.endsWith('/api-key?reveal=true'))).toHaveLength(1)
 
-  await press(program, '显示secret_key')
-  await button(program, '复制secret_key').waitFor()
-  await press(program, '删除')
-  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
-  await page.getByText('暂无密钥').waitFor()
-  await press(program, '生成密钥')
-  await button(program, '显示secret_key').waitFor()
-  expect(await secret.textContent()).toBe(mask)
-})
+    await press(program, '显示secret_key')
+    await button(program, '复制secret_key').waitFor()
+    await press(program, '删除')
+    await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+    await page.getByText('暂无密钥').waitFor()
+    await press(program, '生成密钥')
+    await button(program, '显示secret_key').waitFor()
+    expect(await secret.textContent()).toBe(mask)
+  },
+)

@@ -25,6 +25,8 @@ export type ProgramOptions = {
   /** Stands for the user's home and application-data folders; what lies there survives `restart`. */
   home?: string
   cloud?: LocalCloud
+  /** The text-message codes by number, where `cloud` is given and the program signs in; also for who signs in elsewhere. */
+  codes?: Map<string, string>
   /** The time of the program's own cloud. */
   clock?: () => number
   /** Holds the built program in dist/: the repository, or a copy of what was built. */
@@ -41,7 +43,7 @@ export type Dialogs = Awaited<ReturnType<typeof connectToShell>>
 /** The built program with a local cloud, as a user has it on the screen. */
 export async function startProgram(options: ProgramOptions = {}) {
   const home = options.home ?? mkdtempSync(join(tmpdir(), 'morvia-home-'))
-  const codes = new Map<string, string>()
+  const codes = options.codes ?? new Map<string, string>()
   const ownFolder = options.cloud ? null : mkdtempSync(join(tmpdir(), 'morvia-cloud-'))
   const onSms = (to: string, code: string) => void codes.set(to, code)
   const cloud =
@@ -112,11 +114,14 @@ export async function startProgram(options: ProgramOptions = {}) {
       return user.id
     },
 
+    /** The code that a text message brought to this number last. */
+    codeOf: (number: string) => codes.get(number) ?? '',
+
     /** Signs in by text message through the bridge. */
     async signIn(number = '13800000001'): Promise<AccountSnapshot> {
       phone = number
       const { challenge_id } = await program.call('sendSms', { phone: number })
-      const account = await program.call('login', { phone: number, challenge_id, code: codes.get(number) ?? '' })
+      const account = await program.call('login', { phone: number, challenge_id, code: program.codeOf(number) })
       if (!options.tour) await skipTour(running.page, account)
       return account
     },

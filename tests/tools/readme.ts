@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { openTab, toCover } from '../packaging/moves.ts'
+import { openPhone } from '../phone/phone.ts'
 import { openPosters, poster, pressPoster } from '../posters/moves.ts'
 import { samples, startProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
@@ -214,6 +215,17 @@ try {
     .click()
   await helper.getByRole('cell').first().waitFor()
   await take('helper')
+
+  const phone = await openPhone(program, program.codeOf)
+  await phone.signIn()
+  const talk = phone.page.getByRole('link', { name: /看看卖得怎么样/ })
+  await talk.waitFor()
+  await phone.page.getByLabel('任务').fill('端午节快到了，帮我想三个朋友圈活动，礼盒第二只半价')
+  savePicture(`${folder}/phone.png`, await phone.page.screenshot())
+  await talk.tap()
+  await phone.page.getByRole('button', { name: '复制回答' }).last().waitFor()
+  savePicture(`${folder}/phone-helper.png`, await phone.page.screenshot())
+  await phone.close()
 
   await take('works', '/my-videos')
   await take('my-context', '/my-context')

@@ -5,13 +5,21 @@ import { useSession } from '#ui/kit/session/session-context.ts'
 import type { ContextTarget } from './context/rules.ts'
 import { rootRoute } from './root/root-route.tsx'
 import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContextSearch } from './root/route-checks.ts'
-import { coming, HomeScreen, ofMode, screen } from './root/screens.tsx'
+import { HomeScreen, ofMode, screen } from './root/screens.tsx'
 
 /** The console's pages of other subjects. */
 const consolePages: OtherPages = {
+  channels: lazyRouteComponent(() => import('#ui/channels/accounts/index.tsx'), 'ChannelAccountsPage'),
+  comments: lazyRouteComponent(() => import('#ui/channels/comments/comments-page.tsx'), 'CommentsPage'),
   staff: lazyRouteComponent(() => import('#ui/staff/ai-staff-page.tsx'), 'AiStaffPage'),
   knowledge: lazyRouteComponent(() => import('#ui/staff/knowledge/knowledge-page.tsx'), 'KnowledgePage'),
   api: lazyRouteComponent(() => import('#ui/channels/open-platform/api-key-page.tsx'), 'ApiKeyPage'),
+  outreach: lazyRouteComponent(() => import('#ui/channels/outreach/outreach-page.tsx'), 'OutreachPage'),
+  automation: lazyRouteComponent(() => import('#ui/channels/automation/automation-page.tsx'), 'AutomationPage'),
+  role: lazyRouteComponent(() => import('#ui/channels/team/roles/roles-page.tsx'), 'RolesPage'),
+  members: lazyRouteComponent(() => import('#ui/channels/team/members/members-page.tsx'), 'MembersPage'),
+  team: lazyRouteComponent(() => import('#ui/channels/team/settings/team-settings-page.tsx'), 'TeamSettingsPage'),
+  webhook: lazyRouteComponent(() => import('#ui/channels/open-platform/webhooks/webhooks-page.tsx'), 'WebhooksPage'),
 }
 
 /** Every screen of the program, by its address. A screen's code is loaded when the user is about to open it. */
@@ -254,7 +262,7 @@ const IpCompanionViewRoute = createRoute({
   ...child,
   path: '/ip-companion/$view',
   validateSearch: companionSearch,
-  component: coming('导师陪跑', '和导师一起定选题、排日历、看账号'),
+  component: lazyRouteComponent(() => import('#ui/companion/ip-companion-page.tsx'), 'IpCompanionPage'),
 })
 
 const WechatGrowthViewRoute = createRoute({

@@ -17,6 +17,10 @@ export function readHandOff(owner: string): MentorHandOff | null {
   }
 }
 
+/** For a screen that opens the mentor next. */
+export const leaveHandOff = (owner: string, handOff: MentorHandOff): void =>
+  sessionStorage.setItem(keyOf(owner), JSON.stringify(handOff))
+
 export function forgetHandOff(owner: string): void {
   try {
     sessionStorage.removeItem(keyOf(owner))

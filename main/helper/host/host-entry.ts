@@ -11,7 +11,7 @@ import { processChannel } from './channel.ts'
 import { hasModelCredential } from './credential-check.ts'
 import { startPlatformGateway } from './gateway/index.ts'
 import { createGrowthHostService, type GrowthHostService } from './growth/service.ts'
-import { createMentorHostService, type MentorService } from './neighbours.ts'
+import { createMentorHostService, type MentorService } from './mentor/service.ts'
 import { installPermissionResume, type PermissionResume } from './permission-resume.ts'
 
 // The process that runs the business helper of one account: `host-entry.mjs <runtime folder> <overlay patch file>`.

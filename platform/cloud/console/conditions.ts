@@ -1,4 +1,4 @@
-import type { CustomerCondition, CustomerConditionField, CustomerFilter } from '#common/console/customers.ts'
+import type { CustomerConditionField, CustomerFilter } from '#common/console/customers.ts'
 import type { Records, Row } from './store/records.ts'
 
 type Customer = Row<'customer'>
@@ -57,8 +57,8 @@ const textsOf = (value: unknown): string[] =>
     .filter(item => item !== undefined && item !== null && item !== '')
     .map(String)
 
-function holds(customer: Customer, { field, op, value }: CustomerCondition, type: string): boolean {
-  const found = fieldOf(customer, field)
+/** Whether what was found in a field is as a condition wants it. */
+export function isAsked(found: unknown, { op, value }: { op: string; value: unknown }, type: string): boolean {
   const has = textsOf(found)
   const wanted = textsOf(value)
   const isEqual = () => has.some(text => wanted.includes(text))
@@ -94,7 +94,9 @@ export function customersBy(records: Records, { q, conditions }: CustomerFilter)
     .filter(
       customer =>
         customer.name.toLowerCase().includes(name) &&
-        conditions.every(condition => holds(customer, condition, types.get(condition.field) ?? 'text')),
+        conditions.every(condition =>
+          isAsked(fieldOf(customer, condition.field), condition, types.get(condition.field) ?? 'text'),
+        ),
     )
     .reverse()
 }

@@ -2,12 +2,18 @@ import type { PlainRecord } from '#common/checks.ts'
 import type { Core } from '../core/core.ts'
 import type { NamesIn } from '../core/pattern.ts'
 import { type Call, type Route, refusal, route } from '../core/route.ts'
+import type { PlatformWork } from './platform-work.ts'
+import type { Access } from './store/access.ts'
 import type { Desks } from './store/desk.ts'
 import type { Desk } from './store/records.ts'
+import { isAllowed, menusOf } from './team/permissions.ts'
 
 export const consoleRoot = '/v1/private-customer'
 
-type Options = Pick<Route, 'create'>
+type Options = Pick<Route, 'create'> & {
+  /** Also answers whoever has just closed the team. */
+  evenClosed?: boolean
+}
 /** One row of the console: a path below its root, and what it does at the caller's desk. */
 export type On = <Path extends string>(
   method: Route['method'],
@@ -17,13 +23,18 @@ export type On = <Path extends string>(
 ) => Route
 
 export const consoleRows =
-  (desks: Desks): On =>
-  (method, path, handle, options) =>
+  (desks: Desks, { settle }: Pick<PlatformWork, 'settle'>, access: Access): On =>
+  (method, path, handle, { evenClosed, ...options } = {}) =>
     route({
       method,
       path: `${consoleRoot}${path}`,
       ...options,
-      handle: call => handle(desks.enter(call), call as never),
+      handle: call => {
+        const desk = desks.enter(call, evenClosed)
+        settle(desk)
+        if (!isAllowed(menusOf(desk, access), method, path)) throw refusal(403, '你的角色没有这项权限')
+        return handle(desk, call as never)
+      },
     })
 
 /** One page of a list that is already in its order. */

@@ -1,6 +1,7 @@
 import type { Core } from '../core/core.ts'
 import type { ConsoleOrder } from '../core/orders.ts'
 import { refusal } from '../core/route.ts'
+import { writeComment } from './comments/comments.ts'
 import { control, hear, isOpen } from './inbox/talks.ts'
 import type { Access } from './store/access.ts'
 import type { Desks } from './store/desk.ts'
@@ -12,7 +13,7 @@ type Of<Do extends ConsoleOrder['do']> = Extract<ConsoleOrder, { do: Do }>
 /** A customer writes, known by the name or new. */
 function customerWrites(desk: Desk, files: Files, order: Omit<Of<'customer'>, 'do'>) {
   const { records, workspace } = desk
-  const { text, name = '新来的顾客', account = '', picture, file } = order
+  const { text, name = '新来的顾客', account = '', picture, file, below } = order
   if (text === undefined && !picture && !file) throw refusal(422, 'Writes what? "text" is missing')
   const accounts = records.list('channel')
   const channel = accounts.find(({ name, data }) => name.includes(account) || data.platform === account)
@@ -26,6 +27,11 @@ function customerWrites(desk: Desk, files: Files, order: Omit<Of<'customer'>, 'd
       fields: {},
       tag_ids: [],
     })
+  if (below !== undefined) {
+    const comment_at = Math.floor(desk.now / 1000)
+    writeComment(records, customer, { channel_id: channel.id, text: text ?? '', source_title: below, comment_at })
+    return
+  }
   const place = { customer, channelId: channel.id }
   if (text !== undefined) hear(desk, { ...place, content: text })
   if (picture) {

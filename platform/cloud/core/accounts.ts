@@ -53,6 +53,9 @@ export function createAccounts(needs: {
     return { user: publicUser(user), ...tokens }
   }
 
+  const userWith = (phone: string): User =>
+    users.all().find(known => known.phone === phone) ?? users.put({ id: newId(), phone })
+
   function sessionOf(refreshToken: unknown): Session | undefined {
     const digest = typeof refreshToken === 'string' ? sha256(refreshToken) : ''
     return sessions.all().find(({ refresh }) => refresh === digest)
@@ -76,9 +79,13 @@ export function createAccounts(needs: {
     },
 
     /** Signs a number in; its first time makes the user. */
-    signIn(phone: string): LoginReceipt {
-      const user = users.all().find(known => known.phone === phone) ?? users.put({ id: newId(), phone })
-      return issue(user, newId(), [])
+    signIn: (phone: string): LoginReceipt => issue(userWith(phone), newId(), []),
+
+    /** Whoever has this number, or will have signed in with it. */
+    withPhone: (phone: string): PublicUser => publicUser(userWith(phone)),
+    publicOf(id: string): PublicUser | undefined {
+      const user = users.get(id)
+      return user && publicUser(user)
     },
 
     /** A refresh token works once: the answer carries the next one. */

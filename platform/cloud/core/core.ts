@@ -5,9 +5,10 @@ import { createAccounts } from './accounts.ts'
 import { createAssets } from './assets.ts'
 import { createJobs } from './jobs.ts'
 import { createLedger } from './ledger.ts'
-import { type ConsoleOrder, createOrders } from './orders.ts'
+import { type ConsoleOrder, createOrders, type DesktopOrder } from './orders.ts'
+import { createPlatformTrouble } from './platform-trouble.ts'
 import { createProjects } from './projects.ts'
-import { refusal } from './route.ts'
+import { refusal, type Upgrade } from './route.ts'
 import { createSignIns } from './sign-ins.ts'
 import { createStore } from './store.ts'
 
@@ -67,7 +68,14 @@ export async function createCore(options: CoreOptions) {
   const says = createSays()
   /** The console's own orders; its family carries them out. */
   const consoleOrders: { carryOut(order: ConsoleOrder): void } = { carryOut() {} }
+  const platformTrouble = createPlatformTrouble()
+  /** The same for the desktops that wait for their phones. */
+  const desktopOrders: { carryOut(order: DesktopOrder): void } = { carryOut() {} }
+  /** Who takes the connections to a path that become sockets. */
+  const upgrades = new Map<string, Upgrade>()
   const orders = createOrders({
+    atDesktop: order => desktopOrders.carryOut(order),
+    platformTrouble,
     atConsole: order => consoleOrders.carryOut(order),
     jobs,
     says,
@@ -95,10 +103,15 @@ export async function createCore(options: CoreOptions) {
     ledger,
     copySources,
     consoleOrders,
+    desktopOrders,
+    upgrades,
+    platformTrouble,
     expiry,
     orders,
     says,
     testLoginKey,
+    /** Where the sources lie. */
+    root: join(samples, '../../..'),
     visitors: options.visitors,
   }
 }

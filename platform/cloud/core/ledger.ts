@@ -14,7 +14,8 @@ function sorted(_: string, value: unknown) {
   return Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
 }
 
-function digest(path: string, body: unknown): string {
+/** The same for the same request. */
+export function requestDigest(path: string, body: unknown): string {
   const compared = isRecord(body)
     ? Object.fromEntries(Object.entries(body).filter(([name]) => !versionFields.includes(name)))
     : body
@@ -34,7 +35,7 @@ export function createLedger({ store }: { store: Store }) {
       work: () => unknown,
     ): Promise<unknown> {
       const id = idOf(owner, key)
-      const request = digest(path, body)
+      const request = requestDigest(path, body)
       const earlier = entries.get(id) ?? running.get(id)
       if (earlier && earlier.request !== request) throw refusal(409, '该请求标识已用于不同的内容')
       if (earlier) return earlier.answer

@@ -3,6 +3,7 @@ import { pause } from '#common/waiting.ts'
 import { type Reply as Said, type Says, type Twist, twists } from '../model/says.ts'
 import type { Doom, Hold, Jobs } from './jobs.ts'
 import { pathPattern } from './pattern.ts'
+import type { PlatformOrder, PlatformTrouble } from './platform-trouble.ts'
 import { json, Reply, refusal } from './route.ts'
 
 type When = 'before' | 'after'
@@ -20,12 +21,24 @@ export type RequestOrder = { method?: string; path: string; times?: number | 'al
 )
 
 export type ConsoleOrder =
-  | { do: 'customer'; text?: string; name?: string; account?: string; picture?: boolean; file?: string }
+  | {
+      do: 'customer'
+      text?: string
+      name?: string
+      account?: string
+      picture?: boolean
+      file?: string
+      /** The note or video below which the text stands, in place of a message. */
+      below?: string
+    }
   | ({ do: 'colleague'; name?: string } & (
       | { conversation: string; action: 'takeover' | 'end' | 'pause' }
       | { record: string; kind: string; rename?: string; data?: PlainRecord }
     ))
   | { do: 'console-access'; access?: string; menus?: readonly string[] }
+
+/** Ends the connections on which desktops wait for their phones; without a code the cloud falls silent on them. */
+export type DesktopOrder = { do: 'desktop'; code?: number }
 
 /**
  * What somebody who tries trouble can ask of the cloud: in code through `order`, by hand through `/~orders`.
@@ -45,9 +58,13 @@ export type ConsoleOrder =
  * expire        ends an asset, a sign-in, a text-message code, or all access tokens of a user
  * sign-in       what the phone does in a sign-in by code picture: the one with this id, or the newest
  * token-life    how long access tokens live from now on
+ * desktop       closes the desktops' sockets with this code; without one nothing more is said on them
+ * platform      the next thing that a platform is asked for stands still until the order is taken back ("hold"), is
+ *               unknown until somebody asks again ("unknown"), or fails ("fail"): at once if it is one that waits so
  *
  * In the workspace of the customer-service console that somebody was in last:
- * customer        a customer, known by the name or new, writes on an account, with a picture or a file if wished
+ * customer        a customer, known by the name or new, writes on an account, with a picture or a file if wished,
+ *                 or a comment "below" a note or video
  * colleague       ends or takes a conversation, or changes a record, as the other people of the shop do
  * console-access  who sees the console ("internal_test", "intro_only"), and with which menus
  */
@@ -60,6 +77,8 @@ export type Order =
   | { do: 'expire'; id: string }
   | { do: 'sign-in'; status: string; id?: string; phone?: string }
   | { do: 'token-life'; seconds: number }
+  | DesktopOrder
+  | PlatformOrder
   | ConsoleOrder
 
 export type Standing = {
@@ -102,8 +121,10 @@ export function createOrders(needs: {
   moveSignIn(move: { id?: string; status: string; phone?: string }): void
   setTokenLife(seconds: number): void
   atConsole(order: ConsoleOrder): void
+  atDesktop(order: DesktopOrder): void
+  platformTrouble: PlatformTrouble
 }) {
-  const { jobs, says, expire, moveSignIn, setTokenLife, atConsole } = needs
+  const { jobs, platformTrouble, says, expire, moveSignIn, setTokenLife, atConsole, atDesktop } = needs
   const standing = new Map<number, Entry>()
   let last = 0
 
@@ -130,10 +151,15 @@ export function createOrders(needs: {
       case 'token-life':
         setTokenLife(order.seconds)
         return null
+      case 'platform':
+        return platformTrouble.give(order, met, used)
       case 'customer':
       case 'colleague':
       case 'console-access':
         atConsole(order)
+        return null
+      case 'desktop':
+        atDesktop(order)
         return null
       case 'lose':
       case 'answer':

@@ -1,4 +1,5 @@
-import type { IncomingHttpHeaders } from 'node:http'
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
+import type { Duplex } from 'node:stream'
 import type { PublicUser } from '#common/account.ts'
 import type { PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
@@ -20,6 +21,8 @@ export type Call<Path extends string = string> = {
   /** What a `form` route was sent. Files that nobody takes are removed after the answer. */
   form: Form
   key: string | null
+  /** The request itself, for `raw` routes. */
+  request: IncomingMessage
 }
 
 /** An answer that is more than a JSON value with status 200. */
@@ -36,7 +39,7 @@ export class Reply {
 }
 
 export type Route = {
-  method: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   path: string
   /** Nobody needs to be signed in. */
   open?: boolean
@@ -46,6 +49,8 @@ export type Route = {
   create?: boolean
   /** The body is a multipart form whose files may have this many bytes each. */
   form?: { maxFileBytes: number }
+  /** The route reads the body by itself as it comes in. */
+  raw?: boolean
   /** A JSON value, nothing (204) or a `Reply`; a `Failure` becomes the refusal with its status. */
   handle(call: Call): unknown
 }
@@ -54,6 +59,11 @@ export type Route = {
 export const route = <Path extends string>(
   row: Omit<Route, 'path' | 'handle'> & { path: Path; handle(call: Call<Path>): unknown },
 ): Route => row
+
+/**
+ * Takes over a connection that becomes a socket. A `Failure` refuses it with its status, as long as nothing was written.
+ */
+export type Upgrade = (request: IncomingMessage, connection: Duplex, head: Buffer) => Promise<void>
 
 /** Everything under one part of the cloud's paths: one file in `routes/`. */
 export type Family = (core: Core) => Route[]

@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer, type IncomingMessage, type ServerResponse, STATUS_CODES } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import type { Duplex } from 'node:stream'
 import { isKey, isRecord, type PlainRecord } from '#common/checks.ts'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
 import { Failure, messageOf } from '#common/failure.ts'
@@ -55,10 +56,10 @@ export async function listen({
       ? await readForm(request, incoming, route.form.maxFileBytes)
       : { fields: {}, files: {} }
     try {
-      const sent = route.form ? undefined : await readJson(request)
-      if (!route.open && !route.form && !route.unlisted) checkListed(route, request, sent, key)
+      const sent = route.form || route.raw ? undefined : await readJson(request)
+      if (!route.open && !route.form && !route.raw && !route.unlisted) checkListed(route, request, sent, key)
       // What open routes are sent holds codes and tokens.
-      if (!route.open) seen.body = sent && withoutFile(sent)
+      if (!route.open) seen.body = sent && asSeen(sent)
       const body = sent ?? {}
       const call: Call = {
         get user() {
@@ -71,6 +72,7 @@ export async function listen({
         body,
         form,
         key,
+        request,
       }
       const handle = () => route.handle(call)
       const compared = route.form ? { ...form.fields, ...digests(form) } : body
@@ -86,10 +88,8 @@ export async function listen({
     }
   }
 
-  async function answer(request: IncomingMessage, response: ServerResponse) {
-    const method = request.method ?? ''
-    const url = new URL(request.url ?? '/', 'http://127.0.0.1')
-    const { headers } = request
+  /** Remembers a request and says what trouble it meets. */
+  function receive({ method = '', headers }: IncomingMessage, url: URL) {
     const byHand = url.pathname.startsWith('/~')
     const path = (url.pathname + url.search).replace(/(signature=)[^&]+/, '$1…')
     const key = headers['idempotency-key']?.toString() ?? null
@@ -99,8 +99,17 @@ export async function listen({
       core.seen.splice(0, core.seen.length - MAX_SEEN)
     }
     const trouble: Trouble = byHand ? { waits: [] } : core.orders.meet(method, url.pathname)
+    return { seen, trouble }
+  }
+
+  const urlOf = ({ url }: IncomingMessage) => new URL(url ?? '/', 'http://127.0.0.1')
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    const method = request.method ?? ''
+    const url = urlOf(request)
+    const { seen, trouble } = receive(request, url)
     await Promise.all(trouble.waits)
-    if (trouble.ignoreRange) delete headers.range
+    if (trouble.ignoreRange) delete request.headers.range
 
     core.jobs.settle()
     const failed = (error: unknown) => {
@@ -115,11 +124,30 @@ export async function listen({
     await send(response, reply, method === 'HEAD', trouble.cut)
   }
 
+  async function upgrade(request: IncomingMessage, connection: Duplex, head: Buffer) {
+    const url = urlOf(request)
+    const { waits, before, after } = receive(request, url).trouble
+    await Promise.all(waits)
+    const trouble = before ?? after
+    if (trouble === 'lose') return connection.destroy()
+    if (trouble) return refuseSocket(connection, trouble.status)
+    const take = core.upgrades.get(url.pathname)
+    if (!take) return refuseSocket(connection, 404)
+    await take(request, connection, head).catch(error => refuseSocket(connection, refused(error).status))
+  }
+
   const server = createServer((request, response) => {
     answer(request, response).catch(error => {
       if (!request.socket.destroyed) console.error('Local cloud:', error)
       request.socket.destroy()
     })
+  })
+  const sockets = new Set<Duplex>()
+  server.on('upgrade', (request, connection, head) => {
+    sockets.add(connection)
+    connection.on('error', () => connection.destroy())
+    connection.once('close', () => sockets.delete(connection))
+    upgrade(request, connection, head).catch(() => connection.destroy())
   })
   // An upload may take an hour.
   server.requestTimeout = 0
@@ -134,14 +162,23 @@ export async function listen({
       new Promise<void>(resolve => {
         server.close(() => resolve())
         server.closeAllConnections()
+        for (const connection of sockets) connection.destroy()
       }),
   }
 }
 
-/** A file in a body would fill the memory; how long it was is enough. */
-function withoutFile(body: PlainRecord): PlainRecord {
-  const { content_base64: file } = body
-  return typeof file === 'string' ? { ...body, content_base64: `(${file.length})` } : body
+/** Credentials of the shop's accounts and other systems; a proxy's address holds some. */
+const secrets = /secret|password|^token$|_token$|encoding_aes_key|^proxy$/
+
+/** What is remembered of a body: no secret, and of a file, which would fill the memory, only how long it was. */
+function asSeen(body: PlainRecord): PlainRecord {
+  const look = (name: string, value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(each => look('', each))
+    if (isRecord(value)) return asSeen(value)
+    if (typeof value !== 'string' || value === '') return value
+    return name === 'content_base64' ? `(${value.length})` : secrets.test(name) ? '…' : value
+  }
+  return Object.fromEntries(Object.entries(body).map(([name, value]) => [name, look(name, value)]))
 }
 
 const digests = ({ files }: Form) =>
@@ -182,10 +219,15 @@ function refused(error: unknown): Reply {
   return json(status, { detail: code === undefined ? message : { code, message } })
 }
 
+const refuseSocket = (connection: Duplex, status: number) =>
+  void connection.end(`HTTP/1.1 ${status} ${STATUS_CODES[status]}\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`)
+
 async function send(response: ServerResponse, reply: Reply, headOnly: boolean, cut = Number.POSITIVE_INFINITY) {
   // Without reuse no client repeats a request by itself when a connection breaks.
-  // A body that will be cut promises more, though: at an announced end clients take what they have for the whole.
-  response.shouldKeepAlive = cut !== Number.POSITIVE_INFINITY
+  // A body that may break off promises more, though: at an announced end clients take what they have for the whole.
+  const { socket } = response
+  const promisesMore = cut !== Number.POSITIVE_INFINITY || !('Content-Length' in reply.headers)
+  response.shouldKeepAlive = promisesMore
   response.writeHead(reply.status, reply.headers)
   let left = cut
   if (!headOnly) {
@@ -196,6 +238,6 @@ async function send(response: ServerResponse, reply: Reply, headOnly: boolean, c
       if (left === 0) break
     }
   }
-  if (left === 0) response.socket?.destroySoon()
-  else response.end()
+  if (left === 0) socket?.destroySoon()
+  else response.end(() => promisesMore && socket?.destroySoon())
 }

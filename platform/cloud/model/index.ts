@@ -4,6 +4,7 @@ import type { Role } from './role.ts'
 import { articles } from './roles/articles/index.ts'
 import { helper } from './roles/helper/index.ts'
 import { media } from './roles/media/index.ts'
+import { mentor } from './roles/mentor/index.ts'
 import { search } from './roles/search.ts'
 import { summary } from './roles/summary.ts'
 import type { Says } from './says.ts'
@@ -11,7 +12,7 @@ import { talkOf } from './talk.ts'
 import { answerEvents } from './writer.ts'
 
 /** The first that fits answers. */
-const roles: readonly Role[] = [search, summary, articles, media, helper]
+const roles: readonly Role[] = [search, summary, articles, mentor, media, helper]
 
 /** `pieceMs` is the pause behind every few characters; a test can do without. */
 export function answerModel(body: PlainRecord, says: Says, pieceMs?: number): AsyncIterable<string> {

@@ -1,11 +1,13 @@
 import { consoleRoutes } from '../console/index.ts'
 import type { Family } from '../core/route.ts'
+import { phoneRoutes } from '../phone/index.ts'
 import { accountRoutes } from './accounts.ts'
 import { assetRoutes } from './assets.ts'
 import { assistantRoutes } from './assistant.ts'
 import { avatarImageRoutes } from './avatar-images.ts'
 import { brandAssetRoutes } from './brand-assets.ts'
 import { orderRoutes } from './by-hand.ts'
+import { companionRoutes } from './companion.ts'
 import { copyRoutes } from './copies.ts'
 import { coverRoutes } from './covers.ts'
 import { creationProjectRoutes } from './creation-projects.ts'
@@ -17,6 +19,7 @@ import { effectJobs } from './effects.ts'
 import { heartfeltRoutes } from './heartfelt.ts'
 import { jobRoutes } from './jobs.ts'
 import { libraryRoutes } from './library.ts'
+import { mentorRoutes } from './mentor.ts'
 import { myContextRoutes } from './my-context.ts'
 import { photoEditRoutes } from './photo-edits.ts'
 import { portraitRoutes } from './portraits.ts'
@@ -69,9 +72,12 @@ export const families: readonly Family[] = [
   assistantRoutes,
   supportRoutes,
   myContextRoutes,
+  mentorRoutes,
+  companionRoutes,
   referralRoutes,
   usageRoutes,
   wechatPlatformRoutes,
   consoleRoutes,
+  phoneRoutes,
   orderRoutes,
 ]

@@ -1,3 +1,4 @@
+import { CARD_TYPE_LABELS } from '#common/console/card-types.ts'
 import {
   Button,
   Checkbox,
@@ -9,7 +10,6 @@ import {
   Textarea,
 } from '#ui/kit/parts/index.ts'
 import { CardCatalogNotice, useCardCatalog } from '../shared/cards/card-catalog.tsx'
-import { CARD_TYPE_LABELS } from '../shared/cards/card-types.ts'
 import { useGuardedEditor } from '../shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '../shared/editors/use-record-draft.ts'
 import { Options } from '../shared/options.tsx'
@@ -103,7 +103,7 @@ export function CardForm({ card, resources, writes, open, onCancel, onClose }: C
             </Field>
             <Field label="卡片类型 *">
               <NativeSelect aria-label="智能卡片类型" value={data.message_type} onChange={choose('message_type')}>
-                <Options first="请选择卡片类型" options={types.map(type => [type, CARD_TYPE_LABELS[type] ?? ''])} />
+                <Options first="请选择卡片类型" options={types.map(type => [type, CARD_TYPE_LABELS[type]])} />
               </NativeSelect>
             </Field>
           </>

@@ -1,3 +1,4 @@
+import type { PlatformCardType } from '#common/console/card-types.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
 
 export type SmartCardMapping = { values: string[]; card_id: string }
@@ -21,7 +22,7 @@ export type SmartCard = ConsoleRecord<SmartCardData>
 export type SmartCardResources = {
   channels: { id: string; name: string; platform: string }[]
   /** Which card types each platform offers. */
-  types: Record<string, string[]>
+  types: Record<string, PlatformCardType[]>
   fields: { id: string; name: string; options: string[] }[]
 }
 

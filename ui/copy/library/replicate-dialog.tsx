@@ -1,5 +1,6 @@
 import { Sparkles } from 'lucide-react'
 import { cleanBridgeError } from '#common/failure.ts'
+import { AddToCalendarButton } from '#ui/companion/index.ts'
 import type { LibraryItem } from '#ui/creation/cloud/library-records.ts'
 import {
   Button,
@@ -62,6 +63,17 @@ export function ReplicateDialog({ item, busy, onClose, onGenerate, onUseOriginal
         </DialogBody>
         <ContextNotice disabled={busy} />
         <DialogFooter>
+          {loaded && (
+            <div className="note">
+              <AddToCalendarButton
+                key={loaded.id}
+                title={loaded.title}
+                text={scriptOf(loaded)}
+                sourceRefs={[`library:${loaded.id}`]}
+                disabled={busy || isFetching}
+              />
+            </div>
+          )}
           <Button variant="ghost" onClick={onClose}>
             取消
           </Button>

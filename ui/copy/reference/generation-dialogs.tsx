@@ -1,3 +1,4 @@
+import { AddToCalendarButton } from '#ui/companion/index.ts'
 import {
   Button,
   ChoiceDialog,
@@ -88,7 +89,16 @@ export function ResultDialog({ screen, state: { result, handingOver } }: View) {
           <p className="spoken-copy">{text}</p>
         </DialogBody>
         <DialogFooter>
-          <div className="note">共 {text.length} 字</div>
+          <div className="note">
+            共 {text.length} 字
+            <AddToCalendarButton
+              key={shown.generation.id}
+              title={source.title ?? ''}
+              text={text}
+              sourceRefs={[`copy:${shown.generation.id}`]}
+              disabled={handingOver}
+            />
+          </div>
           <Button variant="outline" disabled={handingOver} onClick={forget}>
             关闭，重新选择
           </Button>

@@ -75,6 +75,7 @@ export function ResultsView(view: View) {
                 error={cardErrors[card.id]}
                 canOpen={fetching === null}
                 canUse={fetching === null && !handingOver && !busy}
+                canPlan={fetching === null && !busy}
                 onAct={screen.actOnTopic}
               />
             ))}

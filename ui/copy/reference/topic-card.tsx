@@ -1,5 +1,6 @@
 import { ChevronDown, Heart } from 'lucide-react'
 import { memo, useEffect, useRef } from 'react'
+import { AddToCalendarButton } from '#ui/companion/index.ts'
 import { Button, Failure, Spinner } from '#ui/kit/parts/index.ts'
 import { rankOf, titleOf } from '../library/labels.ts'
 import { UNCOUNTED } from '../library/likes.ts'
@@ -14,6 +15,7 @@ type Props = {
   error?: string
   canOpen: boolean
   canUse: boolean
+  canPlan: boolean
   onAct(card: ReferenceTopic, action?: TopicAction): void
 }
 
@@ -25,7 +27,7 @@ const actions = [
 
 /** One work. Its copy opens below the whole row, so that no card moves under the pointer. */
 export const TopicCard = memo((props: Props) => {
-  const { card, index, isExpanded, isFetching, error, canOpen, canUse, onAct } = props
+  const { card, index, isExpanded, isFetching, error, canOpen, canUse, canPlan, onAct } = props
   const isCounted = card.likes !== UNCOUNTED && card.likes !== '--'
   // `aria-disabled`, so that a pressed button keeps the focus while its copy is fetched.
   const act = (isAllowed: boolean, action?: TopicAction) => ({
@@ -46,6 +48,14 @@ export const TopicCard = memo((props: Props) => {
               <Spinner />
               视频文案提取中
             </span>
+          )}
+          {card.sourceCopy && (
+            <AddToCalendarButton
+              title={card.title}
+              text={card.sourceCopy}
+              sourceRefs={[card.libraryId ? `library:${card.libraryId}` : card.sourceUrl || card.id]}
+              disabled={!canPlan}
+            />
           )}
         </p>
         <footer className="beside">

@@ -38,8 +38,3 @@ const CreationHome = lazyRouteComponent(() => import('../shell/home/creation-hom
 /** The first route. The router waits for a screen's code before it draws anything, the sign-in screen too: not for this one's. */
 export const HomeScreen = () => <CreationHome />
 export const loadHomeScreen = () => CreationHome.preload?.()
-
-const ComingScreen = lazyRouteComponent(() => import('#ui/kit/parts/coming-screen.tsx'), 'ComingScreen')
-
-/** The place of a screen that isn't built yet: its name, and what it will be good for. */
-export const coming = (title: string, text: string) => screen(ComingScreen, () => ({ title, text }))

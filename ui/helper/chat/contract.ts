@@ -170,7 +170,10 @@ export type PluginList = {
 
 type Brand = { size?: number }
 type InConversation = { sessionId: string; useSessions: UseSessions }
-/** `contentId` is `vav-resource://file/session/<id>/<path>`, each piece percent-encoded: read it as text. */
+/**
+ * `contentId` is `vav-resource://file/session/<id>/<path>`, each piece percent-encoded: read it as text. `close` closes
+ * what the component stands in: the pane, or its menu.
+ */
 type FileTab = { tab: { contentId: string }; close(): void }
 type FileDocument = { sessionId: string; absolutePath: string }
 
@@ -214,4 +217,19 @@ export type SlotPlace<Name extends SlotName = SlotName> = {
 export type DesktopGlobals = {
   __VAV_DIRECTORY_PICKER__?: { pick(): Promise<string | null> }
   morviaContext?: { open(): Promise<unknown> }
+  /** What the program wants to be opened; a new listener hears the last wish at once. */
+  morviaConversation?: { onOpen(listener: (wish: OpenWish) => void): Off }
+  /** Opens the content calendar in the program's window. */
+  morviaCompanion?: { open(input: { view: 'calendar'; topicId?: string; batchId?: string }): Promise<unknown> }
+}
+
+/** A conversation with the helper, or one with the mentor, perhaps with a question for its composer. */
+export type OpenWish = {
+  mode: 'helper' | 'mentor'
+  /** Each wish has its own: the same may come again. */
+  deliveryId: string
+  sessionId?: string
+  prompt?: string
+  /** This very conversation, not the last one with the mentor. */
+  forceSession?: boolean
 }

@@ -16,6 +16,7 @@ export {
   DialogTitle,
   DialogTrigger,
 } from '../../kit/parts/over/dialogs.tsx'
+export { MenuItem } from '../../kit/parts/over/menus.tsx'
 export { Tool } from '../../kit/parts/over/tooltips.tsx'
 export { Failure } from '../../kit/parts/shapes/failure.tsx'
 export { StepLine } from './items/step.tsx'

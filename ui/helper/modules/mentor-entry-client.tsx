@@ -1,2 +1,49 @@
-/** Its subsystem is to come; the module holds its place in the page. */
-export const install = () => {}
+import type { DesktopGlobals, PageContext, PageModule } from '../chat/contract.ts'
+import { CompanionResult } from './mentor-entry/companion-result.tsx'
+import styles from './mentor-entry/mentor-entry.css?inline'
+import { createOpening } from './mentor-entry/opening.ts'
+import { Capabilities, DraftOffer } from './mentor-entry/questions.tsx'
+
+const services = ['uiWorkspace', 'workspaces', 'sessions', 'layout', 'conversation'] as const
+
+/** Makes the helper's page the mentor's, too, when the program asks for her. Elsewhere the page stays as it is. */
+export const install: PageModule['install'] = (ctx: PageContext) => {
+  const { morviaConversation } = globalThis as DesktopGlobals
+  if (!morviaConversation) return
+  ctx.inject(services, scope => {
+    const uiWorkspace = scope.use('uiWorkspace')
+    const [sessions, workspaces] = [scope.use('sessions'), scope.use('workspaces')]
+    const [layout, conversation] = [scope.use('layout'), scope.use('conversation')]
+    const opening = createOpening({ uiWorkspace, sessions, workspaces, layout, conversation })
+
+    scope.effect(() => {
+      const { startSession } = uiWorkspace
+      const started: typeof startSession = (workspaceId, options) =>
+        startSession(workspaceId, { ...options, agentPreset: options?.agentPreset ?? opening.presetOfNew() })
+      uiWorkspace.startSession = started
+      return () => {
+        if (uiWorkspace.startSession === started) uiWorkspace.startSession = startSession
+      }
+    })
+    scope.effect(() => {
+      const sheet = document.createElement('style')
+      sheet.textContent = styles
+      document.head.append(sheet)
+      return () => sheet.remove()
+    })
+
+    const slots = scope.use('slots')
+    slots.register({ name: 'tool.call.toolview', key: 'ip_companion', id: 'morvia-companion-result' }, CompanionResult)
+    slots.register({ name: 'conversation.session.header.actions', id: 'morvia-mentor-draft', order: -12 }, props => (
+      <DraftOffer {...props} opening={opening} />
+    ))
+    slots.register({ name: 'conversation.hero.options', id: 'morvia-mentor-capabilities', order: 5 }, props => (
+      <Capabilities {...props} opening={opening} />
+    ))
+
+    scope.effect(() => workspaces.list.subscribe(opening.changed))
+    scope.effect(() => sessions.list.subscribe(opening.changed))
+    scope.effect(() => morviaConversation.onOpen(opening.open))
+    scope.effect(() => opening.end)
+  })
+}

@@ -30,7 +30,8 @@ ChartJs.register(
 
 export type Series = {
   label: string
-  values: readonly number[]
+  /** Null where nothing is known: a gap, never a zero. */
+  values: readonly (number | null)[]
   /** The name of a token. */
   color: string
   /** Tells a line from another of its colour. */
@@ -48,12 +49,14 @@ export type ChartProps = {
   colors?: readonly string[]
   unit?: string
   height?: number
+  /** The axis begins near the lowest value: for what grows slowly. */
+  near?: boolean
 }
 
 /** A chart in the look of the program, and the same figures as a table for screen readers. */
-export function Chart({ kind, label, names, series, colors = [], unit = '', height = 230 }: ChartProps) {
+export function Chart({ kind, label, names, series, colors = [], unit = '', height = 230, near }: ChartProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  const content = JSON.stringify([kind, names, series, colors, unit])
+  const content = JSON.stringify([kind, names, series, colors, unit, near])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `content` stands for all that is drawn.
   useEffect(() => {
@@ -62,7 +65,7 @@ export function Chart({ kind, label, names, series, colors = [], unit = '', heig
     const color = (token: string) => style.getPropertyValue(token).trim()
     ChartJs.defaults.font.family = style.fontFamily
     const make = kind === 'ring' ? ring : axes
-    const chart = new ChartJs(canvas.current, make({ kind, label, names, series, colors, unit }, color))
+    const chart = new ChartJs(canvas.current, make({ kind, label, names, series, colors, unit, near }, color))
     return () => chart.destroy()
   }, [content])
 
@@ -87,7 +90,7 @@ export function Chart({ kind, label, names, series, colors = [], unit = '', heig
               <th scope="row">{name}</th>
               {series.map(each => (
                 <td key={each.label}>
-                  {each.values[place] ?? 0}
+                  {each.values[place] ?? '—'}
                   {unit}
                 </td>
               ))}
@@ -103,9 +106,13 @@ type Color = (token: string) => string
 
 const shared = { animation: false, responsive: true, maintainAspectRatio: false } as const
 
-function axes({ kind, names, series, unit = '' }: ChartProps, color: Color): ChartConfiguration {
+/** A point without neighbours has no line that would show it. */
+const isAlone = (values: Series['values'], place: number) =>
+  (values[place - 1] ?? null) === null && (values[place + 1] ?? null) === null
+
+function axes({ kind, names, series, unit = '', near }: ChartProps, color: Color): ChartConfiguration {
   const type = kind === 'bar' ? 'bar' : 'line'
-  const highest = Math.max(4, ...series.flatMap(({ values }) => values))
+  const highest = Math.max(4, ...series.flatMap(({ values }) => values.map(value => value ?? 0)))
   const ticks = { color: color('--quiet'), font: { size: 12 } }
   return {
     type,
@@ -119,7 +126,7 @@ function axes({ kind, names, series, unit = '' }: ChartProps, color: Color): Cha
         ...(type === 'line'
           ? {
               borderWidth: 2,
-              pointRadius: 0,
+              pointRadius: ({ dataIndex }: { dataIndex: number }) => (isAlone(values, dataIndex) ? 3 : 0),
               cubicInterpolationMode: 'monotone' as const,
               borderDash: dashed ? [6, 4] : [],
               clip: 2,
@@ -130,12 +137,17 @@ function axes({ kind, names, series, unit = '' }: ChartProps, color: Color): Cha
     options: {
       ...shared,
       interaction: { mode: 'index', intersect: false },
-      plugins: { tooltip: { callbacks: { label: item => `${item.dataset.label}：${item.formattedValue}${unit}` } } },
+      plugins: {
+        tooltip: {
+          callbacks: {
+            label: item => `${item.dataset.label}：${item.raw === null ? '—' : item.formattedValue + unit}`,
+          },
+        },
+      },
       scales: {
         x: { grid: { display: false }, ticks: { ...ticks, maxRotation: 0, autoSkipPadding: 12 } },
         y: {
-          min: 0,
-          max: highest,
+          ...(near ? { grace: '20%' } : { min: 0, max: highest }),
           border: { display: false, dash: [4, 4] },
           grid: { color: color('--line') },
           ticks: { ...ticks, precision: 0, includeBounds: false, callback: value => `${value}${unit}` },

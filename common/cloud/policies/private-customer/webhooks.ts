@@ -1,7 +1,17 @@
+import {
+  ecValueFields,
+  leadExclusions,
+  type PlatformPart,
+  type PushPlatform,
+  pushPlatforms,
+  webhookEvents,
+} from '../../../channels/webhooks/vocabulary.ts'
 import { isRecord } from '../../../checks.ts'
 import { bare } from '../../allow-list/rows.ts'
 import { anything, type Check, exactly, flag, like, list, oneOf, text, whole } from '../../allow-list/rules.ts'
 import { both, type ConsoleRows, change, either, idList, named, ofVersion, once, version } from './forms.ts'
+
+const idsOf = (table: readonly (readonly [string, string])[]) => table.map(([id]) => id)
 
 const outsideId = whole(1, 9_999_999_999)
 const credential = like(/^[!-~]{1,512}$/)
@@ -34,7 +44,7 @@ const validEc = either(
               exactly(
                 {
                   ...ecAttribute,
-                  value_key: oneOf('chat_entry', 'chat_history', 'sub_source', 'resourced_at', 'tags'),
+                  value_key: oneOf(...idsOf(ecValueFields)),
                 },
                 { value: value => !value },
               ),
@@ -115,39 +125,19 @@ const fieldConfig = exactly(
   },
 )
 
-const becomesCustomer = 'client_become_resource'
-const ofCustomers = [becomesCustomer, 'update_client_attr']
-const events = [
-  ...ofCustomers,
-  'client_send_msg',
-  'im_enter_msg',
-  'event_type_end_chat_session',
-  'event_type_common_end_chat_session',
-  'channel_push_auth_event',
-]
-/** What each platform can be told, and the configuration that it needs. */
-const platforms: Record<string, { events: readonly string[]; config?: string; staysOff?: boolean }> = {
-  Custom: { events },
-  FeiShu: { events: ofCustomers },
-  Lark: { events: ofCustomers },
-  DingDing: { events: ofCustomers },
-  WeCom: { events: ofCustomers },
-  WorkEC: { events: ofCustomers, config: 'workec' },
-  XiaoShouYi: { events: [becomesCustomer], config: 'xiao_shou_yi', staysOff: true },
-  WxPush: { events: [becomesCustomer, 'channel_push_auth_event'], config: 'wx_push', staysOff: true },
-}
-const configs: Record<string, Check> = { workec: validEc, xiao_shou_yi: validSales, wx_push: validWxPush }
+/** The configuration that some platforms need. */
+const configs: Record<PlatformPart, Check> = { workec: validEc, xiao_shou_yi: validSales, wx_push: validWxPush }
 
 const members = {
   name: named(160),
-  event_type: oneOf(...events),
-  push_platform: oneOf(...Object.keys(platforms)),
+  event_type: oneOf(...idsOf(webhookEvents)),
+  push_platform: oneOf(...Object.keys(pushPlatforms)),
   url: text(0, 2048),
   delay_seconds: both(whole(0, 120), value => Number(value) % 10 === 0),
   enabled: flag,
   conditions: list(anything, 0, 50),
   condition_mode: oneOf('all', 'any'),
-  exclude: list(oneOf('wechat_copy', 'added_qiye_wx_list', 'open_transaction_card', 'manual_tag_resource'), 0, 4),
+  exclude: list(oneOf(...idsOf(leadExclusions)), 0, 4),
 }
 const options = {
   push_field_type: oneOf('default', 'custom'),
@@ -159,12 +149,11 @@ const options = {
 
 function fitsPlatform(value: unknown): boolean {
   if (!isRecord(value)) return false
-  const platform = platforms[String(value.push_platform)]
-  if (!platform) return false
+  const { events, part, staysOff } = pushPlatforms[value.push_platform as PushPlatform]
   return (
-    platform.events.includes(String(value.event_type)) &&
-    !(platform.staysOff && value.enabled) &&
-    Object.entries(configs).every(([name, check]) => (platform.config === name ? check : empty)(value[name]))
+    events.some(event => event === value.event_type) &&
+    !(staysOff && value.enabled) &&
+    Object.entries(configs).every(([name, check]) => (part === name ? check : empty)(value[name]))
   )
 }
 

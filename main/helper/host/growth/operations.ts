@@ -5,23 +5,14 @@ import { turnOf, wasAdmitted } from '#common/agent/receipts.ts'
 import { expressionSubmissionFailures } from '#common/articles/method/expression/submissions.ts'
 import { Failure, sentenceOf } from '#common/failure.ts'
 import type { HostContext } from '#platform/agent/index.ts'
+import { limited } from '../limited.ts'
 import type { GrowthHostRecord, HostIndexStore } from './host-index.ts'
 import { loggedPreview, outcomeOf } from './outcome.ts'
 import { publicToolStages } from './progress.ts'
 import { isAboutWording, mostRefused, PRESET } from './requests.ts'
 import { type ArticleStreams, streamsArticle } from './streams.ts'
 
-const CALL_MS = 40_000
 const NOT_SENT = '生成请求未提交，请重试'
-
-/** Bounds a call of the runtime. What comes too late finds its signal aborted and must not begin any more. */
-async function limited<T>(call: (signal: AbortSignal) => Promise<T>): Promise<T> {
-  const signal = AbortSignal.timeout(CALL_MS)
-  const late = new Promise<never>((_, reject) => {
-    signal.addEventListener('abort', () => reject(signal.reason), { once: true })
-  })
-  return Promise.race([call(signal), late])
-}
 
 /** What may be done with a request: ask it once, look how it stands, stop it. */
 export function createOperations({

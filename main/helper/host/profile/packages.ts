@@ -79,6 +79,7 @@ export const packages: readonly PackageRow[] = [
     name: '@morvia/vav-ip-mentor',
     version: '0.1.2',
     entry: 'morvia-ip-mentor-preset',
+    modules: ['runtime'],
     zh: {
       title: 'Kessa老师 · IP 导师',
       description: '结合 IP 打造知识库和我的资料中的上下文，协助定位、选题、脚本、增长复盘与商业转化。',

@@ -8,6 +8,7 @@ import type {
 import { staffDataOf } from '#common/staff/stored.ts'
 import { refusal } from '../../core/route.ts'
 import { newId } from '../../core/secrets.ts'
+import { push } from '../open-platform/pushes.ts'
 import { type Desk, type Records, type Row, shown } from '../store/records.ts'
 import { contactsIn, learnContacts } from './contacts.ts'
 
@@ -70,19 +71,30 @@ export function hear(
     const { enabled, channel_ids } = staffDataOf(row)
     return enabled ? { id: row.id, channel_ids } : []
   })
+  const isReceiving = records.find('channel', channelId)?.data.reception_enabled !== false
   // Whoever hires somebody for an account that has staff already wants the new one to answer there.
-  const staff = working.findLast(({ channel_ids }) => channel_ids.includes(channelId))
+  const staff = isReceiving && working.findLast(({ channel_ids }) => channel_ids.includes(channelId))
   const isLeft = open?.data.mode === 'ai' && !working.some(({ id }) => id === open.data.staff_id)
   const talk =
     (open && isLeft ? leave(records, open) : open) ??
     records.add(
       'conversation',
       customer.name,
-      { mode: staff ? 'ai' : 'waiting', staff_id: staff?.id ?? '', customer_id: customer.id, channel_id: channelId },
+      {
+        mode: staff ? 'ai' : 'waiting',
+        staff_id: staff ? staff.id : '',
+        customer_id: customer.id,
+        channel_id: channelId,
+      },
       { status: 'open', messages: [] },
     )
+  const before = records.get('customer', customer.id)
   learnContacts(records, customer, contactsIn(records, content ?? ''), Math.floor(place.now / 1000))
   say(place, talk, { role: 'user', content, data })
+  const known = records.get('customer', customer.id)
+  push(place, { event: 'client_send_msg', customer: known, message: content ?? '' })
+  if (known.data.is_lead && !before.data.is_lead) push(place, { event: 'client_become_resource', customer: known })
+  else if (known.version > before.version) push(place, { event: 'update_client_attr', customer: known })
 }
 
 /** The customer's messages that nobody has answered yet. */
@@ -164,7 +176,11 @@ export function control(desk: Desk, talk: Talk, { action, expected_version, staf
     }
     case 'assign':
       return change({ assigned_to: String(records.get('member', member_id).data.user_id) })
-    default:
-      return change({ unread_count: 0 }, { status: 'closed' })
+    default: {
+      const ended = change({ unread_count: 0 }, { status: 'closed' })
+      const customer = records.find('customer', data.customer_id)
+      if (customer) push(desk, { event: 'event_type_common_end_chat_session', customer })
+      return ended
+    }
   }
 }

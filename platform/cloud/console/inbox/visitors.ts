@@ -20,7 +20,7 @@ export function createVisitors() {
     /** Lets the next line come once its time is there. */
     come(desk: Desk) {
       const { records, now } = desk
-      const channels = records.list('channel')
+      const channels = records.list('channel').filter(({ status }) => status === 'authorized')
       if (now - looked > EVERY_MS || now - wrote < EVERY_MS || !channels.length) return
       wrote = now
       if (!visitor?.lines.length) {

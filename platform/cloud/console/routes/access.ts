@@ -4,6 +4,7 @@ import type { createVisitors } from '../inbox/visitors.ts'
 import { consoleRoot, type On } from '../on.ts'
 import type { Access } from '../store/access.ts'
 import type { Desks } from '../store/desk.ts'
+import { menusOf } from '../team/permissions.ts'
 
 /** Who may use the console, where, and what has changed meanwhile. */
 export const accessRoutes = (
@@ -16,9 +17,9 @@ export const accessRoutes = (
     path: `${consoleRoot}/workspaces`,
     handle: ({ user }) => ({ items: desks.workspacesOf(user.id) }),
   }),
-  on('POST', '/bootstrap', ({ workspace }) => ({
-    workspace,
-    permissions: { menus: access.menus },
+  on('POST', '/bootstrap', desk => ({
+    workspace: desk.workspace,
+    permissions: { menus: menusOf(desk, access) },
     channels: channelPlatforms.map(([id, name]) => ({ id, name })),
   })),
   on('POST', '/presence', ({ me }) => desks.here(me)),

@@ -11,6 +11,7 @@ import type { On } from '../on.ts'
 import type { Access } from '../store/access.ts'
 import type { Desks } from '../store/desk.ts'
 import type { Desk, Records } from '../store/records.ts'
+import { menusOf } from '../team/permissions.ts'
 
 const spanOfDay = (day: number): Span => ({ start: startOf(day), end: startOf(day + 1) - 1 })
 
@@ -100,7 +101,7 @@ export const figureRoutes = (
   core: Pick<Core, 'jobs' | 'clock'>,
   { desks, access }: { desks: Desks; access: Access },
 ): Route[] => [
-  on('GET', '/dashboard', desk => dashboardOf(desk, access.menus.includes('reports'))),
+  on('GET', '/dashboard', desk => dashboardOf(desk, menusOf(desk, access).includes('reports'))),
   on('GET', '/reports/resources', ({ records }) => ({
     items: records.list('channel').map(({ id, name }) => ({ id, name })),
   })),

@@ -29,7 +29,10 @@ function cardsOf(records: Records, query: URLSearchParams, type = query.get('typ
   return { items, configured: records.find('channel', channel)?.status === 'authorized' }
 }
 
-const catalogues = ['/smart-cards/card-catalog', '/channel-cards', '/staff-card-catalog', '/task-message-card-catalog']
+const catalogues = [
+  ...['/smart-cards/card-catalog', '/channel-cards', '/staff-card-catalog', '/task-message-card-catalog'],
+  '/automations/card-catalog',
+]
 
 /** What the shop prepares for its conversations. */
 export const materialRoutes = (on: On, { ledger }: Pick<Core, 'ledger'>, files: Files): Route[] => [

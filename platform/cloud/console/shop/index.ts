@@ -1,7 +1,13 @@
+import { connectAccounts } from '../channels/sample.ts'
+import { commentToday } from '../comments/sample.ts'
 import { DAY } from '../days.ts'
+import { setUpFlows } from '../flows/sample.ts'
 import { isOpen, lastAt } from '../inbox/talks.ts'
+import { connectSystems } from '../open-platform/sample.ts'
+import { reachOut } from '../outreach/sample.ts'
 import type { Files } from '../store/files.ts'
 import type { Records, Row, Workspace } from '../store/records.ts'
+import { formTeam } from '../team/sample.ts'
 import { standAtCounter } from './counter.ts'
 import { fillDays } from './days.ts'
 import { furnish, shopOf } from './materials.ts'
@@ -45,6 +51,10 @@ export function openShop({ workspace, records, files, me, clock }: Where) {
   const now = Math.floor(clock / 1000)
   const shop = furnish(records, me, now - DAYS * DAY)
   hireTeam(records, { files, workspace, owner: me, now })
+  connectAccounts(records, { files, workspace, owner: me, now })
+  setUpFlows(records, { owner: me, now })
+  connectSystems(records, now)
+  formTeam(records, me)
   const talks = fillDays(records, shop, { from: now - DAYS * DAY, now: now - 2 * 3600 }).reverse()
   const by = (mode: string) => talks.filter(({ data }) => data.mode === mode)
   const colleagues = records.list('member').map(({ data }) => String(data.user_id))
@@ -55,6 +65,8 @@ export function openShop({ workspace, records, files, me, clock }: Where) {
   }))
   reopen(records, by('ai'), OPEN.ai, index => ({ assigned_to: index < 8 ? me : other(index) }))
   standAtCounter(records, shop, { files, workspace, me, now })
+  commentToday(records, now)
+  reachOut(records, now)
 }
 
 /** Business went on while nobody looked; both times in Unix seconds. The staff ends what has long been silent. */

@@ -10,7 +10,7 @@ import type { Files } from './files.ts'
 import { createRecords, type Desk, type Records, type Row, type Workspace } from './records.ts'
 
 /** `until`: up to when the sample customers have come, in Unix seconds. */
-type Kept = Workspace & { until?: number }
+type Kept = Workspace & { until?: number; closed?: true }
 
 const HERE_MS = 90_000
 
@@ -31,7 +31,7 @@ export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, fil
       .list('member')
       .find(({ data }) => data.user_id === user)
 
-  function workspacesOf(user: string): Workspace[] {
+  function workspacesOf(user: string, evenClosed = false): Workspace[] {
     const mine = workspaces.all().filter(workspace => memberOf(workspace, user))
     if (!mine.length) {
       const bakery = { id: newId(), name: '小满面包房' }
@@ -41,7 +41,7 @@ export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, fil
       openShop({ workspace: bakery, records: recordsOf(bakery), files, me: user, clock: clock() })
       mine.push(workspaces.put({ ...bakery, until: Math.floor(clock() / 1000) }), workspaces.put(empty))
     }
-    return mine.map(({ id, name }) => ({ id, name }))
+    return mine.flatMap(({ id, name, closed }) => (closed && !evenClosed ? [] : { id, name }))
   }
 
   function deskOf(workspace: Workspace, me: Row<'member'>): Desk {
@@ -49,12 +49,12 @@ export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, fil
   }
 
   return {
-    workspacesOf,
+    workspacesOf: (user: string) => workspacesOf(user),
     recordsOf,
     /** Fails for a workspace that the caller is no member of. */
-    enter({ user, headers }: Pick<Call, 'user' | 'headers'>): Desk {
+    enter({ user, headers }: Pick<Call, 'user' | 'headers'>, evenClosed = false): Desk {
       const wanted = headers['x-private-customer-workspace']
-      const mine = workspacesOf(user.id)
+      const mine = workspacesOf(user.id, evenClosed)
       const workspace = wanted === undefined ? mine[0] : mine.find(({ id }) => isId(wanted) && id === wanted)
       const me = workspace && memberOf(workspace, user.id)
       if (!workspace || !me) throw refusal(403, '你没有权限访问该企业')
@@ -69,6 +69,14 @@ export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, fil
       learnNotes(desk)
       last = workspace
       return desk
+    },
+    rename({ id }: Workspace, name: string): Workspace {
+      workspaces.put({ ...workspaces.get(id), id, name })
+      return { id, name }
+    },
+    /** Nobody gets in any more. */
+    close(workspace: Workspace) {
+      workspaces.put({ ...workspace, closed: true })
     },
     /** The workspace that somebody was in last, at the desk of the member with this name. */
     latest(name?: string): Desk {

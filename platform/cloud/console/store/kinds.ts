@@ -1,6 +1,7 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { refusal } from '../../core/route.ts'
 import { dateTime } from '../days.ts'
+import { flowKind } from '../flows/kind.ts'
 import { staffKinds } from '../staff/kinds.ts'
 import { type Desk, type Records, type Row, shown } from './records.ts'
 
@@ -52,6 +53,7 @@ export const kinds: Readonly<Record<string, Kind>> = {
     },
   },
   quick_reply: { byHand: true },
+  automation: flowKind,
   ...staffKinds,
   field: {
     byHand: true,

@@ -8,10 +8,11 @@ export type Condition<Value = unknown> = { field: string; op: string; value: Val
 /** What a kind of field can be asked. The tables of each subject give them. */
 export type ConditionKind<Value> = {
   operators: readonly (readonly [op: string, label: string])[]
-  /** What a condition begins with when its field is chosen, and again after the operators that `renews` names. */
+  /** What a condition begins with when its field is chosen. */
   fresh(op: string): Value
   firstOperator?: string
-  renews?: boolean
+  /** What it goes on with under another operator; without it the value stays. */
+  renewed?(op: string): Value
   /** All fields are asked alike: another one leaves the operator and the value as they are. */
   alike?: boolean
   /** Draws what the value is given with; nothing for an operator that needs none. */
@@ -73,7 +74,7 @@ export function ConditionRows<Value>({
           const changeField = (next: string) =>
             put(index, kind.alike ? { ...condition, field: next } : freshCondition(next, kindOf(next)))
           const changeOperator = (next: string) =>
-            put(index, { field, op: next, value: kind.renews ? kind.fresh(next) : value })
+            put(index, { field, op: next, value: kind.renewed ? kind.renewed(next) : value })
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be alike, and one is its place
             <li key={index}>

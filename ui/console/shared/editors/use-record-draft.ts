@@ -51,8 +51,11 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
   const accept = (base: Base | null) => setState({ base, value: draftOf(base) })
   if (stored !== undefined && stored !== seen.current) {
     const isCurrent = stored?.id !== state.base?.id || (stored?.version ?? 0) >= (state.base?.version ?? 0)
-    seen.current = stored
-    if (isCurrent && !dirty) accept(stored)
+    // A save whose answer was lost comes back this way: nothing is left to be saved then.
+    const isFree = !dirty || isSame(contentOf(draftOf(stored)), contentOf(state.value))
+    // Otherwise it waits until the changes are given up.
+    if (isFree || !isCurrent) seen.current = stored
+    if (isFree && isCurrent) accept(stored)
   }
   return {
     ...state,

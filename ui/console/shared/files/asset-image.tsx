@@ -24,7 +24,7 @@ export type AssetImageProps = {
 }
 
 /**
- * A picture that the cloud hands over as text, with its faces. It is read when it comes near, and forgotten a minute
+ * A picture or film that the cloud hands over as text, with its faces. It is read when it comes near, and forgotten a minute
  * after nobody shows it.
  */
 export function AssetImage(props: AssetImageProps) {
@@ -59,7 +59,13 @@ export function AssetImage(props: AssetImageProps) {
         {loading}
       </span>
     )
-  const picture = <img className="asset-image" src={url} alt={alt ?? data.name} width={width} height={height} />
+  const isFilm = data.content.type.startsWith('video/')
+  const picture = isFilm ? (
+    // biome-ignore lint/a11y/useMediaCaption: what users upload has no captions
+    <video className="asset-image" src={url} controls aria-label={alt ?? data.name} />
+  ) : (
+    <img className="asset-image" src={url} alt={alt ?? data.name} width={width} height={height} />
+  )
   if (!captioned) return picture
   return (
     <figure className="asset-figure">

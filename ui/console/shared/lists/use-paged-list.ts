@@ -75,14 +75,14 @@ type Source<Row, Page extends RecordPage<Row> = RecordPage<Row>> = {
 }
 
 /** One page at a time, turned by buttons. A page that deletions have emptied gives way to the last one. */
-export function usePagedList<Row>({
+export function usePagedList<Row, Page extends RecordPage<Row> = RecordPage<Row>>({
   key,
   read,
   size = 100,
   enabled,
   retry = false,
   blank = false,
-}: Source<Row> & {
+}: Source<Row, Page> & {
   /** Another page is empty until it has come; otherwise the rows before it stay. */
   blank?: boolean
 }) {
@@ -106,6 +106,8 @@ export function usePagedList<Row>({
     go(Math.min(offset, Math.ceil(total / size) * size) - size)
   return {
     ...listStateOf(query, data?.items ?? []),
+    /** The whole answer, for what it tells beside the rows. */
+    answer: data,
     total,
     offset,
     size,

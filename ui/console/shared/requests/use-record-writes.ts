@@ -89,6 +89,8 @@ export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; s
         if (deleted) toast.success(deleted)
         return true
       }),
+    /** For what else the page does, which waits its turn. */
+    alone,
     /** Any other write; whatever becomes of it, the page shows what is stored. */
     run: (work: () => Promise<unknown>) =>
       alone(async () => {

@@ -1,5 +1,5 @@
 import { Download, Ellipsis, X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Menu, MenuContent, MenuTrigger } from '#ui/kit/parts/over/menus.tsx'
 import { catchFocus } from '#ui/kit/parts/over/return-focus.ts'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
@@ -8,6 +8,7 @@ import type { OpenFile } from '../services/page.ts'
 import { Slot, Slots, useSlotPlaces } from '../services/slots.tsx'
 import { usePage } from '../services/use-page.ts'
 import { contentIdOf, fileAddress } from './addresses.ts'
+import { phoneExport } from './phone-export.ts'
 import { Preview } from './preview.tsx'
 import './files.css'
 
@@ -17,7 +18,8 @@ export function FilePane({ file }: { file: OpenFile }) {
   const { sessionId, path, name } = file
   const pane = useRef<HTMLElement>(null)
   const close = () => panes.set({ file: null })
-  const tab = { tab: { contentId: contentIdOf(sessionId, path) }, close }
+  const tab = { contentId: contentIdOf(sessionId, path) }
+  const [menu, setMenu] = useState(false)
   const hasMenu = useSlotPlaces('sidebar.right.tab.menu.item').length > 0
   useEffect(() => {
     const before = document.activeElement
@@ -31,7 +33,8 @@ export function FilePane({ file }: { file: OpenFile }) {
       className="file-pane sheet"
       aria-label={name}
       tabIndex={-1}
-      onKeyDown={event => event.key === 'Escape' && close()}
+      // What happens in the menu belongs to it, wherever that stands in the page.
+      onKeyDown={event => event.key === 'Escape' && event.currentTarget.contains(event.target as Node) && close()}
     >
       <header className="talk-head">
         <h2 className="cut" title={name}>
@@ -39,17 +42,19 @@ export function FilePane({ file }: { file: OpenFile }) {
         </h2>
         <div className="beside push">
           <Slots name="sidebar.right.tab.document.actions" props={{ sessionId, absolutePath: path }} />
-          <a className="button outline sm" href={fileAddress(sessionId, path)} download={name}>
-            <Download className="icon" />
-            保存
-          </a>
+          {!phoneExport() && (
+            <a className="button outline sm" href={fileAddress(sessionId, path)} download={name}>
+              <Download className="icon" />
+              保存
+            </a>
+          )}
           {hasMenu && (
-            <Menu>
+            <Menu open={menu} onOpenChange={setMenu}>
               <MenuTrigger className="tool" aria-label="更多">
                 <Ellipsis className="icon" />
               </MenuTrigger>
               <MenuContent align="end">
-                <Slots name="sidebar.right.tab.menu.item" props={tab} />
+                <Slots name="sidebar.right.tab.menu.item" props={{ tab, close: () => setMenu(false) }} />
               </MenuContent>
             </Menu>
           )}
@@ -62,7 +67,7 @@ export function FilePane({ file }: { file: OpenFile }) {
         <Slot
           name="sidebar.right.pane.tab"
           slotKey={documentPreviewKey}
-          props={tab}
+          props={{ tab, close }}
           otherwise={<Preview file={file} />}
         />
       </div>

@@ -34,16 +34,21 @@ function Lost() {
   )
 }
 
+const isBlank = ({ store }: Talk) => {
+  const { phase, items } = store.read()
+  return phase === 'ready' && items.length === 0
+}
+
 /** One conversation: its head, the talk, and the composer below. */
 export function TalkView({ talk }: { talk: Talk }) {
   const { conversations, drafts, remote } = usePage()
   const { phase, failure, items, running, hasOlder, loadingOlder } = useStore(talk.store)
-  const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = useFollowing()
+  const blank = isBlank(talk)
+  const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = useFollowing(() => isBlank(talk))
   const older = useOlder({ items, hasOlder }, scrollRef, talk.loadOlder)
   useResting(older.list, items)
   const [dropping, setDropping] = useState(false)
   const asked = items.find(item => item.kind === 'asked' && !item.answer)
-  const blank = phase === 'ready' && items.length === 0
 
   const drag = (event: DragEvent, over: boolean) => {
     if (!event.dataTransfer.types.includes('Files')) return

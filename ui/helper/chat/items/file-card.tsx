@@ -4,6 +4,7 @@ import { useNear } from '#ui/creation/media/use-near.ts'
 import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { extensionOf, type FileKind, fileAddress, fileKind } from '../files/addresses.ts'
+import { phoneExport } from '../files/phone-export.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
 
@@ -70,10 +71,12 @@ export const FileCard = memo(({ item: { path, name } }: { item: ItemOf<'file'> }
           </small>
         </span>
       </button>
-      <a className="button outline sm" href={address} download={name}>
-        <Download className="icon" />
-        保存
-      </a>
+      {!phoneExport() && (
+        <a className="button outline sm" href={address} download={name}>
+          <Download className="icon" />
+          保存
+        </a>
+      )}
     </div>
   )
 })

@@ -1,3 +1,4 @@
+import { MENTOR_PRESET } from '#common/agent/names.ts'
 import { type Store, useStore } from '../../../kit/store.ts'
 import type { SlotProps } from '../../chat/contract.ts'
 import type { AppearanceControl } from './appearance.ts'
@@ -5,7 +6,6 @@ import { pictures } from './filled-in.ts'
 import { AppearancePicker } from './picker.tsx'
 import { useTexts } from './texts.ts'
 
-export const MENTOR_PRESET = 'morvia-ip-mentor'
 const ADVISER_PRESET = 'morvia-corvane'
 
 export const Mark = ({ size = 28 }: { size?: number }) => (

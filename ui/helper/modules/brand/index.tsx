@@ -1,9 +1,10 @@
+import { MENTOR_PRESET } from '#common/agent/names.ts'
 import { createStore } from '../../../kit/store.ts'
 import type { PageContext, PageModule } from '../../chat/contract.ts'
 import { createAppearance } from './appearance.ts'
 import styles from './brand.css?inline'
 import { ContextSettings } from './context-settings.tsx'
-import { HeaderAvatar, HeroBrand, Mark, MENTOR_PRESET, Name } from './faces.tsx'
+import { HeaderAvatar, HeroBrand, Mark, Name } from './faces.tsx'
 import { appearances, companions } from './filled-in.ts'
 import { installInventoryDisplay, installModelsDisplay } from './settings-display.ts'
 import { installSkillDisplay } from './skill-display.tsx'
@@ -65,9 +66,12 @@ export function apply(ctx: PageContext): void {
       slots.register({ name: 'sidebar.brand.name' }, Name)
     }),
   )
-  slots.inject('settings.section', () => {
-    slots.register({ name: 'settings.section', id: 'morvia-my-context', order: 15, label: '我的资料' }, ContextSettings)
-  })
+  // That page belongs to the desktop's window: a phone can't open it.
+  if ('morviaContext' in globalThis)
+    slots.inject('settings.section', () => {
+      const place = { name: 'settings.section', id: 'morvia-my-context', order: 15, label: '我的资料' } as const
+      slots.register(place, ContextSettings)
+    })
   const shown = trackMentor(ctx)
   slots.inject('conversation.hero.brand.mark', () => {
     slots.register({ name: 'conversation.hero.brand.mark' }, () => <HeroBrand appearance={appearance} shown={shown} />)

@@ -28,7 +28,7 @@ export type ChecklistPickerProps = {
   error?: string
   /** The same with a way on. */
   notice?: ReactNode
-  /** What is chosen and no option any more. */
+  /** What is chosen and no option any more: it can still be taken away. */
   missing?: string
   /** In place of the names of all that is chosen. */
   summary?: string
@@ -62,7 +62,9 @@ export function ChecklistPicker({
 }: ChecklistPickerProps) {
   const [words, setWords] = useState('')
   const wanted = words.trim().toLowerCase()
-  const found = options.filter(({ name }) => name.toLowerCase().includes(wanted))
+  const gone = missing && !loading ? value.filter(id => !options.some(option => option.id === id)) : []
+  const offered = [...options, ...gone.map((id): ChecklistOption => ({ id, name: missing ?? id }))]
+  const found = offered.filter(({ name }) => name.toLowerCase().includes(wanted))
   const nameOf = (id: string) => options.find(option => option.id === id)?.name ?? (loading ? '…' : (missing ?? id))
   const chosen = value.length > 0 ? (summary ?? value.map(nameOf).join('、')) : ''
   return (

@@ -1,4 +1,5 @@
 import { type ComponentProps, useState } from 'react'
+import { formatBeijingTime } from '#ui/kit/dates.ts'
 import { Input } from './fields.tsx'
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
@@ -16,20 +17,25 @@ export type DateTimeInputProps = Omit<ComponentProps<'input'>, 'type' | 'value' 
   /** Unix seconds. */
   value: number
   onChange(seconds: number): void
+  /** Shows and reads Beijing's clock, wherever this computer is. */
+  inBeijing?: boolean
 }
 
+const beijingMinute = (seconds: number) =>
+  Number.isFinite(seconds) ? formatBeijingTime(seconds, true).slice(0, 16).replace(' ', 'T') : ''
+
 /** A day and a time to the minute. What is half typed changes nothing. */
-export function DateTimeInput({ value, onChange, ...rest }: DateTimeInputProps) {
+export function DateTimeInput({ value, onChange, inBeijing = false, ...rest }: DateTimeInputProps) {
   const [typed, setTyped] = useState<string>()
   return (
     <Input
       type="datetime-local"
       {...rest}
-      value={typed ?? localMinute(value)}
+      value={typed ?? (inBeijing ? beijingMinute : localMinute)(value)}
       onBlur={() => setTyped(undefined)}
       onChange={({ target }) => {
         setTyped(target.value)
-        const seconds = new Date(target.value).getTime() / 1000
+        const seconds = new Date(`${target.value}${inBeijing ? '+08:00' : ''}`).getTime() / 1000
         if (Number.isFinite(seconds)) onChange(seconds)
       }}
     />

@@ -7,8 +7,8 @@ export type ReorderOptions<Item> = {
   /** These keep their place, and nothing takes it. */
   isFixed?(item: Item): boolean
   onChange(list: Item[]): void
-  /** What was moved has been put down somewhere else: the moment to save. */
-  onDone?(list: Item[]): void
+  /** `moved` has been put down somewhere else: the moment to save. */
+  onDone?(list: Item[], moved: Item): void
   disabled?: boolean
 }
 
@@ -54,7 +54,9 @@ export function useReorder<Item>({
   function putDown() {
     if (!lifted) return
     setLifted(null)
-    if (lifted.before.some((item, place) => idOf(item) !== (list[place] && idOf(list[place])))) onDone?.([...list])
+    const moved = list[placeOf(lifted.id)]
+    const wasAt = lifted.before.findIndex(item => idOf(item) === lifted.id)
+    if (moved !== undefined && wasAt !== placeOf(lifted.id)) onDone?.([...list], moved)
   }
   function press(event: KeyboardEvent<HTMLElement>, item: Item) {
     // The controls inside an entry have keys of their own.
@@ -107,7 +109,8 @@ export function useReorder<Item>({
         event.preventDefault()
         setOver('')
         const next = move(event.dataTransfer.getData('text/plain'), placeOf(id))
-        if (next) onDone?.(next)
+        const moved = next?.[placeOf(id)]
+        if (next && moved !== undefined) onDone?.(next, moved)
       },
     }
   }

@@ -1,5 +1,6 @@
 import { ChevronDown, Plus, X } from 'lucide-react'
 import { useState } from 'react'
+import { isConnected } from '#common/console/platforms.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
 import type { TaskCardRef } from '#common/staff/tasks.ts'
 import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/cards/card-catalog.tsx'
@@ -18,10 +19,9 @@ import { emptyCard } from './form.ts'
 
 const MOST = { sent: 100, met: 20 }
 
-const connected = ['authorized', 'normal', 'active']
 /** Whose cards can be read. */
 const hasCards = ({ status = '', data }: ConsoleRecord) =>
-  data.platform === 'xiaohongshu' && data.authorized === true && connected.includes(status)
+  data.platform === 'xiaohongshu' && isConnected(data.authorized, status)
 
 type Kind = {
   type: 'note_card' | 'contact_card'

@@ -1,7 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import type { ConfigShape } from '#common/agent/context.ts'
-import type { HostContext } from '#platform/agent/index.ts'
+import { type HostContext, Remote, RemoteError, TypertRemoteService } from '#platform/agent/index.ts'
 import appearances from './appearances.json' with { type: 'json' }
+import { mobileConversationsService } from './mobile-conversations.ts'
+import { mobileSearchService } from './mobile-search-control.ts'
 
 export const name = 'morvia-brand'
 export const Config: ConfigShape = {
@@ -29,7 +31,7 @@ const portraitHandler =
     return new Response(method === 'GET' ? picture : null, { headers })
   }
 
-/** What the helper's page shows of the product, and the portraits that a user chooses from. */
+/** What the helper's page shows of the product, the portraits that a user chooses from, and the phone's services. */
 export function apply(ctx: HostContext): void {
   ctx.inject(['settings'], scope => scope.use('settings').configure({ auto: false }))
   ctx.inject(['webServer'], scope => {
@@ -39,5 +41,10 @@ export function apply(ctx: HostContext): void {
         path: `/morvia-brand/portraits/${id}.png`,
         handler: portraitHandler(id),
       })
+  })
+  const kit = { TypertRemoteService, Remote, RemoteError }
+  ctx.plugin(mobileConversationsService(kit))
+  ctx.inject(['environment'], scope => {
+    scope.plugin(mobileSearchService(kit, scope.use('environment').home))
   })
 }

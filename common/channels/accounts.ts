@@ -1,0 +1,119 @@
+import type { ChannelPlatform } from '../console/platforms.ts'
+import type { ConsoleRecord } from '../console/records.ts'
+
+/** The shop's accounts on the platforms: how they are connected, and how each of them receives customers. */
+
+export { type ChannelPlatform, channelPlatforms as CHANNEL_PLATFORMS } from '../console/platforms.ts'
+
+export type ChannelAuthorizationMode = 'oauth' | 'manual' | 'shop' | 'scan' | 'device' | 'association' | 'guide'
+
+/** What the cloud offers of one platform. */
+export type ChannelContract = {
+  id: ChannelPlatform
+  name: string
+  description: string
+  /** In the order of their buttons. */
+  modes: readonly ChannelAuthorizationMode[]
+  /** Whether the platform's authorisation service is set up. */
+  configured: boolean
+  revoke_configured: boolean
+  scan_provinces: readonly string[]
+  /** The platform's page for partners, where accounts are connected by people. */
+  entry_url?: string
+}
+
+/** When a Douyin account begins a conversation, and what its own messages do. */
+export type ConversationSettings = {
+  create_on: 'enter' | 'message'
+  platform_messages: 'create' | 'existing'
+}
+export const conversationDefaults: ConversationSettings = { create_on: 'message', platform_messages: 'create' }
+
+export type ChannelData = {
+  platform: ChannelPlatform
+  remark?: string
+  /** Off only where it is false. */
+  reception_enabled?: boolean
+  conversation_settings?: Partial<ConversationSettings>
+  /** There while nobody knows whether the authorisation was taken back. */
+  revocation_key?: string
+  /** Whether anything can be sent on it. */
+  authorized?: boolean
+}
+export type ChannelAccount = ConsoleRecord<ChannelData>
+export type ChannelAccounts = { contracts: readonly ChannelContract[]; items: readonly ChannelAccount[] }
+
+export const CHANNEL_STATUS_LABELS: Readonly<Record<string, string>> = {
+  authorized: '已授权',
+  expired: '授权过期',
+  failed: '授权异常',
+  revoked: '授权失效',
+  starting: '授权处理中',
+  pending: '等待扫码或授权',
+  querying: '正在查询授权',
+  unknown: '授权结果尚未确认',
+  succeeded: '授权成功',
+}
+
+/** The cloud's record of one attempt to connect an account. */
+export type ChannelAuthorization = {
+  status: string
+  message: string
+  qr_url?: string
+  /** The page itself is opened by the desktop, which reads and checks the address. */
+  authorization_url?: string
+  platform?: string
+  mode?: string
+  /** Unix seconds. */
+  expires_at?: number
+}
+export const isFinalAuthorization = (status: string) => ['succeeded', 'failed', 'expired'].includes(status)
+
+type FormFields = readonly (readonly [key: string, label: string])[]
+
+export const MANUAL_AUTH_FIELDS: FormFields = [
+  ['name', '名称'],
+  ['app_key', 'AppKey'],
+  ['app_secret', 'AppSecret'],
+  ['token', 'Token'],
+  ['encoding_aes_key', 'EncodingAESKey'],
+]
+export const SHOP_AUTH_FIELDS: FormFields = [
+  ['app_id', '小店id'],
+  ['app_secret', '小店密钥'],
+]
+
+/** Where a device may stand; only two provinces are told by their cities. */
+export const CHANNEL_PROVINCES: readonly { name: string; cities?: readonly string[] }[] = [
+  ...['北京市', '天津市', '河北省', '山西省', '内蒙古自治区', '辽宁省', '吉林省', '黑龙江省', '上海市'],
+  ...['江苏省', '浙江省', '安徽省', '福建省', '江西省', '山东省', '河南省', '湖北省', '湖南省', '广东省'],
+  ...['广西壮族自治区', '海南省', '重庆市', '四川省', '贵州省', '云南省', '西藏自治区', '陕西省', '甘肃省'],
+  ...['青海省', '宁夏回族自治区', '新疆维吾尔自治区', '台湾省', '香港特别行政区', '澳门特别行政区'],
+].map(name => {
+  const cities = { 河南省: ['郑州市', '平顶山市'], 广东省: ['深圳市', '东莞市', '佛山市'] }[name]
+  return cities ? { name, cities } : { name }
+})
+
+/** The native cards that are made on a Douyin account. */
+export const CHANNEL_CARD_TYPE_LABELS = { question_card: '问题引导卡片', lead_card: '留资卡片' } as const
+export type ChannelCardType = keyof typeof CHANNEL_CARD_TYPE_LABELS
+export const channelCardTypes = Object.keys(CHANNEL_CARD_TYPE_LABELS) as ChannelCardType[]
+
+export type ChannelCard = { id: string; name: string; type: ChannelCardType; updated_at: number; version: number }
+
+export const LEAD_FIELDS = { name: '姓名', phone: '手机号', city: '城市' } as const
+export type LeadField = keyof typeof LEAD_FIELDS
+
+export type QuestionCard = { guide: string; questions: readonly string[] }
+export type LeadCard = { guide: string; asset_id: string; fields: readonly LeadField[] }
+
+export type ChannelCardContent =
+  { type: 'question_card'; definition: QuestionCard } | { type: 'lead_card'; definition: LeadCard }
+
+export type ChannelCardOperation =
+  | ({ operation: 'create' } & ChannelCardContent)
+  | ({ operation: 'update'; card_id: string; expected_version: number } & ChannelCardContent)
+  | { operation: 'delete'; type: ChannelCardType; card_id: string; expected_version: number }
+
+/** What became of something that a platform does: `completed` and `failed` are the end, `unknown` needs a question. */
+export type OperationAnswer = { status: string; message: string }

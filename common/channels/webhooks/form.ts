@@ -1,0 +1,128 @@
+import type { Webhook, WebhookForm, WorkEcConfig, XiaoShouYiConfig } from './records.ts'
+import { becomesLead, type PushPlatform, pushPlatforms, type WebhookEventType } from './vocabulary.ts'
+
+/** What a webhook's form begins with, and how one choice changes the others. */
+
+const defaultFields = () => ({ push_field_type: 'default', field_config: { is_open: false } }) as const
+const noParts = { workec: null, xiao_shou_yi: null, wx_push: null }
+
+export const blankWebhook = (): WebhookForm => ({
+  name: '',
+  event_type: '',
+  push_platform: 'Custom',
+  url: '',
+  delay_seconds: 0,
+  enabled: true,
+  conditions: [],
+  condition_mode: 'any',
+  exclude: [],
+  ...defaultFields(),
+  ...noParts,
+})
+
+export const blankWorkEc = (): WorkEcConfig => ({
+  corp_id: '',
+  auth_type: 'token',
+  token: '',
+  app_id: '',
+  app_secret: '',
+  send_type: 'create_client',
+  system_config: {},
+  client_attr_config: [],
+})
+
+export const blankXiaoShouYi = (): XiaoShouYiConfig => ({
+  client_id: '',
+  client_secret: '',
+  username: '',
+  password: '',
+  security_token: '',
+  uri: '',
+  default_config: { enable_activity_record: false },
+  // Where a lead came from is always told.
+  xiao_shou_yi_attr_config: ['source', 'sub_source'].map(value_key => ({ field_name: '', field_id: '', value_key })),
+})
+
+/** What else the cloud keeps with a webhook isn't part of its form, and never sent back. */
+export function webhookFormOf(webhook: Webhook | null): WebhookForm {
+  const blank = blankWebhook()
+  if (!webhook) return blank
+  const stored = { ...webhook.data, name: webhook.name }
+  const fields = Object.entries(blank).map(([field, value]) => [field, stored[field as keyof WebhookForm] ?? value])
+  return Object.fromEntries(fields)
+}
+
+export const withEvent = (event_type: WebhookEventType | ''): Partial<WebhookForm> => ({
+  event_type,
+  conditions: [],
+  exclude: [],
+  push_platform: 'Custom',
+  ...defaultFields(),
+  ...noParts,
+})
+
+export const withPlatform = (push_platform: PushPlatform, { enabled }: WebhookForm): Partial<WebhookForm> => ({
+  push_platform,
+  url: '',
+  enabled: enabled && !pushPlatforms[push_platform].staysOff,
+  ...defaultFields(),
+  ...noParts,
+  ...(push_platform === 'WorkEC' && { workec: blankWorkEc() }),
+  ...(push_platform === 'XiaoShouYi' && { xiao_shou_yi: blankXiaoShouYi() }),
+  ...(push_platform === 'WxPush' && { wx_push: { agent_ids: [] } }),
+})
+
+/** The platforms that an event offers a choice of; one that only reaches the merchant's own address has none. */
+export function platformsFor(event: WebhookForm['event_type']): { choice: PushPlatform[]; fixed: boolean } | null {
+  if (!event || event.startsWith('event_type_')) return null
+  const choice = Object.entries(pushPlatforms).flatMap(([id, { events }]) =>
+    events.includes(event) ? (id as PushPlatform) : [],
+  )
+  return { choice, fixed: choice.length === 1 }
+}
+
+const filled = (text: string | undefined) => Boolean(text?.trim())
+const isOutsideId = (id: number | undefined) => Number.isInteger(id) && Number(id) >= 1 && Number(id) <= 9_999_999_999
+
+export const isWorkEcComplete = (config: WorkEcConfig): boolean =>
+  /^[1-9]\d{0,19}$/.test(config.corp_id) &&
+  config.send_type === 'create_client' &&
+  Boolean(config.system_config.opt_user_id) &&
+  (config.auth_type === 'token' ? config.token !== '' : config.app_id !== '' && config.app_secret !== '')
+
+export function isXiaoShouYiComplete(config: XiaoShouYiConfig): boolean {
+  const { client_id, client_secret, username, password, security_token, uri, default_config } = config
+  const { entityType, enable_activity_record, type, belongId } = default_config
+  return (
+    [client_id, client_secret, username, password, security_token, uri].every(filled) &&
+    isOutsideId(entityType) &&
+    (!enable_activity_record || (filled(type) && isOutsideId(belongId))) &&
+    config.xiao_shou_yi_attr_config.every(
+      row =>
+        filled(row.field_name) &&
+        (row.value_key ? !isChannelRow(row) || filled(row.field_id) : filled(row.fixed_value)),
+    )
+  )
+}
+
+/** The rows that say where a lead came from can be filled in, and never removed. */
+export const isChannelRow = ({ value_key }: { value_key?: string }): boolean =>
+  value_key === 'source' || value_key === 'sub_source'
+
+export function isWebhookReady(form: WebhookForm): boolean {
+  const { field_config, workec, xiao_shou_yi, wx_push } = form
+  if (!filled(form.name) || !form.event_type || form.conditions.some(({ value }) => value.length === 0)) return false
+  if (field_config.is_open && !field_config.items?.some(({ enabled }) => enabled)) return false
+  switch (pushPlatforms[form.push_platform]?.part) {
+    case 'workec':
+      return workec !== null && isWorkEcComplete(workec)
+    case 'xiao_shou_yi':
+      return xiao_shou_yi !== null && isXiaoShouYiComplete(xiao_shou_yi)
+    case 'wx_push':
+      return Boolean(wx_push?.agent_ids.length)
+    default:
+      return form.push_platform in pushPlatforms && form.url !== ''
+  }
+}
+
+export const hasExclusions = ({ event_type }: WebhookForm): boolean => event_type === becomesLead

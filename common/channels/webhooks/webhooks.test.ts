@@ -1,0 +1,89 @@
+import { describe, expect, it } from 'vitest'
+import {
+  blankWebhook,
+  blankWorkEc,
+  blankXiaoShouYi,
+  isWebhookReady,
+  isWorkEcComplete,
+  isXiaoShouYiComplete,
+  platformsFor,
+  webhookFormOf,
+  withEvent,
+  withPlatform,
+} from './form.ts'
+import { chosenPushFields, shownPushFields } from './push-fields.ts'
+import type { Webhook } from './records.ts'
+
+const field = (key: string, more = {}) => ({ key, display_name: key, is_custom: false, ...more })
+
+describe('a webhook’s form', () => {
+  it('offers each event the platforms that can be told of it', () => {
+    expect(platformsFor('client_become_resource')?.choice).toHaveLength(8)
+    expect(platformsFor('update_client_attr')?.choice).toEqual([
+      'FeiShu',
+      'Lark',
+      'DingDing',
+      'WeCom',
+      'WorkEC',
+      'Custom',
+    ])
+    expect(platformsFor('channel_push_auth_event')?.choice).toEqual(['WxPush', 'Custom'])
+    expect(platformsFor('client_send_msg')).toEqual({ choice: ['Custom'], fixed: true })
+    expect(platformsFor('event_type_common_end_chat_session')).toBeNull()
+  })
+
+  it('stays off after a platform that isn’t connected yet, and needs an address again', () => {
+    const start = { ...blankWebhook(), ...withEvent('client_become_resource'), name: '通知', url: 'https://a.example' }
+    expect(isWebhookReady(start)).toBe(true)
+    const sales = { ...start, ...withPlatform('XiaoShouYi', start) }
+    const back = { ...sales, ...withPlatform('Custom', sales) }
+    expect(back).toMatchObject({ enabled: false, url: '', xiao_shou_yi: null })
+    expect(isWebhookReady(back)).toBe(false)
+  })
+
+  it('sends back nothing that the cloud keeps beside it', () => {
+    const stored = { id: 'a', name: '通知', version: 2, updated_at: 0, data: { url: 'x', integration_status: 'ok' } }
+    const form = webhookFormOf(stored as Webhook)
+    expect(form).toEqual({ ...blankWebhook(), name: '通知', url: 'x' })
+  })
+
+  it('is ready once the CRM has all that it asks for', () => {
+    const ec = { ...blankWorkEc(), corp_id: '123', token: 't', system_config: { opt_user_id: 1 } }
+    expect(isWorkEcComplete(ec)).toBe(true)
+    expect(isWorkEcComplete({ ...ec, corp_id: '0123' })).toBe(false)
+    expect(isWorkEcComplete({ ...ec, send_type: 'import_clue' })).toBe(false)
+    expect(isWorkEcComplete({ ...ec, auth_type: 'app_id_and_app_secret', app_id: 'a' })).toBe(false)
+
+    const blank = blankXiaoShouYi()
+    const named = blank.xiao_shou_yi_attr_config.map((row, at) => ({ ...row, field_name: 'f', field_id: `${at}` }))
+    const sales = {
+      ...{ client_id: 'a', client_secret: 'b', username: 'c', password: 'd', security_token: 'e', uri: 'f' },
+      default_config: { entityType: 7, enable_activity_record: false },
+      xiao_shou_yi_attr_config: named,
+    }
+    expect(isXiaoShouYiComplete(sales)).toBe(true)
+    expect(isXiaoShouYiComplete({ ...sales, xiao_shou_yi_attr_config: blank.xiao_shou_yi_attr_config })).toBe(false)
+    const withRecord = { entityType: 7, enable_activity_record: true, type: 't' }
+    expect(isXiaoShouYiComplete({ ...sales, default_config: withRecord })).toBe(false)
+  })
+})
+
+describe('the fields of a push', () => {
+  it('keep their order while the catalogue changes: the old leave, the new stand last and are off', () => {
+    const stored = chosenPushFields([
+      { ...field('tel'), enabled: true, order: 0 },
+      { ...field('gone'), enabled: true, order: 0 },
+      { ...field('name'), enabled: false, order: 0 },
+    ])
+    const catalog = [field('name', { secret: 1 }), field('tel', { display_name: '电话' }), field('new')]
+    const shown = shownPushFields(stored, catalog)
+    expect(shown.map(({ key, enabled }) => [key, enabled])).toEqual([
+      ['tel', true],
+      ['name', false],
+      ['new', false],
+    ])
+    expect(shown[0]?.display_name).toBe('电话')
+    // What else the catalogue tells would make the whole webhook unsaveable.
+    expect(chosenPushFields(shown).items?.[1]).toEqual({ ...field('name'), enabled: false, order: 1 })
+  })
+})

@@ -1,0 +1,35 @@
+/** The kinds of cards that platforms send, by the name of their shop windows. */
+export const CARD_TYPE_LABELS = {
+  note_card: '小红书笔记卡',
+  contact_card: '小红书名片卡',
+  landing_card: '小红书落地卡',
+  xhs_lead_card: '小红书留资卡',
+  transaction_card: '小红书交易卡',
+  question_card: '抖音问题引导卡',
+  lead_card: '抖音留资卡',
+  appointment_card: '抖音预约卡',
+  collect_card: '抖音一键留电话',
+  laike_lead_card: '抖音来客广告留资卡',
+} as const
+export type PlatformCardType = keyof typeof CARD_TYPE_LABELS
+
+/** Whose accounts can send them. */
+export const CARD_TYPE_PLATFORMS: Readonly<Record<PlatformCardType, CardPlatform>> = {
+  note_card: 'xiaohongshu',
+  contact_card: 'xiaohongshu',
+  landing_card: 'xiaohongshu',
+  xhs_lead_card: 'xiaohongshu',
+  transaction_card: 'xiaohongshu',
+  question_card: 'douyin',
+  lead_card: 'douyin',
+  appointment_card: 'douyin',
+  collect_card: 'douyin',
+  laike_lead_card: 'douyin_local',
+}
+
+export const CARD_PLATFORM_LABELS = {
+  douyin: '抖音',
+  xiaohongshu: '小红书',
+  douyin_local: '抖音来客广告',
+} as const
+export type CardPlatform = keyof typeof CARD_PLATFORM_LABELS

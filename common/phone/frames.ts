@@ -1,0 +1,127 @@
+import { bytesOfBase64 } from '../base64.ts'
+import { hasControlCharacters, isAmong, isId, isRecord, isWhole } from '../checks.ts'
+import { Failure } from '../failure.ts'
+import { pause } from '../waiting.ts'
+import { CHUNK, LONGEST_MESSAGE, MAX_BODY, MAX_CONTENT_TYPE, MAX_PATH, MAX_UNSENT } from './limits.ts'
+
+/** A phone's request as its first frame announces it; `size` bytes of body follow. */
+export type RequestFrame = {
+  type: 'request'
+  id: string
+  method: string
+  path: string
+  size: number
+  contentType: string
+}
+type ChannelPiece = { type: 'ws-frame'; id: string; data: string; text: boolean; end: boolean }
+type ChannelEnd = { type: 'ws-close'; id: string; code: number }
+
+/** What the cloud says to this computer. `data` is base64 of at most `CHUNK` bytes. */
+export type CloudFrame =
+  | { type: 'ready' | 'pong' }
+  | RequestFrame
+  | { type: 'body'; id: string; data: string }
+  | { type: 'body-end' | 'cancel'; id: string }
+  | { type: 'ws-open'; id: string; path: string }
+  | ChannelPiece
+  | ChannelEnd
+
+/** What this computer says to the cloud. */
+export type DesktopFrame =
+  | { type: 'authenticate'; ticket: string; name: string }
+  | { type: 'ping' }
+  | { type: 'head'; id: string; status: number; contentType: string; contentLength?: number }
+  | { type: 'chunk'; id: string; data: string }
+  | { type: 'end' | 'error' | 'ws-ready'; id: string }
+  | ChannelPiece
+  | ChannelEnd
+
+/** Every message between this computer and the cloud's relay: one JSON object, sent as text. */
+export type RelayFrame = CloudFrame | DesktopFrame
+
+/** A frame as it arrives: nothing but its form and, unless it is one of `unaddressed`, its id is known. */
+export type ReceivedFrame = Record<string, unknown> & { type: unknown; id: string }
+
+/** Reads a frame. Those of the types `unaddressed` belong to the connection and carry no id. */
+export function readFrame(message: unknown, unaddressed: readonly string[]): ReceivedFrame {
+  const invalid = () => new Failure('连接消息无效')
+  if (typeof message !== 'string' || message.length > LONGEST_MESSAGE) throw invalid()
+  let frame: unknown
+  try {
+    frame = JSON.parse(message)
+  } catch {
+    throw invalid()
+  }
+  if (!isRecord(frame)) throw invalid()
+  if (!isAmong(unaddressed)(frame.type) && !isId(frame.id)) throw invalid()
+  return frame as ReceivedFrame
+}
+
+/** The bytes of a `data` field. Only the one spelling that encoding gives is accepted. */
+export function frameBytes(data: unknown): Uint8Array<ArrayBuffer> {
+  const invalid = () => new Failure('实时消息正文无效')
+  if (typeof data !== 'string' || data.length > 65_536) throw invalid()
+  try {
+    if (btoa(atob(data)) !== data) throw invalid()
+  } catch {
+    throw invalid()
+  }
+  const bytes = bytesOfBase64(data)
+  if (bytes.length > CHUNK) throw invalid()
+  return bytes
+}
+
+/** Cuts bytes so that each piece fits a frame. Nothing gives no piece. */
+export function* piecesOf(bytes: Uint8Array): Generator<Uint8Array> {
+  for (let at = 0; at < bytes.length; at += CHUNK) yield bytes.subarray(at, at + CHUNK)
+}
+
+/** The codes that a channel may end with; every other one becomes 1001. */
+export const closeCode = (code: unknown): number => (isAmong([1000, 1001, 1008, 1011])(code) ? code : 1001)
+
+const isMethod = isAmong(['GET', 'POST', 'PUT', 'DELETE', 'PATCH'])
+
+/** A path of the helper's page: nothing in it can lead past the helper's own server. */
+export function validPath(path: unknown): path is string {
+  if (typeof path !== 'string' || path.length > MAX_PATH || !path.startsWith('/helper/') || /[\\\0\r\n]/.test(path))
+    return false
+  let place: string
+  try {
+    place = decodeURIComponent(path.split('?', 1)[0] ?? '')
+  } catch {
+    return false
+  }
+  const dots = place.split('/').some(segment => segment === '.' || segment === '..')
+  return !place.startsWith('/helper//') && !place.includes('\\') && !hasControlCharacters(place) && !dots
+}
+
+/** Whether this computer takes such a request; any other one ends the whole connection. */
+export function validRequest(request: Record<'method' | 'path' | 'size' | 'contentType', unknown>): boolean {
+  const { method, path, size, contentType } = request
+  const isCall =
+    (method === 'POST' && path === '/rpc') ||
+    (method === 'GET' && typeof path === 'string' && /^\/rpc\/by-key\/[A-Za-z0-9-]{8,80}$/.test(path))
+  return (
+    isWhole(size, 0, MAX_BODY) &&
+    isMethod(method) &&
+    (isCall || validPath(path)) &&
+    typeof contentType === 'string' &&
+    contentType.length <= MAX_CONTENT_TYPE &&
+    !/[\r\n]/.test(contentType)
+  )
+}
+
+/**
+ * Waits while a socket still holds much unsent data, so that nothing piles up in memory before a slow reader.
+ * Ends early when nobody wants to send any more; fails with `late()` after 15 seconds.
+ */
+export async function roomToSend(
+  socket: { readonly bufferedAmount: number },
+  { wanted, late }: { wanted(): boolean; late(): Error },
+): Promise<void> {
+  const began = Date.now()
+  while (wanted() && socket.bufferedAmount > MAX_UNSENT) {
+    if (Date.now() - began > 15_000) throw late()
+    await pause(20)
+  }
+}

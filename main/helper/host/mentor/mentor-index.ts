@@ -1,0 +1,58 @@
+import { join } from 'node:path'
+import type { StoredPrompt } from '#common/agent/receipts.ts'
+import { isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+
+/** A conversation that was begun here; times in milliseconds. */
+export type MentorConversation = { id: string; title: string; createdAt: number; updatedAt: number }
+/** A question, known by its key for good: `id` is its conversation, `fingerprint` what was asked there. */
+export type MentorQuestion = StoredPrompt & { id: string; fingerprint: string }
+
+type MentorIndex = { version: 1; sessions: MentorConversation[]; requests: Record<string, MentorQuestion> }
+
+async function read(path: string): Promise<MentorIndex> {
+  const text = await readTextIfExists(path)
+  if (text === null) return { version: 1, sessions: [], requests: {} }
+  const stored: unknown = JSON.parse(text)
+  if (!isRecord(stored) || stored.version !== 1 || !Array.isArray(stored.sessions) || !isRecord(stored.requests))
+    throw new Error(`${path} is damaged`)
+  return stored as MentorIndex
+}
+
+/** The mentor's conversations of an account and what was asked in them: written before anything is asked of a model. */
+export async function openMentorIndex(home: string) {
+  const path = join(home, 'mentor-agent-index-v1.json')
+  const { sessions, requests } = await read(path).catch(cause => {
+    throw new Failure('导师本地会话目录读取失败', { cause })
+  })
+
+  async function save(): Promise<void> {
+    await privateFolder(home)
+    await writeAtomic(path, JSON.stringify({ version: 1, sessions, requests }))
+  }
+
+  return {
+    save,
+    /** The one that was last asked something comes first. */
+    conversations: () => sessions.toSorted((one, other) => other.updatedAt - one.updatedAt),
+    conversation: (id: string) => sessions.find(each => each.id === id),
+    async addConversation(conversation: MentorConversation): Promise<void> {
+      sessions.push(conversation)
+      await save()
+    },
+    question: (key: string) => (Object.hasOwn(requests, key) ? requests[key] : undefined),
+    questionsOf: (id: string) => Object.entries(requests).filter(([, question]) => question.id === id),
+    /** Keeps a new question. One that can't be written is never asked. */
+    async addQuestion(key: string, question: MentorQuestion): Promise<MentorQuestion> {
+      requests[key] = question
+      await save().catch(error => {
+        delete requests[key]
+        throw error
+      })
+      return question
+    },
+  }
+}
+
+export type MentorIndexStore = Awaited<ReturnType<typeof openMentorIndex>>

@@ -1,0 +1,121 @@
+import { createHash, randomBytes } from 'node:crypto'
+import type { LogEvent } from '#common/agent/events.ts'
+import { MENTOR_PRESET } from '#common/agent/names.ts'
+import { type MentorReceipt, mentorMessages, mentorReceipt, wasAdmitted } from '#common/agent/receipts.ts'
+import { Failure, sentenceOf } from '#common/failure.ts'
+import type { HostContext } from '#platform/agent/index.ts'
+import { limited } from '../limited.ts'
+import type { MentorIndexStore } from './mentor-index.ts'
+
+const NEW_TITLE = '新对话'
+const TITLE_LENGTH = 100
+const MOST_LISTED = 100
+const NOT_STARTED = '导师任务未能启动，请稍后重试'
+
+const isOpen = ({ status }: MentorReceipt) => status === 'pending' || status === 'unknown'
+
+/** What may be done in the mentor's conversations. They come one after another: see the service. */
+export function createOperations({ ctx, index }: { ctx: HostContext; index: MentorIndexStore }) {
+  /** The log of a conversation that was begun here, with nobody but the mentor. */
+  async function logOf(id: string): Promise<readonly LogEvent[]> {
+    if (!index.conversation(id)) throw new Failure('导师对话不存在')
+    const { session, events } = await ctx.use('sessionQuery').readSession(id)
+    const selected = events.findLast(({ type }) => type === 'agent-preset/selected')
+    const preset = selected?.type === 'agent-preset/selected' ? selected.data.agentPreset : session.agentPreset
+    if (preset !== MENTOR_PRESET) throw new Failure('不允许访问其它智能体会话')
+    return events
+  }
+
+  async function create() {
+    const { workspace } = await limited(signal => ctx.use('workspaceController').initializeDefault(signal)).catch(
+      cause => {
+        throw new Failure('导师工作区尚未准备好', { cause })
+      },
+    )
+    const id = randomBytes(16).toString('hex')
+    const { workspaceId } = workspace
+    await ctx.use('sessionController').create({ sessionId: id, workspaceId, agentPreset: MENTOR_PRESET })
+    const now = Date.now()
+    await index.addConversation({ id, title: NEW_TITLE, createdAt: now, updatedAt: now })
+    return { id, title: NEW_TITLE, messages: [] }
+  }
+
+  async function workspace() {
+    const removed = ctx.use('workspaceRegistry').archivedSessionIds
+    const last = index.conversations().find(({ id }) => !removed.includes(id))
+    if (!last) return create()
+    await logOf(last.id)
+    return { id: last.id }
+  }
+
+  async function read(id: string) {
+    const events = await logOf(id)
+    const { title, createdAt } = index.conversation(id) ?? { title: NEW_TITLE, createdAt: 0 }
+    return { id, title, updated_at: (events.at(-1)?.time ?? createdAt) / 1000, messages: mentorMessages(events) }
+  }
+
+  async function request(key: string): Promise<MentorReceipt> {
+    const question = index.question(key)
+    if (!question) return { status: 'failed', message: '导师未接纳本次请求，未开始生成。请重新发起。' }
+    if (question.state === 'failed') return { status: 'failed', message: question.message }
+    return mentorReceipt(await logOf(question.id), key, question)
+  }
+
+  async function ask(id: string, text: string, key: string): Promise<MentorReceipt> {
+    const fingerprint = createHash('sha256').update(`${id}\n${text}`).digest('hex')
+    const known = index.question(key)
+    if (known && known.fingerprint !== fingerprint) throw new Failure('请求标识已用于另一问题')
+    if (known) return request(key)
+
+    const conversation = index.conversation(id)
+    if (!conversation) throw new Failure('导师对话不存在')
+    const refused = (cause: unknown) => ({ state: 'failed' as const, message: sentenceOf(cause, NOT_STARTED) })
+    let events: readonly LogEvent[]
+    try {
+      events = await logOf(id)
+    } catch (cause) {
+      // Nothing can have begun there: that stays so, and can be looked up.
+      const { state, message } = refused(cause)
+      await index.addQuestion(key, { id, fingerprint, state, message })
+      return { status: 'failed', message }
+    }
+    const hasOpen = index
+      .questionsOf(id)
+      .some(([earlier, question]) => question.state !== 'failed' && isOpen(mentorReceipt(events, earlier, question)))
+    if (hasOpen) throw new Failure('请先查询当前对话的原请求')
+
+    const question = await index.addQuestion(key, { id, fingerprint, state: 'prepared' })
+    try {
+      const content = [{ type: 'text' as const, text }]
+      const prompt = { sessionId: id, requestId: key, mode: 'queue' as const, content, clientTimeZone: 'Asia/Shanghai' }
+      await limited(signal => ctx.use('sessionController').prompt(prompt, signal))
+    } catch (cause) {
+      const log = await logOf(id).catch(() => null)
+      if (log && !wasAdmitted(log, key)) {
+        Object.assign(question, refused(cause))
+        await index.save()
+      }
+      throw new Failure(sentenceOf(cause, NOT_STARTED), { cause })
+    }
+    question.state = 'accepted'
+    if (conversation.title === NEW_TITLE) conversation.title = text.slice(0, TITLE_LENGTH)
+    conversation.updatedAt = Date.now()
+    // The mentor is at work already, and the log tells so: a disk that is full now doesn't make it a failure.
+    await index.save().catch(() => {})
+    return { status: 'pending' }
+  }
+
+  return {
+    async list() {
+      const latest = index.conversations().slice(0, MOST_LISTED)
+      return { items: latest.map(({ id, title, updatedAt }) => ({ id, title, updated_at: updatedAt / 1000 })) }
+    },
+    workspace,
+    create,
+    read,
+    request,
+    ask,
+  }
+}
+
+export type Operations = ReturnType<typeof createOperations>

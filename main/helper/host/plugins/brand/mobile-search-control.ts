@@ -1,0 +1,116 @@
+import { join } from 'node:path'
+import { hasExactly, isRecord, type PlainRecord } from '#common/checks.ts'
+import { serialQueue } from '#common/queues.ts'
+import type * as platform from '#platform/agent/index.ts'
+import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { isSessionId, type RemoteKit } from './mobile-conversations.ts'
+
+const TOOL = 'web_search'
+const REFUSED = '此对话已关闭智能搜索，请基于已有信息回答；需要联网时请用户开启智能搜索。'
+const SWITCHED_OFF = {
+  name: 'morvia:mobile-search',
+  text: '用户已关闭智能搜索。不要调用 web_search；基于已有信息回答，最新信息需要请用户开启智能搜索。',
+}
+
+type Switches = ReadonlyMap<string, boolean>
+
+function readSwitches(text: string | null): Switches | null {
+  if (text === null) return new Map()
+  try {
+    const { version, sessions } = JSON.parse(text)
+    if (version !== 1 || !isRecord(sessions)) return null
+    const entries = Object.entries(sessions)
+    return entries.every(([id, enabled]) => isSessionId(id) && typeof enabled === 'boolean')
+      ? new Map(entries as [string, boolean][])
+      : null
+  } catch {
+    return null
+  }
+}
+
+/** Keeps for each conversation whether the helper may search the web, and holds its agent to that. */
+export function mobileSearchService({ TypertRemoteService, Remote, RemoteError }: RemoteKit, home: string) {
+  const refusal = (message: string) => new RemoteError('gateway/bad-request', message)
+  const path = join(home, 'mobile-search-v1.json')
+
+  class MobileSearch extends TypertRemoteService {
+    static readonly inject = ['agents', 'tools', 'sessionQuery', 'systemPrompt', 'typert'] as const
+
+    private switches: Switches = new Map()
+    private readonly inOrder = serialQueue()
+    private readonly guards = new Map<platform.Agent, platform.Off>()
+    private readonly readiness: Promise<void>
+    /** A damaged file takes the switch away, but never the helper. */
+    private readonly usable: Promise<boolean>
+
+    constructor(ctx: platform.HostContext) {
+      super(ctx, 'morviaMobileSearch')
+      this.readiness = this.load()
+      this.usable = this.readiness.then(
+        () => true,
+        error => {
+          console.error('The search switches of the conversations are out of use:', error)
+          return false
+        },
+      )
+      ctx.on('agent/created', ({ agent }) => this.attach(agent))
+      ctx.on('agent/disposed', ({ agent }) => this.detach(agent))
+      for (const agent of ctx.use('agents').list()) void this.attach(agent)
+      ctx.on('system-prompt/assemble', async (_, { agent }, next) => {
+        const assembly = await next()
+        if (!(await this.usable) || !this.isOff(agent.session.id)) return assembly
+        return { ...assembly, contexts: [...assembly.contexts, SWITCHED_OFF] }
+      })
+    }
+
+    private async load() {
+      const found = readSwitches(await readTextIfExists(path))
+      if (!found) throw refusal('搜索偏好文件无效')
+      this.switches = found
+    }
+
+    private isOff = (sessionId: string) => this.switches.get(sessionId) === false
+
+    private async attach(agent: platform.Agent) {
+      const isUsable = await this.usable
+      const { ctx, guards } = this
+      if (!isUsable || !ctx.active || guards.has(agent) || ctx.use('agents').get(agent.id) !== agent) return
+      const rule = (name: string) => (name === TOOL && this.isOff(agent.session.id) ? REFUSED : undefined)
+      guards.set(agent, ctx.use('tools').guard(agent, rule))
+    }
+
+    private detach(agent: platform.Agent) {
+      this.guards.get(agent)?.()
+      this.guards.delete(agent)
+    }
+
+    private async validate(request: PlainRecord, keys: readonly string[]): Promise<string> {
+      const { sessionId } = request
+      if (!hasExactly(request, keys) || !isSessionId(sessionId)) throw refusal('搜索设置无效')
+      await this.readiness
+      await this.ctx.use('sessionQuery').readSession(sessionId)
+      return sessionId
+    }
+
+    async read(request: PlainRecord) {
+      const sessionId = await this.validate(request, ['sessionId'])
+      return { enabled: !this.isOff(sessionId) }
+    }
+
+    async configure(request: PlainRecord) {
+      const sessionId = await this.validate(request, ['enabled', 'sessionId'])
+      const { enabled } = request
+      if (typeof enabled !== 'boolean') throw refusal('搜索设置无效')
+      return this.inOrder(async () => {
+        if (this.ctx.use('agents').get(sessionId)?.running) throw refusal('请在当前回复完成后切换搜索')
+        const next = new Map(this.switches).set(sessionId, enabled)
+        await privateFolder(home)
+        await writeAtomic(path, JSON.stringify({ version: 1, sessions: Object.fromEntries(next) }))
+        this.switches = next
+        return { enabled }
+      })
+    }
+  }
+  Remote(MobileSearch, 'read', 'configure')
+  return MobileSearch
+}

@@ -1,0 +1,60 @@
+import { isRecord } from '#common/checks.ts'
+import { defineTool, type HostContext } from '#platform/agent/index.ts'
+import { processChannel } from '../../channel.ts'
+import { withContext } from '../../prompt-contexts.ts'
+import { mentorDeliveryRules, normalizeMentorRules } from './answer-policy.ts'
+import { createMentorBridge } from './bridge.ts'
+import { calendarTool } from './calendar-tool.ts'
+import { createKnowledgeSearch, type KnowledgeSearchResult } from './knowledge-search.ts'
+import { createCompanionStore } from './store.ts'
+
+export const name = 'morvia-ip-mentor-runtime'
+export const inject = ['tools', 'environment'] as const
+
+const CONTEXT = 'morvia:mentor-rules'
+/** An answer can do without fresh rules, but its user shouldn't wait for them. */
+const RULES_MS = 5000
+
+const query = { type: 'string', description: '一个独立的短问题，1至160字' } as const
+
+/** What only the mentor has: the rules of the house, the knowledge base and the content calendar. */
+export function apply(ctx: HostContext, _?: unknown, channel = processChannel()): void {
+  const bridge = createMentorBridge(channel)
+  const knowledge = createKnowledgeSearch((text, sessionId, signal) =>
+    bridge.request('search', text, sessionId, signal),
+  )
+  ctx.effect(
+    () => () => {
+      knowledge.clear()
+      bridge.dispose()
+    },
+    'morvia: mentor knowledge',
+  )
+
+  let rules = ''
+  ctx.on('system-prompt/assemble', async (_assembly, { agent, signal }, next) => {
+    const late = AbortSignal.any([signal, AbortSignal.timeout(RULES_MS)])
+    const [assembled, prepared] = await Promise.all([
+      next(),
+      bridge.request('prepare', '', agent.id, late).catch(() => null),
+    ])
+    const config = isRecord(prepared) && isRecord(prepared.config) ? prepared.config : null
+    // The last known ones hold until there are others.
+    if (config) rules = normalizeMentorRules(config.rules).trim()
+    return withContext(assembled, CONTEXT, [rules, mentorDeliveryRules].filter(Boolean).join('\n\n'))
+  })
+
+  const tools = ctx.use('tools')
+  tools.register(
+    defineTool<{ query?: string; queries?: string[] }, KnowledgeSearchResult>({
+      name: 'search_ip_knowledge',
+      label: '查阅 IP 知识库',
+      description:
+        '在 IP 打造知识库中检索做法。把需要拆成 1 至 4 个互不依赖的短问题，放进一次调用的 queries；只有一个问题时用 query。一轮最多 6 个不同的问题，查过的会直接返回。status 为 unavailable 表示没能查到知识库，不等于没有相关内容。',
+      parameters: { query, queries: { type: 'array', description: '几个独立的短问题', items: query } },
+      execute: (args, { agent, turn, signal }) =>
+        knowledge.execute(args, { sessionId: agent.session.id, turnKey: String(turn), signal }),
+    }),
+  )
+  tools.register(calendarTool(createCompanionStore(ctx.use('environment').home)))
+}

@@ -1,0 +1,57 @@
+import { randomUUID } from 'node:crypto'
+import { open, readFile, rm, stat } from 'node:fs/promises'
+import { isRecord, isWhole } from '#common/checks.ts'
+import { codeOf } from '#common/failure.ts'
+import { pause } from '#common/waiting.ts'
+
+const ATTEMPTS = 100
+const PAUSE_MS = 20
+/** A writer that has just begun may not have written its name yet. */
+const STALE_MS = 2000
+
+/** False only when the system says for certain that the process is gone. */
+function mayLive(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch (error) {
+    return codeOf(error) !== 'ESRCH'
+  }
+}
+
+/** Removes a lock whose process ended while it held it. Any doubt leaves the lock where it is. */
+async function removeIfAbandoned(path: string): Promise<void> {
+  const text = await readFile(path, 'utf8')
+  const holder: unknown = JSON.parse(text)
+  if (!isRecord(holder) || !isWhole(holder.pid, 1)) return
+  if (Date.now() - (await stat(path)).mtimeMs <= STALE_MS || mayLive(holder.pid)) return
+  if ((await readFile(path, 'utf8')) === text) await rm(path)
+}
+
+async function create(path: string) {
+  try {
+    return await open(path, 'wx', 0o600)
+  } catch (error) {
+    if (codeOf(error) === 'EEXIST') return null
+    throw error
+  }
+}
+
+/** Does `work` while no other process does any under the same lock file; fails with `busy` after some two seconds. */
+export async function whileLocked<T>(path: string, busy: () => Error, work: () => Promise<T>): Promise<T> {
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    const file = await create(path)
+    if (file) {
+      try {
+        await file.writeFile(JSON.stringify({ pid: process.pid, nonce: randomUUID() }))
+        return await work()
+      } finally {
+        await file.close().catch(() => {})
+        await rm(path, { force: true }).catch(() => {})
+      }
+    }
+    await removeIfAbandoned(path).catch(() => {})
+    await pause(PAUSE_MS)
+  }
+  throw busy()
+}

@@ -1,0 +1,27 @@
+import { Failure } from '#common/failure.ts'
+
+/** A definite no to the phone: it reads the sentence and may ask anew. Every other failure leaves the outcome open. */
+export class Refusal extends Failure {
+  constructor(status: 404 | 413 | 422, message: string) {
+    super(message, { status })
+    this.name = 'Refusal'
+  }
+}
+
+/** The connection that a call came over. */
+export type Caller = {
+  /** The account session that the connection belongs to. */
+  readonly generation: number
+  /** False once the connection has ended or somebody else is signed in. */
+  current(): boolean
+}
+
+/** What the phone may have done here besides using the helper's page. Both outlive the connection. */
+export type RemoteCalls = {
+  /** Carries out one call, `body` as it arrived, and answers its result; a refusal is a `Refusal`. */
+  rpc(body: Uint8Array, caller: Caller): Promise<unknown>
+  /** What became of an earlier call. */
+  byKey(key: string): Promise<unknown>
+  /** Somebody else is signed in, or the program ends. */
+  forget(): void
+}

@@ -1,0 +1,30 @@
+import { createHash } from 'node:crypto'
+import { codePointLength, hasExactly, isAmong, isKey, matches } from '#common/checks.ts'
+import { type Persona, personas } from '#common/phone/calls.ts'
+import { Refusal } from '../contract.ts'
+
+const LONGEST_TEXT = 16_000
+
+export type Launch = { key: string; persona: Persona; text: string; sessionId?: string }
+
+export const isPersona = isAmong(personas)
+export const isSessionId = matches(/^[A-Za-z0-9_-]{1,128}$/)
+
+// Counting letters takes a while where there are millions.
+const isText = (value: unknown): value is string =>
+  typeof value === 'string' && value.length <= 2 * LONGEST_TEXT && codePointLength(value) <= LONGEST_TEXT
+
+export function validateLaunch(input: unknown): Launch {
+  const isWhole =
+    (hasExactly(input, ['key', 'persona', 'text']) ||
+      (hasExactly(input, ['key', 'persona', 'text', 'sessionId']) && isSessionId(input.sessionId))) &&
+    isKey(input.key) &&
+    isPersona(input.persona) &&
+    isText(input.text)
+  if (!isWhole) throw new Refusal(422, '帮手请求无效')
+  return input as Launch
+}
+
+/** Tells whether a repeated key brings the same request. Stored and compared across updates: its form never changes. */
+export const fingerprintOf = ({ persona, text, sessionId }: Omit<Launch, 'key'>): string =>
+  createHash('sha256').update(JSON.stringify({ persona, text, sessionId })).digest('hex')

@@ -1,0 +1,165 @@
+import { accountScope } from '#common/account.ts'
+import type { RelayState } from '#common/bridge/index.ts'
+import { isRecord, matches } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import { REPLACED } from '#common/phone/limits.ts'
+import type { AccountSession } from '../account/session.ts'
+import type { AgentHost } from '../helper/index.ts'
+import { createRemoteCalls } from './calls/index.ts'
+import type { PortraitCalls } from './calls/portrait.ts'
+import { createPeer, type RelayPeer } from './line.ts'
+
+const TICKET_MS = 15_000
+const AFTER_FAILURE_MS = 10_000
+const AFTER_ABSENCE_MS = 60_000
+const AFTER_CLOSE_MS = 3000
+/** All computers of a restarted cloud would come back at once without it. */
+const SPREAD_MS = 4000
+
+const isTicket = matches(/^[A-Za-z0-9_-]{43}$/)
+
+export const relayOffline: RelayState = { state: 'offline', transport: 'cloud-relay' }
+
+export type DesktopRelay = ReturnType<typeof createDesktopRelay>
+
+/** Keeps this computer within reach of its owner's phone, through the cloud, while somebody is signed in. */
+export function createDesktopRelay({
+  origin,
+  auth,
+  harness,
+  portrait,
+  name = '我的电脑',
+  fetcher = fetch,
+  onChange,
+}: {
+  origin: string
+  auth: Pick<AccountSession, 'snapshot' | 'credentials' | 'session'>
+  harness: Pick<AgentHost, 'remoteRequest' | 'openRemoteSocket' | 'mobileLaunch'>
+  portrait: PortraitCalls
+  /** What the phone calls this computer. */
+  name?: string
+  fetcher?: typeof fetch
+  onChange(state: RelayState): void
+}) {
+  const calls = createRemoteCalls({ harness, portrait, generation: () => auth.snapshot().generation })
+  let state = relayOffline.state
+  let stopped = false
+  let generation = -1
+  let userId: string | undefined
+  let active: RelayPeer | null = null
+  let attempt: AbortController | null = null
+  let retry: ReturnType<typeof setTimeout> | undefined
+
+  const snapshot = (): RelayState => ({ ...relayOffline, state })
+  function announce(next: RelayState['state']) {
+    state = next
+    onChange(snapshot())
+  }
+
+  /** Ends the connection and whatever leads to one. What the phone has had done here stays unless `forget`. */
+  function stop({ forget }: { forget: boolean }) {
+    clearTimeout(retry)
+    attempt?.abort()
+    attempt = null
+    const peer = active
+    active = null
+    peer?.stop()
+    if (forget) calls.forget()
+    announce('offline')
+  }
+
+  function again(ms: number) {
+    clearTimeout(retry)
+    retry = setTimeout(connect, ms)
+  }
+
+  /** A ticket for one connection, or null from a cloud that offers none. */
+  async function fetchTicket(expected: number, signal: AbortSignal): Promise<string | null> {
+    const { token } = await auth.credentials(false, expected)
+    signal.throwIfAborted()
+    if (!token) throw new Failure('请先登录')
+    const answer = await fetcher(`${origin}/v1/desktop-relay/connect-ticket`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${token}` },
+      redirect: 'error',
+      signal: AbortSignal.any([signal, AbortSignal.timeout(TICKET_MS)]),
+    })
+    if (answer.ok) {
+      const body: unknown = await answer.json()
+      if (isRecord(body) && isTicket(body.ticket)) return body.ticket
+      throw new Failure('连接凭据无效')
+    }
+    answer.body?.cancel().catch(() => {})
+    signal.throwIfAborted()
+    if (answer.status === 404) return null
+    // The session may have ended elsewhere; this finds out and says so to everybody.
+    if (answer.status === 401) await auth.session()
+    throw new Failure('暂时无法连接', { status: answer.status })
+  }
+
+  async function connect(): Promise<void> {
+    const begun = auth.snapshot()
+    if (stopped || !begun.user || active || attempt) return
+    clearTimeout(retry)
+    const own = new AbortController()
+    attempt = own
+    const scope = accountScope(auth.snapshot, '登录或连接已变化')
+    const current = () => attempt === own && scope.holds()
+    announce('connecting')
+    try {
+      const ticket = await fetchTicket(begun.generation, own.signal)
+      if (!current()) return
+      if (ticket) open(ticket, scope)
+      else {
+        announce('unavailable')
+        again(AFTER_ABSENCE_MS)
+      }
+    } catch {
+      if (!current()) return
+      announce('offline')
+      again(AFTER_FAILURE_MS)
+    } finally {
+      if (attempt === own) attempt = null
+    }
+  }
+
+  function open(ticket: string, scope: ReturnType<typeof accountScope>) {
+    const address = new URL('/v1/desktop-relay/connect', origin)
+    address.protocol = address.protocol === 'https:' ? 'wss:' : 'ws:'
+    const peer = createPeer({
+      address,
+      ticket,
+      name,
+      generation: scope.generation,
+      current: () => active === peer && scope.holds(),
+      harness,
+      calls,
+      onReady: () => announce('online'),
+      onClosed(code) {
+        if (active !== peer) return
+        stop({ forget: false })
+        // Another computer has taken over: coming back would take the phone away from it.
+        if (code === REPLACED) auth.session().catch(() => {})
+        else if (!stopped && auth.snapshot().user) again(AFTER_CLOSE_MS + Math.random() * SPREAD_MS)
+      },
+    })
+    active = peer
+  }
+
+  return {
+    snapshot,
+    /** Follows the account session. Call it at every change. */
+    sync() {
+      const now = auth.snapshot()
+      const changed = now.generation !== generation || now.user?.id !== userId
+      generation = now.generation
+      userId = now.user?.id
+      if (changed || !now.user) stop({ forget: true })
+      if (now.user) void connect()
+    },
+    close() {
+      stopped = true
+      stop({ forget: true })
+    },
+  }
+}

@@ -1,0 +1,148 @@
+import { useCallback, useEffect, useState } from 'react'
+import { statusOf } from '#common/failure.ts'
+import type { PortraitTask } from '#common/phone/calls.ts'
+import { portraitBeautySchema } from '#common/portrait/catalog.ts'
+import { newKey, type PhoneVideo, wasRefused } from '../client.ts'
+import { client, keptFor, useWork } from './client.ts'
+
+const { defaults, presets, groups } = portraitBeautySchema
+type Preset = keyof typeof presets
+const looks = groups[0]?.controls[0]?.options?.filter(([value]) => value in presets) ?? []
+type Frames = { original: string; after: string }
+
+/** Has the computer beautify the people in one of the account's videos. */
+export function Portrait({ owner, online, shown }: { owner: string; online: boolean; shown: boolean }) {
+  /** The key of the call whose video is being made. */
+  const [order] = useState(() => keptFor<string>(owner, 'portrait'))
+  const [videos, setVideos] = useState<PhoneVideo[] | null>(null)
+  const [chosen, setChosen] = useState<string | null>(null)
+  const [preset, setPreset] = useState<Preset>('natural')
+  const [frames, setFrames] = useState<Frames | null>(null)
+  const [task, setTask] = useState<PortraitTask | null>(null)
+  const { busy, failure, work } = useWork()
+  const config = { ...defaults, ...presets[preset], preset }
+  const running = task?.status === 'running'
+
+  const load = useCallback(
+    () => client.ask('GET', '/~phone/videos').then(value => setVideos(value as PhoneVideo[])),
+    [],
+  )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows what is shown, not the function
+  useEffect(() => {
+    if (shown) void work(load)
+  }, [shown, task?.status])
+
+  /** What became of the last order, however its answer got lost. */
+  const follow = useCallback(async () => {
+    const key = order.read()
+    if (!key) return
+    const known = await client.lookUp(key).catch(error => {
+      if (statusOf(error) === 404) order.forget()
+      return null
+    })
+    if (known) setTask(known as PortraitTask)
+  }, [order])
+  useEffect(() => {
+    if (!online) return
+    void follow()
+    const timer = running ? setInterval(follow, 2000) : undefined
+    return () => clearInterval(timer)
+  }, [online, running, follow])
+
+  const preview = () =>
+    work(async () => {
+      const source = (await client.call('portrait.current', { assetId: chosen })) as { id: string }
+      setFrames((await client.call('portrait.preview', { sourceId: source.id, config, seconds: 1 })) as Frames)
+    })
+  const prepare = () =>
+    work(async () => {
+      const key = newKey()
+      order.write(key)
+      try {
+        setTask((await client.call('portrait.prepare', { assetId: chosen, config }, key)) as PortraitTask)
+      } catch (error) {
+        if (wasRefused(error)) order.forget()
+        throw error
+      }
+    })
+  const cancel = () =>
+    work(async () => setTask((await client.call('portrait.cancel', { id: task?.id })) as PortraitTask))
+
+  const choose = (change: () => void) => () => {
+    change()
+    setFrames(null)
+  }
+
+  return (
+    <section className="sheet stack">
+      <h2>选择视频</h2>
+      {videos?.length === 0 && <p className="quiet">还没有视频。在电脑上传后，就能在这里选择。</p>}
+      <div className="videos">
+        {videos?.map(({ id, name, still }) => (
+          <button
+            key={id}
+            type="button"
+            className="choice"
+            aria-pressed={chosen === id}
+            disabled={running}
+            onClick={choose(() => setChosen(id))}
+          >
+            <span className="picture">{still && <img src={still} alt="" loading="lazy" />}</span>
+            <span className="cut">{name}</span>
+          </button>
+        ))}
+      </div>
+      <fieldset className="segments" disabled={running} aria-label="风格">
+        {looks.map(([value, label]) => (
+          <button
+            key={value}
+            type="button"
+            aria-pressed={preset === value}
+            onClick={choose(() => setPreset(value as Preset))}
+          >
+            {label}
+          </button>
+        ))}
+      </fieldset>
+      {frames && (
+        <div className="compare">
+          {(['original', 'after'] as const).map(which => (
+            <figure key={which}>
+              <img src={frames[which]} alt="" />
+              <figcaption>{which === 'original' ? '美化前' : '美化后'}</figcaption>
+            </figure>
+          ))}
+        </div>
+      )}
+      {failure && <p className="trouble">{failure}</p>}
+      {running ? (
+        <>
+          <p role="status">电脑正在美化视频…</p>
+          <progress className="progress" />
+          <button type="button" className="button outline" disabled={busy} onClick={() => void cancel()}>
+            取消
+          </button>
+        </>
+      ) : (
+        <>
+          {task?.status === 'succeeded' && <p role="status">美化完成，新视频已在素材里。</p>}
+          {task?.status === 'failed' && <p className="trouble">{task.error}</p>}
+          <button
+            type="button"
+            className={`button ${frames ? 'outline' : ''}`}
+            disabled={!online || !chosen || busy}
+            aria-busy={busy}
+            onClick={() => void preview()}
+          >
+            查看效果
+          </button>
+          {frames && (
+            <button type="button" className="button lg" disabled={busy || !online} onClick={() => void prepare()}>
+              开始美化
+            </button>
+          )}
+        </>
+      )}
+    </section>
+  )
+}

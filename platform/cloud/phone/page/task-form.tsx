@@ -1,0 +1,116 @@
+import { type FormEvent, useCallback, useEffect, useState } from 'react'
+import { messageOf, statusOf } from '#common/failure.ts'
+import type { LaunchReceipt, Persona } from '#common/phone/calls.ts'
+import { newKey, type Task, wasRefused } from '../client.ts'
+import { client, keptFor } from './client.ts'
+
+/** A task whose outcome isn't settled. Its key is kept before it is sent: the same task never gets a second one. */
+type Unsettled = Task & { unclear: boolean }
+
+export const personaNames: Record<Persona, string> = { helper: '生意帮手', corvane: '生意参谋' }
+
+/** Gives the helper a task, once. */
+export function TaskForm({ owner }: { owner: string }) {
+  const [kept] = useState(() => keptFor<Unsettled>(owner, 'task'))
+  const [known] = useState(kept.read)
+  const [persona, setPersona] = useState<Persona>(known?.persona ?? 'helper')
+  const [text, setText] = useState(known?.text ?? '')
+  const [unclear, setUnclear] = useState(known?.unclear ?? false)
+  const [busy, setBusy] = useState(false)
+  const [failure, setFailure] = useState('')
+
+  const keep = useCallback(
+    (task: Task | null, isUnclear: boolean) => {
+      if (task) kept.write({ ...task, unclear: isUnclear })
+      else kept.forget()
+      setUnclear(isUnclear)
+    },
+    [kept],
+  )
+
+  const take = useCallback(
+    ({ status, path, message }: LaunchReceipt) => {
+      if (status === 'unknown') return
+      keep(null, false)
+      if (status === 'failed') return setFailure(message ?? '请求未发送，请调整后重试')
+      setText('')
+      if (path) location.assign(path)
+    },
+    [keep],
+  )
+
+  const ask = useCallback(async () => {
+    const task = kept.read()
+    if (!task) return
+    try {
+      const receipt = await client.status(task.key)
+      setFailure('')
+      take(receipt)
+    } catch (error) {
+      setFailure(messageOf(error))
+      // It may still be on its way. Sent again it keeps its key, and the computer knows it by that.
+      if (statusOf(error) === 404) keep(task, false)
+    }
+  }, [kept, keep, take])
+
+  // Asking changes nothing on the computer; sending again is up to the user.
+  useEffect(() => {
+    if (!unclear) return
+    const timer = setInterval(() => document.visibilityState === 'visible' && void ask(), 3000)
+    return () => clearInterval(timer)
+  }, [unclear, ask])
+
+  async function send(event: FormEvent) {
+    event.preventDefault()
+    const earlier = kept.read()
+    const isSame = earlier?.text === text && earlier.persona === persona
+    const task: Task = { key: isSame ? earlier.key : newKey(), persona, text }
+    // Should the page go now, the next one asks what became of it.
+    kept.write({ ...task, unclear: true })
+    setBusy(true)
+    setFailure('')
+    try {
+      const receipt = await client.launch(task)
+      keep(task, receipt.status === 'unknown')
+      take(receipt)
+    } catch (error) {
+      keep(task, !wasRefused(error))
+      if (wasRefused(error)) setFailure(messageOf(error))
+    }
+    setBusy(false)
+  }
+
+  return (
+    <form className="sheet stack" onSubmit={send}>
+      <fieldset className="segments" disabled={busy || unclear} aria-label="交给谁">
+        {Object.entries(personaNames).map(([id, name]) => (
+          <button key={id} type="button" aria-pressed={persona === id} onClick={() => setPersona(id as Persona)}>
+            {name}
+          </button>
+        ))}
+      </fieldset>
+      <textarea
+        className="input"
+        {...{ rows: 4, value: text, readOnly: busy || unclear, placeholder: '想让电脑做什么？' }}
+        aria-label="任务"
+        onChange={event => setText(event.target.value)}
+      />
+      {unclear && (
+        <p role="status" className="beside">
+          <span className="spinner" />
+          结果待确认，正在向电脑查询…
+        </p>
+      )}
+      {failure && <p className="trouble">{failure}</p>}
+      {unclear ? (
+        <button type="button" className="button outline" onClick={() => keep(null, false)}>
+          不再查询
+        </button>
+      ) : (
+        <button type="submit" className="button lg" disabled={busy || !text.trim()} aria-busy={busy}>
+          {busy ? '正在交给电脑' : '发送'}
+        </button>
+      )}
+    </form>
+  )
+}

@@ -1,0 +1,110 @@
+import { isAmong, isFilledText } from '#common/checks.ts'
+import { diagnosisPlatforms } from '#common/companion/state.ts'
+import { chance, libraryCopies, workId } from '../catalog/library/copies.ts'
+import type { Job } from '../core/jobs.ts'
+import { type Family, refusal, route } from '../core/route.ts'
+
+const CAPTURE = 'account_capture'
+const FIRST_PAGE = 40
+const DAY = 86_400
+/** From one work of an account to its next. */
+const PACE = 1.5 * DAY
+
+const capabilities = [
+  { id: 'douyin', available: true, reason: '' },
+  { id: 'xiaohongshu', available: true, reason: '' },
+  { id: 'channels', available: false, reason: '视频号暂未开放公开数据，开放后即可采集' },
+]
+const isPlatform = isAmong(diagnosisPlatforms)
+
+const titles = libraryCopies
+  .filter(({ summary }) => summary.industry_id === 'catering')
+  .map(({ summary }) => summary.title)
+  .sort((one, other) => chance(one) - chance(other))
+  .slice(0, 60)
+
+/** What somebody calls an account: its name, or what its address ends with. */
+function nameOf(input: string): string {
+  const url = URL.parse(input)
+  return url?.pathname.split('/').findLast(Boolean)?.slice(0, 24) ?? input
+}
+
+/** The 60 works of an account, the newest first. A few are far ahead; 小红书 shows no views and leaves gaps. */
+function worksOf(account: string, platform: string, now: number) {
+  return titles.map((title, index) => {
+    const roll = (what: string) => chance(`${what} ${account} ${title}`)
+    const likes = Math.round((60 + roll('likes') * 500) * (index % 13 === 5 ? 24 : 1))
+    const share = (what: string, part: number) => Math.round(likes * part * (0.5 + roll(what)))
+    const isOpen = platform === 'douyin'
+    const shown = (what: string, part: number) => (isOpen || roll(`gap ${what}`) > 0.15 ? share(what, part) : null)
+    return {
+      ...{ id: workId(`${account} ${title}`), title, likes, comments: shown('comments', 0.07) },
+      ...{ saves: shown('saves', 0.18), shares: shown('shares', 0.06), views: isOpen ? share('views', 28) : null },
+      publishedAt: Math.floor(now - (index + 0.2 + 0.6 * roll('time')) * PACE),
+    }
+  })
+}
+
+/** Public social accounts, as they stand at the moment of asking. */
+export const companionRoutes: Family = ({ jobs, clock }) => {
+  const own = (owner: string) => jobs.list(owner).filter(({ kind }) => kind === CAPTURE)
+
+  jobs.kind(CAPTURE, {
+    finish({ id, owner, request }) {
+      const { platform, account, cursor } = request
+      const input = String(account)
+      const accountId = workId(`${platform} ${input}`)
+      const capturedAt = clock() / 1000
+      const earlier = own(owner).filter(
+        job => job.id !== id && job.end?.result && job.request.account === account && job.request.platform === platform,
+      ).length
+      const followers = Math.round(2000 + 9000 * chance(input)) + earlier * 37
+      const works = worksOf(accountId, String(platform), capturedAt)
+      const from = cursor ? FIRST_PAGE : 0
+      const page = works.slice(from, from + FIRST_PAGE)
+      const snapshot = {
+        ...{ platform, capturedAt, works: page, source: '平台公开主页' },
+        ...(cursor ? { cursor } : { nextCursor: String(FIRST_PAGE) }),
+        account: {
+          ...{ id: accountId, input, name: nameOf(input), followers },
+          likes: works.reduce((sum, { likes }) => sum + likes, 0),
+        },
+        warnings: platform === 'douyin' ? [] : ['平台未公开播放量', '部分作品的指标未返回'],
+      }
+      return { capture: snapshot }
+    },
+  })
+
+  function answerOf({ id, end }: Job) {
+    if (!end) return { status: 'running', id }
+    if (end.status !== 'succeeded') return { status: 'failed', id, message: '这个账号暂时读取不到，请核对后重试' }
+    return { status: 'succeeded', id, snapshot: end.result?.capture }
+  }
+
+  return [
+    route({ method: 'GET', path: '/v1/ip-companion/capabilities', handle: () => ({ platforms: capabilities }) }),
+    route({
+      method: 'POST',
+      path: '/v1/ip-companion/snapshots',
+      create: true,
+      handle({ user, key, body: { platform, account, cursor } }) {
+        if (!isPlatform(platform) || !isFilledText(account, 2048)) throw refusal(422, '请填写账号 ID 或主页链接')
+        const { available, reason } = capabilities.find(({ id }) => id === platform) ?? {}
+        if (!available) throw refusal(422, reason ?? '')
+        const request = { platform, account: account.trim(), cursor }
+        const { id } = jobs.create({ owner: user.id, kind: CAPTURE, key, request, atOnce: true, paid: false })
+        jobs.settle()
+        return answerOf(jobs.get(user.id, id))
+      },
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/ip-companion/snapshots/by-key/<key>',
+      handle({ user, params }) {
+        const job = own(user.id).find(({ key }) => key === params.key)
+        if (!job) throw refusal(404, '没有找到这次采集')
+        return answerOf(job)
+      },
+    }),
+  ]
+}

@@ -1,0 +1,136 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, connect, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { Transform } from 'node:stream'
+import { setTimeout as pause } from 'node:timers/promises'
+import { type BrowserContext, chromium } from 'playwright-core'
+import { HELPER_PATH } from '#common/phone/calls.ts'
+import { createLocalCloud } from '#platform/cloud/index.ts'
+import { createPhoneClient, type PhoneClient } from '#platform/cloud/phone/client.ts'
+import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
+import { openHelper } from '../helper/moves.ts'
+import { type RunningProgram, samples, startProgram } from '../support/program.ts'
+import { mb, median, ms, type Rows } from '../tools/measures.ts'
+
+const ROUNDS = 7
+const FILE_BYTES = 60_000_000
+const SLOW_BYTES_PER_SECOND = 6_000_000
+const number = '13800000001'
+const task = '写一条朋友圈'
+
+/** The way to the cloud, which can become slow for whatever leaves this computer. */
+async function lineTo(origin: string) {
+  let slow = false
+  const server = createServer(near => {
+    const far = connect(Number(new URL(origin).port), '127.0.0.1')
+    const narrow = new Transform({
+      transform(part: Buffer, _, done) {
+        if (slow) setTimeout(done, (part.length / SLOW_BYTES_PER_SECOND) * 1000, null, part)
+        else done(null, part)
+      },
+    })
+    near.pipe(narrow).pipe(far).pipe(near)
+    near.on('error', () => far.destroy()).on('close', () => far.destroy())
+    far.on('error', () => near.destroy()).on('close', () => near.destroy())
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  return {
+    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    slowDown() {
+      slow = true
+    },
+    close: () => server.close(),
+  }
+}
+
+/** From the address to the conversation on the screen: in turns on this computer and on the phone. */
+async function opening(program: RunningProgram, origin: string, codes: Map<string, string>, query: string) {
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  const { page } = await openHelper(program)
+  const here = { cookies: await page.context().cookies(page.url()), origins: [] }
+  const visit = await browser.newContext()
+  const post = (path: string, data: object) => visit.request.post(`${origin}/~phone/${path}`, { data })
+  const { challenge_id } = await (await post('code', { phone: number })).json()
+  await post('sign-in', { phone: number, challenge_id, code: codes.get(number) })
+  const phone = await visit.storageState()
+
+  async function timed(state: Awaited<ReturnType<BrowserContext['storageState']>>, address: string) {
+    const context = await browser.newContext({ storageState: state, viewport: { width: 390, height: 844 } })
+    const tab = await context.newPage()
+    const began = performance.now()
+    await tab.goto(address + query, { waitUntil: 'commit' })
+    await tab.locator('.talk-items').getByText(task).first().waitFor()
+    const took = performance.now() - began
+    await context.close()
+    return took
+  }
+  const direct: number[] = []
+  const relayed: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    direct.push(await timed(here, new URL('/', page.url()).href))
+    relayed.push(await timed(phone, origin + HELPER_PATH))
+  }
+  await browser.close()
+  return { direct: median(direct), relayed: median(relayed) }
+}
+
+/** How much the main process grows while a large file leaves it over a slow line. Null where the system doesn't tell. */
+async function sending({ ask }: PhoneClient, folder: string, token: string, origin: string, pid: number) {
+  const call = (method: string, args: object) =>
+    ask('POST', `${HELPER_PATH}api/${method}`, { type: 'client-request', rpcId: 'bench', method, payload: { args } })
+  const { result } = (await call('workspace/add', { path: folder })) as { result: { value: { workspaceId: string } } }
+  await call('session/create', { sessionId: 'bench-files', workspaceId: result.value.workspaceId })
+  writeFileSync(join(folder, 'film.mp4'), Buffer.alloc(FILE_BYTES, 7))
+
+  const memory = () => Number(/^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) * 1024
+  const before = memory()
+  let most = before
+  const watch = setInterval(() => {
+    most = Math.max(most, memory())
+  }, 50)
+  const response = await fetch(`${origin}${HELPER_PATH}files/bench-files/film.mp4`, {
+    headers: { Authorization: `Bearer ${token}` },
+  })
+  const { byteLength } = await response.arrayBuffer()
+  clearInterval(watch)
+  if (byteLength !== FILE_BYTES) throw new Error(`The phone got ${byteLength} bytes and status ${response.status}`)
+  return most - before
+}
+
+/** The helper's page on the phone, and a large file on its way there. */
+export async function rows(): Promise<Rows> {
+  const folder = mkdtempSync(join(tmpdir(), 'morvia-phone-'))
+  const codes = new Map<string, string>()
+  const cloud = await createLocalCloud({ folder, samples, onSms: (to, code) => codes.set(to, code) })
+  const line = await lineTo(cloud.origin)
+  const program = await startProgram({ cloud, codes, env: { DOVREL_API_ORIGIN: line.origin } })
+  await program.signIn(number)
+  while ((await program.call('getDesktopRelayState')).state !== 'online') await pause(50)
+
+  const token = cloud.signIn(number).access_token
+  const phone = createPhoneClient({ origin: cloud.origin, token })
+  const { sessionId } = await phone.launch({ key: 'bench-0001', persona: 'helper', text: task })
+  const { direct, relayed } = await opening(program, cloud.origin, codes, `?morvia_session=${sessionId}`)
+  line.slowDown()
+  const growth = await sending(phone, mkdtempSync(join(folder, 'files-')), token, cloud.origin, program.pid ?? 0)
+  await program.stop()
+  line.close()
+  await cloud.close()
+  rmSync(folder, { recursive: true, force: true })
+
+  return {
+    'the helper’s page on the phone until its conversation shows': {
+      measured: ms(relayed),
+      beside: `${ms(direct)} (the same page on this computer)`,
+      ratio: (relayed / direct).toFixed(2),
+      aim: 'at most 1.5',
+    },
+    'growth of the main process while a large file leaves over a slow line': {
+      measured: mb(growth),
+      beside: `${mb(FILE_BYTES)} (the file)`,
+      ratio: (growth / FILE_BYTES).toFixed(2),
+      aim: 'at most 0.5',
+    },
+  }
+}

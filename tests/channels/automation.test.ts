@@ -1,0 +1,126 @@
+import { expect } from 'vitest'
+import type { AutomationFlow, AutomationPage, SendNode } from '#common/channels/flows/records.ts'
+import { journey, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+const API = '/v1/private-customer'
+
+async function openFlows(program: RunningProgram) {
+  await program.signIn()
+  await program.page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, '设置')
+  await press(program, '自动化列表')
+  await button(program, '企微新对话欢迎语').waitFor()
+}
+/** What the cloud holds. */
+async function stored(program: RunningProgram): Promise<AutomationFlow[]> {
+  const path = `${API}/automations?q=&offset=0&limit=100`
+  return ((await program.call('privateCustomerRequest', { method: 'GET', path })) as AutomationPage).items
+}
+const step = ({ page }: RunningProgram, name: string) =>
+  page.locator('.flow-step').filter({ has: page.getByRole('button', { name: `移除 ${name}`, exact: true }) })
+const inPalette = ({ page }: RunningProgram, name: string) =>
+  page.getByRole('complementary', { name: '动作' }).getByRole('button', { name, exact: true })
+
+journey('a rule is built by dragging, and stored once though its answer is lost', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openFlows(program)
+  await press(program, '添加自动化')
+  await page
+    .getByRole('listitem')
+    .filter({ has: page.getByRole('heading', { name: '关键词自动回复', exact: true }) })
+    .getByRole('button', { name: '选用' })
+    .click()
+  const word = page.getByLabel('条件关键词输入 1')
+  for (const each of ['蛋糕', '多少钱', '蛋糕']) {
+    await word.fill(each)
+    await word.press('Enter')
+  }
+  expect(await word.inputValue()).toBe('蛋糕')
+  await word.fill('')
+  await page.getByLabel('消息内容', { exact: true }).fill('六寸188元，八寸258元。')
+
+  // In front of the message, and at the end.
+  const message = step(program, '发送消息')
+  await inPalette(program, '添加顾客标签').dragTo(message, { targetPosition: { x: 200, y: 50 } })
+  await page.getByRole('button', { name: '选择顾客标签' }).click()
+  await page.getByLabel('生日蛋糕').check()
+  await page.keyboard.press('Escape')
+  await inPalette(program, '如果').dblclick()
+  const branch = step(program, '如果')
+  await branch.getByRole('button', { name: '添加条件' }).click()
+  await branch.getByLabel('条件字段 1').selectOption({ label: '客资' })
+  await inPalette(program, '发送消息').dragTo(branch.getByRole('region', { name: '如果' }))
+  await branch.getByLabel('消息类型').selectOption('抖音问题引导卡')
+  await branch.getByRole('button', { name: '发送账号' }).click()
+  await page.getByLabel('抖音 · 小满面包房').check()
+  await page.keyboard.press('Escape')
+  // The account has one such card.
+  await expect
+    .poll(() => branch.getByLabel('抖音 · 小满面包房卡片').locator('option:checked').innerText())
+    .toBe('您想了解什么')
+
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/automation` })
+  await press(program, '保存')
+  await said(program, '回执未确认，请重试原保存请求。')
+  expect(await page.getByLabel('规则名称').isEditable()).toBe(false)
+  expect(await button(program, '取消').isDisabled()).toBe(true)
+  await press(program, '查询原保存结果')
+  await said(program, '规则已保存')
+
+  // It turns when the list has been read again.
+  await page.getByLabel('关键词自动回复状态').click()
+  const flows = async () => (await stored(program)).filter(({ name }) => name === '关键词自动回复')
+  await expect.poll(async () => (await flows()).map(({ data }) => data.enabled)).toEqual([true])
+  const [flow] = await flows()
+  expect(flow?.data.trigger.conditions?.items).toEqual([
+    { field: 'message_content', op: 'contain', value: ['蛋糕', '多少钱'] },
+  ])
+  expect(flow?.data.nodes).toMatchObject([
+    { type: 'tag', tag_ids: [expect.any(String)] },
+    { type: 'send', text: '六寸188元，八寸258元。' },
+    {
+      type: 'if',
+      conditions: { items: [{ field: 'is_resource', op: 'eq', value: false }] },
+      yes: [{ type: 'send', message_type: 'question_card' } satisfies Partial<SendNode>],
+      no: [],
+    },
+  ])
+})
+
+journey('the list keeps its order and its scopes through refusals and lost answers', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openFlows(program)
+  const names = () => page.locator('.automation tbody td.name').allInnerTexts()
+  const before = await names()
+  const [first = '', second = '', third = '', ...rest] = before
+  const row = (name: string) => page.getByRole('row', { name })
+
+  cloud.order({ do: 'answer', when: 'before', status: 409, method: 'PUT', path: `${API}/automations/order` })
+  await row(first).dragTo(row(third))
+  await expect.poll(() => cloud.requests.filter(({ method }) => method === 'PUT').length).toBe(1)
+  await expect.poll(names).toEqual(before)
+  await expect.poll(() => button(program, first).isEnabled()).toBe(true)
+  await row(first).dragTo(row(third))
+  await expect.poll(names).toEqual([second, third, first, ...rest])
+  await expect
+    .poll(async () => (await stored(program)).map(({ name }) => name))
+    .toEqual([second, third, first, ...rest])
+
+  const scope = row(second).getByRole('button', { name: /生效/ })
+  await scope.click()
+  const dialog = page.getByRole('dialog', { name: '设置生效范围' })
+  await dialog.getByLabel('同一顾客生效次数').selectOption('限制')
+  await dialog.getByLabel('限制次数').fill('3')
+  await dialog.getByText('周日').click()
+  await dialog.getByRole('button', { name: '添加时间段' }).click()
+  await dialog.getByLabel('周日结束时间 1').fill('23:59')
+  cloud.order({ do: 'lose', when: 'after', method: 'PUT', path: `${API}/records/automation/<id>` })
+  await dialog.getByRole('button', { name: '确定' }).click()
+  await dialog.getByRole('button', { name: '查询原保存结果' }).click()
+  await said(program, '生效范围已保存')
+  await expect.poll(() => scope.innerText()).toBe('指定时间生效 · 生效 3 次')
+  const changed = (await stored(program)).find(({ name }) => name === second)
+  expect(changed?.data).toMatchObject({ execution_limit: 3, schedule: [{ day: 6, start: 32_400, end: 86_340 }] })
+})

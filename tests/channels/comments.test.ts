@@ -1,0 +1,49 @@
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+
+const API = '/v1/private-customer'
+
+journey(
+  'a comment is answered once though the receipt is lost, and its channel’s word is read later',
+  patient,
+  async ({ program }) => {
+    const { page, cloud } = program
+    await program.signIn()
+    await page.getByRole('link', { name: 'AI客服' }).click()
+    await press(program, '首页')
+    cloud.order({
+      do: 'customer',
+      name: '小桃',
+      account: '小红书',
+      text: '周六还有位置吗？',
+      below: '五岁小朋友的第一块饼干',
+    })
+    await press(program, '评论')
+    const row = page.getByRole('row').filter({ hasText: '小桃' })
+    await row.getByRole('button', { name: '回复', exact: true }).click()
+    const dialog = page.getByRole('dialog', { name: '私信回复' })
+    await dialog.getByLabel('回复内容').fill('有的，下午两点见！')
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/comments/<id>/actions` })
+    await dialog.getByRole('button', { name: '确定' }).click()
+    await dialog.getByText('提交回执未知，请查询原提交请求。').waitFor()
+    await page.keyboard.press('Escape')
+    expect(await dialog.getByRole('button', { name: '取消' }).isDisabled()).toBe(true)
+    await dialog.getByRole('button', { name: '查询原提交请求' }).click()
+    await said(program, '已提交，等待渠道回执')
+    const actions = cloud.requests.filter(({ path }) => path.endsWith('/actions'))
+    expect(new Set(actions.map(({ key }) => key)).size).toBe(1)
+    await row.getByText('已回复').waitFor()
+    await button(program, '操作 小桃').click()
+    await page.getByRole('menuitem', { name: '查询原请求' }).click()
+    await said(program, '渠道操作已完成')
+
+    await row.getByRole('button', { name: '小桃', exact: true }).click()
+    await page.getByText('暂无可查看的聊天记录').waitFor()
+    await page.keyboard.press('Escape')
+    await page.getByRole('tab', { name: '视频号' }).click()
+    await page.getByText('评论区回复、私信回复').waitFor()
+    await page.getByRole('row').nth(1).getByRole('cell').nth(4).getByRole('button').click()
+    await page.getByRole('dialog', { name: '客户详情' }).getByRole('list').first().waitFor()
+  },
+)

@@ -1,0 +1,95 @@
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+import { type RunningProgram, samples } from '../support/program.ts'
+
+const API = '/v1/private-customer'
+
+async function openSettings(program: RunningProgram, section: string) {
+  await program.signIn()
+  await program.page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, '设置')
+  await press(program, section)
+}
+
+journey(
+  'a text and a picture go to the customers of one tag, once, and to as many as were counted',
+  patient,
+  async ({ program }) => {
+    const { page, cloud } = program
+    await openSettings(program, '企微群发任务')
+    await press(program, '新增任务')
+    await page.getByLabel('任务名称').fill('周六新品')
+    await press(program, '请选择账号')
+    await page.getByLabel(/企微/).check()
+    await page.keyboard.press('Escape')
+    await press(program, '添加条件')
+    await press(program, '请选择标签')
+    await page.getByRole('dialog').getByRole('checkbox').first().check()
+    await page.keyboard.press('Escape')
+    await press(program, '更新预计人数')
+    const count = page.locator('.counts dd').last()
+    await expect.poll(() => count.textContent()).toMatch(/^\d+$/)
+    const sendable = Number(await count.textContent())
+    expect(sendable).toBeGreaterThan(0)
+
+    await press(program, '添加内容')
+    await page.getByRole('menuitem', { name: '文本内容' }).click()
+    await page.getByPlaceholder('请输入群发文本内容').fill('周六上桂花吐司，要给您留一条吗？')
+    await press(program, '添加内容')
+    await page.getByRole('menuitem', { name: '图片/视频' }).click()
+    const choosing = page.waitForEvent('filechooser')
+    await press(program, '选择图片或视频')
+    await (await choosing).setFiles(join(samples, 'photo.jpg'))
+    expect(await button(program, '保存').isDisabled()).toBe(true)
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/outreach/media` })
+    await press(program, '保存素材')
+    await press(program, '查询原上传结果')
+    await page.getByRole('button', { name: '移除素材1' }).waitFor()
+
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/mass_send` })
+    await press(program, '保存')
+    await said(program, '保存结果待确认，请保留原请求查询。')
+    await press(program, '查询原保存请求')
+    await said(program, '任务已提交，等待渠道回执')
+    const task = page.getByRole('row').filter({ hasText: '周六新品' })
+    expect(await task.count()).toBe(1)
+    await expect
+      .poll(async () => {
+        await task.getByRole('button', { name: '操作 周六新品' }).click()
+        await page.getByRole('menuitem', { name: '查询原请求与状态' }).click()
+        return task.textContent()
+      })
+      .toContain('已完成')
+    expect(await task.textContent()).toContain(`${sendable} / 失败`)
+    await task.getByRole('button', { name: '操作 周六新品' }).click()
+    await page.getByRole('menuitem', { name: '详情', exact: true }).click()
+    await page.getByRole('dialog', { name: '周六新品' }).getByAltText('photo.jpg').waitFor()
+  },
+)
+
+journey('a plan is made once though its answer was lost, and closed', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openSettings(program, '自动触达')
+  await press(program, '新建计划')
+  const dialog = page.getByRole('dialog', { name: '新建计划' })
+  const confirm = dialog.getByRole('button', { name: '确定' })
+  await confirm.click()
+  await said(program, '请输入计划名称')
+  await dialog.getByLabel('名称', { exact: true }).fill('直播提问')
+  await dialog.getByRole('button', { name: '直播' }).click()
+  await dialog.getByLabel('渠道账号').selectOption({ index: 1 })
+  await press(program, '使用推荐话术')
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/auto_reach` })
+  await confirm.click()
+  await said(program, '提交结果待确认，请查询原保存请求。')
+  await press(program, '查询原保存请求')
+  await said(program, '计划已提交，等待渠道回执')
+  const plan = page.getByRole('row').filter({ hasText: '直播提问' })
+  expect(await plan.count()).toBe(1)
+
+  await button(program, '操作 可颂视频的评论').click()
+  await page.getByRole('menuitem', { name: '关闭' }).click()
+  await page.getByRole('row').filter({ hasText: '可颂视频的评论' }).getByText('已关闭').waitFor()
+})

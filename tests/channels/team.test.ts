@@ -1,0 +1,106 @@
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+const openConsole = (program: RunningProgram) => program.page.getByRole('link', { name: 'AI客服' }).click()
+const pagesOf = ({ page }: RunningProgram) => page.getByRole('navigation', { name: '客服主导航' }).getByRole('button')
+
+journey('a new role decides what a new colleague finds after signing in', patient, async ({ program }) => {
+  const { page } = program
+  await program.signIn()
+  await openConsole(program)
+  await press(program, '设置')
+  await press(program, '角色权限')
+  await press(program, '添加角色')
+  await page.getByPlaceholder('输入角色名称').fill('前台')
+  await page.keyboard.press('Enter')
+  await said(program, '保存成功')
+  await page.getByRole('heading', { name: '前台' }).waitFor()
+  await page.getByLabel('顾客指定信息').check()
+  await button(program, '以下字段加密').click()
+  await page.getByLabel('手机号', { exact: true }).check()
+  await page.keyboard.press('Escape')
+  await page.getByRole('checkbox', { name: '顾客' }).check()
+
+  // Whoever leaves is asked about what isn't saved yet.
+  await press(program, '客服列表')
+  await press(program, '保存后，继续')
+  await press(program, '添加客服')
+  const dialog = page.getByRole('dialog', { name: '添加客服' })
+  await dialog.getByLabel('姓名 *').fill('小夏')
+  await dialog.getByLabel('手机号 *').fill('139 0000-5678')
+  await dialog.getByLabel('角色').selectOption('前台')
+  await dialog.getByRole('button', { name: '添加' }).click()
+  await said(program, '添加成功')
+  await page.getByRole('row').filter({ hasText: '小夏' }).getByText('前台').waitFor()
+
+  await program.signIn('13900005678')
+  await openConsole(program)
+  await page.getByText('小满面包房').first().waitFor()
+  expect(await pagesOf(program).allTextContents()).toEqual(['首页', '对话', '顾客', '产品介绍'])
+})
+
+journey('a team is handed over once, however long the cloud takes', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await openConsole(program)
+  await press(program, '设置')
+  await press(program, '团队信息')
+  await press(program, '转让')
+  const dialog = page.getByRole('dialog', { name: '转让团队' })
+  const confirm = dialog.getByRole('button', { name: '确定' })
+  await confirm.click()
+  await said(program, '请选择接收管理员的成员')
+  await dialog.getByLabel('新的超级管理员').selectOption('阿南')
+  cloud.order({ do: 'platform', as: 'hold', kind: 'team' })
+  await confirm.click()
+  const query = dialog.getByRole('button', { name: '查询原请求' })
+  await query.waitFor()
+  expect(await dialog.getByRole('button', { name: '取消' }).isDisabled()).toBe(true)
+  cloud.order({ do: 'platform', as: 'fail', kind: 'team' })
+  await query.click()
+  await said(program, '操作失败')
+  await confirm.click()
+  await said(program, '转让成功，你的角色权限已变成「普通用户」')
+  const sent = cloud.requests.filter(({ method, path }) => method === 'POST' && path.endsWith('/team/operations'))
+  expect(new Set(sent.map(({ key }) => key)).size).toBe(2)
+  expect(sent).toHaveLength(2)
+  // The menus of the team's pages have gone with the role.
+  await expect.poll(() => pagesOf(program).allTextContents()).not.toContain('设置')
+})
+
+journey('people are put into another order, and back where the cloud refuses it', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await openConsole(program)
+  await press(program, '设置')
+  await press(program, '客服排序与权重')
+  const names = async () =>
+    (await page.getByRole('row').allTextContents()).slice(1, 4).map(text => text.replace(/^\d+./u, ''))
+  await page.getByRole('row').nth(3).waitFor()
+  const before = await names()
+  const drag = (from: number, to: number) => page.getByRole('row').nth(from).dragTo(page.getByRole('row').nth(to))
+  await drag(3, 1)
+  await said(program, '修改成功')
+  expect(await names()).toEqual([before[2], before[0], before[1]])
+
+  cloud.order({
+    do: 'answer',
+    when: 'before',
+    status: 409,
+    method: 'PUT',
+    path: '/v1/private-customer/team/assignment',
+  })
+  await drag(1, 3)
+  await expect.poll(names).toEqual([before[2], before[0], before[1]])
+
+  await page.getByRole('button', { name: '客服权重' }).click()
+  const weight = page.getByLabel(/^权重 /).first()
+  await weight.fill('2000000')
+  expect(await weight.inputValue()).toBe('1000000')
+  await weight.blur()
+  await expect
+    .poll(() => cloud.requests.filter(({ path }) => path.endsWith('/team/assignment')).length)
+    .toBeGreaterThanOrEqual(3)
+})

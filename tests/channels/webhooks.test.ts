@@ -1,0 +1,53 @@
+import { expect } from 'vitest'
+import { journey, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+
+const API = '/v1/private-customer'
+
+journey(
+  'a group is told of new leads: three fields in the merchant’s order, once, and again where it failed',
+  patient,
+  async ({ program }) => {
+    const { page, cloud } = program
+    await program.signIn()
+    await page.getByRole('link', { name: 'AI客服' }).click()
+    await press(program, '设置')
+    await press(program, 'Webhooks')
+    await press(program, '添加 Webhook')
+    const editor = page.getByRole('dialog', { name: '添加 Webhook' })
+    await editor.getByLabel('名称').fill('客资进群')
+    await editor.getByLabel('订阅事件').selectOption('顾客成为客资')
+    await editor.getByLabel('推送平台').selectOption('飞书')
+    await editor.getByLabel('推送至 URL').fill('https://robot.feishu.example/fail-once')
+    await editor.getByRole('button', { name: '自定义' }).click()
+    const confirm = editor.getByRole('button', { name: '确定' })
+    expect(await confirm.isDisabled()).toBe(true)
+    for (const field of ['顾客名称', '电话', '渠道账号']) await editor.getByLabel(`推送${field}`).check()
+    // The account first, by the keyboard: Space lifts it, the arrow moves it up.
+    await editor.getByRole('button', { name: '拖动渠道账号' }).focus()
+    for (const key of ['Space', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'Space']) await page.keyboard.press(key)
+
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/webhooks` })
+    await confirm.click()
+    await editor.getByText('提交结果尚未确认。点击确定重试同一请求。').waitFor()
+    expect(await editor.getByLabel('名称', { exact: true }).isDisabled()).toBe(true)
+    await confirm.click()
+    await said(program, '已保存')
+    await page.getByRole('cell', { name: '客资进群', exact: true }).waitFor()
+    expect(await page.getByRole('cell', { name: '客资进群', exact: true }).count()).toBe(1)
+
+    cloud.order({ do: 'customer', name: '小桃', text: '周六取蛋糕，我的电话13900001234' })
+    await press(program, '日志')
+    const entry = page.getByRole('row').filter({ hasText: '客资进群' })
+    await entry.getByText('失败').waitFor()
+    await entry.getByRole('button', { name: '查看' }).first().click()
+    const pushed = JSON.parse((await page.getByRole('dialog', { name: '推送内容' }).locator('pre').textContent()) ?? '')
+    expect(Object.keys(pushed)).toEqual(['渠道账号', '顾客名称', '电话'])
+    expect(pushed).toMatchObject({ 顾客名称: '小桃', 电话: '13900001234' })
+    await page.keyboard.press('Escape')
+    await entry.getByRole('button', { name: '重试' }).click()
+    await said(program, '已加入重试队列')
+    await entry.getByText('成功').waitFor()
+    await button(program, 'Webhooks').last().click()
+  },
+)

@@ -1,0 +1,38 @@
+import { expect } from 'vitest'
+import { hurriedJourney, patient, press } from '../packaging/steps.ts'
+
+const title = '第一次来门店，先看哪三个细节？'
+const topic = {
+  ...{ id: 'first-visit', title, date: new Date().toLocaleDateString('sv'), targets: ['creative', 'store', 'wechat'] },
+  ...{ angle: '带新客人走一圈', goal: '到店了解', prompt: '十五秒内讲完' },
+}
+
+hurriedJourney('one topic becomes two videos and an article, each once', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.call('mentorAgent', { operation: 'companion', action: 'save_topic', input: { topic } })
+
+  /** Presses "去生成" in the calendar and answers what the screen then says in the field. */
+  async function make(target: string, place: RegExp, field: string) {
+    const calendar = page.getByRole('link', { name: '内容日历' })
+    if (!(await calendar.isVisible())) await press(program, 'IP 导师菜单组')
+    await calendar.click()
+    await press(program, `查看选题：${title}`)
+    await press(program, `${target}：去生成`)
+    await page.waitForURL(place)
+    const box = page.getByRole('textbox', { name: field })
+    await expect.poll(() => box.inputValue()).toContain(topic.prompt)
+    return { box, address: page.url() }
+  }
+
+  const idea = await make('创意视频', /#\/creative/, '你的创意需求')
+  await idea.box.fill(`${topic.prompt}，从门口拍起`)
+  await make('探店视频', /#\/store-visit/, '描述你的门店服务')
+  const article = await make('公众号图文', /#\/wechat-growth\/write/, '写作指令')
+
+  const again = await make('创意视频', /#\/creative/, '你的创意需求')
+  expect(await again.box.inputValue()).toBe(`${topic.prompt}，从门口拍起`)
+  await make('探店视频', /#\/store-visit/, '描述你的门店服务')
+  expect((await make('公众号图文', /#\/wechat-growth\/write/, '写作指令')).address).toBe(article.address)
+  const made = cloud.requests.filter(({ method, path }) => method === 'POST' && path === '/v1/creation/projects')
+  expect(made.map(({ body }) => body?.name).filter(name => name === title)).toHaveLength(2)
+})

@@ -1,0 +1,103 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { MENTOR_PRESET } from '#common/agent/names.ts'
+import type { MentorReceipt } from '#common/agent/receipts.ts'
+import { createMentorHostService } from '#main/helper/host/mentor/service.ts'
+import type { HostPlugin } from '#platform/agent/index.ts'
+import { startTestHost } from '#platform/agent/testing/host.ts'
+import { type Said, testModel } from '#platform/agent/testing/model.ts'
+
+/** The mentor's agents without her tools: the service knows them by their preset. */
+const preset: HostPlugin = {
+  inject: ['agentPresets'],
+  apply: ctx =>
+    ctx.use('agentPresets').register({ id: MENTOR_PRESET, name: 'Kessa老师', order: 1, description: '', plugins: [] }),
+}
+
+const ends: (() => unknown)[] = []
+afterEach(async () => {
+  for (const end of ends.splice(0).reverse()) await end()
+  vi.restoreAllMocks()
+})
+
+async function start(answer: (call: number) => Said) {
+  const model = await testModel((_, call) => answer(call))
+  ends.push(model.close)
+  const host = await startTestHost({ modelUrl: model.url, plugins: [preset] })
+  ends.push(host.stop)
+  const open = () => {
+    const { execute } = createMentorHostService(host.ctx, host.home)
+    const ask = (id: string, key: string, text = '怎么拍？') => execute('ask', { id, key, text })
+    const receipt = (key: string) => execute('request', { key }) as Promise<MentorReceipt>
+    const begin = async () => ((await execute('create', {})) as { id: string }).id
+    return { execute, ask, receipt, begin }
+  }
+  const index = join(host.home, 'mentor-agent-index-v1.json')
+  return { ...open(), again: open, model, host, index }
+}
+
+test('a question is asked once, and its answer is found by its key, also by the next host', async () => {
+  const { execute, ask, receipt, begin, again, model } = await start(call => ({
+    text: `回答${call}`,
+    ...(call === 1 && { hold: true }),
+  }))
+  const id = await begin()
+  expect(await ask(id, 'question-1')).toEqual({ status: 'pending' })
+  expect(await ask(id, 'question-1')).toMatchObject({ status: 'pending' })
+  await expect(ask(id, 'question-1', '别的')).rejects.toThrow('请求标识已用于另一问题')
+  await expect(ask(id, 'question-2')).rejects.toThrow('请先查询当前对话的原请求')
+  await expect.poll(() => model.requests.length).toBe(1)
+  model.release()
+  await expect.poll(() => receipt('question-1')).toEqual({ status: 'succeeded', answer: '回答1' })
+  expect(await receipt('question-9')).toMatchObject({ status: 'failed', message: /^导师未接纳本次请求/ })
+
+  const next = again()
+  expect(await next.ask(id, 'question-1')).toMatchObject({ answer: '回答1' })
+  await next.ask(id, 'question-2', '下一条呢？')
+  await expect.poll(() => next.receipt('question-2')).toMatchObject({ answer: '回答2' })
+  expect(model.requests).toHaveLength(2)
+  const { title, messages } = (await execute('read', { id })) as { title: string; messages: { content: string }[] }
+  expect([title, ...messages.map(({ content }) => content)]).toEqual([
+    ...['怎么拍？', '怎么拍？', '回答1', '下一条呢？', '回答2'],
+  ])
+})
+
+test('what was handed over without a word back stays open, and a refusal is final', async () => {
+  const { ask, begin, again, model, index, host } = await start(() => '好')
+  const id = await begin()
+  const prompt = vi.spyOn(host.ctx.use('sessionController'), 'prompt').mockRejectedValue(new Error('这位帮手已停用'))
+  await expect(ask(id, 'question-1')).rejects.toThrow('这位帮手已停用')
+  prompt.mockRestore()
+  expect(await ask(id, 'question-1')).toEqual({ status: 'failed', message: '这位帮手已停用' })
+
+  // As a kill between writing the question down and asking it leaves the file.
+  const stored = JSON.parse(await readFile(index, 'utf8'))
+  stored.requests['question-1'] = { ...stored.requests['question-1'], state: 'prepared', message: undefined }
+  await writeFile(index, JSON.stringify(stored))
+  const next = again()
+  expect(await next.receipt('question-1')).toMatchObject({ status: 'unknown' })
+  await expect(next.ask(id, 'question-2')).rejects.toThrow('请先查询当前对话的原请求')
+  expect(model.requests).toHaveLength(0)
+})
+
+test('it opens the last conversation that is still listed, and none of another agent', async () => {
+  const { execute, ask, begin, again, host, index } = await start(() => '好')
+  const [first, second] = [await begin(), await begin()]
+  await ask(first, 'question-1')
+  expect(await execute('workspace', {})).toEqual({ id: first })
+  await host.settled(first)
+  await host.call('session/archive', { sessionId: first })
+  expect(await execute('workspace', {})).toEqual({ id: second })
+
+  await expect(execute('read', { id: 'a'.repeat(32) })).rejects.toThrow('导师对话不存在')
+  await host.create(second, 'standard')
+  await expect(execute('read', { id: second })).rejects.toThrow('不允许访问其它智能体会话')
+  expect(await ask(second, 'question-2')).toMatchObject({ status: 'failed', message: '不允许访问其它智能体会话' })
+
+  await writeFile(index, '{"version":2}')
+  const next = again()
+  await expect(next.begin()).rejects.toThrow('导师本地会话目录读取失败')
+  expect(await next.execute('companion', { action: 'read', input: {} })).toMatchObject({ revision: 0 })
+  expect(await readFile(index, 'utf8')).toBe('{"version":2}')
+})

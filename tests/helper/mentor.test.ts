@@ -1,0 +1,32 @@
+import { expect } from 'vitest'
+import { journey } from '../support/journey.ts'
+
+journey('a question stands unsent with the mentor, and her ten topics lead to the calendar', async ({ program }) => {
+  await program.signIn()
+  const { page } = program
+  await page.getByRole('button', { name: 'IP 导师菜单组' }).click()
+  await page.getByRole('link', { name: '导师陪跑' }).click()
+  await page.getByRole('button', { name: /怎样让客户记住我？/ }).click()
+
+  const mentor = await program.helperPage()
+  const button = (name: string | RegExp) => mentor.getByRole('button', { name })
+  const draft = () => mentor.getByLabel('消息').inputValue()
+  await expect.poll(draft).toMatch(/^怎样让客户记住我？\n/)
+  await button(/^选题文案/).click()
+  expect(await draft()).toMatch(/^怎样/)
+  await button('替换当前草稿为预设问题').click()
+  await expect.poll(draft).toMatch(/^结合我的上下文，帮我准备下周十条选题/)
+  await button('发送').click()
+
+  const card = mentor.getByRole('region', { name: '导师陪跑成果' })
+  await card.getByText('另有 7 条').waitFor()
+  const title = await card.locator('li').first().locator('.cut').innerText()
+  await card.getByRole('button', { name: '选择并排期' }).click()
+  await page.getByText(title).first().waitFor()
+
+  // The helper has her own conversation, and the mentor's is there again behind it.
+  await page.getByRole('link', { name: '生意帮手' }).click()
+  await mentor.getByText('让我帮你打理生意').waitFor()
+  await page.evaluate(() => location.assign('#/mentor'))
+  await card.waitFor()
+})

@@ -1,0 +1,46 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { pause } from '#common/waiting.ts'
+import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+/** A phone with the page that stands in for the app. Free of the test runner: the tools go this way, too. */
+export async function openPhone({ cloud }: RunningProgram, codeOf: (number: string) => string) {
+  const browser: Browser = await chromium.launch({ executablePath: findChromium() })
+  const context = await browser.newContext({
+    ...{ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, acceptDownloads: true },
+    locale: 'zh-CN',
+  })
+  const page: Page = await context.newPage()
+  const press = (name: string | RegExp) => page.getByRole('button', { name }).last().tap()
+  return {
+    page,
+    press,
+    home: () => page.goto(`${cloud.origin}/~phone`),
+    shown: (text: string | RegExp) => page.getByText(text).last().waitFor(),
+    async signIn(number = '13800000001') {
+      await page.goto(`${cloud.origin}/~phone`)
+      await page.getByLabel('手机号').fill(number)
+      await press('获取验证码')
+      await page.getByLabel('验证码').waitFor()
+      await page.getByLabel('验证码').fill(codeOf(number))
+      await press('登录')
+      await page.getByRole('heading', { name: '最近对话' }).waitFor()
+    },
+    async send(text: string) {
+      await page.getByLabel('任务').fill(text)
+      await press('发送')
+    },
+    close: () => browser.close(),
+  }
+}
+
+export type Phone = Awaited<ReturnType<typeof openPhone>>
+
+/** The computer is within the phone's reach. */
+export async function isOnline(program: RunningProgram) {
+  const late = Date.now() + 30_000
+  while ((await program.call('getDesktopRelayState')).state !== 'online') {
+    if (Date.now() > late) throw new Error('The computer has not come online')
+    await pause(50)
+  }
+}

@@ -1,0 +1,97 @@
+import {
+  CHANNEL_STATUS_LABELS,
+  type ChannelAccount,
+  type ChannelContract,
+  type ChannelPlatform,
+} from '#common/channels/accounts.ts'
+import { ConsoleEmptyState } from '#ui/console/shared/lists/record-table.tsx'
+import { PlatformMark } from '#ui/console/shared/platforms/platform-mark.tsx'
+import { formatLocalDateTime } from '#ui/kit/dates.ts'
+import { Button, classes, oneStop } from '#ui/kit/parts/index.ts'
+import { ChannelAccountMenu } from './account-menu.tsx'
+
+export type AccountListProps = {
+  /** Those on which the shop has accounts. */
+  platforms: readonly ChannelContract[]
+  /** Whose accounts are shown; it may have none. */
+  shown: ChannelContract | undefined
+  accounts: readonly ChannelAccount[]
+  onShow(platform: ChannelPlatform): void
+  onConnect(platform: ChannelPlatform): void
+  onCards(account: ChannelAccount): void
+  onSaved(): void
+}
+
+export function AccountList({ platforms, shown, accounts, onShow, ...actions }: AccountListProps) {
+  return (
+    <>
+      {platforms.length > 0 && (
+        <nav ref={oneStop} className="platforms" aria-label="已接入平台">
+          {platforms.map(({ id, name }) => (
+            <button key={id} type="button" className="row" aria-pressed={id === shown?.id} onClick={() => onShow(id)}>
+              <PlatformMark platform={id} />
+              {name}
+            </button>
+          ))}
+        </nav>
+      )}
+      <section aria-label={shown?.name ?? '新媒体账号'}>
+        <h2>{shown?.name ?? '新媒体账号'}</h2>
+        {accounts.length === 0 ? (
+          <ConsoleEmptyState text="暂无已接入账号" />
+        ) : (
+          <ul className="account-rows">
+            {accounts.map(account => (
+              <AccountRow
+                key={account.id}
+                account={account}
+                configured={shown?.revoke_configured === true}
+                {...actions}
+              />
+            ))}
+          </ul>
+        )}
+      </section>
+    </>
+  )
+}
+
+type AccountRowProps = Pick<AccountListProps, 'onConnect' | 'onCards' | 'onSaved'> & {
+  account: ChannelAccount
+  configured: boolean
+}
+
+function AccountRow({ account, configured, onConnect, onCards, onSaved }: AccountRowProps) {
+  const { name, status = '', created_at, data } = account
+  const isValid = status === 'authorized' && !data.revocation_key
+  const state = data.revocation_key ? '撤销结果尚未确认' : (CHANNEL_STATUS_LABELS[status] ?? status)
+  return (
+    <li>
+      <PlatformMark platform={data.platform} size={40} />
+      <div className="who">
+        <p className="beside">
+          <b className="cut" title={name}>
+            {name}
+          </b>
+          <span className="badge">{data.reception_enabled === false ? '接待关闭' : '接待中'}</span>
+          <span className={classes('badge', isValid ? 'done' : 'danger')}>{state}</span>
+        </p>
+        {data.remark && (
+          <p className="cut" title={data.remark}>
+            {data.remark}
+          </p>
+        )}
+        {created_at !== undefined && <p className="small quiet">{`${formatLocalDateTime(created_at)} 创建`}</p>}
+      </div>
+      <Button variant="outline" size="sm" onClick={() => onConnect(data.platform)}>
+        重新授权
+      </Button>
+      <ChannelAccountMenu
+        account={account}
+        configured={configured}
+        onSaved={onSaved}
+        onManageCards={() => onCards(account)}
+      />
+    </li>
+  )
+}

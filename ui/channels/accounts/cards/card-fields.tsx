@@ -1,0 +1,117 @@
+import { Plus } from 'lucide-react'
+import {
+  CHANNEL_CARD_TYPE_LABELS,
+  type ChannelCardType,
+  LEAD_FIELDS,
+  type LeadField,
+} from '#common/channels/accounts.ts'
+import type { RecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import { MaterialImageField } from '#ui/console/shared/files/material-image-field.tsx'
+import { Options } from '#ui/console/shared/options.tsx'
+import { Button, Checkbox, Field, Input, NativeSelect, Textarea } from '#ui/kit/parts/index.ts'
+import {
+  type CardDraft,
+  GUIDE_LENGTH,
+  MOST_QUESTIONS,
+  QUESTION_LENGTH,
+  type StoredCard,
+  withType,
+} from './card-content.ts'
+
+export type CardFieldsProps = {
+  draft: RecordDraft<StoredCard, CardDraft>
+  disabled: boolean
+  onImageBusy(busy: boolean): void
+}
+
+export function CardFields({ draft, disabled, onImageBusy }: CardFieldsProps) {
+  const { value, base, change } = draft
+  const { type, guide, questions, asset_id, fields } = value
+  return (
+    <fieldset className="stack" disabled={disabled}>
+      <Field label="卡片类型*">
+        <NativeSelect
+          value={type}
+          disabled={base !== null}
+          onChange={event => change(withType(value, event.target.value as ChannelCardType))}
+        >
+          <Options options={Object.entries(CHANNEL_CARD_TYPE_LABELS)} />
+        </NativeSelect>
+      </Field>
+      <h3>内容*</h3>
+      <Field label="引导语*" hint={`${guide.length}/${GUIDE_LENGTH}`}>
+        <Textarea
+          placeholder="请输入引导语"
+          maxLength={GUIDE_LENGTH}
+          value={guide}
+          onChange={event => change({ guide: event.target.value })}
+        />
+      </Field>
+      {type === 'question_card' ? (
+        <>
+          {questions.map((question, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: questions are told apart by their place alone
+            <Field key={place} label={`问题${place + 1}*`} hint={`${question.length} / ${QUESTION_LENGTH}`}>
+              <div className="beside">
+                <Input
+                  placeholder="请输入问题"
+                  maxLength={QUESTION_LENGTH}
+                  value={question}
+                  onChange={event => change({ questions: questions.with(place, event.target.value) })}
+                />
+                {questions.length > 1 && (
+                  <Button
+                    variant="ghost"
+                    size="sm"
+                    onClick={() => change({ questions: questions.toSpliced(place, 1) })}
+                  >
+                    删除
+                  </Button>
+                )}
+              </div>
+            </Field>
+          ))}
+          {questions.length < MOST_QUESTIONS && (
+            <Button
+              variant="outline"
+              size="sm"
+              className="start"
+              onClick={() => change({ questions: [...questions, ''] })}
+            >
+              <Plus className="icon" />
+              添加问题
+            </Button>
+          )}
+        </>
+      ) : (
+        <>
+          <fieldset className="field">
+            <legend>封面图片*</legend>
+            <MaterialImageField
+              id={asset_id}
+              scope="enterprise"
+              disabled={disabled}
+              onChange={asset_id => change({ asset_id })}
+              onBusy={onImageBusy}
+            />
+          </fieldset>
+          <fieldset className="field">
+            <legend>留资内容*</legend>
+            <div className="beside lead-fields">
+              {(Object.entries(LEAD_FIELDS) as [LeadField, string][]).map(([field, label]) => (
+                <Checkbox
+                  key={field}
+                  label={label}
+                  checked={fields.includes(field)}
+                  onChange={checked =>
+                    change({ fields: checked ? [...fields, field] : fields.filter(each => each !== field) })
+                  }
+                />
+              ))}
+            </div>
+          </fieldset>
+        </>
+      )}
+    </fieldset>
+  )
+}

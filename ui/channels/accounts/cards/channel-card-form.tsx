@@ -1,0 +1,146 @@
+import { useQuery } from '@tanstack/react-query'
+import { useEffect, useState } from 'react'
+import type { ChannelAccount, ChannelCard, ChannelCardContent } from '#common/channels/accounts.ts'
+import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
+import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import {
+  Button,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogTitle,
+  FailedFace,
+  LoadingFace,
+} from '#ui/kit/parts/index.ts'
+import { contentOf, draftOf, isComplete, type StoredCard } from './card-content.ts'
+import { CardFields } from './card-fields.tsx'
+import { useCardOperation } from './use-card-operation.ts'
+
+export type ChannelCardFormProps = {
+  account: ChannelAccount
+  /** None for a new one. */
+  card: ChannelCard | null
+  deletes: boolean
+  /** False while the dialog fades. */
+  open: boolean
+  /** The dialog can't be left while this is true. */
+  onHold(held: boolean): void
+  onClose(): void
+  onSaved(): void
+  /** Notes the operation that is about to be sent; an empty text settles it. False where that isn't possible. */
+  onPending(key: string): Promise<boolean>
+}
+
+function useStoredCard(account: string, card: ChannelCard | null, enabled: boolean) {
+  const query = useQuery({
+    queryKey: consoleKey('channel-card-definition', account, card?.id),
+    queryFn: () =>
+      customerRequest<ChannelCardContent & { version: number }>(
+        'GET',
+        `/channels/${account}/card-definitions/${card?.id}`,
+      ),
+    select: (answer): StoredCard => ({ ...answer, id: card?.id ?? '' }),
+    enabled: enabled && card !== null,
+    retry: false,
+    // Every opening begins with what the platform has now.
+    gcTime: 0,
+  })
+  return { ...query, stored: card ? query.data : null }
+}
+
+export function ChannelCardForm(props: ChannelCardFormProps) {
+  const { account, card, deletes, open, onHold, onClose, onSaved, onPending } = props
+  const { stored, error, isFetching, refetch } = useStoredCard(account.id, card, !deletes)
+  const draft = useRecordDraft({ stored, draftOf, contentOf })
+  const [imageBusy, setImageBusy] = useState(false)
+  const operation = useCardOperation({
+    account: account.id,
+    onPending,
+    onDone() {
+      onClose()
+      onSaved()
+    },
+  })
+  const { phase, busy } = operation
+  const isUnknown = phase === 'unknown'
+  const isReady = deletes || stored !== undefined
+  const held = open && (busy || imageBusy || isUnknown)
+
+  useEffect(() => {
+    onHold(held)
+    return () => onHold(false)
+  }, [held, onHold])
+
+  async function submit(): Promise<boolean> {
+    if (busy || imageBusy || !isReady) return false
+    if (isUnknown) return operation.query()
+    if (deletes && card)
+      return operation.submit({
+        ...{ operation: 'delete', type: card.type },
+        ...{ card_id: card.id, expected_version: card.version },
+      })
+    if (!isComplete(draft.value)) {
+      operation.refuse('请完整填写卡片内容')
+      return false
+    }
+    const content = contentOf(draft.value)
+    return operation.submit(
+      draft.base
+        ? { operation: 'update', ...content, card_id: draft.base.id, expected_version: draft.base.version }
+        : { operation: 'create', ...content },
+    )
+  }
+  useGuardedEditor({
+    dirty: open && (isUnknown || (!deletes && draft.dirty)),
+    locked: held,
+    save: submit,
+    discard: onClose,
+  })
+
+  const confirmLabel = isUnknown ? '查询操作结果' : deletes ? '删除' : '完成'
+  return (
+    <DialogContent
+      className="douyin-card-form"
+      closeDisabled={held}
+      {...(!deletes && { 'aria-describedby': undefined })}
+    >
+      <DialogTitle>{deletes ? '删除卡片' : card ? '编辑' : '新建'}</DialogTitle>
+      {deletes && <DialogDescription>{`确定删除“${card?.name}”？删除后不能继续发送该卡片。`}</DialogDescription>}
+      {!isReady &&
+        (error && !isFetching ? (
+          <FailedFace title="暂时无法读取卡片内容" text={error.message} onRetry={() => void refetch()} />
+        ) : (
+          <LoadingFace label="正在读取卡片内容…" />
+        ))}
+      {!deletes && isReady && (
+        <DialogBody>
+          <CardFields draft={draft} disabled={busy || phase !== 'editing'} onImageBusy={setImageBusy} />
+        </DialogBody>
+      )}
+      {operation.error && (
+        <p className="trouble" role="alert">
+          {operation.error}
+        </p>
+      )}
+      {(isUnknown || operation.message) && (
+        <p role="status">{isUnknown ? '操作结果尚未确认，请查询原请求。' : operation.message}</p>
+      )}
+      <DialogFooter>
+        <Button variant="outline" disabled={held} onClick={onClose}>
+          取消
+        </Button>
+        <Button
+          variant={deletes && !isUnknown ? 'destructive' : 'default'}
+          busy={busy}
+          disabled={!isReady || imageBusy}
+          onClick={() => void submit()}
+        >
+          {confirmLabel}
+        </Button>
+      </DialogFooter>
+    </DialogContent>
+  )
+}

@@ -1,0 +1,77 @@
+import { useQuery } from '@tanstack/react-query'
+import { useRef, useState } from 'react'
+import type { OperationAnswer } from '#common/channels/accounts.ts'
+import { cleanBridgeError, statusOf } from '#common/failure.ts'
+import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
+import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { createStore, useStore } from '#ui/kit/store.ts'
+import { useAlone } from '#ui/kit/use-alone.ts'
+
+/**
+ * The one operation on an account's cards whose outcome is open: begun here, or known only to the cloud since an earlier
+ * visit. Nothing else may begin before it has ended.
+ */
+export function useCardOperations(account: string, onEnded: () => void) {
+  const path = `/channels/${account}/card-operations`
+  const open = useQuery({
+    queryKey: consoleKey('channel-card-operations', account),
+    queryFn: () => customerRequest<{ items: { key: string }[] }>('GET', path),
+    retry: false,
+  })
+  const [store] = useState(() => createStore<{ own: string; settled: readonly string[] }>({ own: '', settled: [] }))
+  const { own, settled } = useStore(store)
+  const [note, setNote] = useState('')
+  const { busy, alone } = useAlone()
+  const known = useRef(open.data)
+  known.current = open.data
+
+  const others = () => known.current?.items.filter(({ key }) => !store.read().settled.includes(key)) ?? []
+  const pending = own || open.data?.items.find(({ key }) => !settled.includes(key))?.key || ''
+
+  /** False where the cloud can't be asked what is still open. */
+  async function settle(key: string): Promise<boolean> {
+    const { isError } = await open.refetch()
+    if (isError) return false
+    store.set({ own: '', settled: [...store.read().settled, key] })
+    return true
+  }
+
+  return {
+    pending,
+    note,
+    busy,
+    failure: open.error?.message ?? '',
+    retry: () => void open.refetch(),
+    isFree: pending === '' && open.data !== undefined && open.error === null,
+    /** Notes the form's operation before it is sent, or settles it with an empty text. */
+    async record(key: string): Promise<boolean> {
+      if (!key) return settle(store.read().own)
+      setNote('')
+      if (others().some(other => other.key !== key)) return false
+      store.set({ own: key, settled: store.read().settled.filter(each => each !== key) })
+      return true
+    },
+    query: () =>
+      alone(async () => {
+        setNote('')
+        try {
+          let answer = await customerRequest<OperationAnswer>('GET', `${path}/${pending}`).catch(error => {
+            if (statusOf(error) !== 404) throw error
+            return null
+          })
+          if (!answer) {
+            const isSettled = await settle(pending)
+            return setNote(isSettled ? '原操作请求尚未创建，可以重新操作。' : '操作请求暂时无法更新，请稍后重试。')
+          }
+          if (answer.status === 'unknown') answer = await customerRequest('POST', `${path}/${pending}/query`)
+          if (answer?.status !== 'completed' && answer?.status !== 'failed')
+            return setNote('操作结果尚未确认，请稍后查询原请求。')
+          if (answer.status === 'failed') setNote(answer.message)
+          await settle(pending)
+          onEnded()
+        } catch (error) {
+          setNote(cleanBridgeError(error, '查询失败'))
+        }
+      }),
+  }
+}

@@ -1,0 +1,195 @@
+import {
+  type ChannelAuthorization,
+  type ChannelAuthorizationMode,
+  type ChannelContract,
+  isFinalAuthorization,
+  MANUAL_AUTH_FIELDS,
+  SHOP_AUTH_FIELDS,
+} from '#common/channels/accounts.ts'
+import { cleanBridgeError, statusOf } from '#common/failure.ts'
+import { createStore } from '#ui/kit/store.ts'
+
+export type AuthorizationForm = Readonly<Record<string, string>>
+type Pending = { key: string; body: { platform: string; mode: ChannelAuthorizationMode; form: AuthorizationForm } }
+
+export type AuthorizationState = {
+  mode: ChannelAuthorizationMode | null
+  form: AuthorizationForm
+  answer: ChannelAuthorization | null
+  /** Nobody knows yet what became of the request. */
+  unknown: boolean
+  error: string
+  /** The last request, for as long as it can be asked about. */
+  pending: Pending | null
+  busy: boolean
+}
+
+const nothing = { answer: null, unknown: false, pending: null }
+const closed = { mode: null, form: {} }
+const initial: AuthorizationState = { ...closed, ...nothing, error: '', busy: false }
+
+const emptied = (fields: typeof MANUAL_AUTH_FIELDS): AuthorizationForm =>
+  Object.fromEntries(fields.map(([key]) => [key, '']))
+
+function formFor(mode: ChannelAuthorizationMode, { scan_provinces }: ChannelContract): AuthorizationForm {
+  if (mode === 'manual') return emptied(MANUAL_AUTH_FIELDS)
+  if (mode === 'shop') return emptied(SHOP_AUTH_FIELDS)
+  if (mode === 'scan') return { province: scan_provinces[0] ?? '' }
+  if (mode === 'device') return { province: '河北省', city: '', device_id: '', proxy: '' }
+  return mode === 'association' ? { channel_id: '' } : {}
+}
+
+function isProxy(text: string): boolean {
+  const url = URL.parse(text)
+  const isBare = url !== null && !/[?#]/.test(text) && ['', '/'].includes(url.pathname)
+  return isBare && url.protocol === 'socks5:' && url.hostname !== '' && url.port !== ''
+}
+
+/** Why a form can't be sent yet. */
+export function formTrouble(mode: ChannelAuthorizationMode, form: AuthorizationForm): string {
+  const isTyped = mode === 'manual' || mode === 'shop'
+  if (isTyped && Object.values(form).some(value => !value.trim())) return '请完整填写授权信息'
+  if (mode === 'scan' && !form.province) return '请选择省份'
+  if (mode === 'association' && !form.channel_id) return '请选择关联账号'
+  if (mode === 'device' && form.proxy && !isProxy(form.proxy)) return '自建IP仅支持有效的SOCKS5地址'
+  return ''
+}
+
+type Needs = {
+  request(method: 'GET' | 'POST', path: string, body?: unknown, key?: string): Promise<ChannelAuthorization>
+  /** Has the desktop open the page; nobody here sees its address. */
+  openPage(entry: { key: string } | { platform: 'bilibili' }): Promise<unknown>
+  /** Whose work this is: an answer for somebody else is of no use. */
+  scope(): string
+  newKey(): string
+  /** The shop has the account. */
+  onConnected(): void
+  onRefuse(trouble: string): void
+}
+
+/**
+ * Connects accounts, one request at a time. As long as the outcome of a request is open, it is the only one: it can be
+ * asked about, and nothing else is sent in its place. Credentials are held only until they are sent.
+ */
+export function createAuthorization({ request, openPage, scope, newKey, onConnected, onRefuse }: Needs) {
+  const store = createStore(initial)
+  const { read, set } = store
+  let left = false
+
+  async function alone(work: (isCurrent: () => boolean) => Promise<void>) {
+    if (read().busy) return
+    const start = scope()
+    set({ busy: true, error: '' })
+    try {
+      await work(() => !left && scope() === start)
+    } finally {
+      set({ busy: false })
+    }
+  }
+  const tell = (error: unknown) => set({ error: cleanBridgeError(error, '暂时无法打开平台授权页面，请重试') })
+
+  function take(answer: ChannelAuthorization) {
+    const { pending } = read()
+    const isFinal = isFinalAuthorization(answer.status)
+    set({
+      ...{ answer, unknown: false, form: {} },
+      // What was typed is only needed as long as it may have to be sent again.
+      ...(pending && isFinal && { pending: { ...pending, body: { ...pending.body, form: {} } } }),
+    })
+    if (answer.status === 'succeeded') onConnected()
+  }
+
+  const submit = (contract: ChannelContract) =>
+    alone(async isCurrent => {
+      const { mode, form, pending } = read()
+      if (!mode || pending) return
+      const trouble = formTrouble(mode, form)
+      if (trouble) return onRefuse(trouble)
+      const key = newKey()
+      const body = { platform: contract.id, mode, form }
+      set({ pending: { key, body } })
+      try {
+        const answer = await request('POST', '/channel-authorizations', body, key)
+        if (!isCurrent()) return
+        take(answer)
+        if (mode === 'oauth' && answer.authorization_url && answer.status === 'pending')
+          await openPage({ key }).catch(tell)
+      } catch (error) {
+        if (!isCurrent()) return
+        const status = statusOf(error)
+        const isNotSetUp = status === 409 && !contract.configured
+        set({
+          error: isNotSetUp
+            ? '该平台授权服务尚未开通，请联系管理员完成接入配置。'
+            : cleanBridgeError(error, '授权结果尚未确认'),
+        })
+        if (isNotSetUp || [400, 404, 422].includes(status)) set(nothing)
+        else set({ unknown: true, form: {} })
+      }
+    })
+
+  return {
+    store,
+    /** Another platform: nothing of the last one goes on. */
+    reset() {
+      if (!read().busy) set(initial)
+    },
+    type: (part: AuthorizationForm) => set({ form: { ...read().form, ...part } }),
+    async start(mode: ChannelAuthorizationMode, contract: ChannelContract) {
+      const { busy, pending, answer } = read()
+      if (busy) return
+      set({ error: '' })
+      if (mode === 'guide') {
+        set({ mode, answer: null, unknown: false })
+        return alone(() => openPage({ platform: 'bilibili' }).then(() => {}, tell))
+      }
+      const isOpen = pending?.body.platform === contract.id && !(answer && isFinalAuthorization(answer.status))
+      if (isOpen) return set({ mode })
+      set({ ...nothing, mode, form: formFor(mode, contract) })
+      if (mode === 'oauth') await submit(contract)
+    },
+    submit,
+    /** Reads how the request stands, and has the platform asked again where that isn't final. */
+    query: () =>
+      alone(async isCurrent => {
+        const { pending } = read()
+        if (!pending) return
+        const path = `/channel-authorizations/${pending.key}`
+        try {
+          const stored = await request('GET', path).catch(error => {
+            if (statusOf(error) !== 404) throw error
+            return null
+          })
+          if (!isCurrent()) return
+          if (!stored) {
+            set({ ...nothing, form: pending.body.form, error: '原授权请求尚未创建，请重新提交' })
+            return
+          }
+          take(stored)
+          if (isFinalAuthorization(stored.status)) return
+          const answer = await request('POST', `${path}/query`)
+          if (isCurrent()) take(answer)
+        } catch (error) {
+          if (isCurrent()) set({ unknown: true, error: cleanBridgeError(error, '授权结果尚未确认') })
+        }
+      }),
+    openPage: () =>
+      alone(async () => {
+        const { pending } = read()
+        if (pending) await openPage({ key: pending.key }).catch(tell)
+      }),
+    /** The request stays, and the same mode takes it up again. */
+    close() {
+      if (!read().busy) set({ ...closed, error: '' })
+    },
+    enter() {
+      left = false
+    },
+    /** What is still to come belongs to nobody. */
+    leave() {
+      left = true
+    },
+  }
+}
+
+export type Authorization = ReturnType<typeof createAuthorization>

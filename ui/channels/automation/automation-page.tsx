@@ -1,0 +1,172 @@
+import './automation.css'
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { AutomationResources } from '#common/channels/flows/records.ts'
+import { searchField } from '#ui/console/shared/lists/use-paged-list.ts'
+import { Options } from '#ui/console/shared/options.tsx'
+import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
+import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button, ConfirmDialog, EmptyFace, FailedFace, Input, NativeSelect, PageHead } from '#ui/kit/parts/index.ts'
+import { FlowEditor } from './editor/flow-editor.tsx'
+import { FlowTable } from './list/flow-table.tsx'
+import { firstPlace, TemplateDialog } from './list/template-dialog.tsx'
+import { useFlows } from './list/use-flows.ts'
+import { ScopeDialog, type Scoped } from './scope/scope-dialog.tsx'
+import { type AutomationEditorTarget, type StoredFlow, targetOfCopy, targetOfRow, targetOfTemplate } from './target.ts'
+
+const statuses = [
+  ['all', '请选择状态'],
+  ['enabled', '已启用'],
+  ['disabled', '已禁用'],
+] as const
+
+export type AutomationPageProps = {
+  /** The editor needs the whole width. */
+  onEditorChange(open: boolean): void
+}
+
+/** The shop's rules, and the editor of the one that is open. */
+export function AutomationPage({ onEditorChange }: AutomationPageProps) {
+  const resources = useQuery({
+    queryKey: consoleKey('automation-resources'),
+    queryFn: () => customerRequest<AutomationResources>('GET', '/automations/resources'),
+    retry: false,
+  })
+  const flows = useFlows()
+  const [target, setTarget] = useState<AutomationEditorTarget | null>(null)
+  const [scoped, setScoped] = useState<(Scoped & { row: StoredFlow }) | null>(null)
+  const [deleting, setDeleting] = useState<StoredFlow | null>(null)
+  const [picking, setPicking] = useState(false)
+  const [place, setPlace] = useState(firstPlace)
+  const writes = useRecordWrites({ rule: 'cloud-only', saved: target ? '规则已保存' : '生效范围已保存' })
+
+  const isEditing = target !== null
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the console hears of each change once
+  useEffect(() => {
+    onEditorChange(isEditing)
+    return () => onEditorChange(false)
+  }, [isEditing])
+
+  if (resources.error && !resources.data)
+    return (
+      <FailedFace title="暂时无法读取自动化" text={resources.error.message} onRetry={() => void resources.refetch()} />
+    )
+
+  const open = (next: AutomationEditorTarget) => {
+    setPicking(false)
+    setTarget(next)
+  }
+  function openRow(row: StoredFlow) {
+    if (!row.data.trigger) toast.info('请重新配置触发事件和动作')
+    open(targetOfRow(row))
+  }
+  function close() {
+    writes.forget()
+    setTarget(null)
+    setScoped(null)
+  }
+  if (target && resources.data) return <FlowEditor {...{ target, writes }} resources={resources.data} onClose={close} />
+
+  const { filter, list, isFiltered } = flows
+  const search = () => {
+    filter.apply()
+    list.first()
+  }
+  const add = (onClick: () => void) => (
+    <Button disabled={!resources.data} onClick={onClick}>
+      <Plus className="icon" />
+      添加自动化
+    </Button>
+  )
+  const isEmpty = !list.loading && !list.failure && list.rows.length === 0
+  return (
+    <section className="automation stack" aria-label="自动化列表">
+      <PageHead
+        title="自动化列表"
+        // An empty list has the same button in its middle.
+        actions={
+          !isEmpty &&
+          add(() => {
+            setPlace(firstPlace)
+            setPicking(true)
+          })
+        }
+      />
+      <search className="beside filters">
+        <Input aria-label="搜索规则名称" placeholder="搜索规则名称" {...searchField(filter, search)} />
+        <NativeSelect
+          aria-label="规则状态"
+          value={filter.typed.status}
+          onChange={event => filter.type({ status: event.target.value })}
+        >
+          <Options options={statuses} />
+        </NativeSelect>
+        <Button
+          variant="ghost"
+          size="sm"
+          onClick={() => {
+            filter.clear()
+            list.first()
+          }}
+        >
+          重置
+        </Button>
+        <Button variant="secondary" size="sm" onClick={search}>
+          搜索
+        </Button>
+      </search>
+      <FlowTable
+        {...{ flows, writes }}
+        resources={resources.data}
+        empty={
+          <EmptyFace
+            title={isFiltered ? '暂无匹配的自动化' : '立即添加你的第一个自动化'}
+            text="自动化可以帮助你提升效率，减少重复操作"
+            action={add(() => setPicking(true))}
+          />
+        }
+        onOpen={openRow}
+        onCopy={row => open(targetOfCopy(row))}
+        onScope={row => setScoped({ row, data: row.data })}
+        onDelete={setDeleting}
+      />
+
+      <TemplateDialog
+        open={picking}
+        {...{ place }}
+        triggers={resources.data?.triggers ?? {}}
+        onPlace={setPlace}
+        onPick={(template, preview) => open(targetOfTemplate(template, preview))}
+        onClose={() => setPicking(false)}
+      />
+      <ScopeDialog
+        scoped={scoped}
+        channels={resources.data?.channel ?? []}
+        busy={writes.busy}
+        unclear={writes.unclear}
+        onClose={close}
+        onConfirm={async data => {
+          if (!scoped) return false
+          const { row } = scoped
+          const stored = await writes.save({ kind: 'automation', name: row.name, data, existing: row })
+          if (stored) setScoped(null)
+          return stored !== null
+        }}
+      />
+      <ConfirmDialog
+        open={deleting !== null}
+        title="删除自动化"
+        text={`确定删除“${deleting?.name}”？`}
+        confirmLabel="确定"
+        busy={writes.busy}
+        onCancel={() => setDeleting(null)}
+        onConfirm={async () => {
+          if (deleting && (await writes.remove('automation', deleting))) setDeleting(null)
+        }}
+      />
+    </section>
+  )
+}

@@ -1,0 +1,125 @@
+import { useState } from 'react'
+import type { AutomationResources, ConditionValue } from '#common/channels/flows/records.ts'
+import {
+  automationLimits,
+  booleanLabels,
+  type ConditionFieldType,
+  conditionOperators,
+  MESSAGE_FIELD,
+  needsNoValue,
+} from '#common/channels/flows/vocabularies.ts'
+import type { ConditionControlProps, ConditionKind } from '#ui/console/shared/conditions/condition-rows.tsx'
+import { ChecklistPicker, DateTimeInput, Input, NativeSelect } from '#ui/kit/parts/index.ts'
+import { KeywordListInput } from './keyword-list-input.tsx'
+
+/** How each type of field is asked about in a flow. */
+
+export type Kind = ConditionKind<ConditionValue>
+type ControlProps = ConditionControlProps<ConditionValue>
+
+const DAY = 86_400
+const now = () => Math.floor(Date.now() / 1000)
+const lastDays = (days: number) => [now() - days * DAY, now()]
+const listOf = (value: ConditionValue): readonly (string | number)[] => (Array.isArray(value) ? value : [])
+
+function DateControl({ op, value, place, onChange }: ControlProps) {
+  const times = op === 'range' ? [0, 1].map(index => Number(listOf(value)[index] ?? 0)) : [Number(value) || 0]
+  return times.map((time, index) => (
+    <DateTimeInput
+      // biome-ignore lint/suspicious/noArrayIndexKey: a time is its place
+      key={index}
+      inBeijing
+      aria-label={`日期条件 ${place} ${index + 1}`}
+      value={time}
+      onChange={seconds => onChange(op === 'range' ? times.with(index, Math.floor(seconds)) : Math.floor(seconds))}
+    />
+  ))
+}
+
+const SEPARATOR = '、'
+
+function TextControl({ value, place, onChange, several }: ControlProps & { several: boolean }) {
+  // A separator at the end is on its way to the next entry, which the stored list doesn't know yet.
+  const [typed, setTyped] = useState<string>()
+  const stored = Array.isArray(value) ? value.join(SEPARATOR) : String(value ?? '')
+  return (
+    <Input
+      aria-label={`条件值 ${place}`}
+      placeholder="请输入"
+      maxLength={automationLimits.text}
+      value={(several ? typed : undefined) ?? stored}
+      onBlur={() => setTyped(undefined)}
+      onChange={({ target }) => {
+        setTyped(target.value)
+        onChange(several ? target.value.split(SEPARATOR).filter(Boolean) : target.value)
+      }}
+    />
+  )
+}
+
+type ChoiceProps = ControlProps & { options: readonly { id: string; name: string }[]; missing: string }
+
+const ChoiceControl = ({ value, place, onChange, options, missing }: ChoiceProps) => (
+  <ChecklistPicker
+    label={`条件值 ${place}`}
+    empty="暂无可选项"
+    {...{ options, missing }}
+    value={listOf(value).map(String)}
+    onChange={ids => onChange(options.flatMap(({ id }) => (ids.includes(id) ? id : [])))}
+  />
+)
+
+/** What a condition on a field of this type begins with, and under another operator goes on with. */
+const beginnings: Record<ConditionFieldType, Pick<Kind, 'fresh' | 'firstOperator' | 'renewed'>> = {
+  bool: { fresh: () => false },
+  id: { fresh: () => '' },
+  date: { fresh: () => lastDays(30), renewed: op => (op === 'range' ? lastDays(1) : now()) },
+  channel: { fresh: () => [], firstOperator: 'contain' },
+  tags: { fresh: () => [] },
+  multi: { fresh: () => [] },
+  string: { fresh: () => '' },
+}
+
+function controlOf(
+  field: string,
+  type: ConditionFieldType,
+  { channel, tag }: Pick<AutomationResources, 'channel' | 'tag'>,
+): Kind['control'] {
+  switch (type) {
+    case 'bool': {
+      const [no, yes] = booleanLabels[field] ?? ['否', '是']
+      return ({ value, place, onChange }) => (
+        <NativeSelect
+          aria-label={`条件值 ${place}`}
+          value={String(value === true)}
+          onChange={event => onChange(event.target.value === 'true')}
+        >
+          <option value="false">{no}</option>
+          <option value="true">{yes}</option>
+        </NativeSelect>
+      )
+    }
+    case 'date':
+      return props => <DateControl {...props} />
+    case 'channel':
+      return props => <ChoiceControl {...props} options={channel} missing="账号已失效" />
+    case 'tags':
+      return props => <ChoiceControl {...props} options={tag} missing="标签已失效" />
+    default:
+      return props => {
+        if (needsNoValue(props.op)) return null
+        const isSearched = field === MESSAGE_FIELD && (props.op === 'contain' || props.op === 'not_contain')
+        return isSearched ? <KeywordListInput {...props} /> : <TextControl {...props} several={type === 'multi'} />
+      }
+  }
+}
+
+export const conditionKind = (
+  field: string,
+  type: ConditionFieldType,
+  resources: Pick<AutomationResources, 'channel' | 'tag'>,
+): Kind => ({
+  operators: conditionOperators[type],
+  ...beginnings[type],
+  control: controlOf(field, type, resources),
+})

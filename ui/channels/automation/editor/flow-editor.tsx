@@ -1,0 +1,170 @@
+import './flow-editor.css'
+import { ArrowLeft, SlidersHorizontal } from 'lucide-react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { newAutomationNode } from '#common/channels/flows/factories.ts'
+import type {
+  AutomationFlowData,
+  AutomationNode,
+  AutomationNodeType,
+  AutomationResources,
+  AutomationTrigger,
+} from '#common/channels/flows/records.ts'
+import { AUTOMATION_NODE_LABELS, automationLimits } from '#common/channels/flows/vocabularies.ts'
+import { useEditorGuard, useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
+import { Button, Input } from '#ui/kit/parts/index.ts'
+import { scopeSummary } from '../describe.ts'
+import { ScopeDialog, type Scoped } from '../scope/scope-dialog.tsx'
+import type { AutomationEditorTarget, StoredFlow } from '../target.ts'
+import { type Editing, EditingContext } from './editing.ts'
+import { createNodeDrag } from './node-drag.ts'
+import { DropHere, NodeList } from './nodes.tsx'
+import { Palette } from './palette.tsx'
+import { placeAutomationNode, replaceAutomationNode, withList } from './tree.ts'
+import { TriggerCard } from './trigger-card.tsx'
+
+export type FlowEditorProps = {
+  target: AutomationEditorTarget
+  resources: AutomationResources
+  writes: ReturnType<typeof useRecordWrites>
+  onClose(): void
+}
+
+const makeNode = (type: string) =>
+  Object.hasOwn(AUTOMATION_NODE_LABELS, type) ? newAutomationNode(type as AutomationNodeType) : undefined
+
+/** One flow: what starts it, and below that everything that it does. */
+export function FlowEditor({ target, resources, writes, onClose }: FlowEditorProps) {
+  const { row, preview } = target
+  const { navigate } = useEditorGuard()
+  const draft = useRecordDraft<StoredFlow, Pick<AutomationEditorTarget, 'name' | 'data'>>({
+    stored: row ?? null,
+    draftOf: () => ({ name: target.name, data: target.data }),
+  })
+  const { name, data } = draft.value
+  const { busy, unclear } = writes
+  const locked = preview || busy || unclear
+  const [scoped, setScoped] = useState<Scoped | null>(null)
+  const canvas = useRef<HTMLDivElement>(null)
+  const added = useRef('')
+  /** Steps whose picture isn't stored yet. */
+  const [assets, setAssets] = useState<readonly string[]>([])
+
+  const { change } = draft
+  const editing = useEditingOf({ change, locked, resources, setAssets })
+  const changeTrigger = useCallback(
+    (trigger: AutomationTrigger) => change(({ data }) => ({ data: { ...data, trigger } })),
+    [change],
+  )
+  function add(type: AutomationNodeType) {
+    const node = newAutomationNode(type)
+    added.current = node.id
+    change(({ data }) => ({ data: { ...data, nodes: [...data.nodes, node] } }))
+  }
+  useEffect(() => {
+    if (!added.current) return
+    canvas.current?.querySelector(`[data-node="${added.current}"]`)?.scrollIntoView({ block: 'nearest' })
+    added.current = ''
+  })
+
+  async function save() {
+    if (preview || assets.length > 0) return false
+    const stored = await writes.save({ kind: 'automation', name, data, existing: row })
+    if (stored) onClose()
+    return stored !== null
+  }
+  useGuardedEditor({ dirty: !preview && (draft.dirty || unclear), locked: busy, save, discard: onClose })
+
+  return (
+    <section className="flow-editor" aria-label={name}>
+      <header className="page-head">
+        <Button variant="ghost" disabled={busy || unclear} onClick={() => navigate(onClose)}>
+          <ArrowLeft className="icon" />
+          {preview ? '返回' : '取消'}
+        </Button>
+        <Input
+          className="flow-name"
+          aria-label="规则名称"
+          maxLength={automationLimits.name}
+          readOnly={locked}
+          value={name}
+          onChange={event => change({ name: event.target.value })}
+        />
+        {!preview && (
+          <Button
+            className="push"
+            busy={busy}
+            disabled={assets.length > 0 || !name.trim()}
+            title={assets.length > 0 ? '图片还没有保存' : undefined}
+            onClick={() => void save()}
+          >
+            {busy ? '保存中…' : unclear ? '查询原保存结果' : '保存'}
+          </Button>
+        )}
+      </header>
+      <div className="flow-toolbar">
+        <Button variant="outline" size="sm" disabled={locked} onClick={() => setScoped({ data })}>
+          <SlidersHorizontal className="icon" />
+          <span className="cut">{scopeSummary(data)}</span>
+        </Button>
+        {unclear && <p role="status">回执未确认，请重试原保存请求。</p>}
+      </div>
+      <div className="flow-room">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the palette's buttons do the same by the keyboard */}
+        <div
+          ref={canvas}
+          className="flow-canvas"
+          onDragOver={event => editing.drag.hover(event, {})}
+          onDrop={event => editing.drag.drop(event, {})}
+        >
+          <fieldset disabled={locked}>
+            <EditingContext value={editing}>
+              <TriggerCard trigger={data.trigger} resources={resources} change={changeTrigger} />
+              {data.nodes.length > 0 ? <NodeList nodes={data.nodes} /> : <DropHere text="双击或拖动完成添加" />}
+            </EditingContext>
+          </fieldset>
+        </div>
+        <Palette locked={locked} drag={editing.drag} add={add} />
+      </div>
+      <ScopeDialog
+        scoped={scoped}
+        channels={resources.channel}
+        onClose={() => setScoped(null)}
+        onConfirm={next => {
+          change({ data: next as AutomationFlowData })
+          setScoped(null)
+          return true
+        }}
+      />
+    </section>
+  )
+}
+
+type EditingNeeds = {
+  change: ReturnType<typeof useRecordDraft<StoredFlow, { name: string; data: AutomationFlowData }>>['change']
+  setAssets(change: (before: readonly string[]) => readonly string[]): void
+} & Pick<Editing, 'locked' | 'resources'>
+
+function useEditingOf({ change, locked, resources, setAssets }: EditingNeeds): Editing {
+  const isLocked = useRef(locked)
+  isLocked.current = locked
+  const [steady] = useState(() => {
+    const changeNodes = (next: (nodes: AutomationNode[]) => AutomationNode[]) =>
+      change(({ data }) => ({ data: { ...data, nodes: next(data.nodes) } }))
+    return {
+      drag: createNodeDrag({
+        isLocked: () => isLocked.current,
+        place: (payload, target) => changeNodes(nodes => placeAutomationNode(nodes, payload, target, makeNode)),
+      }),
+      edit: (id, replace) => changeNodes(nodes => replaceAutomationNode(nodes, id, replace)),
+      arrange: (container, list) => changeNodes(nodes => withList(nodes, container, list)),
+      reportAsset: (id, busy) =>
+        setAssets(before => {
+          const others = before.filter(each => each !== id)
+          return busy ? [...others, id] : others.length === before.length ? before : others
+        }),
+    } satisfies Partial<Editing>
+  })
+  return useMemo(() => ({ ...steady, locked, resources }), [steady, locked, resources])
+}

@@ -1,0 +1,201 @@
+import { ChevronDown, GripVertical, X } from 'lucide-react'
+import { type ComponentType, type DragEvent, memo, useRef, useState } from 'react'
+import type { AutomationNode, AutomationNodeType, IfNode } from '#common/channels/flows/records.ts'
+import { AUTOMATION_NODE_LABELS } from '#common/channels/flows/vocabularies.ts'
+import { RemoveTool, useReorder } from '#ui/kit/parts/index.ts'
+import { usePicked } from '#ui/kit/store.ts'
+import { ConditionGroupEditor } from '../conditions/condition-group-editor.tsx'
+import { type HandleKeys, useEditing } from './editing.ts'
+import type { NodeFormProps } from './forms/form.ts'
+import { AiForm, AssignForm, TagForm } from './forms/people-forms.tsx'
+import { VideoInteractForm, VideoReplyForm, XhsReplyForm } from './forms/platform-forms.tsx'
+import { SendForm } from './forms/send-form.tsx'
+import { WaitForm } from './forms/wait-form.tsx'
+import { isIn } from './node-drag.ts'
+import type { Branch, Container } from './tree.ts'
+
+const labels: Readonly<Record<string, string>> = AUTOMATION_NODE_LABELS
+const labelOf = ({ type }: AutomationNode) => labels[type] ?? `未知动作（${type}）`
+
+type NodeListProps = Container & { nodes: readonly AutomationNode[] }
+
+/** The steps of one list, below each other. */
+export function NodeList({ nodes, parent, branch }: NodeListProps) {
+  const { locked, arrange } = useEditing()
+  const order = useReorder({
+    list: nodes,
+    idOf: ({ id }) => id,
+    nameOf: labelOf,
+    disabled: locked,
+    onChange: next => arrange({ parent, branch }, next),
+  })
+  const latest = useRef(order)
+  latest.current = order
+  // Always the same, or every step would be drawn anew at every key.
+  const [keys] = useState<HandleKeys>(() => {
+    const of = (node: AutomationNode) => latest.current.keys(node)
+    let lifted: AutomationNode | undefined
+    return {
+      press(event, node) {
+        const handle = of(node)
+        lifted = node
+        handle.onKeyDown?.(event)
+      },
+      leave() {
+        const handle = lifted ? of(lifted) : {}
+        lifted = undefined
+        handle.onBlur?.()
+      },
+    }
+  })
+  return (
+    <>
+      <ol className="flow-steps">
+        {nodes.map((node, place) => (
+          <AutomationNodeCard key={node.id} {...{ node, parent, branch, keys }} next={nodes[place + 1]?.id} />
+        ))}
+      </ol>
+      <p className="only-spoken" role="status">
+        {order.status}
+      </p>
+    </>
+  )
+}
+
+export type AutomationNodeCardProps = Container & {
+  node: AutomationNode
+  /** The step behind it in the same list. */
+  next: string | undefined
+  keys: HandleKeys
+}
+
+/** One step with its form. Over its upper half something is dropped in front of it, over its lower half behind it. */
+export const AutomationNodeCard = memo(function AutomationNodeCard(props: AutomationNodeCardProps) {
+  const { node, parent, branch, next, keys } = props
+  const { id } = node
+  const { drag, edit, locked } = useEditing()
+  const mark = usePicked(drag.mark, ({ target }) => {
+    if (!isIn(target, { parent, branch })) return undefined
+    return target?.before === id ? 'before' : target?.before === undefined && next === undefined ? 'after' : undefined
+  })
+  const label = labelOf(node)
+  function targetOf({ clientY, currentTarget }: DragEvent<HTMLElement>) {
+    const { top, height } = currentTarget.getBoundingClientRect()
+    return { parent, branch, before: clientY < top + height / 2 ? id : next }
+  }
+  return (
+    <li
+      className="flow-step"
+      data-type={node.type}
+      data-mark={mark}
+      data-node={id}
+      onDragOver={event => drag.hover(event, targetOf(event))}
+      onDrop={event => drag.drop(event, targetOf(event))}
+    >
+      <div className="flow-card">
+        <button
+          type="button"
+          className="tool grip"
+          aria-label={`拖拽节点 ${label}`}
+          draggable={!locked}
+          onDragStart={event => drag.start(event, { id })}
+          onDragEnd={drag.end}
+          onKeyDown={event => keys.press(event, node)}
+          onBlur={keys.leave}
+        >
+          <GripVertical className="icon" />
+        </button>
+        <details open className="more">
+          <summary>
+            {label}
+            <ChevronDown className="icon" />
+          </summary>
+          <div className="stack">{node.type === 'if' ? <IfForm node={node} /> : <NodeForm node={node} />}</div>
+        </details>
+        <RemoveTool label={`移除 ${label}`} onClick={() => edit(id, () => undefined)}>
+          <X className="icon" />
+        </RemoveTool>
+      </div>
+    </li>
+  )
+})
+
+type Forms = { [Type in Exclude<AutomationNodeType, 'if'>]: ComponentType<NodeFormProps<never>> | null }
+const forms: Forms = {
+  wait: WaitForm,
+  send: SendForm,
+  assign: AssignForm,
+  end: null,
+  tag: TagForm,
+  ai: AiForm,
+  xhs_reply: XhsReplyForm,
+  video_reply: VideoReplyForm,
+  video_interact: VideoInteractForm,
+}
+
+function NodeForm({ node }: { node: Exclude<AutomationNode, IfNode> }) {
+  const { edit } = useEditing()
+  const Form = forms[node.type] as ComponentType<NodeFormProps<AutomationNode>> | null | undefined
+  return (
+    Form && (
+      <Form
+        node={node}
+        change={part => edit(node.id, latest => ({ ...latest, ...part }) as AutomationNode)}
+        renew={make => edit(node.id, make)}
+      />
+    )
+  )
+}
+
+const branches: readonly (readonly [Branch, string])[] = [
+  ['yes', '如果'],
+  ['no', '否则'],
+]
+
+function IfForm({ node }: { node: IfNode }) {
+  const { resources, edit } = useEditing()
+  return (
+    <>
+      <ConditionGroupEditor
+        group={node.conditions}
+        resources={resources}
+        onChange={conditions => edit(node.id, latest => ({ ...latest, conditions }) as AutomationNode)}
+      />
+      <div className="flow-branches">
+        {branches.map(([branch, label]) => (
+          <BranchSection key={branch} parent={node.id} {...{ branch, label }} nodes={node[branch]} />
+        ))}
+      </div>
+      <p className="flow-joined small quiet">结束条件</p>
+    </>
+  )
+}
+
+type BranchSectionProps = { parent: string; branch: Branch; label: string; nodes: readonly AutomationNode[] }
+
+function BranchSection({ parent, branch, label, nodes }: BranchSectionProps) {
+  const { drag } = useEditing()
+  const container = { parent, branch }
+  return (
+    <section
+      aria-label={label}
+      data-branch={branch}
+      onDragOver={event => drag.hover(event, container)}
+      onDrop={event => drag.drop(event, container)}
+    >
+      <h3>{label}</h3>
+      {nodes.length > 0 ? <NodeList nodes={nodes} {...container} /> : <DropHere {...container} text="拖拽完成添加" />}
+    </section>
+  )
+}
+
+/** Stands in an empty list. */
+export function DropHere({ text, parent, branch }: Container & { text: string }) {
+  const { drag } = useEditing()
+  const isOver = usePicked(drag.mark, ({ target }) => isIn(target, { parent, branch }))
+  return (
+    <p className="flow-empty quiet" data-over={isOver || undefined}>
+      {text}
+    </p>
+  )
+}

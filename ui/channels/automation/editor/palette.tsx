@@ -1,0 +1,51 @@
+import { Bot, Clock, GitBranch, type LucideIcon, MessageSquareText, Power, Tag, UserRound } from 'lucide-react'
+import { Fragment } from 'react'
+import type { AutomationNodeType } from '#common/channels/flows/records.ts'
+import { AUTOMATION_NODE_LABELS } from '#common/channels/flows/vocabularies.ts'
+import { PlatformMark } from '#ui/console/shared/platforms/platform-mark.tsx'
+import type { NodeDrag } from './node-drag.ts'
+
+const marks: Partial<Record<AutomationNodeType, LucideIcon>> = {
+  if: GitBranch,
+  wait: Clock,
+  send: MessageSquareText,
+  assign: UserRound,
+  end: Power,
+  tag: Tag,
+  ai: Bot,
+}
+const types = Object.keys(AUTOMATION_NODE_LABELS) as AutomationNodeType[]
+
+export type PaletteProps = { locked: boolean; drag: NodeDrag; add(type: AutomationNodeType): void }
+
+/** What a flow can be made of: dragged to its place, or added at the end by a double click or Enter. */
+export const Palette = ({ locked, drag, add }: PaletteProps) => (
+  <aside className="flow-palette" aria-label="动作">
+    <p className="small quiet">双击或拖动完成添加</p>
+    {types.map(type => {
+      const Mark = marks[type]
+      return (
+        <Fragment key={type}>
+          {type === 'send' && <h2>执行动作</h2>}
+          <button
+            type="button"
+            className="row"
+            disabled={locked}
+            draggable={!locked}
+            onDragStart={event => drag.start(event, { type })}
+            onDragEnd={drag.end}
+            // A press of a key comes without a count.
+            onClick={({ detail }) => (detail === 0 || detail === 2) && add(type)}
+          >
+            {Mark ? (
+              <Mark className="icon" />
+            ) : (
+              <PlatformMark platform={type === 'xhs_reply' ? 'xiaohongshu' : 'wx_video'} />
+            )}
+            {AUTOMATION_NODE_LABELS[type]}
+          </button>
+        </Fragment>
+      )
+    })}
+  </aside>
+)

@@ -1,0 +1,88 @@
+import type { AutomationNode, IfNode } from '#common/channels/flows/records.ts'
+
+/** The steps of a flow: a list, in which each `if` holds two more. Nothing here changes a tree; each call makes a new one. */
+
+type Nodes = readonly AutomationNode[]
+export type Branch = 'yes' | 'no'
+/** One of the lists: the top level, or a branch of an `if`. */
+export type Container = { parent?: string; branch?: Branch }
+/** A place in a list: in front of a step, or at the end. */
+export type DropTarget = Container & { before?: string }
+/** What is dragged: a step of the flow, or a new one from the palette. */
+export type DragPayload = { id: string } | { type: string }
+
+const isIf = (node: AutomationNode): node is IfNode => node.type === 'if'
+
+export function findAutomationNode(
+  nodes: Nodes,
+  id: string,
+  container: Container = {},
+): (Container & { node: AutomationNode }) | undefined {
+  for (const node of nodes) {
+    if (node.id === id) return { ...container, node }
+    if (!isIf(node)) continue
+    for (const branch of ['yes', 'no'] as const) {
+      const found = findAutomationNode(node[branch], id, { parent: node.id, branch })
+      if (found) return found
+    }
+  }
+  return undefined
+}
+
+/** What doesn't lie on the way to the step stays the very same, so that it needn't be drawn again. */
+export function replaceAutomationNode(
+  nodes: Nodes,
+  id: string,
+  replace: (node: AutomationNode) => AutomationNode | undefined,
+): AutomationNode[] {
+  return nodes.flatMap(node => {
+    if (node.id === id) return replace(node) ?? []
+    if (!isIf(node) || !findAutomationNode([...node.yes, ...node.no], id)) return node
+    return {
+      ...node,
+      yes: replaceAutomationNode(node.yes, id, replace),
+      no: replaceAutomationNode(node.no, id, replace),
+    }
+  })
+}
+
+/** One of the lists, or none where the container isn't an `if`'s branch. */
+function listOf(nodes: Nodes, { parent, branch }: Container): Nodes | undefined {
+  if (parent === undefined) return branch === undefined ? nodes : undefined
+  const node = findAutomationNode(nodes, parent)?.node
+  return node && isIf(node) && branch ? node[branch] : undefined
+}
+
+export function withList(nodes: Nodes, { parent, branch }: Container, list: AutomationNode[]): AutomationNode[] {
+  if (parent === undefined || branch === undefined) return list
+  return replaceAutomationNode(nodes, parent, node => ({ ...node, [branch]: list }) as AutomationNode)
+}
+
+/**
+ * Drops something. Within its list a step moves; elsewhere a new one of its kind is made, and the step stays where it
+ * was. What can't be dropped there leaves the very same tree.
+ */
+export function placeAutomationNode(
+  nodes: AutomationNode[],
+  payload: DragPayload,
+  target: DropTarget,
+  make: (type: string) => AutomationNode | undefined,
+): AutomationNode[] {
+  const list = listOf(nodes, target)
+  if (!list || (target.before !== undefined && !list.some(({ id }) => id === target.before))) return nodes
+  const dragged = 'id' in payload ? findAutomationNode(nodes, payload.id) : undefined
+  if ('id' in payload && (!dragged || payload.id === target.before)) return nodes
+
+  const stays = dragged !== undefined && dragged.parent === target.parent && dragged.branch === target.branch
+  if (dragged && !stays && target.parent === undefined) return nodes
+  const type = dragged ? dragged.node.type : 'type' in payload ? payload.type : ''
+  if (type === 'if' && target.parent !== undefined) return nodes
+  const placed = stays ? dragged.node : make(type)
+  if (!placed) return nodes
+
+  const rest = list.filter(node => node !== placed)
+  const index = target.before === undefined ? rest.length : rest.findIndex(({ id }) => id === target.before)
+  const next = rest.toSpliced(index, 0, placed)
+  const isSame = next.length === list.length && next.every((node, place) => node === list[place])
+  return isSame ? nodes : withList(nodes, target, next)
+}

@@ -1,0 +1,151 @@
+import './scope.css'
+import { useState } from 'react'
+import type { AutomationChannel, AutomationFlowData } from '#common/channels/flows/records.ts'
+import { automationLimits, UNLIMITED } from '#common/channels/flows/vocabularies.ts'
+import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import {
+  Button,
+  ChecklistPicker,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  Field,
+  NumberInput,
+  useLastShown,
+} from '#ui/kit/parts/index.ts'
+import { Choice } from '../editor/choice.tsx'
+import type { StoredFlow } from '../target.ts'
+import { WeekSchedule } from './week-schedule.tsx'
+
+/** Whose scope is set: a flow of the list, which is then stored, or the data of the open one. */
+export type Scoped = { row?: StoredFlow; data: Partial<AutomationFlowData> }
+
+export type ScopeDialogProps = {
+  scoped: Scoped | null
+  channels: readonly AutomationChannel[]
+  busy?: boolean
+  /** It was sent, and nobody knows whether it was stored: the next press asks for that. */
+  unclear?: boolean
+  onClose(): void
+  /** Whether the scope is safely where it belongs. */
+  onConfirm(data: Partial<AutomationFlowData>): boolean | Promise<boolean>
+}
+
+/** How often a flow runs for one customer, on which accounts and when. */
+export function ScopeDialog({ scoped, ...props }: ScopeDialogProps) {
+  const { busy = false, unclear = false, onClose } = props
+  const shown = useLastShown(scoped)
+  const opening = useOpening(scoped)
+  const held = busy || unclear
+  return (
+    <Dialog open={scoped !== null} onOpenChange={open => !open && !held && onClose()}>
+      <DialogContent className="scope-dialog" closeDisabled={held} aria-describedby={undefined}>
+        <DialogTitle>设置生效范围</DialogTitle>
+        {shown && <ScopeForm key={opening} {...props} scoped={shown} open={scoped !== null} />}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+/** Counts the openings: each has a working copy of its own, even while the last one fades. */
+function useOpening(scoped: Scoped | null): number {
+  const [last, setLast] = useState({ scoped, count: 0 })
+  if (scoped === last.scoped) return last.count
+  const count = last.count + (scoped ? 1 : 0)
+  setLast({ scoped, count })
+  return count
+}
+
+type ScopeFormProps = Omit<ScopeDialogProps, 'scoped'> & { scoped: Scoped; open: boolean }
+
+function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onClose, onConfirm }: ScopeFormProps) {
+  const draft = useRecordDraft<StoredFlow, Partial<AutomationFlowData>>({
+    stored: scoped.row ?? null,
+    draftOf: () => scoped.data,
+  })
+  const { value, change } = draft
+  const { execution_limit = UNLIMITED, channel_ids = [], schedule = [] } = value
+  const channelScope = value.channel_scope ?? (channel_ids.length > 0 ? 'selected' : 'all')
+  useGuardedEditor({
+    dirty: open && scoped.row !== undefined && (draft.dirty || unclear),
+    locked: busy,
+    save: async () => onConfirm(value),
+    discard: onClose,
+  })
+  return (
+    <>
+      <DialogBody>
+        <fieldset className="stack" disabled={busy || unclear}>
+          <div className="scope-limit">
+            <Choice
+              label="同一顾客生效次数"
+              value={execution_limit === UNLIMITED ? 'unlimited' : 'limited'}
+              options={[
+                ['unlimited', '不限制（最多1000次）'],
+                ['limited', '限制'],
+              ]}
+              onChange={next => change({ execution_limit: next === 'limited' ? 1 : UNLIMITED })}
+            />
+            {execution_limit !== UNLIMITED && (
+              <Field label="限制次数">
+                <NumberInput
+                  min={1}
+                  max={UNLIMITED - 1}
+                  value={execution_limit}
+                  onChange={limit => change({ execution_limit: limit })}
+                />
+              </Field>
+            )}
+          </div>
+          <Choice
+            label="指定渠道"
+            value={channelScope}
+            options={[
+              ['all', '不限制'],
+              ['selected', '指定渠道'],
+            ]}
+            onChange={next => change({ channel_scope: next, ...(next === 'all' && { channel_ids: [] }) })}
+          />
+          {(channelScope === 'selected' || channel_ids.length > 0) && (
+            <Field label="选择渠道（最多100个）">
+              <ChecklistPicker
+                label="选择渠道（最多100个）"
+                empty="暂无可选项"
+                missing="账号已失效"
+                options={channels}
+                value={channel_ids}
+                most={automationLimits.channels}
+                onChange={ids => change({ channel_ids: ids, channel_scope: 'selected' })}
+              />
+            </Field>
+          )}
+          <section className="scope-week">
+            <header className="beside">
+              <h3>指定时间</h3>
+              <Button variant="link" className="push" onClick={() => change({ schedule: [] })}>
+                清空设置
+              </Button>
+            </header>
+            <WeekSchedule schedule={schedule} onChange={next => change({ schedule: next })} />
+          </section>
+        </fieldset>
+      </DialogBody>
+      {unclear && (
+        <Button variant="secondary" busy={busy} onClick={() => void onConfirm(value)}>
+          查询原保存结果
+        </Button>
+      )}
+      <DialogFooter>
+        <Button variant="outline" disabled={busy || unclear} onClick={onClose}>
+          取消
+        </Button>
+        <Button busy={busy} disabled={unclear} onClick={() => void onConfirm(value)}>
+          确定
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}

@@ -1,0 +1,102 @@
+import { useState } from 'react'
+import type { CommentAction, CommentItem, CommentReceipt } from '#common/channels/comments.ts'
+import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
+import { useOpenedRequest } from '#ui/console/shared/requests/use-opened-request.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  Textarea,
+  useLastShown,
+} from '#ui/kit/parts/index.ts'
+import type { useAlone } from '#ui/kit/use-alone.ts'
+
+export type Answering = {
+  comment: CommentItem
+  action: 'public_reply' | 'private_reply'
+  /** Every opening is an answer of its own. */
+  key: string
+}
+
+export const answerTo = (comment: CommentItem, action: Answering['action']): Answering => ({
+  comment,
+  action,
+  key: newRequestKey(),
+})
+
+export const sendAction = (id: string, action: CommentAction, key: string): Promise<CommentReceipt> =>
+  customerRequest('POST', `/comments/${id}/actions`, action, key)
+
+export type AnswerDialogProps = {
+  answering: Answering | null
+  /** The page does one thing at a time. */
+  one: ReturnType<typeof useAlone>
+  onClose(): void
+  onSent(receipt: CommentReceipt): void
+}
+
+export function AnswerDialog({ answering, ...rest }: AnswerDialogProps) {
+  const shown = useLastShown(answering)
+  return shown && <Answer key={shown.key} {...rest} answering={shown} open={answering !== null} />
+}
+
+type AnswerProps = Omit<AnswerDialogProps, 'answering'> & { answering: Answering; open: boolean }
+
+function Answer({ answering, open, one, onClose, onSent }: AnswerProps) {
+  const { comment, action } = answering
+  const { customer_name, text: quoted } = comment.data
+  const [text, setText] = useState('')
+  const { unclear, locked, submit } = useOpenedRequest<CommentAction, CommentReceipt>({
+    ...{ rule: 'standard', one },
+    send: (body, key) => sendAction(comment.id, body, key),
+    onDone(receipt) {
+      onClose()
+      onSent(receipt)
+      toast.success('已提交，等待渠道回执')
+    },
+  })
+  const send = () => submit({ expected_version: comment.version, action, text })
+  useGuardedEditor({
+    dirty: open && (text !== '' || unclear),
+    locked: one.busy,
+    save: send,
+    discard: onClose,
+  })
+
+  const isPublic = action === 'public_reply'
+  return (
+    <Dialog open={open} onOpenChange={next => !next && !locked && onClose()}>
+      <DialogContent aria-describedby={undefined} closeDisabled={locked}>
+        <DialogTitle>{isPublic ? '评论回复' : '私信回复'}</DialogTitle>
+        <p>{`${isPublic ? '评论回复给' : '发送私信给'} ${customer_name}`}</p>
+        <blockquote className="quoted">{quoted}</blockquote>
+        <Textarea
+          aria-label="回复内容"
+          placeholder="请输入回复内容"
+          maxLength={2000}
+          rows={5}
+          value={text}
+          disabled={locked}
+          onChange={event => setText(event.target.value)}
+        />
+        {unclear && (
+          <p className="trouble" role="status">
+            提交回执未知，请查询原提交请求。
+          </p>
+        )}
+        <DialogFooter>
+          <Button variant="outline" disabled={locked} onClick={onClose}>
+            取消
+          </Button>
+          <Button busy={one.busy} disabled={!text.trim()} onClick={() => void send()}>
+            {one.busy ? '提交中...' : unclear ? '查询原提交请求' : '确定'}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,95 @@
+import { useState } from 'react'
+import { Options } from '#ui/console/shared/options.tsx'
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  Field,
+  Input,
+  NativeSelect,
+  Radios,
+  useLastShown,
+} from '#ui/kit/parts/index.ts'
+
+/** One field of the CRM and what it is filled with: a value of Morvia or always the same text. */
+export type MappingEntry = { name: string; id: string; mode: 'field' | 'fixed'; key: string; text: string }
+
+export const newEntry: MappingEntry = { name: '', id: '', mode: 'field', key: '', text: '' }
+
+export type MappingDialogProps = {
+  /** What is edited; null while the dialog is closed. */
+  entry: MappingEntry | null
+  title: string
+  /** Of the CRM's field, and of its number there. */
+  nameLabel: string
+  idLabel: string
+  idProps: { inputMode?: 'numeric'; maxLength: number }
+  values: readonly (readonly [key: string, label: string])[]
+  /** What other rows are filled with already, where that may happen once. */
+  taken?: readonly string[]
+  /** Why there are fewer values than there should be. */
+  trouble?: string
+  isReady(entry: MappingEntry): boolean
+  onConfirm(entry: MappingEntry): void
+  onClose(): void
+}
+
+export function MappingDialog({ entry, title, onClose, ...form }: MappingDialogProps) {
+  const shown = useLastShown(entry)
+  return (
+    <Dialog open={entry !== null} onOpenChange={next => !next && onClose()}>
+      <DialogContent aria-describedby={undefined}>
+        <DialogTitle>{title}</DialogTitle>
+        {shown && <MappingForm {...form} start={shown} onClose={onClose} />}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+type MappingFormProps = Omit<MappingDialogProps, 'entry' | 'title'> & { start: MappingEntry }
+
+function MappingForm(props: MappingFormProps) {
+  const { start, nameLabel, idLabel, idProps, values, taken = [], trouble, isReady, onConfirm, onClose } = props
+  const [entry, setEntry] = useState(start)
+  const change = (part: Partial<MappingEntry>) => setEntry({ ...entry, ...part })
+  return (
+    <>
+      <Field label={nameLabel}>
+        <Input maxLength={160} value={entry.name} onChange={event => change({ name: event.target.value })} />
+      </Field>
+      <Field label={idLabel}>
+        <Input {...idProps} value={entry.id} onChange={event => change({ id: event.target.value })} />
+      </Field>
+      <Radios
+        label="取值方式"
+        value={entry.mode}
+        options={[
+          { value: 'field', label: 'Morvia字段' },
+          { value: 'fixed', label: '固定值' },
+        ]}
+        onChange={mode => change({ mode, key: '', text: '' })}
+      />
+      {entry.mode === 'field' ? (
+        <Field label="Morvia字段" error={trouble}>
+          <NativeSelect value={entry.key} onChange={event => change({ key: event.target.value })}>
+            <Options first="请选择" options={values} isDisabled={key => taken.includes(key) && key !== start.key} />
+          </NativeSelect>
+        </Field>
+      ) : (
+        <Field label="固定值">
+          <Input maxLength={2000} value={entry.text} onChange={event => change({ text: event.target.value })} />
+        </Field>
+      )}
+      <DialogFooter>
+        <Button variant="outline" onClick={onClose}>
+          取消
+        </Button>
+        <Button disabled={!isReady(entry)} onClick={() => onConfirm({ ...entry, name: entry.name.trim() })}>
+          确定
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}

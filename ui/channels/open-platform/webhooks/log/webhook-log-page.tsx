@@ -1,0 +1,140 @@
+import { ArrowLeft } from 'lucide-react'
+import { useState } from 'react'
+import type { WebhookLogPage as LogPage, WebhookPushLog } from '#common/channels/webhooks/records.ts'
+import { eventLabel, pushLogLabel, pushLogStatuses } from '#common/channels/webhooks/vocabulary.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { type Column, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
+import { useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
+import { Options } from '#ui/console/shared/options.tsx'
+import { customerRequest, queryOf } from '#ui/console/shared/requests/request.ts'
+import { formatLocalDateTime } from '#ui/kit/dates.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogTitle,
+  Input,
+  NativeSelect,
+  PageHead,
+  useLastShown,
+} from '#ui/kit/parts/index.ts'
+import { useAlone } from '#ui/kit/use-alone.ts'
+import { MoreFoot, withFurtherFailure } from '../more-foot.tsx'
+import { isSearchable, type LogFilter, secondsOf, wholeToday } from './filter.ts'
+
+const PAGE = 100
+
+/** What was pushed, and what came back. */
+export function WebhookLogPage({ onBack }: { onBack(): void }) {
+  const [typed, setTyped] = useState(wholeToday)
+  const [applied, setApplied] = useState(typed)
+  const [content, setContent] = useState<{ title: string; value: unknown } | null>(null)
+  const shown = useLastShown(content)
+  const { busy, alone } = useAlone()
+  const list = useGrowingList<WebhookPushLog, LogPage>({
+    key: ['webhook-logs', applied],
+    read: offset =>
+      customerRequest(
+        'GET',
+        `/webhooks/logs${queryOf({ ...secondsOf(applied), limit: PAGE, offset, status: applied.status })}`,
+      ),
+    size: PAGE,
+  })
+  const type = (part: Partial<LogFilter>) => setTyped({ ...typed, ...part })
+  function apply(filter: LogFilter) {
+    setTyped(filter)
+    setApplied(filter)
+    // The same filter is read again; another one has a list of its own.
+    if (JSON.stringify(filter) === JSON.stringify(applied)) list.retry()
+  }
+  const retry = ({ id }: WebhookPushLog) =>
+    alone(async () => {
+      try {
+        await customerRequest('POST', `/webhooks/logs/${id}/retry`)
+        toast.success('已加入重试队列')
+        list.retry()
+      } catch (error) {
+        toast.error(cleanBridgeError(error, '重试失败'))
+      }
+    })
+
+  const look = (title: string, value: unknown) => (
+    <Button variant="ghost" size="sm" onClick={() => setContent({ title, value })}>
+      查看
+    </Button>
+  )
+  const columns: Column<WebhookPushLog>[] = [
+    { title: '时间', className: 'state', cell: ({ created_at }) => formatLocalDateTime(created_at) },
+    { title: '名称', className: 'words', cell: ({ name }) => <span title={name}>{name}</span> },
+    { title: '订阅事件', cell: ({ event_type }) => eventLabel(event_type) },
+    { title: '推送内容', cell: ({ body }) => look('推送内容', body) },
+    { title: '推送结果', className: 'state', cell: ({ status }) => pushLogLabel(status) },
+    { title: '返回内容', cell: ({ result }) => look('返回内容', result) },
+    {
+      title: '操作',
+      cell: entry =>
+        entry.can_retry && (
+          <Button variant="ghost" size="sm" disabled={busy} onClick={() => void retry(entry)}>
+            重试
+          </Button>
+        ),
+    },
+  ]
+
+  return (
+    <section className="open-platform stack" aria-label="日志">
+      <PageHead
+        title="日志"
+        lead={
+          <Button variant="ghost" onClick={onBack}>
+            <ArrowLeft className="icon" />
+            Webhooks
+          </Button>
+        }
+      />
+      <search className="beside filters">
+        <span className="quiet">时间范围</span>
+        <Input
+          type="date"
+          aria-label="开始日期"
+          value={typed.start}
+          onChange={event => type({ start: event.target.value })}
+        />
+        <Input
+          type="date"
+          aria-label="结束日期"
+          value={typed.end}
+          onChange={event => type({ end: event.target.value })}
+        />
+        <NativeSelect
+          aria-label="状态"
+          value={typed.status}
+          onChange={event => type({ status: event.target.value as LogFilter['status'] })}
+        >
+          <Options first="请选择状态" options={pushLogStatuses} />
+        </NativeSelect>
+        <Button variant="ghost" size="sm" onClick={() => apply(wholeToday())}>
+          重置
+        </Button>
+        <Button variant="secondary" size="sm" disabled={!isSearchable(typed)} onClick={() => apply(typed)}>
+          搜索
+        </Button>
+      </search>
+      <RecordTable
+        label="推送日志"
+        list={withFurtherFailure(list)}
+        columns={columns}
+        empty="暂无数据"
+        loadingText="加载中..."
+      />
+      <MoreFoot list={list} />
+      <Dialog open={content !== null} onOpenChange={next => !next && setContent(null)}>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>{shown?.title}</DialogTitle>
+          <pre className="pushed scrolls">{JSON.stringify(shown?.value, null, 2)}</pre>
+        </DialogContent>
+      </Dialog>
+    </section>
+  )
+}

@@ -1,0 +1,139 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import {
+  MASS_CONDITION_FIELDS,
+  MASS_CONDITION_OPERATORS,
+  type MassCondition,
+  OUTREACH_STATUS_LABELS,
+  type OutreachDetail,
+  type OutreachFailurePage,
+} from '#common/channels/outreach.ts'
+import { Figure } from '#ui/console/shared/figures.tsx'
+import { ConsoleEmptyState, ListFoot } from '#ui/console/shared/lists/record-table.tsx'
+import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
+import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { formatLocalDateTime } from '#ui/kit/dates.ts'
+import { FailedFace, LoadingFace, Table } from '#ui/kit/parts/index.ts'
+import { OutreachMediaPreview } from './outreach-media-preview.tsx'
+
+const PAGE = 10
+
+/** A condition as it is read. */
+export function conditionText({ field, op, value }: MassCondition, tags: OutreachDetail['tags']): string {
+  const said = (each: unknown): string => {
+    if (typeof each === 'boolean') return each ? '是' : '否'
+    if (field === 'created_at') return formatLocalDateTime(Number(each))
+    return tags.find(({ id }) => id === each)?.name ?? String(each)
+  }
+  const values = Array.isArray(value) ? value.map(said).join('、') : said(value)
+  return `${MASS_CONDITION_FIELDS[field] ?? field} ${MASS_CONDITION_OPERATORS[op] ?? op} ${values}`
+}
+
+export function TaskDetail({ detail }: { detail: OutreachDetail }) {
+  const { record, channels, customers, tags, media, card } = detail
+  const { operation = {}, selection, condition_mode, conditions = [], text } = record.data
+  return (
+    <>
+      <p>{OUTREACH_STATUS_LABELS[record.status] ?? record.status}</p>
+      <div className="figures">
+        <Figure label="总人数" value={operation.total_count ?? '—'} />
+        <Figure label="已发送" value={operation.sent_count ?? '—'} />
+        <Figure label="失败" value={operation.failed_count ?? '—'} />
+      </div>
+      <h3>基本设置</h3>
+      <dl className="facts">
+        <dt>任务名称</dt>
+        <dd>{record.name}</dd>
+      </dl>
+      <h3>筛选用户</h3>
+      <dl className="facts">
+        <dt>选择账号</dt>
+        <dd>{names(channels)}</dd>
+        {selection === 'specific' ? (
+          <>
+            <dt>指定用户</dt>
+            <dd>{names(customers)}</dd>
+          </>
+        ) : (
+          <>
+            <dt>{`筛选条件：满足${condition_mode === 'any' ? '任意' : '全部'}以下条件`}</dt>
+            <dd>
+              {conditions.map((condition, place) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be alike, and one is its place
+                <p key={place}>{conditionText(condition, tags)}</p>
+              ))}
+            </dd>
+          </>
+        )}
+      </dl>
+      <h3>发送内容</h3>
+      {text && <p className="sent">{text}</p>}
+      {media.length > 0 && (
+        <div className="media-grid">
+          {media.map(({ id }) => (
+            <OutreachMediaPreview key={id} id={id} />
+          ))}
+        </div>
+      )}
+      {card && (
+        <p>
+          {card.name}
+          {!card.available && '（已失效）'}
+        </p>
+      )}
+      <h3>失败明细</h3>
+      <Failures id={record.id} />
+    </>
+  )
+}
+
+const names = (items: readonly { name: string }[]) => items.map(({ name }) => name).join('、') || '—'
+
+function Failures({ id }: { id: string }) {
+  const [offset, setOffset] = useState(0)
+  const { data, error, refetch } = useQuery({
+    queryKey: consoleKey('outreach-failures', id, offset),
+    queryFn: () =>
+      customerRequest<OutreachFailurePage>('GET', `/outreach/${id}/failures?offset=${offset}&limit=${PAGE}`),
+    retry: false,
+  })
+  if (!data) {
+    if (!error) return <LoadingFace label="加载中…" />
+    return <FailedFace title="失败明细没有加载出来" text={error.message} onRetry={() => void refetch()} />
+  }
+  if (!data.configured) return <p className="quiet">失败明细服务尚未配置</p>
+  if (data.total === null) return <p className="quiet">暂无渠道失败明细回执</p>
+  return (
+    <>
+      {data.items.length === 0 ? (
+        <ConsoleEmptyState text="暂无数据" />
+      ) : (
+        <Table aria-label="失败明细">
+          <thead>
+            <tr>
+              <th scope="col">目标用户</th>
+              <th scope="col">发送方</th>
+              <th scope="col">失败原因</th>
+            </tr>
+          </thead>
+          <tbody>
+            {data.items.map(({ customer_id, name, channel, reason }) => (
+              <tr key={customer_id}>
+                <td>{name}</td>
+                <td>{channel}</td>
+                <td>{reason}</td>
+              </tr>
+            ))}
+          </tbody>
+        </Table>
+      )}
+      <ListFoot
+        total={data.total}
+        offset={offset}
+        hasNext={offset + PAGE < data.total}
+        next={() => setOffset(offset + PAGE)}
+        previous={() => setOffset(offset - PAGE)}
+      />
+    </>
+  )
+}

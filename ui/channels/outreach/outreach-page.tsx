@@ -1,0 +1,13 @@
+import type { OutreachKind } from '#common/channels/outreach.ts'
+import { AutoReachPage } from './plans/auto-reach-page.tsx'
+import { MassSendPage } from './tasks/mass-send-page.tsx'
+import './outreach.css'
+
+export type OutreachPageProps = {
+  kind: OutreachKind
+  /** The editor of a task needs the whole width. */
+  onEditorChange(open: boolean): void
+}
+
+export const OutreachPage = ({ kind, onEditorChange }: OutreachPageProps) =>
+  kind === 'auto_reach' ? <AutoReachPage /> : <MassSendPage onEditorChange={onEditorChange} />

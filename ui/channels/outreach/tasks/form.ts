@@ -1,0 +1,40 @@
+import {
+  defaultMassAudience,
+  type MassAudience,
+  type MassSendTask,
+  type OutreachRecord,
+} from '#common/channels/outreach.ts'
+
+/** What is being written of a task. Its text and its media are blocks that it may have or not. */
+export type TaskForm = {
+  name: string
+  audience: MassAudience
+  text: string | null
+  media: string[] | null
+}
+
+export const newTask = (): TaskForm => ({ name: '', audience: defaultMassAudience(), text: null, media: null })
+
+export function taskCopyOf({ name, data }: OutreachRecord): TaskForm {
+  const blank = defaultMassAudience()
+  const { text, media_ids = [] } = data
+  const audience = {
+    channel_ids: data.channel_ids ?? blank.channel_ids,
+    selection: data.selection ?? blank.selection,
+    condition_mode: data.condition_mode ?? blank.condition_mode,
+    conditions: data.conditions ?? blank.conditions,
+    customer_ids: data.customer_ids ?? blank.customer_ids,
+  }
+  return {
+    name: `${name} 副本`,
+    audience: structuredClone(audience),
+    text: text || null,
+    media: media_ids.length > 0 ? [...media_ids] : null,
+  }
+}
+
+export const taskDataOf = ({ audience, text, media }: TaskForm): MassSendTask => ({
+  ...audience,
+  text: text ?? '',
+  media_ids: media ?? [],
+})

@@ -1,0 +1,95 @@
+import { ChevronLeft, ChevronRight, ListChecks, Plus, Sparkles } from 'lucide-react'
+import { useCallback, useMemo } from 'react'
+import type { CompanionTopic } from '#common/companion/state.ts'
+import { Button, Checkbox, EmptyFace, PageHead, Segments, Tool } from '#ui/kit/parts/index.ts'
+import { useCompanion, useCompanionPage } from '../page/context.ts'
+import { DayColumns } from './day-columns.tsx'
+import { rangeTitle, type Span, shiftAnchor, today, weekOf } from './days.ts'
+import { MonthCalendar } from './month-calendar.tsx'
+import { TOPIC_STATES, topicsByDay } from './topics-by-day.ts'
+import './calendar.css'
+
+const spans: readonly { value: Span; label: string }[] = [
+  { value: 'day', label: '日' },
+  { value: 'week', label: '周' },
+  { value: 'month', label: '月' },
+]
+
+/** "内容日历": the topics on their days. */
+export function CalendarView() {
+  const { set, store } = useCompanionPage()
+  const span = useCompanion(state => state.span)
+  const anchor = useCompanion(state => state.anchor)
+  const shownStates = useCompanion(state => state.shownStates)
+  const topics = useCompanion(({ companion }) => companion.topics)
+  const byDay = useMemo(() => topicsByDay(topics, shownStates), [topics, shownStates])
+
+  const move = (steps: number) => set({ anchor: shiftAnchor(store.read().anchor, span, steps) })
+  const open = useCallback((selected: CompanionTopic) => set({ selected, error: '' }), [set])
+  const pickDay = useCallback((day: string) => set({ anchor: day, span: 'day' }), [set])
+  const add = (date: string) => set({ edited: { title: '', date, targets: [], source: 'manual' }, error: '' })
+  return (
+    <section className="companion-calendar">
+      <PageHead title={rangeTitle(anchor, span)} actions={<Actions onAdd={() => add(anchor)} />}>
+        <div className="beside moves">
+          <Tool label="上一个时间范围" onClick={() => move(-1)}>
+            <ChevronLeft className="icon" />
+          </Tool>
+          <Tool label="下一个时间范围" onClick={() => move(1)}>
+            <ChevronRight className="icon" />
+          </Tool>
+          <Button variant="outline" size="sm" onClick={() => set({ anchor: today })}>
+            今天
+          </Button>
+        </div>
+        <Segments<Span> label="视图" value={span} options={spans} onChange={next => set({ span: next })} />
+      </PageHead>
+      <div className="beside states">
+        <p className="quiet">把值得做的内容，一天一天排好。</p>
+        {TOPIC_STATES.map(({ id, name }) => (
+          <Checkbox
+            key={id}
+            label={
+              <span className="mark" data-state={id}>
+                {name}
+              </span>
+            }
+            checked={shownStates.includes(id)}
+            onChange={isShown =>
+              set({ shownStates: isShown ? [...shownStates, id] : shownStates.filter(each => each !== id) })
+            }
+          />
+        ))}
+      </div>
+      <div className="sheet">
+        {span === 'month' ? (
+          <MonthCalendar anchor={anchor} topics={byDay} onOpen={open} onPickDay={pickDay} />
+        ) : (
+          <DayColumns days={span === 'week' ? weekOf(anchor) : [anchor]} topics={byDay} onOpen={open} onAdd={add} />
+        )}
+        {span === 'month' && topics.length === 0 && (
+          <EmptyFace title="日历还是空的" text="让 AI 一次想好 10 条，或者把自己的想法记下来。" />
+        )}
+      </div>
+    </section>
+  )
+}
+
+function Actions({ onAdd }: { onAdd(): void }) {
+  const { set } = useCompanionPage()
+  return (
+    <>
+      <Button variant="outline" size="sm" onClick={onAdd}>
+        <Plus className="icon" />
+        手动添加
+      </Button>
+      <Button size="sm" onClick={() => set({ planning: true, error: '' })}>
+        <Sparkles className="icon" />
+        AI 选题
+      </Button>
+      <Tool label="管理选题" onClick={() => set({ managing: true, error: '' })}>
+        <ListChecks className="icon" />
+      </Tool>
+    </>
+  )
+}

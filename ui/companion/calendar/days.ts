@@ -1,0 +1,53 @@
+/** Days of this computer's calendar as text, "2026-01-31". Counted at noon, where no change of the clocks reaches. */
+
+export type Span = 'day' | 'week' | 'month'
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+export const noonDate = (day: string): Date => new Date(`${day}T12:00:00`)
+
+export const localDateKey = (time: Date): string =>
+  [String(time.getFullYear()).padStart(4, '0'), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('-')
+
+/** The day on which the interface was started; it stays the same while it runs. */
+export const today = localDateKey(new Date(performance.timeOrigin))
+
+export function addDays(day: string, count: number): string {
+  const time = noonDate(day)
+  time.setDate(time.getDate() + count)
+  return localDateKey(time)
+}
+
+const daysFrom = (first: string, count: number) => Array.from({ length: count }, (_, index) => addDays(first, index))
+/** How many days ago Monday was. */
+const sinceMonday = (day: string) => (noonDate(day).getDay() + 6) % 7
+
+export const weekOf = (day: string): string[] => daysFrom(addDays(day, -sinceMonday(day)), 7)
+
+export const firstOfMonth = (day: string, monthsOn = 0): string => {
+  const time = noonDate(day)
+  time.setDate(1)
+  time.setMonth(time.getMonth() + monthsOn)
+  return localDateKey(time)
+}
+
+/** The whole weeks that the month of this day touches: 28, 35 or 42 days. */
+export function monthGrid(day: string): string[] {
+  const first = firstOfMonth(day)
+  const last = addDays(firstOfMonth(day, 1), -1)
+  const lead = sinceMonday(first)
+  const length = Number(last.slice(8))
+  return daysFrom(addDays(first, -lead), Math.ceil((lead + length) / 7) * 7)
+}
+
+/** Where the calendar is after `steps` presses of "next". */
+export function shiftAnchor(day: string, span: Span, steps: number): string {
+  if (span === 'month') return firstOfMonth(day, steps)
+  return addDays(day, span === 'week' ? steps * 7 : steps)
+}
+
+/** "2026年1月", for a single day "2026年1月31日". */
+export function rangeTitle(day: string, span: Span): string {
+  const [year, month, date] = day.split('-').map(Number)
+  return span === 'day' ? `${year}年${month}月 ${date}日` : `${year}年${month}月`
+}

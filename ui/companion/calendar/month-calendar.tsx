@@ -1,0 +1,90 @@
+import { memo, useDeferredValue, useMemo } from 'react'
+import type { CompanionTopic } from '#common/companion/state.ts'
+import { monthGrid, today } from './days.ts'
+import { type DayTopic, stateName, type TopicsOfDay } from './topics-by-day.ts'
+
+export const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
+
+/** So many fit; a longer list is a place of its own for the keyboard. */
+const FITTING = 4
+
+export type MonthCalendarProps = {
+  anchor: string
+  topics: TopicsOfDay
+  onOpen(topic: CompanionTopic): void
+  onPickDay(day: string): void
+}
+
+/** A month in whole weeks. */
+export function MonthCalendar({ anchor, topics, onOpen, onPickDay }: MonthCalendarProps) {
+  const month = anchor.slice(0, 7)
+  const days = useMemo(() => monthGrid(`${month}-01`), [month])
+  return (
+    <div className="month">
+      <div className="weekdays">
+        {WEEKDAYS.map(name => (
+          <span key={name}>{name}</span>
+        ))}
+      </div>
+      <div className="days">
+        {days.map(day => (
+          <Day
+            key={day}
+            day={day}
+            isOutside={!day.startsWith(month)}
+            topics={topics(day)}
+            onOpen={onOpen}
+            onPickDay={onPickDay}
+          />
+        ))}
+      </div>
+    </div>
+  )
+}
+
+/** The keyboard has to get into a long list to scroll it. */
+const listProps = (day: string, length: number) => ({
+  'aria-label': `${day} 的内容`,
+  ...(length > FITTING ? { role: 'region', tabIndex: 0 } : { role: 'group' }),
+})
+
+type DayProps = Pick<MonthCalendarProps, 'onOpen' | 'onPickDay'> & {
+  day: string
+  isOutside: boolean
+  topics: readonly DayTopic[]
+}
+
+const Day = memo(({ day, isOutside, topics, onOpen, onPickDay }: DayProps) => {
+  // A month of full days is on the screen at once; what only scrolling shows comes right after.
+  const drawn = useDeferredValue(topics, topics.slice(0, FITTING))
+  return (
+    <section data-outside={isOutside || undefined}>
+      <button
+        type="button"
+        className="date"
+        aria-label={`查看日期 ${day}`}
+        aria-current={day === today ? 'date' : undefined}
+        onClick={() => onPickDay(day)}
+      >
+        {Number(day.slice(8))}
+      </button>
+      {topics.length > 0 && (
+        <div {...listProps(day, topics.length)}>
+          {drawn.map(({ topic, state }) => (
+            <button
+              key={topic.id}
+              type="button"
+              className="topic"
+              data-state={state}
+              title={`${stateName(state)} · ${topic.title}`}
+              aria-label={`查看选题：${topic.title}`}
+              onClick={() => onOpen(topic)}
+            >
+              {topic.title}
+            </button>
+          ))}
+        </div>
+      )}
+    </section>
+  )
+})

@@ -1,0 +1,67 @@
+import type { DiagnosisPlatform } from '#common/companion/state.ts'
+import { Button, Failure, Field, Input, onEnter, Segments } from '#ui/kit/parts/index.ts'
+import { useCompanionPage } from '../page/context.ts'
+import { GiveUpButton } from '../page/give-up-button.tsx'
+import { useDiagnosis } from './use-diagnosis.ts'
+
+/** In the order of their tabs. */
+const platforms: readonly { id: DiagnosisPlatform; name: string; hint: string }[] = [
+  { id: 'douyin', name: '抖音', hint: '抖音账号主页链接（推荐）' },
+  { id: 'xiaohongshu', name: '小红书', hint: '小红书主页链接或用户 ID' },
+  { id: 'channels', name: '视频号', hint: '视频号 sph ID 或 finder username' },
+]
+
+/** Which account is looked at, and its capture. The first capture is the screen's next step. */
+export function ConnectBar({ isFirst }: { isFirst: boolean }) {
+  const { diagnosis } = useCompanionPage()
+  const platform = useDiagnosis(state => state.platform)
+  const account = useDiagnosis(state => state.account)
+  const busy = useDiagnosis(state => state.busy)
+  const error = useDiagnosis(state => state.error)
+  const capabilities = useDiagnosis(state => state.capabilities)
+  const capture = useDiagnosis(state => state.capture)
+
+  const isLocked = busy !== null || capture !== null
+  const capability = capabilities?.find(({ id }) => id === platform)
+  const canCapture = busy === null && (capture !== null || (capability?.available === true && account.trim() !== ''))
+  return (
+    <div className="sheet connect-account">
+      <Segments
+        label="平台"
+        value={platform}
+        options={platforms.map(({ id, name }) => ({
+          ...{ value: id, label: name, disabled: isLocked },
+          title: capabilities?.find(each => each.id === id)?.reason || undefined,
+        }))}
+        onChange={diagnosis.choosePlatform}
+      />
+      <Field label="账号 ID 或主页链接">
+        <Input
+          placeholder={platforms.find(({ id }) => id === platform)?.hint}
+          value={account}
+          disabled={isLocked}
+          onChange={({ target }) => diagnosis.set({ account: target.value })}
+          onKeyDown={onEnter(() => canCapture && void diagnosis.captureSnapshot())}
+        />
+      </Field>
+      {capture && !busy && (
+        <GiveUpButton
+          text="这个账号可能已经采集完成。放弃后不能再取回，重新采集会另外计费。"
+          onGiveUp={() => void diagnosis.giveUpCapture()}
+        />
+      )}
+      <Button
+        variant={isFirst ? 'default' : 'secondary'}
+        busy={busy === 'capture'}
+        disabled={!canCapture}
+        onClick={() => void diagnosis.captureSnapshot()}
+      >
+        {busy ? '处理中…' : capture ? '查询原采集请求' : '连接并采集'}
+      </Button>
+      {capabilities && !capability?.available && (
+        <p className="quiet whole">{capability?.reason || '平台账号采集暂不可用'}</p>
+      )}
+      {error && <Failure className="whole" title="这一步没有完成" cause={error} />}
+    </div>
+  )
+}

@@ -1,0 +1,235 @@
+import type { MentorReceipt } from '#common/agent/receipts.ts'
+import { isRecord } from '#common/checks.ts'
+import type { DiagnosisPlatform, DiagnosisSnapshot } from '#common/companion/state.ts'
+import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
+import type { SignedIn } from '#ui/creation/cloud/account.ts'
+import { flag, listOf, recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
+import type { CloudCall } from '#ui/kit/cloud/request.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
+import { createStore } from '#ui/kit/store.ts'
+import type { Analysis } from '../mentor-client/analysis.ts'
+import type { CompanionCore } from '../page/core.ts'
+import { diagnosisPrompt, parseDiagnosisAnswer } from './analysis.ts'
+import { diagnosisMetrics } from './metrics.ts'
+import { type Capture, createDiagnosisRecords } from './records.ts'
+import { joinPages } from './works.ts'
+
+const SNAPSHOTS = '/v1/ip-companion/snapshots'
+const MOST_PROMPT = 32_768
+const LEAST_ACCOUNT = 3
+const MOST_ACCOUNT = 2048
+
+export type Capability = { id: DiagnosisPlatform; available: boolean; reason?: string }
+const isCapabilities = recordOf({ platforms: listOf(recordOf({ id: text, available: flag })) })
+
+export type DiagnosisState = {
+  platform: DiagnosisPlatform
+  /** What the user has typed: an id or an address. */
+  account: string
+  busy: 'capture' | 'analysis' | null
+  error: string
+  tab: 'analysis' | 'works' | 'actions'
+  /** Null until the cloud has said what it can capture. */
+  capabilities: readonly Capability[] | null
+  /** Asked, and not answered yet. */
+  capture: Capture | null
+  analysis: Analysis | null
+  /** The keys of the action items that are ticked off. */
+  done: readonly string[]
+}
+
+const first: DiagnosisState = {
+  ...{ platform: 'douyin', account: '', busy: null, error: '', tab: 'analysis' },
+  ...{ capabilities: null, capture: null, analysis: null, done: [] },
+}
+
+export type DiagnosisNeeds = {
+  core: CompanionCore
+  ownerId: string
+  cloud: CloudCall
+  records(): MirroredStorage
+  analyse(analysis: Analysis): Promise<MentorReceipt>
+  newId(): string
+}
+
+const isSnapshot = (value: unknown): value is DiagnosisSnapshot =>
+  isRecord(value) && isRecord(value.account) && Array.isArray(value.works)
+
+/** The last diagnosis of a platform. */
+export const lastOf = (runs: readonly DiagnosisSnapshot[], platform: DiagnosisPlatform) =>
+  runs.findLast(run => run.platform === platform)
+
+/** "账号诊断": an account is captured, and the mentor says what she makes of it. Both are asked for once. */
+export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, newId }: DiagnosisNeeds) {
+  const store = createStore(first)
+  const { set } = store
+  const records = createDiagnosisRecords(open, ownerId)
+  /** Nothing new is asked for before it is known what is open. */
+  let reading: Promise<unknown> = Promise.resolve()
+  let isOpen = false
+
+  const runs = () => core.store.read().companion.diagnoses
+  const shown = () => lastOf(runs(), store.read().platform)
+
+  async function work(busy: 'capture' | 'analysis', task: (account: SignedIn) => Promise<void>) {
+    if (store.read().busy) return
+    set({ busy, error: '' })
+    let account: SignedIn | undefined
+    try {
+      await reading
+      account = await core.account()
+      await task(account)
+    } catch (error) {
+      // What went wrong for one account is no news for the next.
+      const isStill =
+        !account ||
+        (await account.check().then(
+          () => true,
+          () => false,
+        ))
+      if (isStill) fail(error, busy === 'capture' ? '采集未完成，请查询原请求' : '分析未完成')
+    } finally {
+      set({ busy: null })
+    }
+  }
+
+  function fail(error: unknown, otherwise: string) {
+    const sentence = cleanBridgeError(error, otherwise)
+    if (isOpen) set({ error: sentence })
+    else toast.error(sentence)
+  }
+
+  async function dropCapture() {
+    await records.dropCapture()
+    set({ capture: null })
+  }
+
+  async function beginCapture(cursor: string): Promise<Capture> {
+    const { platform, account: typed } = store.read()
+    // A next page belongs to the account that is shown, whatever has been typed since.
+    const account = (cursor && String(shown()?.account.input ?? '')) || typed.trim()
+    // The main process would refuse it, but only after it was stored and stood in the way of every other.
+    if (account.length < LEAST_ACCOUNT || account.length > MOST_ACCOUNT) throw new Failure('账号采集请求无效')
+    const capture = { key: newId(), body: { platform, account, cursor } }
+    await records.keepCapture(capture)
+    set({ capture })
+    return capture
+  }
+
+  async function takeCapture(answer: unknown, { cursor }: Capture['body']) {
+    const { status, message, id, snapshot } = isRecord(answer) ? answer : {}
+    if (status === 'failed') {
+      await dropCapture()
+      throw new Failure(String(message || '采集未完成'))
+    }
+    if (status !== 'succeeded' || !isSnapshot(snapshot)) throw new Failure('原采集请求尚未确认，稍后查询原请求')
+    let captured: DiagnosisSnapshot = { ...snapshot, id: String(id), insights: [] }
+    const earlier = shown()
+    // One that was stored right before the program ended may have been analysed since.
+    if (!runs().some(run => run.id === captured.id)) {
+      if (cursor && earlier) {
+        if (captured.account.id !== earlier.account.id || captured.platform !== earlier.platform)
+          throw new Failure('分页账号身份不匹配')
+        captured = joinPages(earlier, captured)
+      }
+      await core.operate('save_diagnosis', captured)
+    }
+    await dropCapture()
+    set({ account: String(snapshot.account.input ?? '') })
+  }
+
+  async function beginAnalysis(snapshot: DiagnosisSnapshot): Promise<Analysis> {
+    const prompt = diagnosisPrompt(snapshot, diagnosisMetrics(snapshot))
+    if (prompt.length > MOST_PROMPT) throw new Failure('本次作品信息过长，请减少样本后分析')
+    const analysis = { id: newId(), prompt, snapshotId: snapshot.id }
+    await records.keepAnalysis(analysis)
+    set({ analysis })
+    return analysis
+  }
+
+  async function readRecords() {
+    const { capture, analysis, done } = await records.read()
+    const analysed = runs().find(({ id }) => id === analysis?.snapshotId)
+    set({ capture, analysis, done })
+    // A further page can only be joined to its own account, and nothing else can be chosen meanwhile.
+    if (capture) set({ platform: capture.body.platform, account: capture.body.account })
+    else if (analysed) set({ platform: analysed.platform })
+  }
+
+  /** What an earlier visit has left open, and what can be captured now. */
+  async function load() {
+    if (store.read().busy) return
+    set({ capabilities: null, error: '' })
+    reading = readRecords().catch(() => set({ error: '上次诊断请求记录无法读取，请保留原记录' }))
+    await reading
+    try {
+      const answer = await cloud('GET', '/v1/ip-companion/capabilities')
+      set({ capabilities: shaped<{ platforms: Capability[] }>(isCapabilities)(answer).platforms })
+    } catch {
+      set({ error: store.read().error || '账号采集服务暂不可用，已有诊断仍可查看' })
+    }
+  }
+
+  return {
+    store,
+    set,
+
+    show() {
+      isOpen = true
+      void load()
+      return () => {
+        isOpen = false
+      }
+    },
+
+    choosePlatform: (platform: DiagnosisPlatform) => set({ platform, account: '' }),
+
+    /** Captures the account, or reads its next page of works. What was asked for before is only looked up. */
+    captureSnapshot: (cursor = '') =>
+      work('capture', async account => {
+        const earlier = store.read().capture
+        const { key, body } = earlier ?? (await beginCapture(cursor))
+        await account.check()
+        const call = earlier ? cloud('GET', `${SNAPSHOTS}/by-key/${key}`) : cloud('POST', SNAPSHOTS, body, key)
+        const answer = await call.catch(async error => {
+          if (statusOf(error) === 422) await dropCapture()
+          throw error
+        })
+        await account.check()
+        await takeCapture(answer, body)
+      }),
+
+    analyseDiagnosis: () =>
+      work('analysis', async account => {
+        const snapshot = shown()
+        if (!snapshot) return
+        const analysis = store.read().analysis ?? (await beginAnalysis(snapshot))
+        const receipt = await analyse(analysis)
+        await account.check()
+        const analysed = runs().find(({ id }) => id === analysis.snapshotId)
+        if (!analysed) throw new Failure('原诊断快照不存在')
+        await core.operate('save_diagnosis', { ...analysed, ...parseDiagnosisAnswer(receipt, analysed) })
+        await records.dropAnalysis()
+        set({ analysis: null })
+      }),
+
+    /** The user gives up what can't be brought to an end. */
+    giveUpCapture: () => work('capture', dropCapture),
+    giveUpAnalysis: () =>
+      work('analysis', async () => {
+        const { analysis } = store.read()
+        if (analysis) await records.giveUpAnalysis(analysis)
+        set({ analysis: null })
+      }),
+
+    doneKey: records.doneKey,
+    setDone(key: string, isDone: boolean) {
+      const others = store.read().done.filter(each => each !== key)
+      set({ done: isDone ? [...others, key] : others })
+      records.keepDone(key, isDone).catch(error => fail(error, '操作未完成'))
+    },
+  }
+}
+
+export type Diagnosis = ReturnType<typeof createDiagnosis>

@@ -1,0 +1,60 @@
+import { type CompanionState, emptyCompanionState } from '#common/companion/state.ts'
+import { memoryStorage } from '#ui/kit/storage/fixture.ts'
+import type { CompanionNeeds } from './page/companion-page.ts'
+import type { CompanionOperation } from './store.ts'
+
+/** As much of the calendar's store as the page's rules lean on, and an account that can change. */
+export function companionFixture(stored: Partial<CompanionState> = {}) {
+  const account = { generation: 1, user: { id: 'a'.repeat(32), phone_masked: '' }, reason: 'login' as const }
+  const calls: string[] = []
+  const records = memoryStorage()
+  let state: CompanionState = { ...emptyCompanionState(), ...stored }
+
+  const change = (action: string, input: object): Partial<CompanionState> => {
+    const { id, request, topics } = input as { id: string; request: CompanionState['pending']; topics: never[] }
+    if (action === 'pending') return { pending: request }
+    if (action === 'save_batch')
+      return { batches: [...state.batches, { id, topics, createdAt: 0, adopted: [] }], pending: null }
+    return action === 'adopt' ? { topics: [...state.topics, ...topics] } : {}
+  }
+  const operation: CompanionOperation = async (action, ...[input]) => {
+    calls.push(action)
+    if (action !== 'read') state = { ...state, ...change(action, input ?? {}), revision: state.revision + 1 }
+    return state
+  }
+
+  const values = { name: '小满面包房', audience: '附近的上班族' }
+  const needs: CompanionNeeds = {
+    scope: { ownerId: account.user.id, generation: 1 },
+    session: async () => ({ ...account }),
+    operation,
+    readContext: async () => ({
+      categories: [{ id: 'ip', title: 'IP 信息', preset: true, values }],
+      updated_at: 0,
+      writable: true,
+    }),
+    newId: () => `id-${calls.length}`,
+    mentor: { generator: () => null, checkPrompt: () => {}, forget: () => {} },
+    handOff: {
+      start: async () => {},
+      openOutput: async () => {},
+      syncOutputs: async companion => companion,
+      chat: async () => {},
+    },
+    diagnosis: {
+      cloud: async () => Promise.reject(new Error('no cloud')),
+      records: () => records,
+      analyse: async () => ({ status: 'unknown' }),
+    },
+    isWorkspaceIdle: () => true,
+    flush: async () => {},
+  }
+  return {
+    needs,
+    calls,
+    records,
+    account,
+    read: () => state,
+    set: (next: Partial<CompanionState>) => Object.assign(state, next),
+  }
+}

@@ -1,0 +1,228 @@
+import { expect, test } from 'vitest'
+import {
+  type CompanionState,
+  type CompanionTopic,
+  type CreationLink,
+  emptyCompanionState,
+  variantOf,
+} from '#common/companion/state.ts'
+import type { CreationTargetId } from '#common/companion/targets.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { fakeAccount } from '#ui/creation/cloud/fixture.ts'
+import { readProjectDraft } from '#ui/creation/model/projects/drafts.ts'
+import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
+import { CloudFailure, storageWith } from '#ui/creation/workspace/fixture.ts'
+import type { HandOffNeeds } from './needs.ts'
+import { createOutputs, finishedVideoOutputs } from './outputs.ts'
+import { createStart } from './start.ts'
+
+const topic = {
+  ...{ id: 't', title: '面团为什么要醒', angle: '讲给新手', goal: '建立信任', prompt: '一分钟', version: 2 },
+  ...{ copy: '', referenceText: '', outputs: [] },
+} as unknown as CompanionTopic
+const brief = '面团为什么要醒\n讲给新手\n内容要求：建立信任\n一分钟'
+
+/** A signed-in user with one topic, over a cloud and a store that remember what they are asked for. */
+function setUp(more: Partial<CompanionTopic> = {}) {
+  const account = fakeAccount()
+  const { storage } = storageWith()
+  const state: CompanionState = { ...emptyCompanionState(), topics: [{ ...topic, ...more }] }
+  const cloud = new Map<string, CreationProject>()
+  const articles = new Map<string, object>()
+  const calls: string[] = []
+  const opened: unknown[] = []
+  const trouble: Record<string, (() => unknown) | undefined> = {}
+  let ids = 0
+
+  async function happen(what: string) {
+    calls.push(what)
+    await Promise.resolve()
+    trouble[what]?.()
+  }
+  const project = async (id: string) => {
+    await happen('project')
+    const found = cloud.get(id)
+    if (!found) throw new CloudFailure(404, '项目不存在')
+    return found
+  }
+  const needs: HandOffNeeds = {
+    session: account.getSession,
+    async operation(action, ...[input]) {
+      await happen(action)
+      if (action === 'record_outputs') {
+        const { outputs, projectId } = input as unknown as { outputs: CompanionTopic['outputs']; projectId: string }
+        const recorded = outputs.map(output => ({ ...output, projectId }))
+        state.topics = state.topics.map(each => ({
+          ...each,
+          outputs: [...each.outputs.filter(output => output.projectId !== projectId), ...recorded],
+        }))
+        return structuredClone(state)
+      }
+      const creation = input as unknown as CreationLink
+      const isSame = (link: CreationLink) => link.target === creation.target && variantOf(link) === variantOf(creation)
+      const stored = state.creationLinks.find(isSame)
+      if (!stored) state.creationLinks.push({ ...creation, phase: 'prepared' })
+      else if (action === 'link_creation') stored.phase = 'ready'
+      return structuredClone(state)
+    },
+    articles: (async (operation: string, fields: { articleId?: string; creationId?: string; patch?: object }) => {
+      await happen(operation)
+      const id = fields?.articleId ?? fields?.creationId ?? ''
+      if (operation === 'state') return { tasks: [{ articleId: 'written', result: { blocks: [{}] } }] }
+      if (operation === 'create') articles.set(id, articles.get(id) ?? { title: '未命名文章', blocks: [] })
+      if (operation === 'save') articles.set(id, { ...articles.get(id), ...fields.patch })
+      if (!articles.has(id)) throw new Error('文章不存在')
+      return { articleId: id, revisionId: `${id}-1`, ...articles.get(id) }
+    }) as HandOffNeeds['articles'],
+    projects: {
+      project,
+      async create(mode, id, name = '') {
+        await happen('create')
+        cloud.set(id, cloud.get(id) ?? projectOf({ id, mode, name }))
+        return project(id)
+      },
+    },
+    workspace: {
+      flush: async () => null,
+      async selectProject(id) {
+        const found = await project(id)
+        return { ...found, draft: readProjectDraft(storage, account.ownerId, id) ?? {} }
+      },
+    },
+    storage: Object.assign(Object.create(storage), { ready: Promise.resolve(), settled: () => happen('settled') }),
+    navigate: async place => void opened.push(place),
+    newId: () => `${String(++ids).padStart(8, '0')}-0000-4000-8000-000000000000`,
+  }
+  const start = createStart(needs)
+  return {
+    ...{ account, state, cloud, articles, calls, opened, trouble, needs },
+    ...createOutputs(needs),
+    start: (target: CreationTargetId, variant?: 'rewrite') =>
+      start(state.topics[0] ?? topic, target, state.creationLinks, variant),
+    draftOf: (target: CreationTargetId) => {
+      const link = state.creationLinks.find(each => each.target === target)
+      return readProjectDraft(storage, account.ownerId, link?.projectId ?? '')
+    },
+    draft: (id: string, workflow: object) =>
+      storage.setItem(
+        `morvia-project-draft:v1:${account.ownerId}:${id}`,
+        JSON.stringify({ schema: 2, draft: { workflow } }),
+      ),
+  }
+}
+
+test('what breaks off goes on with the same project, and a third press only opens it', async () => {
+  const { start, trouble, cloud, calls, state, opened } = setUp()
+  for (const step of ['create', 'settled', 'link_creation']) {
+    trouble[step] = () => {
+      throw new Error(step)
+    }
+    await expect(start('creative')).rejects.toThrow(step)
+    expect([state.creationLinks[0]?.phase, opened]).toEqual(['prepared', []])
+    trouble[step] = undefined
+  }
+  await start('creative')
+  calls.length = 0
+  await start('creative')
+  expect(calls).toEqual(['reserve_creation', 'project'])
+  expect([...cloud.keys()]).toEqual([state.creationLinks[0]?.projectId])
+  expect(opened).toEqual([{ to: '/creative' }, { to: '/creative' }])
+})
+
+test('an article is given the topic once; what somebody has begun there stays', async () => {
+  const { start, trouble, articles, calls, opened } = setUp()
+  trouble.link_creation = () => {
+    throw new Error('cut off')
+  }
+  await expect(start('wechat')).rejects.toThrow('cut off')
+  trouble.link_creation = undefined
+  await start('wechat')
+  const [id, article] = [...articles][0] ?? []
+  expect(article).toMatchObject({ title: topic.title, writing: { tab: '自定义', composer: '一分钟', reference: '' } })
+  expect(calls.filter(call => call === 'save')).toHaveLength(1)
+  expect(opened).toEqual([{ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article: id } }])
+})
+
+test.each<[CreationTargetId, 'rewrite' | undefined, object, object]>([
+  ['creative', undefined, { to: '/creative' }, { form: { intent: brief, prompt: brief, modelId: '' } }],
+  ['store', undefined, { to: '/store-visit' }, { form: { commerce: { description: brief, speechText: '原文' } } }],
+  ['digital', undefined, { to: '/copy' }, { workflow: { copy: '原文', copyCreation: { idea: brief } } }],
+  ['copy', undefined, { to: '/industry', search: { mode: 'idea' } }, { workflow: { copy: '' } }],
+  [
+    ...(['copy', 'rewrite', { to: '/industry', search: { mode: 'reference' } }] as const),
+    { workflow: { companionReference: { text: '原文', instructions: brief, mode: 'rewrite' } } },
+  ],
+])('a topic brings its brief along: %s %s', async (target, variant, place, draft) => {
+  const { start, opened, draftOf } = setUp({ referenceText: '原文' })
+  await start(target, variant)
+  expect(opened).toEqual([place])
+  expect(draftOf(target)).toMatchObject({ companionTopicId: 't', ...draft })
+})
+
+test('a talking video takes the copy that was written from the same topic', async () => {
+  const { start, opened, state, draft, draftOf } = setUp()
+  await start('copy')
+  const written = { copy: '醒面的三个理由', copyCreationResult: { id: 'r1', text: '初稿' } }
+  draft(state.creationLinks[0]?.projectId ?? '', written)
+  await start('digital')
+  expect(opened.at(-1)).toEqual({ to: '/copy' })
+  expect(draftOf('digital')).toMatchObject({ workflow: { copy: '醒面的三个理由' } })
+})
+
+test('nothing is made for whoever signs in meanwhile', async () => {
+  const { start, trouble, account, state, cloud, opened } = setUp()
+  trouble.create = () => account.signIn('b')
+  await expect(start('creative')).rejects.toThrow('登录账号已变化，请重新操作')
+  expect([state.creationLinks[0]?.phase, cloud.size, opened]).toEqual(['prepared', 1, []])
+  await expect(start('xiaohongshu')).rejects.toThrow('小红书创作模块正在规划中，选题已保留')
+  account.signIn(null)
+  await expect(start('creative')).rejects.toThrow('请先登录')
+})
+
+const film = (id: string, more = {}, asset = {}) => ({
+  ...{ role: 'video', source_revision: 2, job_id: 'j', ...more },
+  asset: { id, kind: 'video', name: id, created_at: 1, ...asset },
+})
+
+test('finished are the videos that a project has made from its present source, each once', () => {
+  const source = film('source').asset
+  const outputs = [
+    film('a'),
+    film('a', { role: 'effects' }),
+    film('old', { source_revision: 1 }),
+    film('source', { role: 'source', source_revision: 1 }),
+    film('given', { job_id: null }),
+    film('cover', {}, { kind: 'image' }),
+    film('gone', {}, { available: false }),
+    film('person', { role: 'avatar_video' }),
+  ]
+  expect(finishedVideoOutputs(projectOf({ source, outputs }), 'store').map(({ id }) => id)).toEqual(['a', 'source'])
+})
+
+test('topics follow what their projects have finished; one that is gone takes nothing from the others', async () => {
+  const { state, cloud, articles, calls, syncOutputs, draft } = setUp()
+  const [film1, copied] = [idOf('1'), idOf('2')]
+  const link = { topicId: 't', version: 0, phase: 'ready' } as const
+  state.creationLinks = [
+    { ...link, target: 'wechat', projectId: 'deleted' },
+    { ...link, target: 'store', projectId: idOf('9') },
+    { ...link, target: 'wechat', projectId: 'written' },
+    { ...link, target: 'wechat', projectId: 'by-hand' },
+    { ...link, target: 'creative', projectId: film1 },
+    { ...link, target: 'copy', projectId: copied },
+  ]
+  articles.set('written', { blocks: [{}] }).set('by-hand', { blocks: [{}] })
+  cloud.set(film1, projectOf({ id: film1, outputs: [film('a')] }))
+  cloud.set(copied, projectOf({ id: copied, draft: { workflow: { copyCreationResult: { id: 'old', text: '旧' } } } }))
+  draft(copied, { copyCreationResult: { id: 'new', text: '新' } })
+  const synced = await syncOutputs(state)
+  expect(synced.topics[0]?.outputs.map(({ id, target }) => `${target} ${id}`)).toEqual([
+    'wechat written-1',
+    'creative a',
+    'copy new',
+  ])
+
+  calls.length = 0
+  expect(await syncOutputs(synced)).toBe(synced)
+  expect(calls).not.toContain('record_outputs')
+})

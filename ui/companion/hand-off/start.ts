@@ -1,0 +1,118 @@
+import { isRecord } from '#common/checks.ts'
+import {
+  type CompanionTopic,
+  type CopyVariant,
+  type CreationLink,
+  type CreationVariant,
+  variantOf,
+} from '#common/companion/state.ts'
+import type { CreationTargetId } from '#common/companion/targets.ts'
+import type { CreationMode } from '#common/creation/modes.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { Failure } from '#common/failure.ts'
+import { signedIn } from '#ui/creation/cloud/account.ts'
+import { readProjectDraft, seedProjectDraft } from '#ui/creation/model/projects/drafts.ts'
+import type { HandOffNeeds } from './needs.ts'
+import { finishedCopyOf } from './outputs.ts'
+import { articleSeedOf, seedOf, sourceTextOf } from './seeds.ts'
+
+const modes = {
+  digital: 'digital',
+  creative: 'creative',
+  store: 'store_visit',
+  copy: 'digital',
+} as const satisfies Partial<Record<CreationTargetId, CreationMode>>
+type ProjectTarget = keyof typeof modes
+
+const CHANGED = '登录账号已变化，请重新操作'
+
+/**
+ * Opens what is made from a topic, or makes it first. Its id is reserved before anything exists: whatever breaks off
+ * goes on with the same project when the user presses again.
+ */
+export function createStart(needs: HandOffNeeds) {
+  const { session, operation, articles, projects, workspace, storage, navigate, newId } = needs
+
+  /** The screen where a project of this kind begins. */
+  async function open(target: ProjectTarget, variant: CreationVariant, { draft }: CreationProject): Promise<void> {
+    if (target === 'creative') return navigate({ to: '/creative' })
+    if (target === 'store') return navigate({ to: '/store-visit' })
+    const { workflow } = draft
+    const copy = isRecord(workflow) && typeof workflow.copy === 'string' ? workflow.copy : ''
+    if (target === 'digital' && copy.trim()) return navigate({ to: '/copy' })
+    const isRemake = target === 'copy' && variant !== 'original'
+    return navigate({ to: '/industry', search: { mode: isRemake ? 'reference' : 'idea' } })
+  }
+
+  return async function start(
+    topic: CompanionTopic,
+    target: CreationTargetId,
+    links: readonly CreationLink[],
+    wanted: CopyVariant = 'original',
+  ): Promise<void> {
+    const account = await signedIn(session)
+    const { ownerId } = account.scope
+    /** Nothing is done for anybody but whoever has pressed. */
+    async function guarded<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+      await account.check(CHANGED)
+      const answer = await work()
+      await account.check(CHANGED)
+      return answer
+    }
+
+    if (target === 'xiaohongshu') throw new Failure('小红书创作模块正在规划中，选题已保留')
+    const variant: CreationVariant = target === 'copy' ? wanted : 'default'
+    const creation = { topicId: topic.id, target, variant, version: topic.version }
+    const fresh = target === 'wechat' ? newId() : newId().replaceAll('-', '')
+    const { creationLinks } = await guarded(() => operation('reserve_creation', { ...creation, projectId: fresh }))
+    const isOwn = (link: CreationLink) => link.topicId === topic.id && link.target === target
+    const link = creationLinks.find(each => isOwn(each) && variantOf(each) === variant)
+    if (!link) throw new Failure('陪跑数据响应无效')
+    const isReady = link.phase === 'ready'
+    const finish = (projectId: string) => guarded(() => operation('link_creation', { ...creation, projectId }))
+
+    async function makeArticle(creationId: string): Promise<string> {
+      const article = await guarded(() => articles('create', { kind: 'article', accountId: null, creationId }))
+      const { articleId, revisionId } = article
+      const patch = articleSeedOf(topic, article)
+      if (patch) await guarded(() => articles('save', { articleId, revisionId, patch }))
+      await finish(articleId)
+      return articleId
+    }
+
+    /** The copy that was written from the same topic, for a video that would begin without one. */
+    async function writtenCopy(): Promise<string> {
+      const written = links.find(
+        each => each.topicId === topic.id && each.target === 'copy' && variantOf(each) === 'original',
+      )
+      if (written?.phase !== 'ready') return ''
+      await guarded(() => projects.project(written.projectId))
+      const draft = readProjectDraft(storage, ownerId, written.projectId)
+      const copy = isRecord(draft?.workflow) ? draft.workflow.copy : undefined
+      return finishedCopyOf(draft) && typeof copy === 'string' && copy.trim() ? copy : ''
+    }
+
+    async function makeProject(kind: ProjectTarget, id: string): Promise<void> {
+      const { draft } = await guarded(() => projects.create(modes[kind], id, topic.title))
+      const copy = sourceTextOf(topic) || (kind === 'digital' ? await writtenCopy() : '')
+      await guarded(async () => {
+        await storage.ready
+        const seed = Object.keys(draft).length > 0 ? draft : seedOf(topic, kind, variant, copy)
+        seedProjectDraft(storage, ownerId, id, seed)
+        // Once the link is ready nobody seeds again: a kill must not take the brief.
+        await storage.settled()
+      })
+      await finish(id)
+    }
+
+    if (target === 'wechat') {
+      const article = isReady ? link.projectId : await makeArticle(link.projectId)
+      return navigate({ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article } })
+    }
+    await guarded(workspace.flush)
+    if (!isReady) await makeProject(target, link.projectId)
+    const project = await guarded(() => workspace.selectProject(link.projectId))
+    if (!project) throw new Failure('原创作工程暂时无法打开，选题已保留')
+    return open(target, variant, project)
+  }
+}

@@ -1,0 +1,2 @@
+/** What other subjects use of the content calendar. */
+export { AddToCalendarButton } from './topics/add-to-calendar-button.tsx'

@@ -1,0 +1,87 @@
+import { useParams, useSearch } from '@tanstack/react-router'
+import { useEffect, useRef, useState } from 'react'
+import { useHeldWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { FailedFace, Failure, LoadingFace } from '#ui/kit/parts/index.ts'
+import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
+import { CalendarView } from './calendar/calendar-view.tsx'
+import { CompanionDialogs } from './page/companion-dialogs.tsx'
+import { createCompanionPage } from './page/companion-page.ts'
+import { CompanionContext, useCompanion, useCompanionPage } from './page/context.ts'
+import { companionNeeds } from './page/needs.ts'
+import type { CompanionPlace } from './page/state.ts'
+import { CentreView } from './questions/centre-view.tsx'
+import { PlannerView } from './topics/planner-view.tsx'
+
+/** "导师陪跑" and "内容日历", anew for every account. */
+export const IpCompanionPage = () => <Companion key={accountKey(useSession())} />
+
+function Companion() {
+  const { user, generation } = useSession()
+  const { store: workspace } = useHeldWorkspace()
+  const [page] = useState(() =>
+    createCompanionPage(
+      companionNeeds(user && { ownerId: user.id, generation }, () => {
+        const { loading, busy, following } = workspace.read()
+        return !(loading || busy || following)
+      }),
+    ),
+  )
+  useEffect(() => page.show(), [page])
+  return (
+    <CompanionContext value={page}>
+      <View />
+      <CompanionDialogs />
+    </CompanionContext>
+  )
+}
+
+function View() {
+  const { view = 'calendar' } = useParams({ strict: false })
+  const isLoading = useCompanion(state => state.loading)
+  const isUnread = useCompanion(state => state.unread)
+  const isPlanning = useCompanion(state => state.planning)
+  const error = useCompanion(state => state.error)
+  const { load } = useCompanionPage()
+  usePlace(view)
+  useOutputSync(view)
+  if (isLoading) return <LoadingFace label="正在读取陪跑内容…" />
+  // An empty calendar would look as if everything were lost.
+  if (isUnread && view !== 'center')
+    return <FailedFace title="内容日历没有打开" text={error} onRetry={() => void load()} />
+  return (
+    <>
+      {error && <Failure title="这一步没有完成" cause={error} />}
+      {view === 'center' ? <CentreView /> : isPlanning ? <PlannerView /> : <CalendarView />}
+    </>
+  )
+}
+
+/** Opens what the address names beside the view. */
+function usePlace(view: string) {
+  const page = useCompanionPage()
+  const { topic, batch, diagnosis, insight } = useSearch({ strict: false }) as Omit<CompanionPlace, 'view'>
+  const isLoading = useCompanion(state => state.loading)
+  const before = useRef(view)
+  useEffect(() => {
+    if (before.current !== view) page.changeView()
+    before.current = view
+  }, [page, view])
+  useEffect(() => {
+    if (!isLoading) void page.arrive({ view, topic, batch, diagnosis, insight })
+  }, [page, isLoading, view, topic, batch, diagnosis, insight])
+}
+
+/** The topics' results are looked for once the calendar stands there, and only while no project is being stored. */
+function useOutputSync(view: string) {
+  const { sync, stopSync } = useCompanionPage()
+  const isLoading = useCompanion(state => state.loading)
+  const isUnread = useCompanion(state => state.unread)
+  const isOpening = useWorkspaceValue('loading')
+  const isBusy = useWorkspaceValue('busy')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another view looks again
+  useEffect(() => {
+    if (isLoading || isUnread || isOpening || isBusy) return
+    void sync()
+    return stopSync
+  }, [sync, stopSync, view, isLoading, isUnread, isOpening, isBusy])
+}

@@ -1,0 +1,190 @@
+import type {
+  CompanionState,
+  CompanionTopic,
+  CopyVariant,
+  CreationLink,
+  DiagnosisSnapshot,
+} from '#common/companion/state.ts'
+import type { CreationTargetId } from '#common/companion/targets.ts'
+import { Failure } from '#common/failure.ts'
+import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
+import { createDiagnosis, type DiagnosisNeeds } from '../diagnosis/diagnosis.ts'
+import type { TopicBrief } from '../topics/brief.ts'
+import { createPlanner, type PlannerNeeds } from '../topics/planner.ts'
+import { type CoreNeeds, createCore } from './core.ts'
+import type { CompanionPlace } from './state.ts'
+
+/** How a topic becomes work, and how the work comes back. All of it outlives the page. */
+export type HandOff = {
+  /** Opens what is made from the topic, or makes it first. */
+  start(
+    topic: CompanionTopic,
+    target: CreationTargetId,
+    links: readonly CreationLink[],
+    variant: CopyVariant,
+  ): Promise<void>
+  openOutput(target: CreationTargetId, projectId: string): Promise<void>
+  /** Records what the linked projects have brought forth; the state afterwards. */
+  syncOutputs(companion: CompanionState): Promise<CompanionState>
+  /** Opens the mentor with a question, unsent. */
+  chat(prompt: string): Promise<void>
+}
+
+export type CompanionNeeds = CoreNeeds &
+  Omit<PlannerNeeds, 'core'> & {
+    handOff: HandOff
+    diagnosis: Pick<DiagnosisNeeds, 'cloud' | 'records' | 'analyse'>
+    /** Whether another project can be opened now. */
+    isWorkspaceIdle(): boolean
+    /** Waits until the open project is stored. */
+    flush(): Promise<unknown>
+  }
+
+export type CompanionPage = ReturnType<typeof createCompanionPage>
+
+/** "导师陪跑" and "内容日历" of one account, as long as they are on the screen. */
+export function createCompanionPage(needs: CompanionNeeds) {
+  const { operation, handOff, newId, isWorkspaceIdle } = needs
+  const core = createCore(needs)
+  const { store, set, take, fail, work, operate } = core
+  const planner = createPlanner({ ...needs, core })
+  const diagnosis = createDiagnosis({ ...needs.diagnosis, core, newId, ownerId: needs.scope?.ownerId ?? '' })
+  /** The place that was opened last: what the user does there must not be undone by the next answer of the store. */
+  let arrived = ''
+  let syncs = 0
+  let isCalling = false
+
+  async function load() {
+    set({ loading: true, error: '' })
+    try {
+      const companion = take(await operation('read'))
+      const batch = companion.batches.at(-1)
+      set({
+        unread: false,
+        pending: companion.pending ?? null,
+        ...(batch && { candidates: batch.topics, batchId: batch.id }),
+      })
+    } catch (error) {
+      if (core.isShown()) fail(error)
+    } finally {
+      set({ loading: false })
+    }
+  }
+
+  /** The mentor may have put there what the address names after this page has read the store. */
+  async function find<Found>(pick: (companion: CompanionState) => Found | undefined, missing: string): Promise<Found> {
+    const found = pick(store.read().companion) ?? pick(await operate('read'))
+    if (!found) throw new Failure(missing)
+    return found
+  }
+
+  const openPlanner = (change: { direction?: string; routeDiagnosis?: DiagnosisSnapshot | null }) =>
+    set({ candidates: [], batchId: '', chosen: [], ...change, planning: true })
+
+  async function open({ topic, batch, diagnosis, insight = 0 }: CompanionPlace) {
+    if (diagnosis) {
+      const [snapshot, direction] = await find(({ diagnoses }) => {
+        const known = diagnoses.find(({ id }) => id === diagnosis)
+        const advice = known?.insights[insight] as { direction?: unknown } | undefined
+        return known && advice ? ([known, String(advice.direction ?? '')] as const) : undefined
+      }, '原诊断建议已不存在')
+      openPlanner({ routeDiagnosis: snapshot, direction })
+    } else if (batch) {
+      const { id, topics } = await find(({ batches }) => batches.find(each => each.id === batch), '原候选批次已不存在')
+      openPlanner({})
+      set({ candidates: topics, batchId: id })
+    } else {
+      const known = await find(({ topics }) => topics.find(({ id }) => id === topic), '原选题已不存在')
+      set({ planning: false, anchor: known.date, span: 'day', selected: known })
+    }
+  }
+
+  return {
+    ...core,
+    planner,
+    diagnosis,
+    load,
+
+    show() {
+      const hide = core.show()
+      void load()
+      return hide
+    },
+
+    /** Another view begins afresh. */
+    changeView() {
+      arrived = ''
+      set({ planning: false, centreTab: 'questions', selected: null })
+    },
+
+    /** Opens what the address names, once. */
+    async arrive(place: CompanionPlace) {
+      const { topic, batch, diagnosis } = place
+      const key = JSON.stringify(place)
+      if (!(topic || batch || diagnosis) || key === arrived) return
+      arrived = key
+      await open(place).catch(fail)
+    },
+
+    /** Looks what has become of the topics that were made into something. */
+    async sync() {
+      const mine = ++syncs
+      const isStill = () => mine === syncs && core.isShown()
+      try {
+        await needs.flush()
+        const companion = await operation('read')
+        if (!isStill()) return
+        const synced = await handOff.syncOutputs(companion)
+        if (isStill()) take(synced)
+      } catch (error) {
+        if (isStill()) fail(error)
+      }
+    },
+    stopSync: () => void syncs++,
+
+    saveTopic: (brief: TopicBrief) =>
+      work(async () => {
+        const { id, title = '', date = '', targets = [], version = 0 } = brief
+        await operate('save_topic', { topic: { ...brief, id: id || newId(), title, date, targets, version } })
+        set({ edited: null })
+      }),
+
+    /** What was written in it comes back at a press, and what was made from it with the next look at the projects. */
+    async removeTopic(topic: CompanionTopic) {
+      if (!(await work(() => operate('remove_topic', { id: topic.id })))) return
+      const undo = () => operate('save_topic', { topic }).catch(fail)
+      toast.success('已移出日历', { description: topic.title, action: { label: '撤销', run: undo } })
+    },
+    /** One tick may follow the other at once: the store takes them in order. */
+    markPublished: (topicId: string, outputId: string, published: boolean) =>
+      operate('mark_published', { topicId, outputId, published }).catch(fail),
+
+    /** Makes the topic into something. A copy can be written in three ways: which one is asked first. */
+    async create(target: CreationTargetId, topic: CompanionTopic, variant?: CopyVariant) {
+      if (store.read().busy) return
+      if (target === 'copy' && !variant) return set({ copyTopic: topic, selected: null, error: '' })
+      await work(async () => {
+        if (!isWorkspaceIdle()) throw new Failure('请等待当前工程保存完成')
+        await handOff.start(topic, target, store.read().companion.creationLinks, variant ?? 'original')
+        set({ selected: null, copyTopic: null })
+      })
+    },
+
+    async openOutput(target: CreationTargetId, projectId: string) {
+      if (!isWorkspaceIdle()) return
+      await work(async () => {
+        await handOff.openOutput(target, projectId)
+        set({ selected: null })
+      })
+    },
+
+    async chat(prompt: string) {
+      // The mentor may have to be started first: a second press would open a second conversation.
+      if (isCalling) return
+      isCalling = true
+      set({ error: '' })
+      await tellWhile('正在请Kessa老师过来…', handOff.chat(prompt)).catch(fail)
+      isCalling = false
+    },
+  }
+}

@@ -1,0 +1,68 @@
+import { CalendarPlus, Check } from 'lucide-react'
+import { useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import { signedIn } from '#ui/creation/cloud/account.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { Button } from '#ui/kit/parts/index.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { useAlone } from '#ui/kit/use-alone.ts'
+import { today } from '../calendar/days.ts'
+import { companionOperation } from '../store.ts'
+import type { TopicDraft } from './brief.ts'
+import { TopicBriefEditor } from './topic-brief-editor.tsx'
+
+export type AddToCalendarButtonProps = {
+  title: string
+  text: string
+  /** Where the copy comes from, such as "library:" and the id there. */
+  sourceRefs?: readonly string[]
+  disabled?: boolean
+}
+
+/** Takes a copy into the content calendar as a topic. Each copy needs a button of its own. */
+export function AddToCalendarButton({ title, text, sourceRefs = [], disabled = false }: AddToCalendarButtonProps) {
+  const { user, generation } = useSession()
+  const { busy, alone } = useAlone()
+  const [isOpen, setOpen] = useState(false)
+  const [isAdded, setAdded] = useState(false)
+  const [error, setError] = useState('')
+
+  async function save(draft: TopicDraft) {
+    if (!user) return
+    setError('')
+    try {
+      await signedIn(() => getDesktopBridge().getSession(), { ownerId: user.id, generation })
+      const own = { id: crypto.randomUUID(), version: 0, source: 'viral', copy: text, sourceContent: text } as const
+      await companionOperation('save_topic', { topic: { ...draft, ...own, sourceRefs: [...sourceRefs] } })
+      setOpen(false)
+      setAdded(true)
+    } catch (failure) {
+      setError(cleanBridgeError(failure, '添加未完成'))
+    }
+  }
+  return (
+    <>
+      <Button
+        variant="ghost"
+        size="sm"
+        disabled={disabled || isAdded || !text.trim()}
+        onClick={() => {
+          setError('')
+          setOpen(true)
+        }}
+      >
+        {isAdded ? <Check className="icon" /> : <CalendarPlus className="icon" />}
+        {isAdded ? '已加入日历' : '加入日历'}
+      </Button>
+      {isOpen && (
+        <TopicBriefEditor
+          initial={{ title, date: today, copy: text, source: 'viral', targets: [] }}
+          busy={busy}
+          errorText={error}
+          onClose={() => setOpen(false)}
+          onSave={draft => void alone(() => save(draft))}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,98 @@
+import type { MyContextDocument } from '#common/bridge/records.ts'
+import type { CreationTargetId } from '#common/companion/targets.ts'
+import { runTopicGenerator, type TopicGenerator, type TopicRequest } from '#common/companion/topics.ts'
+import { codeOf } from '#common/failure.ts'
+import { addDays, today } from '../calendar/days.ts'
+import type { CompanionCore } from '../page/core.ts'
+import { saveTopicBatch } from './batches.ts'
+import { topicRequestOf } from './request.ts'
+
+/** The mentor, as far as it thinks of topics. */
+export type TopicMentor = {
+  generator(): TopicGenerator | null
+  /** Fails when the question would be too long, before anything is stored. */
+  checkPrompt(request: TopicRequest): void
+  /** Forgets what this machine knows of a request that the user has given up. */
+  forget(request: TopicRequest): void
+}
+
+export type PlannerNeeds = {
+  core: CompanionCore
+  mentor: TopicMentor
+  readContext(): Promise<MyContextDocument>
+  newId(): string
+}
+
+/** Ten topics from the mentor, and their way into the calendar. */
+export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds) {
+  const { store, set, work, operate } = core
+
+  async function register(): Promise<TopicRequest> {
+    const context = await readContext()
+    const { companion, direction, routeDiagnosis: diagnosis } = store.read()
+    const request = topicRequestOf({ context, companion, direction, diagnosis, requestId: newId() })
+    mentor.checkPrompt(request)
+    await operate('pending', { request })
+    set({ pending: request })
+    return request
+  }
+
+  async function clear({ requestId }: TopicRequest) {
+    await operate('pending', { request: null, id: requestId })
+    set({ pending: null })
+  }
+
+  return {
+    /** Asks once. What has been asked already is only looked up, until its answer is stored or it has surely failed. */
+    generate: () =>
+      work(async () => {
+        const account = await core.account()
+        const request = store.read().pending ?? (await register())
+        const { requestId } = request
+        try {
+          const topics = await runTopicGenerator(request, mentor.generator())
+          await account.check()
+          const dated = topics.map(topic => ({
+            ...topic,
+            date: today,
+            version: 0,
+            contextOrigin: 'desktop-my-context',
+          }))
+          const { topics: candidates } = await saveTopicBatch(requestId, dated, operate)
+          set({ candidates, batchId: requestId, chosen: [], pending: null })
+        } catch (error) {
+          if (codeOf(error) === 'TOPICS_FAILED') await clear(request)
+          throw error
+        }
+      }),
+
+    /** The user gives up a request that can't be brought to an end. */
+    drop: () =>
+      work(async () => {
+        const { pending } = store.read()
+        if (!pending) return
+        await clear(pending)
+        mentor.forget(pending)
+      }),
+
+    choose(id: string, isChosen: boolean) {
+      const others = store.read().chosen.filter(each => each !== id)
+      set({ chosen: isChosen ? [...others, id] : others })
+    },
+
+    setTargets(id: string, targets: CreationTargetId[]) {
+      set({ candidates: store.read().candidates.map(topic => (topic.id === id ? { ...topic, targets } : topic)) })
+    },
+
+    /** Puts the chosen candidates into the calendar, one every few days. */
+    adopt: () =>
+      work(async () => {
+        const { candidates, chosen, startDay, cadence, batchId } = store.read()
+        const topics = candidates
+          .filter(({ id }) => chosen.includes(id))
+          .map((topic, index) => ({ ...topic, date: addDays(startDay, index * cadence) }))
+        await operate('adopt', { batchId, topics })
+        set({ planning: false, anchor: startDay, span: 'week' })
+      }),
+  }
+}

@@ -1,0 +1,135 @@
+import { Check } from 'lucide-react'
+import { type SyntheticEvent, useState } from 'react'
+import {
+  Button,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  Failure,
+  Field,
+  Input,
+  NativeSelect,
+  Textarea,
+} from '#ui/kit/parts/index.ts'
+import { today } from '../calendar/days.ts'
+import { draftOf, GOALS, type TopicBrief, type TopicDraft, validateTopicBrief } from './brief.ts'
+import { CreationTypePicker } from './creation-type-picker.tsx'
+import './topics.css'
+
+export type TopicBriefEditorProps = {
+  initial: TopicBrief
+  busy?: boolean
+  errorText?: string
+  onClose(): void
+  onSave(draft: TopicDraft): void
+}
+
+/** Where a topic is written down: what it is about, when it is due, and what it is to become. */
+export function TopicBriefEditor({ initial, busy = false, errorText = '', onClose, onSave }: TopicBriefEditorProps) {
+  const [draft, setDraft] = useState(() => draftOf(initial, today))
+  const [fault, setFault] = useState('')
+  const edit = (change: Partial<TopicDraft>) => {
+    setDraft({ ...draft, ...change })
+    setFault('')
+  }
+  const brought = draft.goal && !GOALS.some(goal => goal === draft.goal)
+  const error = fault || errorText
+
+  function save(event: SyntheticEvent) {
+    event.preventDefault()
+    if (busy) return
+    const found = validateTopicBrief(draft)
+    setFault(found)
+    if (!found) onSave(draft)
+  }
+  return (
+    <Dialog open onOpenChange={onClose}>
+      {/* A slip of the pointer must not throw away what has been written. */}
+      <DialogContent className="topic-editor" onInteractOutside={event => event.preventDefault()}>
+        <DialogHeader>
+          <DialogTitle>{initial.id ? '编辑选题简报' : '添加一个选题'}</DialogTitle>
+          <DialogDescription>先把想法记下来，选好要做的内容，再带入对应模块创作。</DialogDescription>
+        </DialogHeader>
+        <form onSubmit={save}>
+          <DialogBody className="stack">
+            <Field label={<Required>选题标题</Required>}>
+              <Input
+                autoFocus
+                aria-label="选题标题"
+                placeholder="例如：第一次来门店，先看哪三个细节？"
+                maxLength={300}
+                value={draft.title}
+                onChange={({ target }) => edit({ title: target.value })}
+              />
+            </Field>
+            <Field label="切入角度与创作要求">
+              <Textarea
+                aria-label="选题切入角度"
+                placeholder="想回答谁的什么问题？有哪些要点或真实素材？"
+                rows={3}
+                value={draft.angle}
+                onChange={({ target }) => edit({ angle: target.value })}
+              />
+            </Field>
+            <div className="pair">
+              <Field label="安排日期">
+                <Input
+                  type="date"
+                  aria-label="选题日期"
+                  value={draft.date}
+                  onChange={({ target }) => edit({ date: target.value })}
+                />
+              </Field>
+              <Field label="内容目标">
+                <NativeSelect
+                  aria-label="内容目标"
+                  value={draft.goal}
+                  onChange={({ target }) => edit({ goal: target.value })}
+                >
+                  {GOALS.map(goal => (
+                    <option key={goal}>{goal}</option>
+                  ))}
+                  {brought && <option value={draft.goal}>本题目标（已带入）</option>}
+                </NativeSelect>
+              </Field>
+            </div>
+            <section className="stack kinds">
+              <header className="beside">
+                <h3>
+                  <Required>想做成什么内容？</Required>
+                </h3>
+                <span className="small quiet push">可多选 · 已选 {draft.targets.length} 项</span>
+              </header>
+              <CreationTypePicker value={draft.targets} onChange={targets => edit({ targets })} />
+              <p className="small quiet">点击选题后，带入对应创作模块；生成前仍可修改和确认。</p>
+            </section>
+          </DialogBody>
+          {error && <Failure title="选题还没有保存" cause={error} />}
+          <DialogFooter>
+            <p className="note">同一选题，可以做成多种内容</p>
+            <Button variant="outline" onClick={onClose}>
+              取消
+            </Button>
+            <Button type="submit" busy={busy}>
+              <Check className="icon" />
+              保存到日历
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+const Required = ({ children }: { children: string }) => (
+  <>
+    {children}
+    <span className="required" aria-hidden="true">
+      *
+    </span>
+  </>
+)

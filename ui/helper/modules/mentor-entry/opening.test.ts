@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest'
+import { MENTOR_PRESET } from '#common/agent/names.ts'
+import type { OpenWish, PageServices, SessionsState } from '../../chat/contract.ts'
+import { createOpening } from './opening.ts'
+
+const [one, two] = ['1', '2'].map(digit => digit.repeat(32)) as [string, string]
+
+/** A page with a conversation of the helper and two of the mentor. */
+function start(shown: string) {
+  const kinds: Record<string, string> = { helper: 'standard', [one]: MENTOR_PRESET, [two]: MENTOR_PRESET }
+  const opened: string[] = []
+  const drafts: Record<string, string> = {}
+  let view = shown
+  const list = (): SessionsState => ({
+    phase: 'ready',
+    byId: Object.fromEntries(
+      Object.entries(kinds).map(([id, agentPreset]) => [
+        id,
+        {
+          projectionValues: { agentPreset, title: '' },
+          retainedBy: { mainView: id === view ? 1 : 0 },
+          ...{ running: false, blank: false },
+        },
+      ]),
+    ),
+  })
+  const show = (id: string) => {
+    opened.push(id)
+    view = id
+    opening.changed()
+  }
+  const opening = createOpening({
+    sessions: { list: { getSnapshot: list, subscribe: () => () => {} }, binding: sessionId => ({ sessionId }) },
+    workspaces: {
+      list: {
+        getSnapshot: () => ({ phase: 'ready', items: [{ workspaceId: 'default', name: '' }] }),
+        subscribe: () => () => {},
+      },
+    },
+    uiWorkspace: { openSession: show, openWorkspace: show } as PageServices['uiWorkspace'],
+    layout: { beginNavigation() {} },
+    conversation: {
+      input: {
+        requestDraftInitialization({ sessionId }, { prompt, clearPreviousDraft }) {
+          if (drafts[sessionId] && !clearPreviousDraft) return 'preserved'
+          drafts[sessionId] = prompt
+          return 'applied'
+        },
+      },
+    },
+  })
+  const wish = async (mode: OpenWish['mode'], more: Partial<OpenWish> = {}) => {
+    opening.open({ mode, deliveryId: crypto.randomUUID(), ...more })
+    await Promise.resolve()
+  }
+  return { opening, opened, drafts, wish }
+}
+
+test('helper and mentor each come back with the conversation that was open last', async () => {
+  const { opened, wish, opening } = start('helper')
+  await wish('mentor', { sessionId: one })
+  await wish('mentor', { sessionId: two })
+  expect(opening.presetOfNew()).toBe(MENTOR_PRESET)
+  await wish('mentor', { sessionId: two, forceSession: true })
+  await wish('helper')
+  await wish('mentor', { sessionId: one })
+  expect(opened).toEqual([one, one, two, 'helper', two])
+  expect(opening.presetOfNew()).toBe(MENTOR_PRESET)
+
+  const blank = start('')
+  await blank.wish('mentor', { sessionId: one })
+  await blank.wish('helper')
+  expect(blank.opened).toEqual([one, 'default'])
+})
+
+test('a question is delivered once, and never over a draft of the user’s own', async () => {
+  const { drafts, wish, opening } = start('helper')
+  drafts[one] = '我写的'
+  const question = { sessionId: one, prompt: '怎么拍？', deliveryId: 'first' }
+  await wish('mentor', question)
+  expect([drafts[one], opening.store.read().offer?.text]).toEqual(['我写的', '怎么拍？'])
+  opening.replaceDraft()
+  expect([drafts[one], opening.store.read().offer]).toEqual(['怎么拍？', null])
+  drafts[one] = ''
+  await wish('mentor', question)
+  expect(drafts[one]).toBe('')
+})
