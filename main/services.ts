@@ -20,7 +20,6 @@ import { createMediaService, type MediaService } from './helper/media/index.ts'
 import { createGeneratedDownloads } from './media/downloads.ts'
 import { createLocalMedia } from './media/native-media.ts'
 import { createMyContext } from './my-context/my-context.ts'
-import { createUpdater, type UpdateHooks } from './neighbours/updater.ts'
 import { createPortrait } from './portrait/index.ts'
 import { createPosterService, type PosterService } from './posters/index.ts'
 import type { DownloadHosts } from './program/policy.ts'
@@ -28,6 +27,7 @@ import { chooseMaterial, choosePosterImages, exportPoster, readBrandImage, readC
 import { createPageDownloads } from './saving/page-downloads.ts'
 import { createSaving } from './saving/saving.ts'
 import { createSettings } from './saving/settings.ts'
+import { createUpdater, type UpdateHooks, type UpdaterOptions } from './updater/controller.ts'
 
 export type ServicesOptions = {
   shell: DesktopShell
@@ -40,6 +40,7 @@ export type ServicesOptions = {
   /** Nothing before the session has been restored. */
   session(): AccountSession | null
   window(): Window | null
+  updater: Pick<UpdaterOptions, 'system' | 'files'>
   updateHooks: UpdateHooks
 }
 
@@ -77,7 +78,7 @@ export function createServices(options: ServicesOptions) {
   const workflowDrafts = createWorkflowDrafts(file(remoteInterface ? 'workflow-drafts-v1' : 'workflow-drafts'))
   const { request, upload } = cloud
   const myContext = createMyContext({ root: file('my-context'), snapshot, request })
-  const updater = createUpdater({ shell, version, runtimeRoot, hooks: updateHooks })
+  const updater = createUpdater({ shell, ...options.updater, version, runtimeRoot, hooks: updateHooks })
   const harness = createHarness({
     shell,
     window,

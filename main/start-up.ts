@@ -5,6 +5,7 @@ import type { AccountSnapshot } from '#common/account.ts'
 import { bridgeEvents } from '#common/bridge/events.ts'
 import { Failure } from '#common/failure.ts'
 import { product } from '#common/product.ts'
+import { within } from '#common/waiting.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import { type AccountSession, createAuth } from './account/session.ts'
 import { readTestLoginKey } from './account/test-login-key.ts'
@@ -25,21 +26,26 @@ import { allowRendererFullscreen, downloadHosts, withoutFragment } from './progr
 import { createServices, type Services } from './services.ts'
 import { restoreAfterUpdate } from './update/after-update.ts'
 import { createUpdatePreparation } from './update/update-preparation.ts'
-import { createWebLoader, type WebLoader, type WebSettings } from './web-resources/loader.ts'
+import type { UpdateSystem } from './updater/system.ts'
+import { followFeed } from './web-loader/feed.ts'
+import { createWebLoader, type WebFiles, type WebLoader, type WebSettings } from './web-loader/loader.ts'
 import { createMainWindow } from './window/main-window.ts'
 import { contentSecurityPolicy } from './window/page-policy.ts'
+
+const LOCK_MS = 60_000
 
 /** What ships with the program. */
 export type ProgramFiles = {
   manifest: { productName: string; version: string; testLoginPackage: boolean }
   webSettings: WebSettings
-  /** The folder of the built-in interface, with its index.html. */
-  interfaceRoot: string
+  web: WebFiles
   bridge: string
   icon: string
+  /** The folder with the release configuration and the update helper. */
+  updater: string
 }
 
-export type Program = { shell: DesktopShell; readFiles(): ProgramFiles; process: NodeJS.Process }
+export type Program = { shell: DesktopShell; system: UpdateSystem; readFiles(): ProgramFiles; process: NodeJS.Process }
 
 /** Runs the program for the rest of the process's life. Whatever fails on the way ends it. */
 export async function startProgram(program: Program): Promise<void> {
@@ -52,7 +58,7 @@ export async function startProgram(program: Program): Promise<void> {
   }
 }
 
-async function start({ shell, readFiles, process }: Program): Promise<void> {
+async function start({ shell, system, readFiles, process }: Program): Promise<void> {
   const { argv, env, platform } = process
   const merchantCardFlag = argv.indexOf('--morvia-render-card')
   if (merchantCardFlag >= 0) {
@@ -89,7 +95,7 @@ async function start({ shell, readFiles, process }: Program): Promise<void> {
   const window = () => mainWindow.current()
   const snapshot = () => phoneAuth?.snapshot() ?? null
 
-  const rendererURL = pathToFileURL(join(files.interfaceRoot, 'index.html')).href
+  const rendererURL = pathToFileURL(join(files.web.builtinRoot, 'index.html')).href
   const isTrustedAddress = (address: string) =>
     webLoader ? webLoader.isTrusted(address) : withoutFragment(address) === rendererURL
 
@@ -105,6 +111,7 @@ async function start({ shell, readFiles, process }: Program): Promise<void> {
       portrait ? services.portrait.reset() : null,
     ],
     closeRelay: () => desktopRelay?.close(),
+    closeInterface: () => webLoader?.close(),
     mayGo: () => phoneAuth === null,
     exit: shell.exit,
   })
@@ -118,19 +125,33 @@ async function start({ shell, readFiles, process }: Program): Promise<void> {
     allowedHosts,
     session: () => phoneAuth,
     window,
+    updater: { system, files: files.updater },
     updateHooks: {
       notify(state) {
         if (state.status === 'error') webLoader?.unlock()
         window()?.page.send(bridgeEvents.updateState, state)
       },
       async prepareRenderer() {
-        await webLoader?.lockForShell()
+        // The lock waits for a check of the interface, and that may download for an hour.
+        const late = () => new Error('当前任务尚未结束，请稍后重试')
+        if (webLoader) await within(LOCK_MS, webLoader.lockForShell(), late)
         await updatePreparation.prepare()
       },
       quiesce: shutdown.quiesce,
       credentials: async () => phoneAuth?.exportForUpdate() ?? null,
       quit: shutdown.leaveNow,
     },
+  })
+  const page = { bridge: files.bridge, args: developmentArguments(cloud.settings.developmentOrigin) }
+  webLoader = createWebLoader({
+    shell,
+    settings: files.webSettings,
+    root: join(userData, 'web-resources'),
+    files: files.web,
+    page,
+    version,
+    system: process,
+    localMedia: services.localMedia,
   })
   shell.onQuit(shutdown.onQuit)
   process.on('SIGTERM', shutdown.onTerminate)
@@ -141,7 +162,7 @@ async function start({ shell, readFiles, process }: Program): Promise<void> {
     productName,
     version,
     icon: files.icon,
-    page: { bridge: files.bridge, args: developmentArguments(cloud.settings.developmentOrigin) },
+    page,
     loader: () => webLoader,
     isTrustedAddress,
     rendererURL,
@@ -242,16 +263,10 @@ async function start({ shell, readFiles, process }: Program): Promise<void> {
     (address): Record<string, string> =>
       services.localMedia.matches(address) ? {} : { 'Content-Security-Policy': policy },
   )
-  webLoader = createWebLoader({
-    shell,
-    settings: files.webSettings,
-    builtinRoot: files.interfaceRoot,
-    localMedia: services.localMedia,
-  })
-
   await mainWindow.createWindow()
   if (updateHandoff) acknowledge(version, snapshot()?.user?.id ?? null)
   services.updater.start()
+  if (webLoader) followFeed(webLoader)
 }
 
 /** In a development run one local service stands for the cloud and for the web site that the page was built for. */

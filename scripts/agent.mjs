@@ -29,13 +29,13 @@ async function bundle(input, output, options = {}) {
 }
 
 /** One file that needs nothing beside it: plugins are copied into the accounts' folders. */
-async function selfContained(source, target) {
+export async function selfContained(source, target) {
   const [{ code }] = await bundle(source)
   write(target, code)
 }
 
 /** A module of the source tree, loaded into the build itself. */
-async function load(source) {
+export async function load(source) {
   const [{ code }] = await bundle(source)
   return import(`data:text/javascript;base64,${Buffer.from(code).toString('base64')}`)
 }

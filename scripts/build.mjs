@@ -1,8 +1,8 @@
 // Builds the program into dist/: the page, the bridge script, the main process and the tools around it.
-import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
-import { buildAgent } from './agent.mjs'
+import { buildAgent, load, selfContained } from './agent.mjs'
 import { dist, root } from './setup.mjs'
 
 const shared = { configFile: false, logLevel: 'warn', publicDir: false }
@@ -100,6 +100,15 @@ const programs = () =>
     },
   })
 
+/** Describes the built interface, so that the program accepts nothing else in its place, and says where others come from. */
+async function describeInterface() {
+  const { builtinManifest, encodeManifest, webSettings } = await load(join(root, 'main/web-loader/shipped.ts'))
+  const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+  const manifest = await builtinManifest(join(dist, 'ui'), version)
+  writeFileSync(join(dist, 'web-resource-builtin.json'), encodeManifest(manifest))
+  writeFileSync(join(dist, 'web-resource-config.json'), `${JSON.stringify(webSettings, null, 2)}\n`)
+}
+
 /** Lays the portrait runtime out as the program looks for it, under the name of the interpreter that it stands for. */
 function portraitRuntime() {
   if (process.platform === 'win32') return
@@ -111,7 +120,13 @@ function portraitRuntime() {
 
 export async function buildAll() {
   rmSync(dist, { recursive: true, force: true })
-  await Promise.all([page(), posterPage(), bridge(), programs(), buildAgent()])
-  cpSync(join(root, 'main/web-resources/config.json'), join(dist, 'web-resource-config.json'))
+  await Promise.all([
+    Promise.all([page(), posterPage()]).then(describeInterface),
+    bridge(),
+    programs(),
+    selfContained(join(root, 'main/web-loader/worker.ts'), join(dist, 'web-worker.js')),
+    buildAgent(),
+  ])
+  cpSync(join(root, 'main/updater/release-config.json'), join(dist, 'release-config.json'))
   portraitRuntime()
 }

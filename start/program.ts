@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { startProgram } from '#main/start-up.ts'
+import { thisSystem } from '#main/updater/system.ts'
 import { createChromiumShell } from '#platform/shell/chromium/index.ts'
 import { liftFetchLimits } from './fetch-limits.ts'
 import { folders, shellOptions } from './settings.ts'
@@ -9,7 +10,6 @@ import { folders, shellOptions } from './settings.ts'
 /** The built program: this file lies beside everything that ships with it. */
 const here = dirname(fileURLToPath(import.meta.url))
 const read = (path: string) => JSON.parse(readFileSync(join(here, path), 'utf8'))
-const candidate = process.env.MORVIA_WEB_CANDIDATE_CONFIG
 
 // Loading the HTTP client takes a moment; by then this process only waits for its browser.
 setTimeout(liftFetchLimits, 100)
@@ -26,15 +26,22 @@ process.on('unhandledRejection', error => console.error('后台任务失败', er
 
 await startProgram({
   shell,
+  system: thisSystem,
   process,
   readFiles() {
+    const candidate = shell.program.packaged ? undefined : process.env.MORVIA_WEB_CANDIDATE_CONFIG
     const { productName, version, testLoginPackage } = read('../package.json')
     return {
       manifest: { productName, version, testLoginPackage: testLoginPackage === true },
       webSettings: candidate ? JSON.parse(readFileSync(candidate, 'utf8')) : read('web-resource-config.json'),
-      interfaceRoot: join(here, 'ui'),
+      web: {
+        builtinRoot: join(here, 'ui'),
+        builtinEnvelope: join(here, 'web-resource-builtin.json'),
+        worker: join(here, 'web-worker.js'),
+      },
       bridge: join(here, 'bridge.js'),
       icon: join(here, '../icons/morvia-desktop.png'),
+      updater: here,
     }
   },
 })

@@ -1,8 +1,8 @@
 import type { BridgeChannel } from '#common/bridge/methods.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
-import type { Updater } from '../neighbours/updater.ts'
 import { isTrustedSender } from '../program/policy.ts'
-import type { WebLoader } from '../web-resources/loader.ts'
+import type { Updater } from '../updater/controller.ts'
+import type { WebLoader } from '../web-loader/loader.ts'
 
 /** Answers one channel; whatever the page sent is checked by the handler or the service behind it. */
 // biome-ignore lint/suspicious/noExplicitAny: a page may send anything

@@ -3,7 +3,7 @@ import type { DesktopShell } from '#platform/shell/index.ts'
 import { type DesktopRelay, relayOffline } from '../phone/relay.ts'
 import type { Services } from '../services.ts'
 import type { UpdatePreparation } from '../update/update-preparation.ts'
-import type { WebLoader } from '../web-resources/loader.ts'
+import type { WebLoader } from '../web-loader/loader.ts'
 import type { MainWindow } from '../window/main-window.ts'
 import type { Handlers } from './guard.ts'
 

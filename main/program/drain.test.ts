@@ -10,7 +10,7 @@ test('quitting is held until everything has come to rest, one failure or not, an
     finish = resolve
   })
   const exit = vi.fn()
-  const options = { savePage: async () => {}, closeRelay() {}, exit }
+  const options = { savePage: async () => {}, closeRelay() {}, closeInterface: async () => {}, exit }
   const quits = createShutdown({ ...options, mayGo: () => false, drain: () => [Promise.reject(new Error()), writing] })
   expect([quits.onQuit(), quits.onQuit()]).toEqual(['hold', 'hold'])
   await vi.advanceTimersByTimeAsync(10_000)
@@ -31,7 +31,14 @@ test('a busy portrait service puts an update off, but not a terminate signal; th
   const exit = vi.fn()
   const savePage = vi.fn(() => new Promise<void>(() => {}))
   const drain = vi.fn(({ portrait }) => [portrait ? new Promise(() => {}) : null])
-  const shutdown = createShutdown({ closeRelay() {}, exit, mayGo: () => false, savePage, drain })
+  const shutdown = createShutdown({
+    closeRelay() {},
+    closeInterface: async () => {},
+    exit,
+    mayGo: () => false,
+    savePage,
+    drain,
+  })
   const putOff = expect(shutdown.quiesce()).rejects.toThrow('当前任务尚未结束，请稍后重试')
   await vi.advanceTimersByTimeAsync(60_000)
   await putOff

@@ -2,6 +2,7 @@ import { within } from '#common/waiting.ts'
 
 const PAGE_MS = 5_000
 const QUIT_MS = 30_000
+const INTERFACE_MS = 3_000
 const QUIESCE_MS = 60_000
 
 /** Ends the program only when its services have written what they hold, and in any case after 30 seconds. */
@@ -9,6 +10,7 @@ export function createShutdown({
   savePage,
   drain,
   closeRelay,
+  closeInterface,
   mayGo,
   exit,
 }: {
@@ -17,6 +19,8 @@ export function createShutdown({
   /** What must come to rest first; a terminate signal doesn't wait for the portrait service. */
   drain(options: { portrait: boolean }): (Promise<unknown> | null | undefined)[]
   closeRelay(): void
+  /** A release on trial must be put off, or it would count as one that took the program down. */
+  closeInterface(): Promise<unknown> | undefined
   /** True while there is nothing to save yet. */
   mayGo(): boolean
   exit(code: number): void
@@ -31,7 +35,10 @@ export function createShutdown({
     for (const outcome of outcomes) if (outcome.status === 'rejected') throw outcome.reason
   }
   const end = async (portrait: boolean) => {
-    await rest(portrait, QUIT_MS).catch(() => {})
+    const closed = Promise.resolve(closeInterface())
+    // Downloads may simply die.
+    const interfaceRests = within(INTERFACE_MS, closed, () => new Error('界面资源未能及时停止'))
+    await Promise.allSettled([rest(portrait, QUIT_MS), interfaceRests])
     quitReady = true
     exit(0)
   }

@@ -1,6 +1,6 @@
 import type { DesktopShell, PageOptions, Window, WindowChrome } from '#platform/shell/index.ts'
 import type { PageDownloads } from '../saving/page-downloads.ts'
-import type { WebLoader } from '../web-resources/loader.ts'
+import type { WebLoader } from '../web-loader/loader.ts'
 import { reviveAfterCrashes } from './crashes.ts'
 import { displayOf, followDisplays } from './displays.ts'
 import { windowLayout } from './layout.ts'

@@ -1,6 +1,6 @@
 import type { DesktopShell, Menu, MenuItem, Window } from '#platform/shell/index.ts'
-import type { WebLoader } from '../web-resources/loader.ts'
-import { displayVersion } from './version.ts'
+import { displayVersion } from '../updater/release-policy.ts'
+import type { WebLoader } from '../web-loader/loader.ts'
 
 export type MenuOptions = {
   shell: Pick<DesktopShell, 'setMenu' | 'openDialog' | 'message'>

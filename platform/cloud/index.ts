@@ -37,6 +37,8 @@ export type LocalCloud = {
   counts: Readonly<Counts>
   /** The last requests, oldest first. */
   requests: readonly Readonly<Seen>[]
+  /** The folder of published files: what lies in it is served below `<origin>/downloads/`. */
+  releases: string
   /** Signs a number in without the detour by text message. */
   signIn(phone: string): LoginReceipt
   close(): Promise<void>
@@ -61,6 +63,7 @@ export async function createLocalCloud(options: LocalCloudOptions): Promise<Loca
     order: core.orders.give,
     counts: core.counts,
     requests: core.seen,
+    releases: core.releases,
     signIn: phone => core.accounts.signIn(phoneNumber(phone)),
     close: async () => void (await Promise.all([close(), core.jobs.close()])),
   }

@@ -48,15 +48,19 @@ async function lineTo(origin: string) {
 async function opening(program: RunningProgram, origin: string, codes: Map<string, string>, query: string) {
   const browser = await chromium.launch({ executablePath: findChromium() })
   const { page } = await openHelper(program)
-  const here = { cookies: await page.context().cookies(page.url()), origins: [] }
+  // Its partition keeps its cookies from the browser's other windows.
+  const session = await page.context().newCDPSession(page)
+  const { cookies } = await session.send('Network.getCookies')
+  const here = cookies.map(({ name, value, domain, path }) => ({ name, value, domain, path }))
   const visit = await browser.newContext()
   const post = (path: string, data: object) => visit.request.post(`${origin}/~phone/${path}`, { data })
   const { challenge_id } = await (await post('code', { phone: number })).json()
   await post('sign-in', { phone: number, challenge_id, code: codes.get(number) })
-  const phone = await visit.storageState()
+  const phone = await visit.cookies()
 
-  async function timed(state: Awaited<ReturnType<BrowserContext['storageState']>>, address: string) {
-    const context = await browser.newContext({ storageState: state, viewport: { width: 390, height: 844 } })
+  async function timed(cookies: Parameters<BrowserContext['addCookies']>[0], address: string) {
+    const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
+    await context.addCookies(cookies)
     const tab = await context.newPage()
     const began = performance.now()
     await tab.goto(address + query, { waitUntil: 'commit' })
@@ -75,12 +79,10 @@ async function opening(program: RunningProgram, origin: string, codes: Map<strin
   return { direct: median(direct), relayed: median(relayed) }
 }
 
-/** How much the main process grows while a large file leaves it over a slow line. Null where the system doesn't tell. */
-async function sending({ ask }: PhoneClient, folder: string, token: string, origin: string, pid: number) {
-  const call = (method: string, args: object) =>
-    ask('POST', `${HELPER_PATH}api/${method}`, { type: 'client-request', rpcId: 'bench', method, payload: { args } })
-  const { result } = (await call('workspace/add', { path: folder })) as { result: { value: { workspaceId: string } } }
-  await call('session/create', { sessionId: 'bench-files', workspaceId: result.value.workspaceId })
+/** How much the main process grows while a large file leaves it over a slow line. */
+async function sending({ serve }: PhoneClient, folder: string, token: string, origin: string, pid: number) {
+  const added = (await serve('workspace/add', { path: folder })) as { workspaceId: string }
+  await serve('session/create', { sessionId: 'bench-files', ...added })
   writeFileSync(join(folder, 'film.mp4'), Buffer.alloc(FILE_BYTES, 7))
 
   const memory = () => Number(/^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) * 1024

@@ -1,9 +1,10 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { hurriedJourney as journey } from '../support/journey.ts'
+import { hurriedJourney as journey, patient } from '../support/journey.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
+import { fillCalendar } from './full-calendar.ts'
 
 const openCalendar = async ({ page }: RunningProgram) => {
   await page.evaluate(() => location.assign('#/ip-companion/calendar'))
@@ -65,4 +66,30 @@ journey('a copy of the library becomes a topic, a copy of its own, and a publish
   await topic(program, title).waitFor()
   expect(await topic(program, '第一炉面包几点出炉').count()).toBe(0)
   expect(hostFiles(program)).toEqual(['ip-companion'])
+})
+
+journey('an answer that is no list of topics is paid once, and can be given up', patient, async ({ program }) => {
+  const { page, cloud } = program
+  const asked = () => cloud.requests.filter(({ path }) => path === '/v1/assistant/messages').length
+  await program.call('saveMyContextCategory', 'audience', { audience: '附近的上班族' })
+  await fillCalendar(program, 600, index => index % 60)
+  await openCalendar(program)
+  await press(program, 'AI 选题')
+  await page.getByLabel('这次想围绕什么？').fill('让老客户多来一次')
+  cloud.order({ do: 'say', replies: [{ text: '这十条选题我先口头说说。' }] })
+  await press(program, '生成 10 条选题')
+  const sentence = page.getByText('导师回复未形成完整选题结构，原回复已保留；不会自动再调用 AI。')
+  await sentence.waitFor({ timeout: 90_000 })
+  const before = asked()
+  await page.reload()
+  await press(program, 'AI 选题')
+  await press(program, '查询原选题请求')
+  await sentence.waitFor()
+  expect(asked()).toBe(before)
+
+  await press(program, '放弃原请求')
+  await page.getByRole('alertdialog').getByRole('button', { name: '放弃原请求' }).click()
+  await press(program, '生成 10 条选题')
+  await expect.poll(() => page.getByRole('checkbox', { name: /^选择选题/ }).count(), { timeout: 90_000 }).toBe(10)
+  expect(asked()).toBeGreaterThan(before)
 })

@@ -1,6 +1,6 @@
 import type { UpdateState } from '#common/bridge/index.ts'
 import { messageOf } from '#common/failure.ts'
-import type { Updater, UpdaterOptions } from '#main/neighbours/updater.ts'
+import type { Updater, UpdaterOptions } from '#main/updater/controller.ts'
 
 /** An updater that goes a step further whenever the test, at the address in `UPDATE_SCRIPT`, lets it. */
 export function createUpdater({ hooks }: UpdaterOptions): Updater {
@@ -15,6 +15,7 @@ export function createUpdater({ hooks }: UpdaterOptions): Updater {
     snapshot: () => state,
     locked: () => state.status === 'saving' || state.status === 'installing',
     start: () => {},
+    stop: () => {},
     async check(manual) {
       publish({ status: 'checking', manual })
       publish(await next())

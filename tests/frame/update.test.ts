@@ -18,7 +18,9 @@ async function buildUpdatable(): Promise<string> {
   await build({
     configFile: false,
     logLevel: 'warn',
-    resolve: { alias: [{ find: /^.*\/updater\.ts$/, replacement: resolve('tests/frame/scripted-updater.ts') }] },
+    resolve: {
+      alias: [{ find: /^.*\/updater\/controller\.ts$/, replacement: resolve('tests/frame/scripted-updater.ts') }],
+    },
     ssr: { noExternal: true },
     build: { ssr: 'start/program.ts', outDir: join(folder, dist), emptyOutDir: false },
   })

@@ -215,7 +215,7 @@ async function mainPage(browser: Browser): Promise<Page> {
   const context = browser.contexts()[0]
   if (!context) throw new Error('The browser has no pages')
   for (;;) {
-    const page = context.pages().find(candidate => candidate.url().includes('/r/builtin/'))
+    const page = context.pages().find(candidate => /\/index\.html(#|$)/.test(candidate.url()))
     if (page) {
       // Playwright answers before-unload questions when nobody listens; here the program does.
       page.on('dialog', () => {})

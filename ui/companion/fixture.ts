@@ -1,4 +1,4 @@
-import { type CompanionState, emptyCompanionState } from '#common/companion/state.ts'
+import { type CompanionState, type DiagnosisSnapshot, emptyCompanionState } from '#common/companion/state.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import type { CompanionNeeds } from './page/companion-page.ts'
 import type { CompanionOperation } from './store.ts'
@@ -12,6 +12,7 @@ export function companionFixture(stored: Partial<CompanionState> = {}) {
 
   const change = (action: string, input: object): Partial<CompanionState> => {
     const { id, request, topics } = input as { id: string; request: CompanionState['pending']; topics: never[] }
+    if (action === 'save_diagnosis') return { diagnoses: [...state.diagnoses, input as DiagnosisSnapshot] }
     if (action === 'pending') return { pending: request }
     if (action === 'save_batch')
       return { batches: [...state.batches, { id, topics, createdAt: 0, adopted: [] }], pending: null }

@@ -41,6 +41,7 @@ function View() {
   const isUnread = useCompanion(state => state.unread)
   const isPlanning = useCompanion(state => state.planning)
   const error = useCompanion(state => state.error)
+  const trouble = useCompanion(state => state.trouble)
   const { load } = useCompanionPage()
   usePlace(view)
   useOutputSync(view)
@@ -50,6 +51,7 @@ function View() {
     return <FailedFace title="内容日历没有打开" text={error} onRetry={() => void load()} />
   return (
     <>
+      {trouble && <Failure title={trouble.title} cause={trouble.cause} />}
       {error && <Failure title="这一步没有完成" cause={error} />}
       {view === 'center' ? <CentreView /> : isPlanning ? <PlannerView /> : <CalendarView />}
     </>

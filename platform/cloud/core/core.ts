@@ -113,6 +113,8 @@ export async function createCore(options: CoreOptions) {
     /** Where the sources lie. */
     root: join(samples, '../../..'),
     visitors: options.visitors,
+    /** Files that anybody may fetch: see routes/releases.ts. */
+    releases: join(folder, 'releases'),
   }
 }
 

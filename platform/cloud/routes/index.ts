@@ -26,6 +26,7 @@ import { portraitRoutes } from './portraits.ts'
 import { posterRoutes } from './posters.ts'
 import { referenceVideoRoutes } from './reference-videos.ts'
 import { referralRoutes } from './referrals.ts'
+import { releaseRoutes } from './releases.ts'
 import { remixRoutes } from './remix.ts'
 import { scanLoginRoutes } from './scan-login.ts'
 import { socialRoutes } from './social.ts'
@@ -79,5 +80,6 @@ export const families: readonly Family[] = [
   wechatPlatformRoutes,
   consoleRoutes,
   phoneRoutes,
+  releaseRoutes,
   orderRoutes,
 ]

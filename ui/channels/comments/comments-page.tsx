@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { CommentPlatform } from '#common/channels/comments.ts'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
-import { PageHead, Tab, TabList, Tabs } from '#ui/kit/parts/index.ts'
+import { PageHead, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import { PlatformComments } from './platform-comments.tsx'
 import { commentPlatforms } from './rules.ts'
 import './comments.css'
@@ -17,7 +17,11 @@ export function CommentsPage({ menus }: { menus: readonly string[] }) {
   return (
     <section className="comments stack" aria-label="评论管理">
       <PageHead title="评论管理" />
-      <Tabs value={platform} onValueChange={next => navigate(() => setChosen(next as CommentPlatform))}>
+      <Tabs
+        value={platform}
+        className="stack"
+        onValueChange={next => navigate(() => setChosen(next as CommentPlatform))}
+      >
         <TabList aria-label="评论平台">
           {tabs.map(tab => (
             <Tab key={tab.platform} value={tab.platform}>
@@ -25,9 +29,11 @@ export function CommentsPage({ menus }: { menus: readonly string[] }) {
             </Tab>
           ))}
         </TabList>
+        {/* Another platform begins anew: its filter, page, dialogs and receipt. */}
+        <TabPanel key={platform} value={platform} className="stack" tabIndex={-1}>
+          <PlatformComments platform={platform} />
+        </TabPanel>
       </Tabs>
-      {/* Another platform begins anew: its filter, page, dialogs and receipt. */}
-      <PlatformComments key={platform} platform={platform} />
     </section>
   )
 }

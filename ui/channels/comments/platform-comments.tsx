@@ -80,7 +80,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
   const columns: Column<CommentItem>[] = [
     {
       title: isRedbook ? '笔记名称' : '视频',
-      className: 'words',
+      ...{ className: 'words', width: '22%' },
       cell: comment => (
         <>
           <span title={comment.data.source_title}>{comment.data.source_title || '—'}</span>
@@ -90,17 +90,26 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
         </>
       ),
     },
-    { title: '评论内容', className: 'words', cell: ({ data }) => <span title={data.text}>{data.text}</span> },
+    {
+      ...{ title: '评论内容', className: 'words', width: '26%' },
+      cell: ({ data }) => <span title={data.text}>{data.text}</span>,
+    },
     {
       title: isRedbook ? '小红书账号' : '视频号',
-      cell: ({ data }) => accounts.find(({ id }) => id === data.channel_id)?.name ?? '—',
+      ...{ className: 'words', width: '14%' },
+      cell({ data }) {
+        const name = accounts.find(({ id }) => id === data.channel_id)?.name ?? '—'
+        return <span title={name}>{name}</span>
+      },
     },
     { title: '回复状态', className: 'state', cell: ({ data }) => replyStateLabel(platform, data) },
     {
-      title: '评论用户',
+      ...{ title: '评论用户', className: 'words', width: '14%' },
       cell: comment => (
         <Button variant="link" onClick={() => setDetail({ comment, what: 'customer' })}>
-          {comment.data.customer_name}
+          <span className="cut" title={comment.data.customer_name}>
+            {comment.data.customer_name}
+          </span>
         </Button>
       ),
     },
@@ -152,7 +161,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
 }
 
 const interactions: Column<CommentItem> = {
-  id: 'interactions',
+  ...{ id: 'interactions', className: 'state' },
   title: (
     <Tooltip>
       <TooltipTrigger asChild>

@@ -26,7 +26,7 @@ const signing = [
 
 /** The key with which the merchant's own programs read the enterprise's messages. */
 export function ApiKeyPage() {
-  const { data, error, refetch } = useQuery({
+  const { data, error, isFetching, refetch } = useQuery({
     queryKey: consoleKey('api-key'),
     queryFn: () => customerRequest<ApiKeys>('GET', '/api-key'),
     retry: false,
@@ -71,10 +71,10 @@ export function ApiKeyPage() {
     })
 
   function contents(): ReactNode {
-    if (!data) {
-      if (!error) return <LoadingFace label="加载中..." />
+    // What was read before may have been deleted or made since.
+    if (error && !isFetching)
       return <FailedFace title="暂时无法读取" text={error.message} onRetry={() => void refetch()} />
-    }
+    if (error || !data) return <LoadingFace label="加载中..." />
     if (!key) {
       return (
         <EmptyFace

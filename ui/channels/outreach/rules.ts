@@ -1,18 +1,20 @@
 import type { AutoReachPlan, MassSendTask, OutreachEstimate } from '#common/channels/outreach.ts'
 
+export const noAccount = '请选择渠道账号'
+
 /** Why a plan or task can't be sent yet, in the order in which its form asks; empty when it can. */
 
 export function planTrouble(form: { name: string; plan: AutoReachPlan; withCard: boolean }): string {
   const { name, plan, withCard } = form
   if (!name.trim()) return '请输入计划名称'
-  if (!plan.channel_id) return '请选择渠道账号'
+  if (!plan.channel_id) return noAccount
   if (!plan.content.trim()) return '请输入消息内容'
   return withCard && !plan.card_id ? '请选择抖音预约卡' : ''
 }
 
 export function taskTrouble(name: string, task: MassSendTask, estimate: OutreachEstimate | null): string {
   if (!name.trim()) return '请输入任务名称'
-  if (task.channel_ids.length === 0) return '请选择渠道账号'
+  if (task.channel_ids.length === 0) return noAccount
   if (task.selection === 'specific' && task.customer_ids.length === 0) return '请选择发送顾客'
   if (!task.text.trim() && task.media_ids.length === 0) return '请添加消息内容或素材'
   return estimate?.sendable_count === 0 ? '预计可发送人数为0，无法保存' : ''

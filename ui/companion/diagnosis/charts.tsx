@@ -1,11 +1,11 @@
-import { type ReactNode, Suspense } from 'react'
+import { Suspense } from 'react'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
-import { Chart, type ChartProps, chartColors } from '#ui/kit/charts/index.ts'
+import { Chart, type ChartProps } from '#ui/kit/charts/index.ts'
 import { useCompanion } from '../page/context.ts'
-import { formatCount } from './format.ts'
-import { type DiagnosisMetrics, interactionMix } from './metrics.ts'
-import { cadenceOf, followerTrend } from './series.ts'
-import { actionNames, sumOf, worksOf } from './works.ts'
+import { formatCount } from './data/format.ts'
+import { type DiagnosisMetrics, interactionMix } from './data/metrics.ts'
+import { cadenceOf, followerTrend } from './data/series.ts'
+import { type Action, actionNames, sumOf, worksOf } from './data/works.ts'
 
 const HEIGHT = 220
 
@@ -16,7 +16,6 @@ type PartProps = {
   missing: string | false
   keys?: readonly { label: string; color: string }[]
   chart: Omit<ChartProps, 'label' | 'height'>
-  children?: ReactNode
 }
 
 const Part = ({ title, text, missing, keys = [], chart }: PartProps) => (
@@ -45,16 +44,18 @@ const Part = ({ title, text, missing, keys = [], chart }: PartProps) => (
   </section>
 )
 
-const shownActions = [
-  { action: 'likes', color: '--accent' },
-  { action: 'comments', color: '--chart-dark' },
-  { action: 'saves', color: '--chart-gold' },
-] as const
+/** The same in every chart. */
+const colors: Record<Action, string> = {
+  likes: '--accent',
+  comments: '--chart-dark',
+  saves: '--chart-gold',
+  shares: '--chart-gray',
+}
 
 function Works({ diagnosis }: { diagnosis: DiagnosisSnapshot }) {
   const works = worksOf(diagnosis).reverse()
-  const series = shownActions.map(({ action, color }) => ({
-    ...{ label: actionNames[action], color },
+  const series = (['likes', 'comments', 'saves'] as const).map(action => ({
+    ...{ label: actionNames[action], color: colors[action] },
     values: works.map(work => work[action]),
   }))
   return (
@@ -88,15 +89,17 @@ function Followers({ diagnosis }: { diagnosis: DiagnosisSnapshot }) {
 function Mix({ metrics }: { metrics: DiagnosisMetrics }) {
   const mix = interactionMix(metrics)
   const sum = sumOf(mix.map(({ value }) => value))
-  const names = mix.map(({ name, value }) => `${actionNames[name]} ${((value / sum) * 100).toFixed(1)}%`)
+  const parts = mix.map(({ name, value }) => ({
+    ...{ label: `${actionNames[name]} ${((value / sum) * 100).toFixed(1)}%`, color: colors[name] },
+  }))
   return (
     <Part
       title="互动结构"
       text="同一批作品的点赞、评论、收藏与分享。"
       missing={mix.length === 0 && '指标未齐全或尚无互动，暂不展示比例'}
-      keys={names.map((label, place) => ({ label, color: chartColors[place] ?? '--accent' }))}
+      keys={parts}
       chart={{
-        ...{ kind: 'ring', names, colors: chartColors },
+        ...{ kind: 'ring', names: parts.map(({ label }) => label), colors: parts.map(({ color }) => color) },
         series: [{ label: '次数', color: '--accent', values: mix.map(({ value }) => value) }],
       }}
     />

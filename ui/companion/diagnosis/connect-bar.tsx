@@ -11,6 +11,9 @@ const platforms: readonly { id: DiagnosisPlatform; name: string; hint: string }[
   { id: 'channels', name: '视频号', hint: '视频号 sph ID 或 finder username' },
 ]
 
+/** What has failed may have been begun far below, at the end of the works. */
+const bringUp = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
+
 /** Which account is looked at, and its capture. The first capture is the screen's next step. */
 export function ConnectBar({ isFirst }: { isFirst: boolean }) {
   const { diagnosis } = useCompanionPage()
@@ -61,7 +64,11 @@ export function ConnectBar({ isFirst }: { isFirst: boolean }) {
       {capabilities && !capability?.available && (
         <p className="quiet whole">{capability?.reason || '平台账号采集暂不可用'}</p>
       )}
-      {error && <Failure className="whole" title="这一步没有完成" cause={error} />}
+      {error && (
+        <div key={error} ref={bringUp} className="whole">
+          <Failure title="这一步没有完成" cause={error} />
+        </div>
+      )}
     </div>
   )
 }

@@ -10,17 +10,17 @@ import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore } from '#ui/kit/store.ts'
 import type { Analysis } from '../mentor-client/analysis.ts'
 import type { CompanionCore } from '../page/core.ts'
-import { diagnosisPrompt, parseDiagnosisAnswer } from './analysis.ts'
-import { diagnosisMetrics } from './metrics.ts'
+import { diagnosisPrompt, parseDiagnosisAnswer } from './data/analysis.ts'
+import { diagnosisMetrics } from './data/metrics.ts'
+import { joinPages } from './data/works.ts'
 import { type Capture, createDiagnosisRecords } from './records.ts'
-import { joinPages } from './works.ts'
 
 const SNAPSHOTS = '/v1/ip-companion/snapshots'
 const MOST_PROMPT = 32_768
 const LEAST_ACCOUNT = 3
 const MOST_ACCOUNT = 2048
 
-export type Capability = { id: DiagnosisPlatform; available: boolean; reason?: string }
+type Capability = { id: DiagnosisPlatform; available: boolean; reason?: string }
 const isCapabilities = recordOf({ platforms: listOf(recordOf({ id: text, available: flag })) })
 
 export type DiagnosisState = {
@@ -212,6 +212,10 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
         await core.operate('save_diagnosis', { ...analysed, ...parseDiagnosisAnswer(receipt, analysed) })
         await records.dropAnalysis()
         set({ analysis: null })
+        // She took a minute or two: the user may be looking at something else.
+        const isShown = analysed.id === shown()?.id
+        const description = isShown ? '洞察在图表下方，运营事项在“行动建议”。' : '它属于较早的一次采集。'
+        toast.success('导师诊断已完成', { description })
       }),
 
     /** The user gives up what can't be brought to an end. */
@@ -231,5 +235,3 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     },
   }
 }
-
-export type Diagnosis = ReturnType<typeof createDiagnosis>

@@ -2,7 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { Button } from '#ui/kit/parts/index.ts'
-import type { DiagnosisInsight } from './analysis.ts'
+import type { DiagnosisInsight } from './data/analysis.ts'
 
 /** Only an analysis that was read and checked is ever stored. */
 const insightsOf = ({ insights }: DiagnosisSnapshot) => insights as DiagnosisInsight[]

@@ -1,9 +1,9 @@
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
 import { Button, Table } from '#ui/kit/parts/index.ts'
 import { useCompanionPage } from '../page/context.ts'
-import { formatCount, formatDay } from './format.ts'
+import { formatCount, formatDay } from './data/format.ts'
+import { MOST_WORKS, worksOf } from './data/works.ts'
 import { useDiagnosis } from './use-diagnosis.ts'
-import { MOST_WORKS, worksOf } from './works.ts'
 
 const columns = ['likes', 'comments', 'saves', 'shares', 'views'] as const
 

@@ -40,6 +40,8 @@ export type CompanionNeeds = CoreNeeds &
     flush(): Promise<unknown>
   }
 
+const unsynced = '选题的进展没有更新'
+
 export type CompanionPage = ReturnType<typeof createCompanionPage>
 
 /** "导师陪跑" and "内容日历" of one account, as long as they are on the screen. */
@@ -76,6 +78,39 @@ export function createCompanionPage(needs: CompanionNeeds) {
     const found = pick(store.read().companion) ?? pick(await operate('read'))
     if (!found) throw new Failure(missing)
     return found
+  }
+
+  /** What opens another project would be refused. */
+  function checkIdle() {
+    if (!isWorkspaceIdle()) throw new Failure('请等待当前工程保存完成')
+  }
+
+  /** Looks what has become of the topics that were made into something. */
+  async function sync() {
+    const mine = ++syncs
+    const isStill = () => mine === syncs && core.isShown()
+    try {
+      await needs.flush()
+      const companion = await operation('read')
+      if (!isStill()) return
+      const synced = await handOff.syncOutputs(companion)
+      if (!isStill()) return
+      take(synced)
+      if (store.read().trouble?.title === unsynced) set({ trouble: null })
+    } catch (error) {
+      if (isStill()) fail(error, unsynced)
+    }
+  }
+
+  /** A topic that was removed comes back with what was written in it and, from its projects, with what was made. */
+  async function restore(topic: CompanionTopic) {
+    await operate('save_topic', { topic })
+    await sync()
+    const stored = store.read().companion.topics.find(({ id }) => id === topic.id)
+    for (const { id, published } of topic.outputs) {
+      if (published && stored?.outputs.some(output => output.id === id))
+        await operate('mark_published', { topicId: topic.id, outputId: id, published })
+    }
   }
 
   const openPlanner = (change: { direction?: string; routeDiagnosis?: DiagnosisSnapshot | null }) =>
@@ -126,20 +161,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
       await open(place).catch(fail)
     },
 
-    /** Looks what has become of the topics that were made into something. */
-    async sync() {
-      const mine = ++syncs
-      const isStill = () => mine === syncs && core.isShown()
-      try {
-        await needs.flush()
-        const companion = await operation('read')
-        if (!isStill()) return
-        const synced = await handOff.syncOutputs(companion)
-        if (isStill()) take(synced)
-      } catch (error) {
-        if (isStill()) fail(error)
-      }
-    },
+    sync,
     stopSync: () => void syncs++,
 
     saveTopic: (brief: TopicBrief) =>
@@ -149,10 +171,9 @@ export function createCompanionPage(needs: CompanionNeeds) {
         set({ edited: null })
       }),
 
-    /** What was written in it comes back at a press, and what was made from it with the next look at the projects. */
     async removeTopic(topic: CompanionTopic) {
       if (!(await work(() => operate('remove_topic', { id: topic.id })))) return
-      const undo = () => operate('save_topic', { topic }).catch(fail)
+      const undo = () => void restore(topic).catch(fail)
       toast.success('已移出日历', { description: topic.title, action: { label: '撤销', run: undo } })
     },
     /** One tick may follow the other at once: the store takes them in order. */
@@ -164,15 +185,15 @@ export function createCompanionPage(needs: CompanionNeeds) {
       if (store.read().busy) return
       if (target === 'copy' && !variant) return set({ copyTopic: topic, selected: null, error: '' })
       await work(async () => {
-        if (!isWorkspaceIdle()) throw new Failure('请等待当前工程保存完成')
+        checkIdle()
         await handOff.start(topic, target, store.read().companion.creationLinks, variant ?? 'original')
         set({ selected: null, copyTopic: null })
       })
     },
 
     async openOutput(target: CreationTargetId, projectId: string) {
-      if (!isWorkspaceIdle()) return
       await work(async () => {
+        checkIdle()
         await handOff.openOutput(target, projectId)
         set({ selected: null })
       })

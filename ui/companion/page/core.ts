@@ -28,11 +28,11 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
     return companion
   }
 
-  /** Whoever has left the page is told, too. */
-  function fail(error: unknown): void {
-    const sentence = cleanBridgeError(error, '操作未完成')
-    if (shown) set({ error: sentence })
-    else toast.error(sentence)
+  /** Whoever has left the page is told, too. `title` says what has failed where the user didn't just press it. */
+  function fail(error: unknown, title?: string): void {
+    const cause = cleanBridgeError(error, '操作未完成')
+    if (!shown) toast.error(cause)
+    else set(title === undefined ? { error: cause } : { trouble: { title, cause } })
   }
 
   const account = () => signedIn(session, scope ?? undefined)
@@ -59,18 +59,21 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
         shown = false
       }
     },
-    /** Work that is asked for while other work runs isn't begun. Tells whether it has succeeded. */
-    async work(task: () => Promise<unknown>): Promise<boolean> {
-      if (store.read().busy) return false
-      set({ busy: true, error: '' })
+    /**
+     * Work that is asked for while other work of its kind runs isn't begun. Tells whether it has succeeded.
+     * The mentor thinks for minutes, which must not keep anybody from writing down a topic.
+     */
+    async work(task: () => Promise<unknown>, kind: 'busy' | 'thinking' = 'busy'): Promise<boolean> {
+      if (store.read()[kind]) return false
+      set(kind === 'busy' ? { busy: true, error: '' } : { thinking: true, trouble: null })
       try {
         await task()
         return true
       } catch (error) {
-        fail(error)
+        fail(error, kind === 'thinking' ? '这次选题没有完成' : undefined)
         return false
       } finally {
-        set({ busy: false })
+        set({ [kind]: false })
       }
     },
   }

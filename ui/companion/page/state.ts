@@ -14,11 +14,16 @@ export type CompanionPlace = { view: string; topic?: string; batch?: string; dia
 export type CompanionPageState = {
   /** What the store has answered last. */
   companion: CompanionState
+  /** Why what the user did last has failed. */
   error: string
+  /** What went wrong meanwhile: it is no answer to what the user does now. */
+  trouble: { title: string; cause: string } | null
   loading: boolean
   /** The store has never been read: what it holds is unknown. */
   unread: boolean
   busy: boolean
+  /** The mentor is being asked for topics. */
+  thinking: boolean
 
   span: Span
   /** The day that the calendar shows or contains. */
@@ -51,9 +56,11 @@ export type CompanionPageState = {
 export const firstState = (): CompanionPageState => ({
   companion: emptyCompanionState(),
   error: '',
+  trouble: null,
   loading: true,
   unread: true,
   busy: false,
+  thinking: false,
   span: 'month',
   anchor: today,
   shownStates: ['idea', 'generated', 'published'],

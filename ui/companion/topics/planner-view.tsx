@@ -58,13 +58,13 @@ function Asking({ hasCandidates }: { hasCandidates: boolean }) {
   const { set, planner } = useCompanionPage()
   const direction = useCompanion(state => state.direction)
   const pending = useCompanion(state => state.pending)
-  const busy = useCompanion(state => state.busy)
+  const busy = useCompanion(state => state.thinking)
   return (
     <div className="sheet asking-topics">
       <Field label="这次想围绕什么？">
         <Input
           placeholder="选填，例如提升客户互动"
-          value={direction}
+          value={pending?.direction ?? direction}
           disabled={busy || pending !== null}
           onChange={({ target }) => set({ direction: target.value })}
         />

@@ -47,10 +47,13 @@ const failed = () => {
 test('an unclear request is asked for again by its name, and its ten topics go into the calendar day by day', async () => {
   const { page, asked, state, read } = await planning([unclear, answerTo])
   await page.planner.generate()
-  expect(state()).toMatchObject({ error: '原请求结果待核对，请稍后查询，不要重复生成。', pending: read().pending })
+  expect(state()).toMatchObject({
+    trouble: { cause: '原请求结果待核对，请稍后查询，不要重复生成。' },
+    pending: read().pending,
+  })
   await page.planner.generate()
   expect(asked[1]).toBe(asked[0])
-  expect(state()).toMatchObject({ error: '', pending: null, batchId: asked[0]?.requestId })
+  expect(state()).toMatchObject({ trouble: null, pending: null, batchId: asked[0]?.requestId })
   expect(read().batches).toHaveLength(1)
 
   for (const { id } of [...state().candidates].slice(2, 5).reverse()) page.planner.choose(id, true)

@@ -64,7 +64,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
           if (codeOf(error) === 'TOPICS_FAILED') await clear(request)
           throw error
         }
-      }),
+      }, 'thinking'),
 
     /** The user gives up a request that can't be brought to an end. */
     drop: () =>

@@ -28,7 +28,7 @@ export const SmartCardSelect = ({ cards, value, onChange }: SmartCardSelectProps
 
 const platformLabels: Readonly<Record<string, string>> = CARD_PLATFORM_LABELS
 
-export type SmartCardListProps = {
+export type SmartCardPickerProps = {
   channels: readonly AutomationChannel[]
   cards: readonly AutomationSmartCard[]
   value: readonly SmartCardEntry[]
@@ -36,7 +36,7 @@ export type SmartCardListProps = {
 }
 
 /** Another smart card for each account that the conversation may come from. */
-export function SmartCardList({ channels, cards, value, onChange }: SmartCardListProps) {
+export function SmartCardPicker({ channels, cards, value, onChange }: SmartCardPickerProps) {
   const accounts = channels.filter(
     ({ platform, authorized, status }) => Object.hasOwn(platformLabels, platform) && isConnected(authorized, status),
   )

@@ -115,6 +115,8 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
         <div
           ref={canvas}
           className="flow-canvas"
+          // Nothing in it takes the focus then, and the keys are to scroll it.
+          tabIndex={locked ? 0 : undefined}
           onDragOver={event => editing.drag.hover(event, {})}
           onDrop={event => editing.drag.drop(event, {})}
         >

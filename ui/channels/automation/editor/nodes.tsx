@@ -52,7 +52,12 @@ export function NodeList({ nodes, parent, branch }: NodeListProps) {
     <>
       <ol className="flow-steps">
         {nodes.map((node, place) => (
-          <AutomationNodeCard key={node.id} {...{ node, parent, branch, keys }} next={nodes[place + 1]?.id} />
+          <AutomationNodeCard
+            key={node.id}
+            {...{ node, parent, branch, keys }}
+            next={nodes[place + 1]?.id}
+            lifted={order.liftedId === node.id}
+          />
         ))}
       </ol>
       <p className="only-spoken" role="status">
@@ -67,11 +72,13 @@ export type AutomationNodeCardProps = Container & {
   /** The step behind it in the same list. */
   next: string | undefined
   keys: HandleKeys
+  /** The arrow keys move it. */
+  lifted: boolean
 }
 
 /** One step with its form. Over its upper half something is dropped in front of it, over its lower half behind it. */
 export const AutomationNodeCard = memo(function AutomationNodeCard(props: AutomationNodeCardProps) {
-  const { node, parent, branch, next, keys } = props
+  const { node, parent, branch, next, keys, lifted } = props
   const { id } = node
   const { drag, edit, locked } = useEditing()
   const mark = usePicked(drag.mark, ({ target }) => {
@@ -88,6 +95,7 @@ export const AutomationNodeCard = memo(function AutomationNodeCard(props: Automa
       className="flow-step"
       data-type={node.type}
       data-mark={mark}
+      data-lifted={lifted || undefined}
       data-node={id}
       onDragOver={event => drag.hover(event, targetOf(event))}
       onDrop={event => drag.drop(event, targetOf(event))}

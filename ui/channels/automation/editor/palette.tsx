@@ -20,7 +20,7 @@ export type PaletteProps = { locked: boolean; drag: NodeDrag; add(type: Automati
 
 /** What a flow can be made of: dragged to its place, or added at the end by a double click or Enter. */
 export const Palette = ({ locked, drag, add }: PaletteProps) => (
-  <aside className="flow-palette" aria-label="动作">
+  <aside className="flow-palette" aria-label="动作" tabIndex={locked ? 0 : undefined}>
     <p className="small quiet">双击或拖动完成添加</p>
     {types.map(type => {
       const Mark = marks[type]

@@ -64,7 +64,15 @@ function WebhookSheet({ opening, open, one, onClose, onSaved }: WebhookSheetProp
     },
   })
   const unsaved = open && (draft.dirty || unclear)
-  useGuardedEditor({ dirty: unsaved, locked: one.busy, save: () => submit(form), discard: onClose })
+  const isReady = isWebhookReady(form)
+  async function saveFirst(): Promise<boolean> {
+    if (isReady) return submit(form)
+    toast.error('还有内容没有填写完整')
+    return false
+  }
+  useGuardedEditor({ dirty: unsaved, locked: one.busy, save: saveFirst, discard: onClose })
+  /** Rows can still be dragged, and open lists ticked, while the fields are locked. */
+  const change: typeof draft.change = part => !locked && draft.change(part)
   /** A press beside the sheet takes nothing that was typed. */
   const keepTyped = (event: Event) => unsaved && event.preventDefault()
 
@@ -80,7 +88,7 @@ function WebhookSheet({ opening, open, one, onClose, onSaved }: WebhookSheetProp
         <SideSheetTitle className="paper-title">{webhook ? '编辑 Webhook' : '添加 Webhook'}</SideSheetTitle>
         <DialogBody>
           <fieldset className="stack" disabled={locked}>
-            <WebhookFields form={form} change={draft.change} active={open} />
+            <WebhookFields form={form} change={change} active={open} />
           </fieldset>
         </DialogBody>
         {unclear && (
@@ -92,7 +100,7 @@ function WebhookSheet({ opening, open, one, onClose, onSaved }: WebhookSheetProp
           <Button variant="outline" disabled={locked} onClick={onClose}>
             取消
           </Button>
-          <Button busy={one.busy} disabled={!isWebhookReady(form)} onClick={() => void submit(form)}>
+          <Button busy={one.busy} disabled={!isReady} onClick={() => void submit(form)}>
             {one.busy ? '保存中...' : '确定'}
           </Button>
         </SideSheetFooter>

@@ -136,19 +136,20 @@ function platformPart({ form, change, active }: WebhookFieldsProps): ReactNode {
 /** Which conversations are told of. */
 function Conditions({ form, change }: Omit<WebhookFieldsProps, 'active'>) {
   const channels = useRecordCatalog('channel')
-  const known = [...new Set(channels.data?.items.map(({ data }) => String(data.platform)))]
+  const known = channels.data?.items.map(({ data }) => String(data.platform)) ?? []
   const ofSource: ConditionKind<string[]> = {
     operators,
     fresh: () => [],
     control: ({ value, place, onChange }) => (
       <ChecklistPicker
         label={`对话来源 ${place}`}
-        options={known.map(id => ({ id, name: labelOfPlatform(id) }))}
+        // A platform whose last account has gone can still be taken out.
+        options={[...new Set([...known, ...value])].map(id => ({ id, name: labelOfPlatform(id) }))}
         value={value}
         onChange={onChange}
         summary={value.map(labelOfPlatform).join('、')}
         loading={channels.isPending}
-        error={channels.error?.message}
+        error={channels.data ? undefined : channels.error?.message}
         empty="暂无渠道"
       />
     ),

@@ -28,6 +28,12 @@ const protocol = [
 
 const isOn = ({ data }: Webhook) => data.enabled !== false
 
+/** The list is remembered beyond this page: the shop's passwords for other systems don't belong there. */
+const withoutPasswords = (page: RecordPage<Webhook>): RecordPage<Webhook> => ({
+  ...page,
+  items: page.items.map(({ data: { workec, xiao_shou_yi, ...data }, ...webhook }) => ({ ...webhook, data })),
+})
+
 /** Tells other systems what happens in the shop's conversations. */
 export function WebhooksPage() {
   const [isLog, setLog] = useState(false)
@@ -37,7 +43,7 @@ export function WebhooksPage() {
 function WebhookList({ onLog }: { onLog(): void }) {
   const list = useGrowingList<Webhook, RecordPage<Webhook>>({
     key: ['webhooks'],
-    read: offset => customerRequest('GET', `/webhooks?limit=${PAGE}&offset=${offset}`),
+    read: async offset => withoutPasswords(await customerRequest('GET', `/webhooks?limit=${PAGE}&offset=${offset}`)),
     size: PAGE,
   })
   const one = useAlone()
@@ -79,7 +85,7 @@ function WebhookList({ onLog }: { onLog(): void }) {
   const columns: Column<Webhook>[] = [
     { title: '名称', className: 'words', cell: ({ name }) => <span title={name}>{name}</span> },
     { title: '订阅事件', cell: ({ data }) => eventLabel(data.event_type ?? '') },
-    { title: 'URL 地址', className: 'words', cell: ({ data }) => <span title={data.url}>{data.url}</span> },
+    { title: 'URL 地址', className: 'words address', cell: ({ data }) => <span title={data.url}>{data.url}</span> },
     {
       title: '推送平台',
       cell: ({ data: { push_platform = 'Custom' } }) => pushPlatforms[push_platform]?.label ?? push_platform,
@@ -100,6 +106,7 @@ function WebhookList({ onLog }: { onLog(): void }) {
     },
     {
       title: '操作',
+      className: 'at-hand',
       cell: webhook => (
         <span className="beside tools">
           <Button variant="ghost" size="sm" disabled={busy} onClick={() => edit(webhook)}>

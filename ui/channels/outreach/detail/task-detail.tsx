@@ -1,5 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
 import {
   MASS_CONDITION_FIELDS,
   MASS_CONDITION_OPERATORS,
@@ -8,12 +6,12 @@ import {
   type OutreachDetail,
   type OutreachFailurePage,
 } from '#common/channels/outreach.ts'
+import type { RecordPage } from '#common/console/records.ts'
 import { Figure } from '#ui/console/shared/figures.tsx'
-import { ConsoleEmptyState, ListFoot } from '#ui/console/shared/lists/record-table.tsx'
-import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
+import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
+import { usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
-import { FailedFace, LoadingFace, Table } from '#ui/kit/parts/index.ts'
 import { OutreachMediaPreview } from './outreach-media-preview.tsx'
 
 const PAGE = 10
@@ -58,6 +56,7 @@ export function TaskDetail({ detail }: { detail: OutreachDetail }) {
           <>
             <dt>{`筛选条件：满足${condition_mode === 'any' ? '任意' : '全部'}以下条件`}</dt>
             <dd>
+              {conditions.length === 0 && '—'}
               {conditions.map((condition, place) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be alike, and one is its place
                 <p key={place}>{conditionText(condition, tags)}</p>
@@ -89,51 +88,33 @@ export function TaskDetail({ detail }: { detail: OutreachDetail }) {
 
 const names = (items: readonly { name: string }[]) => items.map(({ name }) => name).join('、') || '—'
 
+type Failed = OutreachFailurePage['items'][number] & { id: string }
+const columns: Column<Failed>[] = [
+  { title: '目标用户', cell: ({ name }) => name },
+  { title: '发送方', cell: ({ channel }) => channel },
+  { title: '失败原因', cell: ({ reason }) => reason },
+]
+
+/** Whom a task didn't reach, as far as the channel tells. */
 function Failures({ id }: { id: string }) {
-  const [offset, setOffset] = useState(0)
-  const { data, error, refetch } = useQuery({
-    queryKey: consoleKey('outreach-failures', id, offset),
-    queryFn: () =>
-      customerRequest<OutreachFailurePage>('GET', `/outreach/${id}/failures?offset=${offset}&limit=${PAGE}`),
-    retry: false,
+  const list = usePagedList<Failed, RecordPage<Failed> & { trouble: string }>({
+    key: ['outreach-failures', id],
+    size: PAGE,
+    async read(offset) {
+      const path = `/outreach/${id}/failures?offset=${offset}&limit=${PAGE}`
+      const { configured, total, items } = await customerRequest<OutreachFailurePage>('GET', path)
+      return {
+        trouble: !configured ? '失败明细服务尚未配置' : total === null ? '暂无渠道失败明细回执' : '',
+        total: total ?? 0,
+        items: items.map(item => ({ ...item, id: `${item.customer_id} ${item.channel}` })),
+      }
+    },
   })
-  if (!data) {
-    if (!error) return <LoadingFace label="加载中…" />
-    return <FailedFace title="失败明细没有加载出来" text={error.message} onRetry={() => void refetch()} />
-  }
-  if (!data.configured) return <p className="quiet">失败明细服务尚未配置</p>
-  if (data.total === null) return <p className="quiet">暂无渠道失败明细回执</p>
+  if (list.answer?.trouble) return <p className="quiet">{list.answer.trouble}</p>
   return (
     <>
-      {data.items.length === 0 ? (
-        <ConsoleEmptyState text="暂无数据" />
-      ) : (
-        <Table aria-label="失败明细">
-          <thead>
-            <tr>
-              <th scope="col">目标用户</th>
-              <th scope="col">发送方</th>
-              <th scope="col">失败原因</th>
-            </tr>
-          </thead>
-          <tbody>
-            {data.items.map(({ customer_id, name, channel, reason }) => (
-              <tr key={customer_id}>
-                <td>{name}</td>
-                <td>{channel}</td>
-                <td>{reason}</td>
-              </tr>
-            ))}
-          </tbody>
-        </Table>
-      )}
-      <ListFoot
-        total={data.total}
-        offset={offset}
-        hasNext={offset + PAGE < data.total}
-        next={() => setOffset(offset + PAGE)}
-        previous={() => setOffset(offset - PAGE)}
-      />
+      <RecordTable label="失败明细" list={list} columns={columns} empty="暂无数据" loadingText="加载中…" />
+      {list.answer && <ListFoot {...list} />}
     </>
   )
 }

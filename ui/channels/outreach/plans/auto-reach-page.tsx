@@ -51,9 +51,13 @@ export function AutoReachPage() {
   const columns: Column<OutreachRecord>[] = [
     { title: '计划名称', className: 'words', cell: ({ name }) => <span title={name}>{name}</span> },
     { title: '计划类型', cell: ({ data }) => REACH_PLAN_TYPES[data.plan_type as ReachPlanType] ?? data.plan_type },
-    { title: '渠道账号', cell: ({ data }) => accounts.find(({ id }) => id === data.channel_id)?.name ?? '—' },
-    { title: '发送人群', cell: ({ data }) => reachAudienceLabel(reachOf(data)) },
-    { title: '触发方式', cell: ({ data }) => reachTriggerLabel(reachOf(data)) },
+    {
+      title: '渠道账号',
+      className: 'phrase',
+      cell: ({ data }) => accounts.find(({ id }) => id === data.channel_id)?.name ?? '—',
+    },
+    { title: '发送人群', className: 'phrase', cell: ({ data }) => reachAudienceLabel(reachOf(data)) },
+    { title: '触发方式', className: 'phrase', cell: ({ data }) => reachTriggerLabel(reachOf(data)) },
     { title: '发送时机', cell: ({ data }) => data.operation?.send_time ?? '—' },
     { title: '创建时间', className: 'state', cell: ({ created_at }) => formatLocalDateTime(created_at) },
     { title: '更新时间', className: 'state', cell: ({ updated_at }) => formatLocalDateTime(updated_at) },
@@ -62,6 +66,7 @@ export function AutoReachPage() {
     { title: '状态', className: 'state', cell: ({ status }) => reviewed[status] ?? status },
     {
       title: '操作',
+      className: 'at-hand',
       cell: row => <OutreachRowMenu kind="auto_reach" row={row} writes={writes} onDetail={() => setDetail(row)} />,
     },
   ]

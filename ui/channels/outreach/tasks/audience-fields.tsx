@@ -1,7 +1,8 @@
 import type { MassAudience, OutreachResources } from '#common/channels/outreach.ts'
-import { ChecklistPicker, Field, Radios, Segments } from '#ui/kit/parts/index.ts'
+import { Field, Radios, Segments } from '#ui/kit/parts/index.ts'
 import { MassConditions } from './conditions.tsx'
 import { Contacts } from './contacts.tsx'
+import { OutreachPicker } from './outreach-picker.tsx'
 
 export type AudienceFieldsProps = {
   audience: MassAudience
@@ -17,15 +18,11 @@ export function AudienceFields({ audience, accounts, resources, onChange }: Audi
   return (
     <>
       <Field label="选择账号" hint="可多选，选中账号下的客户才会被筛选">
-        <ChecklistPicker
+        <OutreachPicker
           label="请选择账号"
-          placeholder="请选择账号"
-          options={accounts}
+          choices={accounts}
           value={channel_ids}
           missing="账号已失效"
-          searchLabel="请选择账号搜索"
-          searchHint="搜索..."
-          empty="没有找到选项"
           onChange={ids =>
             onChange({
               channel_ids: ids,

@@ -6,7 +6,8 @@ import {
   type OutreachResources,
 } from '#common/channels/outreach.ts'
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/conditions/condition-rows.tsx'
-import { ChecklistPicker, DateTimeInput, Input, NativeSelect } from '#ui/kit/parts/index.ts'
+import { DateTimeInput, Input, NativeSelect } from '#ui/kit/parts/index.ts'
+import { OutreachPicker } from './outreach-picker.tsx'
 
 const DAY = 86_400
 const operators = (...ids: string[]) => ids.map(id => [id, MASS_CONDITION_OPERATORS[id] ?? id] as const)
@@ -61,14 +62,10 @@ const tagged = (tags: OutreachResources['tag']): ConditionKind<unknown> => ({
   operators: inList,
   fresh: () => [],
   control: ({ value, onChange }) => (
-    <ChecklistPicker
+    <OutreachPicker
       label="请选择标签"
-      placeholder="请选择标签"
-      options={tags}
+      choices={tags}
       value={Array.isArray(value) ? value.map(String) : []}
-      searchLabel="请选择标签搜索"
-      searchHint="搜索..."
-      empty="没有找到选项"
       missing="标签已失效"
       onChange={onChange}
     />

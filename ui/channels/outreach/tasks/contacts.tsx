@@ -2,7 +2,8 @@ import { useState } from 'react'
 import type { RecordPage } from '#common/console/records.ts'
 import { useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
-import { Button, ChecklistPicker, SearchInput } from '#ui/kit/parts/index.ts'
+import { Button, SearchInput } from '#ui/kit/parts/index.ts'
+import { OutreachPicker } from './outreach-picker.tsx'
 
 type Contact = { id: string; name: string }
 
@@ -26,9 +27,6 @@ export function Contacts({ channelIds, value, onChange }: ContactsProps) {
   if (list.rows.some(row => known.get(row.id)?.name !== row.name))
     setKnown(new Map([...known, ...list.rows.map(row => [row.id, row] as const)]))
 
-  const contacts = [...known.values()]
-  const isKnown = value.some(id => known.has(id))
-  const label = hasAccounts ? '请选择要群发的用户' : '请先选择账号'
   const trouble = list.failure || list.moreFailed
   return (
     <div className="stack">
@@ -40,17 +38,11 @@ export function Contacts({ channelIds, value, onChange }: ContactsProps) {
         value={q}
         onChange={event => setQ(event.target.value)}
       />
-      <ChecklistPicker
-        label={label}
-        placeholder={label}
+      <OutreachPicker
+        label={hasAccounts ? '请选择要群发的用户' : '请先选择账号'}
         disabled={!hasAccounts}
-        options={contacts}
+        choices={[...known.values()]}
         value={value}
-        summary={isKnown ? undefined : `已选${value.length}项`}
-        missing="…"
-        searchLabel={`${label}搜索`}
-        searchHint="搜索..."
-        empty="没有找到选项"
         onChange={onChange}
       />
       {list.hasMore && (

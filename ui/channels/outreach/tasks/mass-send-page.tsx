@@ -67,6 +67,7 @@ export function MassSendPage({ onEditorChange }: { onEditorChange(open: boolean)
     { title: '创建时间', className: 'state', cell: ({ created_at }) => formatLocalDateTime(created_at) },
     {
       title: '操作',
+      className: 'at-hand',
       cell: row => (
         <OutreachRowMenu
           kind="mass_send"

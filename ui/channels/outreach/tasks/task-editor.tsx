@@ -24,7 +24,7 @@ import {
   Textarea,
   Tool,
 } from '#ui/kit/parts/index.ts'
-import { taskTrouble } from '../rules.ts'
+import { noAccount, taskTrouble } from '../rules.ts'
 import { AudienceFields } from './audience-fields.tsx'
 import { type TaskForm, taskDataOf } from './form.ts'
 import { OutreachMediaUploader } from './outreach-media-uploader.tsx'
@@ -72,10 +72,12 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
     if (stored) onClose()
     return stored !== null
   }
-  const count = () =>
-    writes.alone(async () => {
-      await customerRequest<OutreachEstimate>('POST', '/outreach/estimate', audience).then(setEstimate, toastFailure)
-    })
+  function count() {
+    if (audience.channel_ids.length === 0) return toast.error(noAccount)
+    return writes.alone(() =>
+      customerRequest<OutreachEstimate>('POST', '/outreach/estimate', audience).then(setEstimate, toastFailure),
+    )
+  }
   useGuardedEditor({
     dirty: isCopy || unclear || uploading || !deepEqual(form, start),
     locked: busy || uploading,
@@ -85,7 +87,7 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
   const back = () => !locked && !uploading && navigate(onClose)
 
   return (
-    <section className="outreach task-editor stack" aria-label="新建任务">
+    <section className="mass-task" aria-label="新建任务">
       <PageHead
         title="新建任务"
         lead={
@@ -105,84 +107,86 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
           保存结果待确认，请保留原请求查询。
         </p>
       )}
-      <ScrollTabs label="任务的部分" tabs={tabs}>
-        <fieldset className="stack parts" disabled={locked}>
-          <section className="stack" data-tab="basic" aria-label="基本设置">
-            <h2>基本设置</h2>
-            <Field label="任务名称">
-              <Input
-                placeholder="请输入任务名称"
-                maxLength={160}
-                value={name}
-                onChange={event => change({ name: event.target.value })}
-              />
-            </Field>
-          </section>
-          <section className="stack" data-tab="users" aria-label="筛选用户">
-            <h2>筛选用户</h2>
-            <AudienceFields {...{ audience, accounts, resources }} onChange={changeAudience} />
-            <section className="stack" aria-label="预计发送人数">
-              <h3>预计发送人数</h3>
-              <p className="small quiet">根据筛选条件动态计算，以群发任务发送时的数据为准</p>
-              <dl className="counts" aria-live="polite">
-                <dt>符合条件</dt>
-                <dd>{estimate?.estimated_count ?? '-'}</dd>
-                <dt>流失/拉黑过滤</dt>
-                <dd>{estimate?.non_sendable_count ?? '-'}</dd>
-                <dt>可发送数量</dt>
-                <dd>{estimate?.sendable_count ?? '-'}</dd>
-              </dl>
-              <Button variant="outline" size="sm" className="start" onClick={() => void count()}>
-                更新预计人数
-              </Button>
-            </section>
-          </section>
-          <section className="stack" data-tab="content" aria-label="发送内容">
-            <h2>发送内容</h2>
-            {text !== null && (
-              <div className="block">
-                <Field label="文本内容" hint={`${text.length}/${massLimits.text}`}>
-                  <Textarea
-                    rows={5}
-                    placeholder="请输入群发文本内容"
-                    maxLength={massLimits.text}
-                    value={text}
-                    onChange={event => change({ text: event.target.value })}
-                  />
-                </Field>
-                <Tool label="删除文本内容" onClick={() => change({ text: null })}>
-                  <Trash2 className="icon" />
-                </Tool>
-              </div>
-            )}
-            {media !== null && (
-              <div className="block">
-                <OutreachMediaUploader
-                  ids={media}
-                  disabled={locked}
-                  onChange={next => setForm(current => ({ ...current, media: next(current.media ?? []) }))}
-                  onBusy={setUploading}
+      <div className="task-scroll">
+        <ScrollTabs label="任务的部分" tabs={tabs}>
+          <fieldset className="stack parts" disabled={locked}>
+            <section className="stack" data-tab="basic" aria-label="基本设置">
+              <h2>基本设置</h2>
+              <Field label="任务名称">
+                <Input
+                  placeholder="请输入任务名称"
+                  maxLength={160}
+                  value={name}
+                  onChange={event => change({ name: event.target.value })}
                 />
-                <Tool label="删除图片视频内容" disabled={uploading} onClick={() => change({ media: null })}>
-                  <Trash2 className="icon" />
-                </Tool>
-              </div>
-            )}
-            <Menu>
-              <MenuTrigger asChild>
-                <Button variant="outline" size="sm" className="start" disabled={text !== null && media !== null}>
-                  <Plus className="icon" />
-                  添加内容
+              </Field>
+            </section>
+            <section className="stack" data-tab="users" aria-label="筛选用户">
+              <h2>筛选用户</h2>
+              <AudienceFields {...{ audience, accounts, resources }} onChange={changeAudience} />
+              <section className="stack" aria-label="预计发送人数">
+                <h3>预计发送人数</h3>
+                <p className="small quiet">根据筛选条件动态计算，以群发任务发送时的数据为准</p>
+                <dl className="counts" aria-live="polite">
+                  <dt>符合条件</dt>
+                  <dd>{estimate?.estimated_count ?? '-'}</dd>
+                  <dt>流失/拉黑过滤</dt>
+                  <dd>{estimate?.non_sendable_count ?? '-'}</dd>
+                  <dt>可发送数量</dt>
+                  <dd>{estimate?.sendable_count ?? '-'}</dd>
+                </dl>
+                <Button variant="outline" size="sm" className="start" onClick={() => void count()}>
+                  更新预计人数
                 </Button>
-              </MenuTrigger>
-              <MenuContent align="start">
-                {text === null && <MenuItem onSelect={() => change({ text: '' })}>文本内容</MenuItem>}
-                {media === null && <MenuItem onSelect={() => change({ media: [] })}>图片/视频</MenuItem>}
-              </MenuContent>
-            </Menu>
-          </section>
-        </fieldset>
-      </ScrollTabs>
+              </section>
+            </section>
+            <section className="stack" data-tab="content" aria-label="发送内容">
+              <h2>发送内容</h2>
+              {text !== null && (
+                <div className="block">
+                  <Field label="文本内容" hint={`${text.length}/${massLimits.text}`}>
+                    <Textarea
+                      rows={5}
+                      placeholder="请输入群发文本内容"
+                      maxLength={massLimits.text}
+                      value={text}
+                      onChange={event => change({ text: event.target.value })}
+                    />
+                  </Field>
+                  <Tool label="删除文本内容" onClick={() => change({ text: null })}>
+                    <Trash2 className="icon" />
+                  </Tool>
+                </div>
+              )}
+              {media !== null && (
+                <div className="block">
+                  <OutreachMediaUploader
+                    ids={media}
+                    disabled={locked}
+                    onChange={next => setForm(current => ({ ...current, media: next(current.media ?? []) }))}
+                    onBusy={setUploading}
+                  />
+                  <Tool label="删除图片视频内容" disabled={uploading} onClick={() => change({ media: null })}>
+                    <Trash2 className="icon" />
+                  </Tool>
+                </div>
+              )}
+              <Menu>
+                <MenuTrigger asChild>
+                  <Button variant="outline" size="sm" className="start" disabled={text !== null && media !== null}>
+                    <Plus className="icon" />
+                    添加内容
+                  </Button>
+                </MenuTrigger>
+                <MenuContent align="start">
+                  {text === null && <MenuItem onSelect={() => change({ text: '' })}>文本内容</MenuItem>}
+                  {media === null && <MenuItem onSelect={() => change({ media: [] })}>图片/视频</MenuItem>}
+                </MenuContent>
+              </Menu>
+            </section>
+          </fieldset>
+        </ScrollTabs>
+      </div>
     </section>
   )
 }

@@ -33,6 +33,12 @@ const everybody = [
 /** Every opening is a form of its own. */
 type Editing = { opening: number; what: 'group' } | { opening: number; what: 'member'; member: TeamMember | null }
 
+/** A name may be long: it is cut, and whole where the pointer rests. */
+const words = (title: string, width: string, text: (member: TeamMember) => string): Column<TeamMember> => ({
+  ...{ title, width, className: 'cut' },
+  cell: member => <span title={text(member)}>{text(member)}</span>,
+})
+
 /** The people who answer customers. */
 export function MembersPage() {
   const [group, setGroup] = useState('')
@@ -63,11 +69,11 @@ export function MembersPage() {
   const title = entries.find(([id]) => id === group)?.[1] ?? '客服列表'
 
   const columns: Column<TeamMember>[] = [
-    { title: '姓名', className: 'words', cell: ({ name }) => <span title={name}>{name}</span> },
-    { title: '昵称', className: 'words', cell: ({ nickname }) => nickname || '—' },
-    { title: '手机号', className: 'state', cell: ({ phone }) => phone || '—' },
-    { title: '角色', cell: ({ role_name }) => role_name },
-    { title: '客服组', cell: ({ group_id }) => groups.find(({ id }) => id === group_id)?.name ?? '未分组' },
+    words('姓名', '24%', ({ name }) => name),
+    words('昵称', '18%', ({ nickname }) => nickname || '—'),
+    { title: '手机号', className: 'one-line', cell: ({ phone }) => phone || '—' },
+    words('角色', '20%', ({ role_name }) => role_name),
+    words('客服组', '18%', ({ group_id }) => groups.find(({ id }) => id === group_id)?.name ?? '未分组'),
     {
       title: '操作',
       cell: member =>
@@ -116,7 +122,7 @@ export function MembersPage() {
             </button>
           ))}
         </nav>
-        <div className="team-main stack">
+        <div className="team-main">
           <header className="beside">
             <h2 className="cut">{title}</h2>
             {can_manage && (
@@ -141,7 +147,8 @@ export function MembersPage() {
             />
           )}
           <RecordTable label="客服" list={list} columns={columns} empty="暂无客服" loadingText="正在加载客服列表…" />
-          {list.total > PAGE ? <ListFoot {...list} /> : <p className="small quiet total">共{list.total}条记录</p>}
+          {list.total > PAGE && <ListFoot {...list} />}
+          {list.answer && list.total <= PAGE && <p className="small quiet total">共{list.total}条记录</p>}
         </div>
       </div>
       {last?.what === 'member' && (

@@ -148,7 +148,7 @@ function Roles({ answer, refetch }: { answer: RolesAnswer; refetch(): Promise<un
           ))}
         </nav>
         {role && (
-          <div className="team-main stack">
+          <div className="team-main">
             <header className="beside">
               <h2 className="cut">{role.name}</h2>
               {isOpen && (
@@ -157,9 +157,11 @@ function Roles({ answer, refetch }: { answer: RolesAnswer; refetch(): Promise<un
                 </Button>
               )}
             </header>
-            <fieldset className="stack role-fields" disabled={!isOpen || locked}>
-              <RoleFields data={data} answer={answer} change={part => draft.change({ data: { ...data, ...part } })} />
-            </fieldset>
+            <div key={role.id} className="scrolls">
+              <fieldset className="stack role-fields" disabled={!isOpen || locked}>
+                <RoleFields data={data} answer={answer} change={part => draft.change({ data: { ...data, ...part } })} />
+              </fieldset>
+            </div>
           </div>
         )}
       </div>

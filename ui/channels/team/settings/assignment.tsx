@@ -36,7 +36,9 @@ export function Assignment({ settings, team, busy }: AssignmentProps) {
       <span className="initial" aria-hidden="true">
         {[...member.name][0]}
       </span>
-      <span className="cut">{member.name}</span>
+      <span className="cut" title={member.name}>
+        {member.name}
+      </span>
     </span>
   )
   const isOrder = view === 'order'
@@ -57,13 +59,19 @@ export function Assignment({ settings, team, busy }: AssignmentProps) {
           <thead>
             <tr>
               {isOrder && (
-                <th scope="col">
+                <th scope="col" className="narrow">
                   <span className="only-spoken">拖拽</span>
                 </th>
               )}
-              <th scope="col">序号</th>
+              <th scope="col" className="narrow">
+                序号
+              </th>
               <th scope="col">客服姓名</th>
-              {!isOrder && <th scope="col">权重</th>}
+              {!isOrder && (
+                <th scope="col" className="narrow">
+                  权重
+                </th>
+              )}
             </tr>
           </thead>
           <tbody>
@@ -83,7 +91,7 @@ export function Assignment({ settings, team, busy }: AssignmentProps) {
                   </td>
                 )}
                 <td>{String(place + 1).padStart(2, '0')}</td>
-                <td>{name(member)}</td>
+                <td className="cut">{name(member)}</td>
                 {!isOrder && (
                   <td>
                     <Input

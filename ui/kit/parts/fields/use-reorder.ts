@@ -118,6 +118,7 @@ export function useReorder<Item>({
   return {
     status,
     isLifted: lifted !== null,
+    liftedId: lifted?.id,
     keys,
     place,
     /** Both, where the entry itself takes the keys. */

@@ -5,7 +5,7 @@ import { CARD_TYPE_LABELS, type PlatformCardType } from '#common/console/card-ty
 import { MaterialImageField } from '#ui/console/shared/files/material-image-field.tsx'
 import { Checkbox, Field, Textarea } from '#ui/kit/parts/index.ts'
 import { SendAccountPicker } from '../../cards/send-account-picker.tsx'
-import { SmartCardList, SmartCardSelect } from '../../cards/smart-card-picker.tsx'
+import { SmartCardPicker, SmartCardSelect } from '../../cards/smart-card-picker.tsx'
 import { withChosen } from '../../offered.ts'
 import { Choice } from '../choice.tsx'
 import { useEditing } from '../editing.ts'
@@ -66,7 +66,7 @@ function Content({ node, change, renew }: NodeFormProps<SendNode>) {
       )
     case 'smart_card_multi':
       return (
-        <SmartCardList
+        <SmartCardPicker
           channels={channel}
           cards={smart_card}
           value={node.smart_cards ?? []}

@@ -40,7 +40,7 @@ export function MappingDialog({ entry, title, onClose, ...form }: MappingDialogP
   const shown = useLastShown(entry)
   return (
     <Dialog open={entry !== null} onOpenChange={next => !next && onClose()}>
-      <DialogContent aria-describedby={undefined}>
+      <DialogContent className="mapping-dialog" aria-describedby={undefined}>
         <DialogTitle>{title}</DialogTitle>
         {shown && <MappingForm {...form} start={shown} onClose={onClose} />}
       </DialogContent>
@@ -62,15 +62,18 @@ function MappingForm(props: MappingFormProps) {
       <Field label={idLabel}>
         <Input {...idProps} value={entry.id} onChange={event => change({ id: event.target.value })} />
       </Field>
-      <Radios
-        label="取值方式"
-        value={entry.mode}
-        options={[
-          { value: 'field', label: 'Morvia字段' },
-          { value: 'fixed', label: '固定值' },
-        ]}
-        onChange={mode => change({ mode, key: '', text: '' })}
-      />
+      <fieldset className="stack">
+        <legend>取值方式</legend>
+        <Radios
+          label="取值方式"
+          value={entry.mode}
+          options={[
+            { value: 'field', label: 'Morvia字段' },
+            { value: 'fixed', label: '固定值' },
+          ]}
+          onChange={mode => change({ mode, key: '', text: '' })}
+        />
+      </fieldset>
       {entry.mode === 'field' ? (
         <Field label="Morvia字段" error={trouble}>
           <NativeSelect value={entry.key} onChange={event => change({ key: event.target.value })}>

@@ -29,17 +29,18 @@ export function WxPushMemberPicker({ value, onChange, active }: WxPushMemberPick
           onChange={ids => onChange({ agent_ids: ids })}
           summary={names.length > 0 ? names.join('、') : `已选择${agent_ids.length}位客服`}
           empty="暂无客服"
-          loading={!data && !error}
           notice={
-            error &&
-            !data && (
+            !data &&
+            (error ? (
               <p className="trouble beside" role="alert">
                 {error.message}
                 <Button variant="outline" size="sm" onClick={() => void refetch()}>
                   重试
                 </Button>
               </p>
-            )
+            ) : (
+              <p role="status">加载中...</p>
+            ))
           }
         />
       </Field>

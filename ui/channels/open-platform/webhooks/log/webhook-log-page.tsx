@@ -2,9 +2,10 @@ import { ArrowLeft } from 'lucide-react'
 import { useState } from 'react'
 import type { WebhookLogPage as LogPage, WebhookPushLog } from '#common/channels/webhooks/records.ts'
 import { eventLabel, pushLogLabel, pushLogStatuses } from '#common/channels/webhooks/vocabulary.ts'
+import { deepEqual } from '#common/creation/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { type Column, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
-import { useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
+import { useFilter, useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { customerRequest, queryOf } from '#ui/console/shared/requests/request.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
@@ -27,8 +28,7 @@ const PAGE = 100
 
 /** What was pushed, and what came back. */
 export function WebhookLogPage({ onBack }: { onBack(): void }) {
-  const [typed, setTyped] = useState(wholeToday)
-  const [applied, setApplied] = useState(typed)
+  const { typed, applied, type, apply } = useFilter<LogFilter>(wholeToday())
   const [content, setContent] = useState<{ title: string; value: unknown } | null>(null)
   const shown = useLastShown(content)
   const { busy, alone } = useAlone()
@@ -41,12 +41,10 @@ export function WebhookLogPage({ onBack }: { onBack(): void }) {
       ),
     size: PAGE,
   })
-  const type = (part: Partial<LogFilter>) => setTyped({ ...typed, ...part })
-  function apply(filter: LogFilter) {
-    setTyped(filter)
-    setApplied(filter)
-    // The same filter is read again; another one has a list of its own.
-    if (JSON.stringify(filter) === JSON.stringify(applied)) list.retry()
+  function search(filter: LogFilter) {
+    apply(filter)
+    // Another filter has a list of its own.
+    if (deepEqual(filter, applied)) list.retry()
   }
   const retry = ({ id }: WebhookPushLog) =>
     alone(async () => {
@@ -65,7 +63,7 @@ export function WebhookLogPage({ onBack }: { onBack(): void }) {
     </Button>
   )
   const columns: Column<WebhookPushLog>[] = [
-    { title: '时间', className: 'state', cell: ({ created_at }) => formatLocalDateTime(created_at) },
+    { title: '时间', className: 'state time', cell: ({ created_at }) => formatLocalDateTime(created_at) },
     { title: '名称', className: 'words', cell: ({ name }) => <span title={name}>{name}</span> },
     { title: '订阅事件', cell: ({ event_type }) => eventLabel(event_type) },
     { title: '推送内容', cell: ({ body }) => look('推送内容', body) },
@@ -73,6 +71,7 @@ export function WebhookLogPage({ onBack }: { onBack(): void }) {
     { title: '返回内容', cell: ({ result }) => look('返回内容', result) },
     {
       title: '操作',
+      className: 'at-hand',
       cell: entry =>
         entry.can_retry && (
           <Button variant="ghost" size="sm" disabled={busy} onClick={() => void retry(entry)}>
@@ -114,10 +113,10 @@ export function WebhookLogPage({ onBack }: { onBack(): void }) {
         >
           <Options first="请选择状态" options={pushLogStatuses} />
         </NativeSelect>
-        <Button variant="ghost" size="sm" onClick={() => apply(wholeToday())}>
+        <Button variant="ghost" size="sm" onClick={() => search(wholeToday())}>
           重置
         </Button>
-        <Button variant="secondary" size="sm" disabled={!isSearchable(typed)} onClick={() => apply(typed)}>
+        <Button variant="secondary" size="sm" disabled={!isSearchable(typed)} onClick={() => search(typed)}>
           搜索
         </Button>
       </search>

@@ -15,6 +15,7 @@ export function PushFieldEditor({ data, onChange, active }: PushFieldEditorProps
   const catalog = usePushFieldCatalog(active)
   const [isExplained, setExplained] = useState(false)
   const isCustom = data.push_field_type === 'custom'
+  const failure = catalog.data ? null : catalog.error
   const fields = shownPushFields(data.field_config, catalog.data?.items)
   const store = (items: readonly PushFieldItem[]) =>
     onChange({ ...data, push_field_type: 'custom', field_config: chosenPushFields(items) })
@@ -43,10 +44,10 @@ export function PushFieldEditor({ data, onChange, active }: PushFieldEditorProps
         ]}
         onChange={choose}
       />
-      {catalog.error && !catalog.data && (
+      {failure && (
         <Failure
           title="推送字段暂时无法读取"
-          cause={catalog.error.message}
+          cause={failure.message}
           action={
             <Button variant="outline" size="sm" onClick={() => void catalog.refetch()}>
               重试
@@ -55,7 +56,7 @@ export function PushFieldEditor({ data, onChange, active }: PushFieldEditorProps
         />
       )}
       {active && catalog.isPending && <LoadingFace label="加载中..." />}
-      {isCustom && !catalog.error && (
+      {isCustom && !failure && (
         <>
           <h4>自定义推送字段设置</h4>
           <Table aria-label="自定义推送字段设置">

@@ -2,7 +2,7 @@ import type { Knowledge, MentorReceipt } from '#common/agent/receipts.ts'
 import { isRecord } from '#common/checks.ts'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
 import { Failure } from '#common/failure.ts'
-import { answerAsJson } from '../mentor-client/ask-once.ts'
+import { answerAsJson } from '../../mentor-client/ask-once.ts'
 import { type DiagnosisFact, diagnosisFacts } from './facts.ts'
 import { type DiagnosisMetrics, diagnosisMetrics } from './metrics.ts'
 

@@ -1,0 +1,46 @@
+/** What the build writes beside the program about its own interface. */
+import { readdir } from 'node:fs/promises'
+import release from '../updater/release-config.json' with { type: 'json' }
+import { encodeManifest, OBJECT_RELEASE, safePath, type WebRelease } from '../web-resources/contract.ts'
+import { fileRows, inventory } from '../web-resources/tree.ts'
+import type { WebSettings } from './loader.ts'
+
+/** The systems that the program is made for. */
+const PLATFORMS = ['win32-x64', 'darwin-x64', 'darwin-arm64']
+
+/** Where releases of the interface lie beside those of the program, signed with the same key. */
+const base = `${release.downloadBaseUrl}web/`
+
+export const webSettings: WebSettings = {
+  enabled: true,
+  feedURL: `${base}current.json`,
+  publicKey: release.updatePublicKey,
+  contract: { target: 'desktop', epoch: 1, bridge: 1, api: 1, data: 1, capabilities: [], artifactBase: base },
+}
+
+/** The manifest of the built interface: a release like any other, but for its archive, which nobody will fetch. */
+export async function builtinManifest(folder: string, version: string): Promise<WebRelease> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
+  const refused = entries.filter(entry => entry.isFile() && !safePath(entry.name)).map(({ name }) => name)
+  if (refused.length > 0) throw new Error(`The interface can't be published with these files: ${refused.join(', ')}`)
+  const now = Date.now()
+  const { artifactBase, capabilities, ...contract } = webSettings.contract
+  return {
+    ...contract,
+    schema: OBJECT_RELEASE,
+    product: 'morvia-ai',
+    platforms: [...new Set([...PLATFORMS, `${process.platform}-${process.arch}`])],
+    revision: 'builtin',
+    // A newer program drops the interface that an older one has downloaded.
+    sequence: now,
+    minShell: version,
+    capabilities: [...capabilities],
+    issuedAt: now,
+    expiresAt: Number.MAX_SAFE_INTEGER,
+    entry: 'index.html',
+    archive: { url: `${artifactBase}builtin.zip`, bytes: 1, sha256: '0'.repeat(64) },
+    files: fileRows(await inventory(folder)),
+  }
+}
+
+export { encodeManifest }

@@ -1,0 +1,135 @@
+import { lstat, readdir, readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isHash } from '#common/checks.ts'
+import { privateFolder, type writeAtomic } from '#platform/node/index.ts'
+import {
+  type ContractConfig,
+  LIMITS,
+  type ParsedEnvelope,
+  parseEnvelope,
+  requireThat,
+  sha,
+  type WebRelease,
+} from '../contract.ts'
+import type { ResourceSource } from '../records.ts'
+import { isRealFolder, verifyBoot, verifyTree } from '../tree.ts'
+import { emptyState, parseState, type ReleaseRef, type ResourceState } from './state.ts'
+
+const MOST_STATE = 65536
+const STAGING = /^stage-[0-9A-Za-z]{6}$/
+const OBJECT_LEFTOVER = /^[0-9a-f]{64}\.blob\.[0-9a-f-]{36}\.tmp$/
+
+export type StoreFolder = ReturnType<typeof createStoreFolder>
+
+/**
+ * The store's files, one folder an epoch: the state, the envelopes of all releases ever prepared, the files of those
+ * that may still run, and what was downloaded for them. A program of another epoch never looks into it.
+ */
+export function createStoreFolder(options: {
+  root: string
+  builtinRoot: string
+  builtinEnvelope: Uint8Array
+  config: ContractConfig
+  now: () => number
+  write: typeof writeAtomic
+}) {
+  const { root, builtinRoot, builtinEnvelope, config, now, write } = options
+  const epoch = join(root, `epoch-${config.epoch}`)
+  const stateFile = join(epoch, 'state.json')
+  const metadataFolder = join(epoch, 'metadata')
+  const revisions = join(epoch, 'revisions')
+  const objects = join(epoch, 'objects')
+  let builtin: WebRelease | undefined
+  let ready = false
+
+  function builtinRelease(): WebRelease {
+    builtin ??= parseEnvelope(builtinEnvelope, config, { fresh: false }).payload
+    return builtin
+  }
+
+  /** Lays the folders out and removes what a killed program was still putting together. */
+  async function init(): Promise<void> {
+    if (ready) return
+    for (const folder of [root, epoch, metadataFolder, revisions, objects]) {
+      await privateFolder(folder)
+      requireThat(await isRealFolder(folder), 'UNSAFE_DIRECTORY')
+    }
+    const leftovers = [
+      ...(await readdir(epoch)).filter(name => STAGING.test(name)).map(name => join(epoch, name)),
+      ...(await readdir(objects)).filter(name => OBJECT_LEFTOVER.test(name)).map(name => join(objects, name)),
+    ]
+    for (const path of leftovers) await rm(path, { recursive: true, force: true })
+    builtinRelease()
+    ready = true
+  }
+
+  async function readState(): Promise<ResourceState> {
+    const status = await lstat(stateFile)
+    requireThat(status.isFile(), 'UNSAFE_STATE')
+    requireThat(status.size < MOST_STATE, 'STATE_TOO_LARGE')
+    return parseState(await readFile(stateFile, 'utf8'), config.epoch, builtinRelease().sequence)
+  }
+
+  /** A stored envelope, still the one that its id names. */
+  async function metadata(id: string, fresh = false): Promise<ParsedEnvelope> {
+    requireThat(isHash(id), 'INVALID_METADATA_ID')
+    const file = join(metadataFolder, `${id}.json`)
+    const status = await lstat(file)
+    requireThat(status.isFile() && status.size <= LIMITS.envelope, 'INVALID_METADATA')
+    const bytes = await readFile(file)
+    requireThat(sha(bytes) === id, 'METADATA_CHANGED')
+    return parseEnvelope(bytes, config, { now: now(), fresh })
+  }
+
+  /** The manifests of all releases ever prepared here, as far as they can still be read. */
+  async function manifests(): Promise<WebRelease[]> {
+    const ids = (await readdir(metadataFolder)).flatMap(name => /^([0-9a-f]{64})\.json$/.exec(name)?.[1] ?? [])
+    const found: WebRelease[] = []
+    for (const id of ids) {
+      const parsed = await metadata(id).catch(() => null)
+      if (parsed) found.push(parsed.payload)
+    }
+    return found
+  }
+
+  return {
+    epoch,
+    revisions,
+    objects,
+    builtinRoot,
+    builtinRelease,
+    metadata,
+    manifests,
+
+    /** The stored state. Where it can't be read, the built-in interface runs, and old releases still can't come back. */
+    async load(): Promise<ResourceState> {
+      await init()
+      try {
+        return await readState()
+      } catch {
+        const sequences = (await manifests()).map(({ sequence }) => sequence)
+        return emptyState(config.epoch, Math.max(builtinRelease().sequence, ...sequences))
+      }
+    },
+
+    save: (state: ResourceState) => write(stateFile, `${JSON.stringify(state)}\n`),
+
+    saveMetadata: ({ id, bytes }: ParsedEnvelope) => write(join(metadataFolder, `${id}.json`), bytes),
+
+    saveObject: (digest: string, bytes: Uint8Array) => write(join(objects, `${digest}.blob`), bytes),
+
+    /** A release (null: the built-in one) whose files have passed the fast check of a start, or else the full one. */
+    async resource(ref: ReleaseRef | null, { fast = false, fresh = false } = {}): Promise<ResourceSource> {
+      const payload = ref ? (await metadata(ref.id, fresh)).payload : builtinRelease()
+      requireThat(!ref || payload.revision === ref.revision, 'REFERENCE_MISMATCH')
+      const source = {
+        id: ref?.id ?? 'builtin',
+        revision: payload.revision,
+        root: ref ? join(revisions, ref.revision) : builtinRoot,
+        payload,
+      }
+      await (fast ? verifyBoot : verifyTree)(source.root, payload.files)
+      return source
+    },
+  }
+}

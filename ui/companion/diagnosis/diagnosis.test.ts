@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest'
+import type { DiagnosisSnapshot } from '#common/companion/state.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
+import { companionFixture } from '../fixture.ts'
+import { createCompanionPage } from '../page/companion-page.ts'
+
+const worksOf = (from: number, count: number, likes = 1) =>
+  Array.from({ length: count }, (_, index) => ({ id: `w${from + index}`, likes }))
+const captured = (id: string, more: object = {}) => ({
+  ...{ status: 'succeeded', id },
+  snapshot: {
+    ...{ platform: 'douyin', account: { id: 'x', input: 'xiaoman' }, capturedAt: 1, works: worksOf(0, 3) },
+    ...more,
+  },
+})
+
+/** The panel with a cloud that gives these answers in turn. */
+async function opened(answers: unknown[], diagnoses: DiagnosisSnapshot[] = []) {
+  const fixture = companionFixture({ diagnoses })
+  const sent: string[] = []
+  const open = async () => {
+    const page = createCompanionPage({
+      ...fixture.needs,
+      diagnosis: {
+        ...fixture.needs.diagnosis,
+        async cloud<Answer>(method: string, path: string) {
+          if (path.endsWith('capabilities')) return { platforms: [] } as Answer
+          sent.push(method)
+          const answer = answers.shift()
+          if (answer instanceof Error) throw answer
+          return (typeof answer === 'function' ? answer() : answer) as Answer
+        },
+      },
+    })
+    page.show()
+    await expect.poll(() => page.store.read().loading).toBe(false)
+    page.diagnosis.show()
+    await expect.poll(() => page.diagnosis.store.read().capabilities).not.toBeNull()
+    return { page, panel: page.diagnosis, state: page.diagnosis.store.read }
+  }
+  return { ...fixture, ...(await open()), sent, again: open }
+}
+
+const trouble = (status: number) => new CloudCallError({ status, message: `出错 ${status}` })
+
+test('an unclear capture is looked up after a new start, and a refused one makes room', async () => {
+  const { panel, state, sent, again, read } = await opened([trouble(503), captured('s1'), trouble(422)])
+  panel.set({ account: 'xiaoman' })
+  await panel.captureSnapshot()
+  expect(state()).toMatchObject({ error: '出错 503', busy: null })
+
+  const later = await again()
+  expect(later.state()).toMatchObject({ account: 'xiaoman', capture: state().capture })
+  await later.panel.captureSnapshot()
+  expect(read().diagnoses).toMatchObject([{ id: 's1', insights: [], account: { input: 'xiaoman' } }])
+  await later.panel.captureSnapshot()
+  expect(later.state()).toMatchObject({ error: '出错 422', capture: null })
+  expect(sent).toEqual(['POST', 'GET', 'POST'])
+})
+
+test.each(['ab', 'x'.repeat(2049)])('an account that can’t be one is neither stored nor sent', async account => {
+  const { panel, state, sent, records } = await opened([])
+  panel.set({ account })
+  await panel.captureSnapshot()
+  expect(state()).toMatchObject({ error: '账号采集请求无效', capture: null })
+  expect([sent, records.keys()]).toEqual([[], []])
+})
+
+test('a next page joins the works of its own account', async () => {
+  const shown = { ...captured('s1').snapshot, id: 's1', works: worksOf(0, 120), insights: [] } as DiagnosisSnapshot
+  const stranger = captured('s3', { account: { id: 'y' } })
+  const { panel, state, read } = await opened([captured('s2', { works: worksOf(100, 150, 7) }), stranger], [shown])
+  await panel.captureSnapshot('40')
+  const works = read().diagnoses[1]?.works as { id: string; likes: number }[]
+  expect(works).toHaveLength(200)
+  expect([works[99], works[100], works[199]]).toEqual([
+    { id: 'w99', likes: 1 },
+    { id: 'w100', likes: 7 },
+    { id: 'w199', likes: 7 },
+  ])
+  await panel.captureSnapshot('80')
+  expect(state().error).toBe('分页账号身份不匹配')
+  expect(state().capture).not.toBeNull()
+  await panel.giveUpCapture()
+  expect(state()).toMatchObject({ error: '', capture: null })
+})
+
+test('what was captured for one account never reaches the next', async () => {
+  const signInAgain = () => {
+    account.generation++
+    return captured('s1')
+  }
+  const { panel, state, read, account } = await opened([signInAgain])
+  panel.set({ account: 'xiaoman' })
+  await panel.captureSnapshot()
+  expect([read().diagnoses, state().error]).toEqual([[], ''])
+})
