@@ -29,7 +29,10 @@ journey(
     await press(program, '删除')
     await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
     await page.getByText('暂无密钥').waitFor()
+    // A key that was made and can't be read yet isn't offered to be made once more.
+    cloud.order({ do: 'lose', when: 'before', method: 'GET', path: '/v1/private-customer/api-key' })
     await press(program, '生成密钥')
+    await press(program, '重试')
     await button(program, '显示secret_key').waitFor()
     expect(await secret.textContent()).toBe(mask)
   },

@@ -1,6 +1,5 @@
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import type { SmartTask } from '#common/staff/tasks.ts'
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
@@ -139,24 +138,16 @@ function Workbench({ userId, bootstrap, others, onChoose }: WorkbenchProps) {
     ),
     chat: () => <ConversationInbox />,
     customers: () => <CustomerCenter />,
-    comments: () => (Comments ? <Comments menus={menus} /> : <ComingScreen title="评论" text="集中回复各平台的评论" />),
-    knowledge: () =>
-      Knowledge ? (
-        <Knowledge initialTask={initialTask} />
-      ) : (
-        <ComingScreen title="知识与素材" text="让 AI 员工学会你的业务" />
-      ),
-    staff: () =>
-      Staff ? (
-        <Staff
-          onEditPublic={task => {
-            setInitialTask(task)
-            go('knowledge')
-          }}
-        />
-      ) : (
-        <ComingScreen title="AI员工" text="招一位替你接待顾客的 AI 员工" />
-      ),
+    comments: () => <Comments menus={menus} />,
+    knowledge: () => <Knowledge initialTask={initialTask} />,
+    staff: () => (
+      <Staff
+        onEditPublic={task => {
+          setInitialTask(task)
+          go('knowledge')
+        }}
+      />
+    ),
     reports: () => <ReportsPage />,
     settings: () => (
       <div className="console-settings">

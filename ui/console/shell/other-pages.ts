@@ -2,7 +2,7 @@ import type { ComponentType } from 'react'
 import type { SmartTask } from '#common/staff/tasks.ts'
 
 /** Pages that other subjects bring. The frame hands them over, so that the console imports none of them. */
-export type OtherPages = Partial<{
+export type OtherPages = {
   comments: ComponentType<{ menus: readonly string[] }>
   knowledge: ComponentType<{ initialTask: SmartTask | null }>
   staff: ComponentType<{ onEditPublic(task: SmartTask): void }>
@@ -14,4 +14,4 @@ export type OtherPages = Partial<{
   webhook: ComponentType
   role: ComponentType
   members: ComponentType
-}>
+}

@@ -1,7 +1,6 @@
-import { ComingScreen } from '#ui/kit/parts/coming-screen.tsx'
 import { consolePart } from './console-part.tsx'
 import type { OtherPages } from './other-pages.ts'
-import { SETTINGS_SECTIONS, type SettingsSection } from './places.ts'
+import type { SettingsSection } from './places.ts'
 
 const ConversationSettingsPage = consolePart(
   async () => (await import('../conversation-settings/conversation-settings-page.tsx')).ConversationSettingsPage,
@@ -27,9 +26,6 @@ export function ConsoleSettingsRouter({
   others,
 }: ConsoleSettingsRouterProps) {
   const { channels: Channels, automation: Automation, outreach: Outreach, team: Team } = others
-  const coming = (
-    <ComingScreen title={SETTINGS_SECTIONS.find(({ id }) => id === section)?.label ?? '设置'} text="设置" />
-  )
   switch (section) {
     case 'tags':
     case 'quick_reply':
@@ -41,18 +37,18 @@ export function ConsoleSettingsRouter({
     case 'clue_identify':
       return <ConversationSettingsPage key={section} section={section} />
     case 'channels':
-      return Channels ? <Channels key={initialPlatform || 'all'} initialPlatform={initialPlatform} /> : coming
+      return <Channels key={initialPlatform || 'all'} initialPlatform={initialPlatform} />
     case 'automation':
-      return Automation ? <Automation onEditorChange={onEditorChange} /> : coming
+      return <Automation onEditorChange={onEditorChange} />
     case 'auto_reach':
     case 'mass_send':
-      return Outreach ? <Outreach key={section} kind={section} onEditorChange={onEditorChange} /> : coming
+      return <Outreach key={section} kind={section} onEditorChange={onEditorChange} />
     case 'team':
     case 'assign_agent':
-      return Team ? <Team key={section} section={section} /> : coming
+      return <Team key={section} section={section} />
     default: {
       const Page = others[section]
-      return Page ? <Page /> : coming
+      return <Page />
     }
   }
 }

@@ -48,6 +48,7 @@ export function MassSendPage({ onEditorChange }: { onEditorChange(open: boolean)
     { title: '状态', className: 'state', cell: ({ status }) => OUTREACH_STATUS_LABELS[status] ?? status },
     {
       title: '发送账号',
+      className: 'phrase',
       cell: ({ data }) =>
         accounts
           .filter(({ id }) => data.channel_ids?.includes(id))
