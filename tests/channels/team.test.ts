@@ -70,6 +70,47 @@ journey('a team is handed over once, however long the cloud takes', patient, asy
   await expect.poll(() => pagesOf(program).allTextContents()).not.toContain('设置')
 })
 
+journey('a team is closed once though the answer is lost', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await openConsole(program)
+  await press(program, '设置')
+  await press(program, '团队信息')
+  await press(program, '注销团队')
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/private-customer/team/operations' })
+  await press(program, '确认注销')
+  await press(program, '查询原请求')
+  await page.getByRole('heading', { name: '团队已注销，无法再进入工作台' }).waitFor()
+
+  await press(program, '切换企业')
+  const others = page.getByRole('dialog', { name: '选择要切换的企业' }).getByRole('button')
+  await others.first().waitFor()
+  expect(await others.allTextContents()).toEqual(['小满咖啡（筹备中）'])
+})
+
+journey('a colleague’s change of a role is neither overwritten nor in the way', patient, async ({ program }) => {
+  const { page, cloud } = program
+  const menu = (name: string) => page.getByRole('checkbox', { name, exact: true })
+  await program.signIn()
+  await openConsole(program)
+  await press(program, '设置')
+  await press(program, '角色权限')
+  await press(program, '数据运营')
+  await menu('顾客').check()
+  cloud.order({ do: 'colleague', kind: 'role', record: '数据运营', data: { menus: ['team'] } })
+  await press(program, '保存')
+  await said(program, '内容已在别处更新，请刷新后重试')
+  expect(await menu('顾客').isChecked()).toBe(true)
+
+  await press(program, '店长')
+  await press(program, '不保存，继续')
+  await press(program, '数据运营')
+  await expect.poll(() => menu('团队管理').isChecked()).toBe(true)
+  await menu('公共素材').check()
+  await press(program, '保存')
+  await said(program, '保存成功')
+})
+
 journey('people are put into another order, and back where the cloud refuses it', patient, async ({ program }) => {
   const { page, cloud } = program
   await program.signIn()
@@ -94,13 +135,16 @@ journey('people are put into another order, and back where the cloud refuses it'
   })
   await drag(1, 3)
   await expect.poll(names).toEqual([before[2], before[0], before[1]])
+  await drag(1, 2)
+  await expect.poll(names).toEqual([before[0], before[2], before[1]])
+  const sent = cloud.requests.filter(({ path }) => path.endsWith('/team/assignment'))
+  // Whoever was dragged is moved, not the neighbour who gave way.
+  expect(sent.map(({ body }) => (body as { position?: number }).position)).toEqual([1, 3, 2])
 
   await page.getByRole('button', { name: '客服权重' }).click()
   const weight = page.getByLabel(/^权重 /).first()
   await weight.fill('2000000')
   expect(await weight.inputValue()).toBe('1000000')
   await weight.blur()
-  await expect
-    .poll(() => cloud.requests.filter(({ path }) => path.endsWith('/team/assignment')).length)
-    .toBeGreaterThanOrEqual(3)
+  await expect.poll(() => cloud.requests.filter(({ path }) => path.endsWith('/team/assignment')).length).toBe(4)
 })

@@ -80,7 +80,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
   const columns: Column<CommentItem>[] = [
     {
       title: isRedbook ? '笔记名称' : '视频',
-      ...{ className: 'words', width: '22%' },
+      ...{ className: 'words', width: '20%' },
       cell: comment => (
         <>
           <span title={comment.data.source_title}>{comment.data.source_title || '—'}</span>
@@ -91,12 +91,12 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
       ),
     },
     {
-      ...{ title: '评论内容', className: 'words', width: '26%' },
+      ...{ title: '评论内容', className: 'words', width: '22%' },
       cell: ({ data }) => <span title={data.text}>{data.text}</span>,
     },
     {
       title: isRedbook ? '小红书账号' : '视频号',
-      ...{ className: 'words', width: '14%' },
+      ...{ className: 'words', width: '10%' },
       cell({ data }) {
         const name = accounts.find(({ id }) => id === data.channel_id)?.name ?? '—'
         return <span title={name}>{name}</span>
@@ -104,7 +104,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
     },
     { title: '回复状态', className: 'state', cell: ({ data }) => replyStateLabel(platform, data) },
     {
-      ...{ title: '评论用户', className: 'words', width: '14%' },
+      ...{ title: '评论用户', className: 'words', width: '10%' },
       cell: comment => (
         <Button variant="link" onClick={() => setDetail({ comment, what: 'customer' })}>
           <span className="cut" title={comment.data.customer_name}>
@@ -114,7 +114,17 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
       ),
     },
     ...(isRedbook ? [] : [interactions]),
-    { title: '评论时间', className: 'state', cell: ({ data }) => formatLocalDateTime(data.comment_at) },
+    {
+      ...{ title: '评论时间', className: 'time' },
+      cell({ data }) {
+        const [day, time] = formatLocalDateTime(data.comment_at).split(' ')
+        return (
+          <>
+            <span>{day}</span> <span>{time}</span>
+          </>
+        )
+      },
+    },
     {
       title: '操作',
       cell: comment => (

@@ -40,6 +40,9 @@ export function NodeList({ nodes, parent, branch }: NodeListProps) {
         const handle = of(node)
         lifted = node
         handle.onKeyDown?.(event)
+        // The step may have been moved out of sight.
+        const { currentTarget } = event
+        requestAnimationFrame(() => currentTarget.scrollIntoView({ block: 'nearest' }))
       },
       leave() {
         const handle = lifted ? of(lifted) : {}
