@@ -22,11 +22,11 @@ console.log(
 console.log('按 Ctrl+C 退出程序。')
 
 const program = spawn(process.execPath, [join(here, 'program.js')], {
-  stdio: 'inherit',
+  stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
   env: { ...process.env, DOVREL_DEVELOPMENT: '1', DOVREL_API_ORIGIN: cloud.origin },
 })
-// The program ends in order on its own signal; the cloud must outlive it.
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => program.kill('SIGTERM'))
+// A signal to another process would kill it on Windows, so the program is told. The cloud must outlive it.
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => program.connected && program.send('end'))
 program.on('exit', async code => {
   await cloud.close()
   process.exit(code ?? 0)

@@ -19,8 +19,10 @@ const shell = createChromiumShell({
   ...shellOptions(process.env),
 })
 
-// Ctrl+C in a terminal ends the program as properly as a terminate signal does.
-process.on('SIGINT', () => process.kill(process.pid, 'SIGTERM'))
+// Ctrl+C in a terminal and the word of whoever has started it end the program as properly as a terminate signal does.
+const end = () => process.emit('SIGTERM') || process.exit(0)
+process.on('SIGINT', end)
+process.on('message', message => message === 'end' && end())
 // Node would end the process at once, before the user's work is saved.
 process.on('unhandledRejection', error => console.error('后台任务失败', error))
 

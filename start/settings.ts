@@ -1,5 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { hasDisplay } from '#platform/shell/chromium/folders.ts'
 
 type Environment = Readonly<Record<string, string | undefined>>
 
@@ -15,9 +16,10 @@ export const cloudFolder = ({ MORVIA_CLOUD_FOLDER }: Environment) =>
   MORVIA_CLOUD_FOLDER ?? join(homedir(), '.morvia-local-cloud')
 
 /** How the shell runs: `MORVIA_SHELL_TEST` names the socket through which tests answer dialogs. */
-export function shellOptions({ MORVIA_SHELL_TEST, MORVIA_SHELL_SCREENS, MORVIA_HEADLESS, DISPLAY }: Environment) {
+export function shellOptions(environment: Environment) {
+  const { MORVIA_SHELL_TEST, MORVIA_SHELL_SCREENS, MORVIA_HEADLESS } = environment
   return {
-    headless: MORVIA_HEADLESS === '1' || !DISPLAY,
+    headless: MORVIA_HEADLESS === '1' || !hasDisplay(environment),
     screens: MORVIA_SHELL_SCREENS,
     debug: MORVIA_SHELL_TEST ? { socket: MORVIA_SHELL_TEST } : null,
   }

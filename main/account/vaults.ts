@@ -100,7 +100,7 @@ export function encryptedVault(
           await file.close()
         }
       })
-      await at('rename', () => rename(staged, probe ? join(temporary, 'checked') : filename))
+      await at('rename', () => patiently(() => rename(staged, probe ? join(temporary, 'checked') : filename)))
     } finally {
       await rm(temporary, { recursive: true, force: true }).catch(() => {})
     }

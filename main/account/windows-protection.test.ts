@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { Spawn } from './windows/powershell.ts'
+import type { Spawn } from '#platform/node/index.ts'
 import { dpapi } from './windows-protection.ts'
 
 const refused = { code: 'AUTH_STORAGE_UNAVAILABLE', status: 503, message: '登录存储暂不可用，请稍后重试。' }

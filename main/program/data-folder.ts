@@ -1,6 +1,6 @@
 import { mkdirSync, realpathSync, statSync } from 'node:fs'
 import { basename, isAbsolute, join } from 'node:path'
-import { updateSessionFlag } from '../neighbours/update-handover.ts'
+import { updateDataFlag, updateSessionFlag } from '../updater/handoff.ts'
 
 /**
  * The user-data folder of a special launch, or null for the ordinary one: an update launch names the folder of the
@@ -17,7 +17,7 @@ export function specialDataFolder({
   testPackage: boolean
   userId: number | undefined
 }): string | null {
-  const flag = argv.indexOf('--morvia-update-data-root')
+  const flag = argv.indexOf(updateDataFlag)
   const given = flag < 0 ? undefined : argv[flag + 1]
   if (argv.includes(updateSessionFlag) && given !== undefined) {
     if (!isAbsolute(given)) throw new Error('更新数据目录无效')

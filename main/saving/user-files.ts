@@ -20,8 +20,10 @@ export async function replaceFile(
   const replace = async (staged: string) => {
     await fill(staged)
     if (old) await chmod(staged, old.mode)
-    check?.()
-    await rename(staged, target)
+    await patiently(async () => {
+      check?.()
+      await rename(staged, target)
+    })
   }
   await throughStaging(dirname(target), replace, warn)
 }

@@ -3,6 +3,7 @@ import { constants, createReadStream, type Stats } from 'node:fs'
 import { copyFile, link, lstat, mkdir, mkdtemp, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join, parse } from 'node:path'
 import { buffer } from 'node:stream/consumers'
+import { setTimeout as wait } from 'node:timers/promises'
 import { codeOf } from '#common/failure.ts'
 
 const PRIVATE_FILE = 0o600
@@ -58,6 +59,25 @@ async function sweep(folder: string, kind: keyof typeof LEFTOVERS): Promise<void
   await Promise.allSettled(names.map(name => removeIfOld(join(folder, name))))
 }
 
+/** How long Windows is given, in steps that grow, until whoever reads a file has let go of it. */
+const PAUSES = [10, 20, 40, 80, 160, 320, 640]
+
+/**
+ * Carries out a step that gives a file or folder another name. Windows refuses it while some other program, such as a
+ * virus scanner, has the file open: there it's repeated for a moment.
+ */
+export async function patiently<T>(step: () => Promise<T>, platform: string = process.platform): Promise<T> {
+  for (const pause of platform === 'win32' ? PAUSES : []) {
+    try {
+      return await step()
+    } catch (error) {
+      if (!['EPERM', 'EBUSY'].includes(codeOf(error) ?? '')) throw error
+    }
+    await wait(pause)
+  }
+  return step()
+}
+
 /**
  * Replaces `path` in one step: exclusive temporary file, flush, rename. A power cut leaves the old or the new content.
  * `check` runs right before the rename; its failure leaves the old file.
@@ -80,9 +100,11 @@ export async function writeAtomic(
     } finally {
       await file.close()
     }
-    check?.()
-    if (damaged) await ifExists(rename(path, `${path}.damaged`))
-    await rename(temporary, path)
+    await patiently(async () => {
+      check?.()
+      if (damaged) await ifExists(rename(path, `${path}.damaged`))
+      await rename(temporary, path)
+    })
   } finally {
     await rm(temporary, { force: true })
   }
@@ -162,5 +184,15 @@ export async function throughStaging<T>(
 }
 
 export { pictureSize } from './picture-size.ts'
+export {
+  asciiJSON,
+  runPowerShell,
+  type Spawn,
+  scriptArguments,
+  silence,
+  readText,
+  windowsPowerShell,
+  writeAnswer,
+} from './powershell.ts'
 export { endGroup, readJsonLines, startGroup } from './processes.ts'
 export { isPublicUrl, type PublicNetwork, publicGet } from './public-request.ts'

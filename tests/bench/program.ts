@@ -17,7 +17,7 @@ import { mb, median, ms, type Rows } from '../tools/measures.ts'
 const ROUNDS = 5
 
 /** When the page first showed something, on the wall clock. */
-const firstPaint = (page: Page) =>
+export const firstPaint = (page: Page) =>
   page.evaluate(async () => {
     const entry = () => performance.getEntriesByName('first-contentful-paint')[0]
     while (!entry()) await new Promise(resolve => setTimeout(resolve, 5))

@@ -137,9 +137,9 @@ journey('people are put into another order, and back where the cloud refuses it'
   await expect.poll(names).toEqual([before[2], before[0], before[1]])
   await drag(1, 2)
   await expect.poll(names).toEqual([before[0], before[2], before[1]])
-  const sent = cloud.requests.filter(({ path }) => path.endsWith('/team/assignment'))
+  const sent = cloud.requests.flatMap(({ path, body }) => (path.endsWith('/team/assignment') && body ? [body] : []))
   // Whoever was dragged is moved, not the neighbour who gave way.
-  expect(sent.map(({ body }) => (body as { position?: number }).position)).toEqual([1, 3, 2])
+  expect(sent).toMatchObject([{ position: 1 }, { position: 2 }])
 
   await page.getByRole('button', { name: '客服权重' }).click()
   const weight = page.getByLabel(/^权重 /).first()

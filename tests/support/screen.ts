@@ -10,10 +10,11 @@ const NOBODY = 65_534
 
 /**
  * The built program in a real window on a screen of its own, run by an ordinary user with the browser's sandbox.
+ * `plain`: there is a window manager, and the program finds none of the tools that it would rule windows with.
  * A text instead says why this machine can't do that.
  */
-export async function startOnScreen() {
-  const screen = await startScreen()
+export async function startOnScreen({ plain = false } = {}) {
+  const screen = await startScreen({ managed: plain })
   if (typeof screen === 'string') return screen
   const user = process.getuid?.() === 0 ? NOBODY : undefined
   // The checkout, and root's own temporary folder, may lie where nobody else can read.
@@ -25,6 +26,7 @@ export async function startOnScreen() {
   const env = {
     ...{ DISPLAY: screen.display, MORVIA_HEADLESS: '0', HOME: home, TMPDIR: folder },
     ...{ XDG_CONFIG_HOME: home, XDG_CACHE_HOME: home, XDG_RUNTIME_DIR: home },
+    ...(plain && { PATH: home }),
   }
   const clear = () => {
     screen.stop()

@@ -1,4 +1,4 @@
-import { readText, silence, writeAnswer } from './powershell.ts'
+import { readText, silence, writeAnswer } from '#platform/node/index.ts'
 
 /**
  * Reads {filePath, dev, ino} and writes SAFE when only the current user, the system and administrators can reach

@@ -1,5 +1,5 @@
 import { product } from '#common/product.ts'
-import { readText, silence, writeAnswer } from './powershell.ts'
+import { readText, silence, writeAnswer } from '#platform/node/index.ts'
 
 /**
  * Reads {operation, data} with base64 data, seals or opens it for the current Windows user and writes base64.

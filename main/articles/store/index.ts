@@ -63,7 +63,7 @@ export function createGrowthStore(root: string, ownerId: string) {
     const temporary = `${name}.${randomUUID()}.tmp`
     try {
       await link(file, temporary).catch(() => copyFile(file, temporary))
-      await rename(temporary, name)
+      await patiently(() => rename(temporary, name))
     } finally {
       await rm(temporary, { force: true })
     }

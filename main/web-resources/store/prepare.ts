@@ -2,7 +2,7 @@ import { lstat, mkdir, mkdtemp, realpath, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { codeOf, messageOf } from '#common/failure.ts'
 import type { SerialQueue } from '#common/queues.ts'
-import { createFile, ifExists } from '#platform/node/index.ts'
+import { createFile, ifExists, patiently } from '#platform/node/index.ts'
 import { isSignedBy } from '../../releases/index.ts'
 import {
   artifactURL,
@@ -203,7 +203,7 @@ async function isPlaced(target: string, files: readonly ReleaseFile[]): Promise<
 
 async function moveTo(target: string, stage: string, files: readonly ReleaseFile[]): Promise<void> {
   try {
-    await rename(stage, target)
+    await patiently(() => rename(stage, target))
   } catch (error) {
     const code = codeOf(error)
     // Somebody else has placed the same release meanwhile.

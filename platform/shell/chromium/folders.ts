@@ -30,3 +30,7 @@ function userFolder(settings: string, home: string, name: string): string | null
   const path = value?.replace(/^\$HOME(?=\/|$)/, home).replaceAll(/\\(.)/g, '$1')
   return path && isAbsolute(path) ? path : null
 }
+
+/** Only on Linux does a program run where nobody could see it. */
+export const hasDisplay = ({ DISPLAY, WAYLAND_DISPLAY }: NodeJS.ProcessEnv = process.env): boolean =>
+  process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY)

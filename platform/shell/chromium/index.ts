@@ -4,13 +4,15 @@ import { join, resolve } from 'node:path'
 import type { DesktopShell, Page, PageOptions, View, Window } from '../index.ts'
 import { createBrowsers } from './browser/browsers.ts'
 import type { Browser } from './browser/launch.ts'
+import { createBoxes } from './desktop/boxes.ts'
 import { createDialogs } from './desktop/dialogs.ts'
 import { createDisplays } from './desktop/displays.ts'
 import { createMenu } from './desktop/menu.ts'
 import { createOpening } from './desktop/opening.ts'
+import { pickFiles } from './desktop/pick-files.ts'
 import { createRehearsal } from './desktop/rehearsal.ts'
 import { createWorkshop } from './desktop/workshop.ts'
-import { type Folders, systemFolders } from './folders.ts'
+import { type Folders, hasDisplay, systemFolders } from './folders.ts'
 import { takeInstance } from './instance.ts'
 import type { PageScript } from './page-scripts.ts'
 import { createChannels } from './pages/channels.ts'
@@ -19,8 +21,10 @@ import { createPartitions } from './partitions/registry.ts'
 import { startServer } from './serving/server.ts'
 import { createSocketDesk } from './serving/sockets.ts'
 import { openTestPort } from './test-port.ts'
+import { createPlaces, openApartView } from './windows/apart.ts'
 import { openView, type ViewHandle } from './windows/view.ts'
 import { openWindow, type WindowHandle } from './windows/window.ts'
+import { nestsWindows } from './windows/x11.ts'
 
 export type ChromiumShellOptions = {
   program: DesktopShell['program']
@@ -28,6 +32,11 @@ export type ChromiumShellOptions = {
   folders?: Partial<Folders>
   /** By default a run is visible where there is a display. */
   headless?: boolean
+  /**
+   * Windows are shown with nothing but the browser's own protocol: none is hidden or lies in another. By default so
+   * everywhere but on Linux, and there where X11 or xdotool is missing.
+   */
+  plain?: boolean
   /** The displays of a headless run, such as `{1920x1080 workAreaBottom=40}{1280x720}`. */
   screens?: string
   /** For tests: opens the browser to Playwright, and a socket of this name (see `testing.ts`). */
@@ -39,7 +48,8 @@ const LAST_WORK_MS = 35_000
 
 /** The desktop shell over the Chromium that the system has installed. */
 export function createChromiumShell(options: ChromiumShellOptions): DesktopShell {
-  const headless = options.headless ?? !process.env.DISPLAY
+  const headless = options.headless ?? !hasDisplay()
+  const plain = options.plain ?? (process.platform !== 'linux' || (!headless && !nestsWindows()))
   const folders = { ...systemFolders(), ...options.folders }
   const schemes = ['file']
   const windows = new Map<Page, WindowHandle>()
@@ -68,6 +78,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   let server: ReturnType<typeof startServer> | null = null
   const browsers = createBrowsers({
     headless,
+    plain,
     userData: () => userData,
     async port() {
       server ??= startServer({ site: partitions.site, onSocket: sockets.receive })
@@ -84,11 +95,23 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       leave()
     },
   })
-  const displays = createDisplays({ headless, browser: browsers.main })
+  const displays = createDisplays({ canPoint: !headless && !plain, browser: browsers.main })
   const opening = createOpening({ headless, rehearsal })
+  const boxes = createBoxes({ openWindow: openBoxWindow })
+  const places = createPlaces()
   const dialogs = createDialogs({
     headless,
     rehearsal,
+    own: plain
+      ? {
+          message: (owner, asked) => boxes.message((owner ?? shownWindows()[0]?.window)?.page ?? null, asked),
+          async openFiles(owner, asked) {
+            const handle = (owner && windows.get(owner.page)) ?? shownWindows()[0]
+            if (!handle) throw new Error('No window can ask for files')
+            return pickFiles(handle, asked)
+          },
+        }
+      : null,
     systemId: owner => windows.get(owner.page)?.system?.id ?? null,
   })
   closers.push(dialogs.dismissAll)
@@ -104,6 +127,11 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     calls: {
       '~size': (page, width, height) => windows.get(page)?.contentResized(Number(width), Number(height)),
       '~press': page => page.focus(),
+      '~boxes': page => boxes.view(page),
+      '~box-drawn': (_, id) => boxes.drawn(String(id)),
+      '~box-answer': (page, id, button) => boxes.answer(page, String(id), Number(button)),
+      '~places': page => places.view(page),
+      '~bring': (page, id) => places.bring(page, String(id)),
       '~menu': () => menu.view(),
       '~menu-click': (page, path) => menu.click(String(path), windows.get(page) ?? null),
     },
@@ -116,6 +144,9 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     },
   })
 
+  /** Boxes come first: they keep their keys from the menu. A page that waits for an answer can't draw its own. */
+  const frameScripts: PageScript[] =
+    plain && !headless ? ['message-boxes', 'view-places', 'window-frame'] : ['asked-boxes', 'window-frame']
   const shownWindows = () => [...windows.values()].filter(({ isHidden }) => !isHidden)
 
   /** The windows go first, each after its page's consent; the last one's end ends the program. */
@@ -147,6 +178,18 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       call: channels.call,
       question: channels.question,
     })
+  }
+
+  /** For a message that no other window can show. */
+  async function openBoxWindow(title: string): Promise<Page> {
+    const handle = await open(await browsers.main(), {}, ['message-boxes'])
+    const { x, y, width, height } = displays.displays()[0]?.workArea ?? { x: 0, y: 0, width: 1000, height: 700 }
+    const size = { width: 560, height: 360 }
+    const bounds = { ...size, x: x + (width - size.width) / 2, y: y + (height - size.height) / 2 }
+    await openWindow(handle, { bounds, title, views: () => undefined })
+    await handle.page.load('data:text/html;charset=utf-8,')
+    await handle.page.run(`document.title = ${JSON.stringify(title)}; 0`)
+    return handle.page
   }
 
   return {
@@ -190,7 +233,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     partition: partitions.partition,
     async createWindow(wanted): Promise<Window> {
       const browser = await (wanted.hidden ? browsers.offscreen() : browsers.of(wanted.partition ?? ''))
-      const handle = await open(browser, wanted, wanted.hidden ? [] : ['window-frame'])
+      const handle = await open(browser, wanted, wanted.hidden ? [] : frameScripts)
       const opened = await openWindow(handle, { ...wanted, views: view => views.get(view) })
       windows.set(handle.page, opened)
       opened.window.on('closed', () => {
@@ -201,8 +244,10 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       return opened.window
     },
     async createView(wanted) {
-      const handle = await open(await browsers.of(wanted.partition ?? ''), wanted, ['view-frame'])
-      const opened = openView(handle, displays.scale)
+      const isApart = plain && !headless
+      const scripts: PageScript[] = isApart ? ['view-frame', 'stay-open'] : ['view-frame']
+      const handle = await open(await browsers.of(wanted.partition ?? ''), wanted, scripts)
+      const opened = isApart ? openApartView(handle, places) : openView(handle, displays.scale)
       views.set(opened.view, opened)
       handle.page.on('closed', () => views.delete(opened.view))
       return opened.view

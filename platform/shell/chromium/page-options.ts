@@ -1,3 +1,5 @@
+import type { Rect } from '../index.ts'
+
 /** What both worlds of a page are started with. */
 export type WorldNames = {
   /** The events by which either world hears from the other. */
@@ -24,3 +26,9 @@ export type MenuView = {
   isForFields: boolean
   items: ('separator' | { label: string; key?: string; disabled?: boolean })[]
 }
+
+/** A message box as a page draws it. */
+export type BoxView = { id: string; message: string; detail?: string; buttons: string[] }
+
+/** Where a view would lie that has a window of its own. */
+export type PlaceView = { id: string; area: Rect }

@@ -8,15 +8,20 @@
 const functions = import.meta.glob<() => void>('./page/*.ts', { eager: true, import: 'default' })
 
 export type PageScript =
+  | 'asked-boxes'
   | 'copy-content'
   | 'crossing'
   | 'every-frame'
   | 'isolated-world'
+  | 'message-boxes'
   | 'page-world'
   | 'parcels'
+  | 'pick-files'
   | 'quiet-links'
   | 'recode-picture'
+  | 'stay-open'
   | 'view-frame'
+  | 'view-places'
   | 'window-frame'
 
 export const scriptOf = (name: PageScript): string => `(${functions[`./page/${name}.ts`]})`

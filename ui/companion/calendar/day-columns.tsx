@@ -17,19 +17,19 @@ const weekday = (day: string) => WEEKDAYS[(noonDate(day).getDay() + 6) % 7]
 
 /** A week, or a single day with more room for each topic. */
 export const DayColumns = ({ days, topics, onOpen, onAdd }: DayColumnsProps) => (
-  <div className="columns" data-single={days.length === 1 || undefined}>
+  <div className="day-columns" data-single={days.length === 1 || undefined}>
     {days.map(day => (
       <section key={day} aria-label={day}>
         <h2 aria-current={day === today ? 'date' : undefined}>
           <span className="small quiet">{weekday(day)}</span>
           <b className="date">{Number(day.slice(8))}</b>
         </h2>
-        <div className="topics">
+        <div className="day-topics">
           {topics(day).map(({ topic, state }) => (
             <button
               key={topic.id}
               type="button"
-              className="topic"
+              className="calendar-topic"
               data-state={state}
               title={`${stateName(state)} · ${topic.title}`}
               onClick={() => onOpen(topic)}

@@ -74,7 +74,7 @@ const Day = memo(({ day, isOutside, topics, onOpen, onPickDay }: DayProps) => {
             <button
               key={topic.id}
               type="button"
-              className="topic"
+              className="calendar-topic"
               data-state={state}
               title={`${stateName(state)} · ${topic.title}`}
               aria-label={`查看选题：${topic.title}`}

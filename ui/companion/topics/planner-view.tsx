@@ -36,7 +36,7 @@ export function PlannerView() {
       />
       <Asking hasCandidates={candidates.length > 0} />
       {candidates.length > 0 ? (
-        <ol className="candidates">
+        <ol className="planner-candidates">
           {candidates.map((topic, index) => (
             <Candidate key={topic.id} topic={topic} index={index} />
           ))}
@@ -94,7 +94,7 @@ function Candidate({ topic, index }: { topic: CompanionTopic; index: number }) {
   const isChosen = useCompanion(({ chosen }) => chosen.includes(topic.id))
   const { id, title, angle, rationale, targets } = topic
   return (
-    <li className="sheet candidate">
+    <li className="sheet planner-candidate">
       <header>
         <Checkbox
           aria-label={`选择选题 ${title}`}

@@ -1,9 +1,13 @@
 import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { Failure } from '#common/failure.ts'
 import { type BlankWindow, blankAddress, findBlankWindow } from '../windows/blank.ts'
 import { type Browser, launchBrowser } from './launch.ts'
+
+/** A browser whose program was killed ends within a second. */
+const RELEASED_MS = 6000
 
 export type Browsers = ReturnType<typeof createBrowsers>
 
@@ -13,6 +17,8 @@ export type Browsers = ReturnType<typeof createBrowsers>
  */
 export function createBrowsers(options: {
   headless: boolean
+  /** Nothing but the browser itself shows and hides windows. */
+  plain: boolean
   /** The program's name, by which desktops group its windows. */
   name: () => string
   userData: () => string
@@ -24,11 +30,31 @@ export function createBrowsers(options: {
   /** The main browser has ended by itself. */
   onGone(code: number | null, lastWords: string): void
 }) {
-  const { headless } = options
+  const { headless, plain } = options
   const running = new Map<string, Promise<Browser>>()
   /** The window that each browser starts with, until somebody needs it. */
   const firstWindows = new Map<Browser, Promise<BlankWindow>>()
   let ending = false
+
+  const seenTitle = () => (plain ? options.name() : '')
+
+  /**
+   * Waits for the browser's first answer. After a program that was killed, the old browser may still have the profile:
+   * a new one hands its window over to it and ends. Where that can't be seen beforehand, it's tried again for a while.
+   */
+  async function answering(launch: () => Promise<Browser>): Promise<Browser> {
+    for (const latest = Date.now() + RELEASED_MS; ; await wait(200)) {
+      const browser = await launch()
+      const answers = await browser.send('Target.setDiscoverTargets', { discover: true }).then(
+        () => true,
+        () => false,
+      )
+      if (answers) return browser
+      await browser.end()
+      if (plain && !ending && Date.now() < latest) continue
+      throw new Failure(`Chromium 浏览器未能启动。它最后的输出是：\n${browser.lastWords() || '（无）'}`)
+    }
+  }
 
   type Launch = { partition: string; headless: boolean; profile: string; withWindow: boolean }
   function start(key: string, { withWindow, ...launch }: Launch) {
@@ -37,25 +63,25 @@ export function createBrowsers(options: {
     const flags = [
       ...(options.debug ? ['--remote-debugging-port=0'] : []),
       ...(launch.headless && options.screens ? [`--screen-info=${options.screens}`] : []),
-      ...(launch.headless ? [] : [`--class=${options.name()}`, '--window-position=-9000,-9000']),
+      ...(launch.headless || plain ? [] : [`--class=${options.name()}`, '--window-position=-9000,-9000']),
     ]
     const starting = options.port().then(async port => {
-      const { token, url } = blankAddress(options.scheme())
+      const { token, url } = blankAddress(options.scheme(), launch.headless ? '' : seenTitle())
       const profile = join(options.userData(), launch.profile)
       // The port of an earlier run would lead a test to nowhere.
       if (options.debug) rmSync(join(profile, 'DevToolsActivePort'), { force: true })
-      const browser = await launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null })
-      await browser.send('Target.setDiscoverTargets', { discover: true }).catch(async () => {
-        await browser.end()
+      const browser = await answering(() =>
+        launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null, plain }),
+      ).catch(error => {
         running.delete(key)
-        throw new Failure(`Chromium 浏览器未能启动。它最后的输出是：\n${browser.lastWords() || '（无）'}`)
+        throw error
       })
       browser.ended.then(code => {
         running.delete(key)
         if (key === 'main' && !ending) options.onGone(code, browser.lastWords())
       })
       if (withWindow) {
-        const first = findBlankWindow(browser, token)
+        const first = findBlankWindow(browser, token, !browser.headless && !plain)
         first.catch(() => {})
         firstWindows.set(browser, first)
       }
@@ -92,9 +118,9 @@ export function createBrowsers(options: {
         const { targetId } = await browser.send('Target.createTarget', target)
         return { targetId, session: await browser.attach(targetId), system: null }
       }
-      const { token, url } = blankAddress(options.scheme())
+      const { token, url } = blankAddress(options.scheme(), seenTitle())
       browser.showWindow(url)
-      return findBlankWindow(browser, token)
+      return findBlankWindow(browser, token, !plain)
     },
     async end() {
       ending = true

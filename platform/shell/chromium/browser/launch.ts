@@ -77,6 +77,10 @@ export function findChromium(): string {
   return found
 }
 
+/** Linux has two kinds of displays, and only on X11 can a window be placed. */
+const screenFlags = () =>
+  process.platform === 'linux' ? [`--ozone-platform=${process.env.DISPLAY ? 'x11' : 'wayland'}`] : []
+
 /** Starts a browser with one window on `url`, spoken to over pipes that nobody else can reach. */
 export async function launchBrowser(options: {
   profile: string
@@ -86,11 +90,13 @@ export async function launchBrowser(options: {
   port: number
   url: string | null
   flags?: string[]
+  /** Whoever calls finds out himself whether an earlier browser still has the profile. */
+  plain: boolean
 }): Promise<Browser> {
   const { profile, partition, headless, port } = options
   const program = findChromium()
-  await profileReleased(profile)
-  const own = [`--user-data-dir=${profile}`, ...ROOT, ...(headless ? ['--headless=new'] : ['--ozone-platform=x11'])]
+  if (!options.plain) await profileReleased(profile)
+  const own = [`--user-data-dir=${profile}`, ...ROOT, ...(headless ? ['--headless=new'] : screenFlags())]
   const window = options.url === null ? '--no-startup-window' : `--app=${options.url}`
   const resolver = `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${port}`
   const child = spawn(program, [...own, ...FLAGS, resolver, ...(options.flags ?? []), window], {

@@ -8,14 +8,22 @@ type Dialogs = Pick<DesktopShell, 'openDialog' | 'saveDialog' | 'message'> & {
   dismissAll(): void
 }
 
-/** Dialogs of the Linux desktop. Without a display they're cancelled, unless a test answers. */
+/** What the browser can show by itself: message boxes, and the dialog that opens files. */
+export type OwnDialogs = {
+  message: DesktopShell['message']
+  openFiles: DesktopShell['openDialog']
+}
+
+/** The user's dialogs. Without a display they're cancelled, unless a test answers. */
 export function createDialogs(options: {
   headless: boolean
   rehearsal: Rehearsal
+  /** Preferred wherever the browser's windows can't have a dialog of another program above them. */
+  own: OwnDialogs | null
   /** The system's id of a window, which the dialog then belongs to. */
   systemId(owner: Window): string | null
 }): Dialogs {
-  const { headless, rehearsal } = options
+  const { headless, rehearsal, own } = options
   const open = new Set<ChildProcess>()
 
   /** The text that zenity prints, and whether its first button was pressed. */
@@ -34,10 +42,16 @@ export function createDialogs(options: {
     })
   }
 
-  async function files(kind: DialogKind, owner: Window | null, asked: object, args: string[]): Promise<string[]> {
+  async function files(
+    kind: DialogKind,
+    owner: Window | null,
+    asked: Parameters<DesktopShell['openDialog']>[1],
+    args: string[],
+  ): Promise<string[]> {
     const rehearsed = await rehearsal.ask(kind, { ...asked })
     if (rehearsed !== undefined) return [rehearsed ?? []].flat().map(String)
     if (headless) return []
+    if (own && kind === 'open' && !asked.folder) return own.openFiles(owner, asked)
     const { accepted, text } = await zenity(owner, ['--file-selection', '--separator=\n', ...args])
     return accepted && text ? text.split('\n') : []
   }
@@ -67,6 +81,7 @@ export function createDialogs(options: {
         return index
       }
       if (headless) return last
+      if (own) return own.message(owner, asked)
       const text = [message, detail].filter(Boolean).join('\n\n')
       const common = [`--title=${title}`, `--text=${text}`, '--no-markup', '--width=360', `--ok-label=${buttons[0]}`]
       if (last === 0) return zenity(owner, ['--info', ...common]).then(() => 0)

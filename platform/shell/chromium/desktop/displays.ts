@@ -5,7 +5,7 @@ import { cursorPosition } from '../windows/x11.ts'
 /** The browser announces no change of displays: it's asked, as long as somebody wants to know. */
 const WATCH_MS = 1500
 
-export function createDisplays(options: { headless: boolean; browser(): Promise<Browser> }): Pick<
+export function createDisplays(options: { canPoint: boolean; browser(): Promise<Browser> }): Pick<
   DesktopShell,
   'displays' | 'cursor' | 'onDisplays'
 > & {
@@ -44,8 +44,10 @@ export function createDisplays(options: { headless: boolean; browser(): Promise<
     read,
     displays: () => displays,
     scale: () => scale,
+    /** Where nothing tells the pointer's place, the first display stands for it. */
     cursor() {
-      const { x, y } = options.headless ? { x: 0, y: 0 } : cursorPosition()
+      if (!options.canPoint) return { x: displays[0]?.bounds.x ?? 0, y: displays[0]?.bounds.y ?? 0 }
+      const { x, y } = cursorPosition()
       return { x: Math.round(x / scale), y: Math.round(y / scale) }
     },
     onDisplays(listener) {

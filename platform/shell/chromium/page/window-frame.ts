@@ -3,15 +3,11 @@ import type { MenuView } from '../page-options.ts'
 
 type Item = Exclude<MenuView['items'][number], 'separator'>
 
-/** Gives the page of a window what a desktop window has around it: the menu and its keys, a field's menu, message boxes, its size. */
+/** Gives the page of a window what a desktop window has around it: the menu and its keys, a field's menu, its size. */
 export default function windowFrame(host: BridgeHost) {
   const tellSize = () => host.invoke('~size', innerWidth, innerHeight)
   addEventListener('resize', tellSize)
   tellSize()
-
-  // The browser's own boxes name the page's address.
-  host.expose('alert', (message?: unknown) => void host.ask(`~alert ${message ?? ''}`))
-  host.expose('confirm', (message?: unknown) => host.ask(`~confirm ${message ?? ''}`) === true)
 
   let menus: MenuView[] = []
   const click = (menu: MenuView, item: Item) => host.invoke('~menu-click', `${menu.label}/${item.label}`)

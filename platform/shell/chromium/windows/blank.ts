@@ -14,19 +14,29 @@ export type BlankWindow = { session: Session; targetId: string; system: SystemWi
 const HOST = 'window'
 export const isBlankHost = (host: string) => /^window\.[\w-]+\.localhost$/.test(host)
 
-/** An empty page whose title tells its window from all others. */
+/**
+ * An empty page. Where its window is hidden until it's wanted, the title tells it from all others; else the user sees
+ * the title that the address names, and the ground of the pages to come.
+ */
 export const serveBlank: Handler = async (_, url) => {
-  const token = /\/([0-9a-f]+)$/.exec(url)?.[1] ?? ''
-  return new Response(`<title>${token}</title>`, { headers: { 'content-type': 'text/html' } })
+  const [token = '', title] = new URL(url).pathname.split('/').reverse()
+  const shown = decodeURIComponent(title || token).replace(/[<&]/g, letter => `&#${letter.charCodeAt(0)};`)
+  const page = `<!doctype html><meta charset="utf-8"><title>${shown}</title><body style="background: #f7f7f7">`
+  return new Response(page, { headers: { 'content-type': 'text/html' } })
 }
 
-export function blankAddress(scheme: string): { token: string; url: string } {
+/** `title`: for a window that is seen from the beginning. */
+export function blankAddress(scheme: string, title: string): { token: string; url: string } {
   const token = randomBytes(8).toString('hex')
-  return { token, url: `http://${HOST}.${scheme}.localhost/${token}` }
+  const path = title ? `${encodeURIComponent(title)}/${token}` : token
+  return { token, url: `http://${HOST}.${scheme}.localhost/${path}` }
 }
 
-/** Takes hold of the window that shows the address, now or soon, and hides it until it's wanted. */
-export async function findBlankWindow(browser: Browser, token: string): Promise<BlankWindow> {
+/**
+ * Takes hold of the window that shows the address, now or soon, and hides it until it's wanted, if the system lets
+ * anybody do that.
+ */
+export async function findBlankWindow(browser: Browser, token: string, hides: boolean): Promise<BlankWindow> {
   const targetId = await new Promise<string>((resolve, reject) => {
     type Event = { targetInfo: { type: string; url: string; targetId: string } }
     const check = ({ targetInfo }: Event) => {
@@ -39,10 +49,7 @@ export async function findBlankWindow(browser: Browser, token: string): Promise<
       for (const targetInfo of targetInfos) check({ targetInfo })
     }, reject)
   })
-  const [session, system] = await Promise.all([
-    browser.attach(targetId),
-    browser.headless ? null : findSystemWindow(token),
-  ])
+  const [session, system] = await Promise.all([browser.attach(targetId), hides ? findSystemWindow(token) : null])
   await system?.hide()
   return { session, targetId, system }
 }

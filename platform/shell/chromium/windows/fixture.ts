@@ -2,11 +2,16 @@ import { execFileSync, spawn, spawnSync } from 'node:child_process'
 
 /** The commands that a test with real windows needs, and Debian's packages of them. */
 const TOOLS = { Xvfb: 'xvfb', xdotool: 'xdotool', xwininfo: 'x11-utils' }
+const MANAGER = { jwm: 'jwm' }
 
-/** A screen of a test's own, with its mouse and keyboard. A text instead says why this machine has none to give. */
-export async function startScreen() {
-  if (process.platform !== 'linux') return 'windows are shown on X11 only'
-  const lacking = Object.entries(TOOLS).flatMap(([tool, name]) => (spawnSync(tool, ['-help']).error ? name : []))
+/**
+ * A screen of a test's own, with its mouse and keyboard, and a window manager where one is wanted. A text instead says
+ * why this machine has none to give.
+ */
+export async function startScreen({ managed = false } = {}) {
+  if (process.platform !== 'linux') return 'tests have a screen of their own on X11 only'
+  const tools = { ...TOOLS, ...(managed && MANAGER) }
+  const lacking = Object.entries(tools).flatMap(([tool, name]) => (spawnSync(tool, ['-help']).error ? name : []))
   if (lacking.length > 0) return `real windows need: sudo apt-get install ${lacking.join(' ')}`
 
   // The server picks a free display and tells its number. By default it would begin anew after each short visit.
@@ -20,6 +25,8 @@ export async function startScreen() {
   const run = (tool: string, ...words: (string | number)[]) =>
     execFileSync(tool, words.map(String), { encoding: 'utf8', env: { ...process.env, DISPLAY: display } }).trim()
 
+  const manager = managed ? spawn('jwm', { stdio: 'ignore', env: { ...process.env, DISPLAY: display } }) : null
+
   return {
     display,
     /** Moves the mouse and presses keys. */
@@ -32,7 +39,10 @@ export async function startScreen() {
       const area = measures.map(name => Number(new RegExp(`${name}: +(-?\\d+)`).exec(text)?.[1]))
       return { id, isShown: text.includes('Map State: IsViewable'), area }
     },
-    stop: () => void server.kill(),
+    stop() {
+      manager?.kill()
+      server.kill()
+    },
   }
 }
 

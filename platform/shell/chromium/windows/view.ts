@@ -1,11 +1,19 @@
-import type { Rect, View } from '../../index.ts'
+import type { Page, Rect, View } from '../../index.ts'
 import type { PageHandle } from '../pages/page.ts'
 import type { SystemWindow } from './x11.ts'
+
+/** What a view needs of the window that it lies over. */
+export type ViewOwner = {
+  page: Page
+  system: SystemWindow | null
+  /** Where on the screen the page begins. */
+  contentOrigin(): { x: number; y: number }
+}
 
 export type ViewHandle = {
   view: View
   /** Lays the view into a window, or takes it out. */
-  attach(owner: SystemWindow | null): void
+  attach(owner: ViewOwner | null): void
 }
 
 /**
@@ -69,6 +77,6 @@ export function openView(
       show: shown => change({ shown }),
       destroy,
     },
-    attach: owner => change({ owner: owner?.id ?? null }),
+    attach: owner => change({ owner: owner?.system?.id ?? null }),
   }
 }

@@ -2,7 +2,7 @@ import type { Limits, Off, Rect, View, Window, WindowOptions } from '../../index
 import type { Protocol } from '../browser/protocol.ts'
 import type { PageHandle } from '../pages/page.ts'
 import { guardLeaving } from './leaving.ts'
-import type { ViewHandle } from './view.ts'
+import type { ViewHandle, ViewOwner } from './view.ts'
 
 type Event = 'moved' | 'resized' | 'state' | 'closed'
 type State = Window['state']
@@ -108,6 +108,15 @@ export async function openWindow(
   })
   const { close } = guardLeaving(handle, () => mayClose())
 
+  const owner: ViewOwner = {
+    page,
+    system,
+    contentOrigin() {
+      // The frame is as wide below as at the sides; above it has a title, too.
+      const frame = Math.max(0, Math.round((bounds.width - content.width) / 2))
+      return { x: bounds.x + frame, y: bounds.y + Math.max(0, bounds.height - content.height - frame) }
+    },
+  }
   const window: Window = {
     page,
     get state() {
@@ -146,7 +155,7 @@ export async function openWindow(
       listeners[event].add(listener)
       return () => void listeners[event].delete(listener)
     },
-    add: view => options.views(view)?.attach(system),
+    add: view => options.views(view)?.attach(owner),
     remove: view => options.views(view)?.attach(null),
   }
 

@@ -1,4 +1,6 @@
 import { execFile, execFileSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { Failure } from '#common/failure.ts'
@@ -6,6 +8,10 @@ import type { Rect } from '../../index.ts'
 
 const run = promisify(execFile)
 const xdotool = async (...words: (string | number)[]) => (await run('xdotool', words.map(String))).stdout.trim()
+
+/** Whether windows can be hidden, raised and nested here. */
+export const nestsWindows = ({ DISPLAY, PATH = '' }: NodeJS.ProcessEnv = process.env): boolean =>
+  Boolean(DISPLAY) && PATH.split(delimiter).some(folder => existsSync(join(folder, 'xdotool')))
 
 export type SystemWindow = Awaited<ReturnType<typeof findSystemWindow>>
 

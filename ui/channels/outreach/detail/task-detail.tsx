@@ -33,7 +33,7 @@ export function TaskDetail({ detail }: { detail: OutreachDetail }) {
   return (
     <>
       <p>{OUTREACH_STATUS_LABELS[record.status] ?? record.status}</p>
-      <div className="figures">
+      <div className="task-figures">
         <Figure label="总人数" value={operation.total_count ?? '—'} />
         <Figure label="已发送" value={operation.sent_count ?? '—'} />
         <Figure label="失败" value={operation.failed_count ?? '—'} />

@@ -136,7 +136,8 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
           {busy ? '正在保存…' : '选择图片或视频'}
         </Button>
         {queue.length > 0 && (
-          <Button variant="secondary" disabled={held} onClick={() => void save()}>
+          // The task can't be saved before.
+          <Button disabled={held} onClick={() => void save()}>
             保存素材
           </Button>
         )}
@@ -175,8 +176,8 @@ function Waiting({ file }: { file: File }) {
   const url = useObjectUrl(file)
   if (!url) return null
   return file.type.startsWith('video/') ? (
-    <video className="asset-image" src={url} muted aria-label={file.name} />
+    <video className="waiting-media" src={url} muted aria-label={file.name} />
   ) : (
-    <img className="asset-image" src={url} alt={file.name} />
+    <img className="waiting-media" src={url} alt={file.name} />
   )
 }

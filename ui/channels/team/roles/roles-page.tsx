@@ -157,7 +157,7 @@ function Roles({ answer, refetch }: { answer: RolesAnswer; refetch(): Promise<un
                 </Button>
               )}
             </header>
-            {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it though nothing in it can be changed */}
+            {/* The keyboard scrolls it, too, where nothing in it can be changed. */}
             <section key={role.id} className="scrolls" aria-label={role.name} tabIndex={isOpen ? undefined : 0}>
               <fieldset className="stack role-fields" disabled={!isOpen || locked}>
                 <RoleFields data={data} answer={answer} change={part => draft.change({ data: { ...data, ...part } })} />

@@ -4,6 +4,7 @@ import type { WebhookLogPage as LogPage, WebhookPushLog } from '#common/channels
 import { eventLabel, pushLogLabel, pushLogStatuses } from '#common/channels/webhooks/vocabulary.ts'
 import { deepEqual } from '#common/creation/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { MoreFoot, withFurtherFailure } from '#ui/console/shared/lists/more-foot.tsx'
 import { type Column, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { useFilter, useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
@@ -21,7 +22,6 @@ import {
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
-import { MoreFoot, withFurtherFailure } from '../more-foot.tsx'
 import { isSearchable, type LogFilter, secondsOf, wholeToday } from './filter.ts'
 
 const PAGE = 100

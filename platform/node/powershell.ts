@@ -41,9 +41,7 @@ export function runPowerShell(run: PowerShellRun): Promise<string> {
   let timer: NodeJS.Timeout | undefined
 
   const ended = new Promise<string>((resolve, reject) => {
-    const command = Buffer.from(script, 'utf16le').toString('base64')
-    const args = ['-NoLogo', '-NoProfile', '-NonInteractive', '-EncodedCommand', command]
-    const child = spawn(program, args, { windowsHide: true, shell: false, stdio: 'pipe', ...(env && { env }) })
+    const child = spawn(program, scriptArguments(script), { windowsHide: true, shell: false, stdio: 'pipe', ...(env && { env }) })
     const fail = (message: string) => {
       reject(new Error(message))
       child.kill()
@@ -74,8 +72,14 @@ export function runPowerShell(run: PowerShellRun): Promise<string> {
   })
 }
 
+/** A fixed script as PowerShell's arguments. What changes from call to call goes through the standard input. */
+export const scriptArguments = (script: string) => [
+  ...['-NoLogo', '-NoProfile', '-NonInteractive', '-EncodedCommand'],
+  Buffer.from(script, 'utf16le').toString('base64'),
+]
+
 /** Readable under every code page that Windows may give a new console. */
-const asciiJSON = (value: unknown) =>
+export const asciiJSON = (value: unknown) =>
   JSON.stringify(value).replace(/[^\x00-\x7f]/g, unit => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)
 
 /** How a script begins: nothing but its answer may reach the pipes. */
@@ -95,9 +99,9 @@ export const readText = `
   }
 `
 
-/** Writes $answer as bare ASCII: the console's own writer could add a byte order mark or a line end. */
+/** Writes $answer as bare bytes: the console's own writer could add a byte order mark or a line end. */
 export const writeAnswer = `
-  $bytes = [Text.Encoding]::ASCII.GetBytes($answer)
+  $bytes = [Text.UTF8Encoding]::new($false).GetBytes($answer)
   $output = [Console]::OpenStandardOutput()
   $output.Write($bytes, 0, $bytes.Length)
   $output.Flush()

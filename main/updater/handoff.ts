@@ -4,11 +4,15 @@ import { isRecord } from '#common/checks.ts'
 import { within } from '#common/waiting.ts'
 import type { UpdateCredentials } from '../account/types.ts'
 
+/** Says that this launch follows an update: the hand-over waits at the standard input. */
 export const updateSessionFlag = '--morvia-update-session'
-const MOST_BYTES = 65_536
-const INHERITED_DESCRIPTOR = 3
+/** Comes before the user-data folder of the version that was replaced. */
+export const updateDataFlag = '--morvia-update-data-root'
+/** What a hand-over and its receipt may hold at most. */
+export const MOST_HANDOFF = 65_536
+export const RECEIPT_DESCRIPTOR = 3
 
-export type UpdateHandoff = { version: string; userData: string; credentials?: UpdateCredentials }
+export type UpdateHandoff = { version: string; userData: string; credentials?: UpdateCredentials | null }
 
 /** Reads what the previous version hands to the new one; null in an ordinary launch. */
 export async function receiveHandoff(
@@ -22,7 +26,7 @@ export async function receiveHandoff(
     for await (const part of input) {
       parts.push(Buffer.from(part))
       size += part.length
-      if (size > MOST_BYTES) throw invalid()
+      if (size > MOST_HANDOFF) throw invalid()
     }
     const whole = Buffer.concat(parts)
     try {
@@ -67,6 +71,6 @@ function isHandedOver(value: unknown): value is UpdateCredentials {
 
 /** Tells the update helper that the new version runs, and for whom. */
 export function acknowledge(version: string, userId: string | null): void {
-  writeSync(INHERITED_DESCRIPTOR, `${JSON.stringify({ ready: true, version, userId })}\n`)
-  closeSync(INHERITED_DESCRIPTOR)
+  writeSync(RECEIPT_DESCRIPTOR, `${JSON.stringify({ ready: true, version, userId })}\n`)
+  closeSync(RECEIPT_DESCRIPTOR)
 }

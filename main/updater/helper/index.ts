@@ -1,0 +1,80 @@
+import { readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isRecord } from '#common/checks.ts'
+import type { FromHelper, ToHelper } from '../messages.ts'
+import { RELEASE_CONFIG, type ReleaseConfig } from '../policy.ts'
+import type { UpdateSystem } from '../system.ts'
+import type { Staged, Traces } from './contract.ts'
+import { install } from './installation.ts'
+import { prepare } from './preparation.ts'
+
+export { inside } from './places.ts'
+export { runWindowsInstaller } from './windows-installer.ts'
+
+/** A helper that nobody commits ends by then. */
+const LIFETIME_MS = 15 * 60_000
+
+export type HelperOptions = {
+  system: UpdateSystem
+  /** The folder with this helper's own copy of the release configuration. */
+  files: string
+  process: Pick<NodeJS.Process, 'on' | 'send' | 'exit'>
+}
+
+/**
+ * Obeys the program's two messages: stages the new version while the program runs on, and replaces the installation
+ * once it has exited. It runs for one update and ends the process.
+ */
+export function runHelper({ system, files, process }: HelperOptions): void {
+  const traces: Traces = { stage: null, mount: null }
+  const unwanted = new AbortController()
+  let phase: 'idle' | 'preparing' | 'ready' | 'committed' = 'idle'
+  let staged: Staged | null = null
+  const lifetime = setTimeout(() => process.exit(1), LIFETIME_MS)
+
+  const tell = (type: FromHelper['type']) =>
+    new Promise<void>(done => {
+      // The program may have gone; then nobody needs to know.
+      if (process.send) process.send({ type } satisfies FromHelper, undefined, undefined, () => done())
+      else done()
+    })
+
+  async function giveUp(): Promise<never> {
+    if (traces.mount) await system.run('/usr/bin/hdiutil', ['detach', traces.mount]).catch(() => {})
+    if (traces.stage) await rm(traces.stage, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})
+    clearTimeout(lifetime)
+    await tell('failed')
+    return process.exit(1)
+  }
+
+  async function follow(message: ToHelper) {
+    if (message.type === 'prepare' && phase === 'idle') {
+      phase = 'preparing'
+      try {
+        const settings = JSON.parse(await readFile(join(files, RELEASE_CONFIG), 'utf8')) as ReleaseConfig
+        staged = await prepare(message.plan, { system, settings, traces, signal: unwanted.signal })
+        unwanted.signal.throwIfAborted()
+      } catch {
+        return giveUp()
+      }
+      phase = 'ready'
+      await tell('ready')
+    }
+    if (message.type === 'commit' && phase === 'ready' && staged) {
+      phase = 'committed'
+      // Each step that follows has a limit of its own, and none may be cut off half-way.
+      clearTimeout(lifetime)
+      const { credentials } = message
+      await tell('armed')
+      process.exit(await install(staged, { system, session: { credentials } }))
+    }
+  }
+
+  process.on('message', message => void (isRecord(message) && follow(message as ToHelper)))
+  process.on('disconnect', () => {
+    if (phase === 'committed') return
+    unwanted.abort()
+    // A preparation under way sees the signal and gives up by itself: what it still makes must go, too.
+    if (phase !== 'preparing') void giveUp()
+  })
+}

@@ -1,0 +1,103 @@
+import { rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { codeOf } from '#common/failure.ts'
+import { pause } from '#common/waiting.ts'
+import { ifExists, isFolder } from '#platform/node/index.ts'
+import type { UpdateSystem } from '../system.ts'
+import type { Staged } from './contract.ts'
+import { createLauncher, type Session } from './launch.ts'
+import { runWindowsInstaller } from './windows-installer.ts'
+
+const QUESTIONS = 600
+const QUESTION_MS = 100
+const MOVE_MS = 10_000
+
+const FAILED = 'INSTALL_OR_STARTUP_FAILED'
+
+type Outcome =
+  | { status: 'installing' }
+  | { status: 'completed'; loginPreserved: true }
+  | { status: 'rolled-back'; reason: typeof FAILED; loginPreserved: true }
+  | { status: 'failed'; reason: typeof FAILED | 'ROLLBACK_OR_STARTUP_FAILED'; backupRetained: boolean }
+
+/**
+ * Replaces the installation once the program has exited, and starts the new version; when it doesn't install or start,
+ * the previous one comes back. Answers this process's exit code.
+ */
+export async function install(staged: Staged, { system, session }: { system: UpdateSystem; session: Session }) {
+  const { plan, version, folder, previous, next } = staged
+  const { installRoot, platform } = plan
+  const { launch, stop } = createLauncher(plan, session)
+  const keep = (outcome: Outcome) => writeReceipt(plan.cache, { ...outcome, version, at: new Date().toISOString() })
+  let replacing = false
+
+  async function rollBack(): Promise<Outcome> {
+    const isStopped = await stop()
+    if (!replacing || !isStopped || !(await isFolder(previous)))
+      return { status: 'failed', reason: FAILED, backupRetained: replacing }
+    try {
+      await ifExists(moveWhenFree(installRoot, join(folder, 'failed-application')))
+      await moveWhenFree(previous, installRoot)
+      await launch(plan.currentVersion)
+      return { status: 'rolled-back', reason: FAILED, loginPreserved: true }
+    } catch {
+      return { status: 'failed', reason: 'ROLLBACK_OR_STARTUP_FAILED', backupRetained: true }
+    }
+  }
+
+  try {
+    await untilGone(plan.parentPid)
+    await keep({ status: 'installing' })
+    if (platform === 'darwin') {
+      await rename(installRoot, previous)
+      replacing = true
+      await rename(next, installRoot)
+    } else {
+      replacing = true
+      await runWindowsInstaller(plan.file, installRoot, system)
+    }
+    await launch(version)
+  } catch {
+    const outcome = await rollBack()
+    session.credentials = null
+    await keep(outcome).catch(() => {})
+    return 1
+  }
+  session.credentials = null
+  // The new version runs: nothing that still fails may take it away again.
+  await keep({ status: 'completed', loginPreserved: true }).catch(() => {})
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})
+  return 0
+}
+
+async function untilGone(pid: number): Promise<void> {
+  for (let question = 0; question < QUESTIONS; question++) {
+    try {
+      process.kill(pid, 0)
+    } catch (error) {
+      if (codeOf(error) === 'ESRCH') return
+      throw error
+    }
+    await pause(QUESTION_MS)
+  }
+  throw new Error('APPLICATION_DID_NOT_EXIT')
+}
+
+/** Windows refuses to move a program's files until the last of its processes has let go of them. */
+async function moveWhenFree(from: string, to: string): Promise<void> {
+  for (const latest = performance.now() + MOVE_MS; ; await pause(QUESTION_MS)) {
+    try {
+      return await rename(from, to)
+    } catch (error) {
+      const isBusy = ['EPERM', 'EBUSY', 'EACCES'].includes(codeOf(error) ?? '')
+      if (!isBusy || performance.now() > latest) throw error
+    }
+  }
+}
+
+/** The outcome of the last update, for whoever looks into the update folder. */
+async function writeReceipt(cache: string, receipt: object): Promise<void> {
+  const file = join(cache, 'last-update.json')
+  await writeFile(`${file}.tmp`, `${JSON.stringify(receipt)}\n`, { mode: 0o600 })
+  await rename(`${file}.tmp`, file)
+}

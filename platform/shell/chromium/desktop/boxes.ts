@@ -1,0 +1,63 @@
+import { randomUUID } from 'node:crypto'
+import type { DesktopShell, Page } from '../../index.ts'
+import type { BoxView } from '../page-options.ts'
+
+type Box = { view: BoxView; page: Page; isDrawn: boolean; answer(button: number): void }
+type Asked = Parameters<DesktopShell['message']>[1]
+
+/** A page that draws nothing for so long hangs, has crashed or isn't there yet. */
+const DRAWN_MS = 2000
+
+/** Message boxes that the windows' pages draw. Kept here: whoever reloads the page still has to answer. */
+export function createBoxes(options: {
+  /** A small window that holds nothing but a box. */
+  openWindow(title: string): Promise<Page>
+}) {
+  const open = new Map<string, Box>()
+  const view = (page: Page) => [...open.values()].filter(box => box.page === page).map(box => box.view)
+  const tell = (page: Page) => page.send('~boxes', view(page))
+
+  /** Resolves to the pressed button's place, or to null when the page can't show the box. */
+  function showIn(page: Page, box: BoxView, patience: number): Promise<number | null> {
+    return new Promise(resolve => {
+      const settle = (button: number | null) => {
+        clearTimeout(timer)
+        off()
+        open.delete(box.id)
+        tell(page)
+        resolve(button)
+      }
+      const entry: Box = { view: box, page, isDrawn: false, answer: settle }
+      const off = page.on('closed', () => settle(box.buttons.length - 1))
+      const timer = setTimeout(() => {
+        // One that waits behind another box is in good hands, too.
+        if (!view(page).some(({ id }) => open.get(id)?.isDrawn)) settle(null)
+      }, patience)
+      open.set(box.id, entry)
+      tell(page)
+    })
+  }
+
+  return {
+    view,
+    drawn(id: string) {
+      const box = open.get(id)
+      if (box) box.isDrawn = true
+    },
+    answer(page: Page, id: string, button: number) {
+      const box = open.get(id)
+      if (box?.page === page && box.view.buttons[button] !== undefined) box.answer(button)
+    },
+    async message(page: Page | null, { title, message, detail, buttons = ['好'] }: Asked): Promise<number> {
+      const box = { id: randomUUID(), message, detail, buttons }
+      const answer = page && !page.closed ? await showIn(page, box, DRAWN_MS) : null
+      if (answer !== null) return answer
+      const own = await options.openWindow(title || message)
+      // Nothing else could show it.
+      const last = await showIn(own, box, 10 * DRAWN_MS)
+      own.close()
+      if (last === null) throw new Error(`No window could show the message "${message}"`)
+      return last
+    },
+  }
+}

@@ -1,0 +1,112 @@
+import { randomUUID } from 'node:crypto'
+import type { Page, Rect } from '../../index.ts'
+import type { Protocol } from '../browser/protocol.ts'
+import type { PlaceView } from '../page-options.ts'
+import type { PageHandle } from '../pages/page.ts'
+import { watchDepartures } from './leaving.ts'
+import type { ViewHandle, ViewOwner } from './view.ts'
+
+type Place = PlaceView & { page: Page; bring(): void }
+
+/** Where views would lie that have windows of their own: the pages there say so and offer to bring them forward. */
+export function createPlaces() {
+  const places = new Map<string, Place>()
+  const view = (page: Page): PlaceView[] =>
+    [...places.values()].filter(place => place.page === page).map(({ id, area }) => ({ id, area }))
+  return {
+    view,
+    bring: (page: Page, id: string) => places.get(id)?.page === page && places.get(id)?.bring(),
+    set(id: string, place: Place | null) {
+      const before = places.get(id)?.page
+      if (place) places.set(id, place)
+      else places.delete(id)
+      for (const page of new Set([before, place?.page])) page?.send('~places', view(page))
+    },
+  }
+}
+
+/**
+ * A view where no window can be nested in another: it has one of its own, first laid over the view's rectangle and
+ * minimised while the view is hidden. When the user closes it, it's only put away: what it holds may be at work.
+ */
+export function openApartView(handle: PageHandle, places: ReturnType<typeof createPlaces>): ViewHandle {
+  const { page, browser, session, targetId, destroy } = handle
+  const id = randomUUID()
+  let owner: ViewOwner | null = null
+  let area: Rect = { x: 0, y: 0, width: 0, height: 0 }
+  let shown = true
+  let isPlaced = false
+  let isOut = true
+  let moving = false
+  let forget = () => {}
+
+  const setBounds = async (bounds: Protocol.Browser.Bounds) => {
+    const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
+    await browser.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+  const putAway = () => setBounds({ windowState: 'minimized' })
+  async function bring() {
+    await setBounds({ windowState: 'normal' })
+    if (!isPlaced && owner) {
+      const { x, y } = owner.contentOrigin()
+      isPlaced = true
+      await setBounds({ left: x + area.x, top: y + area.y, width: area.width, height: area.height })
+    }
+    await session.tell('Page.bringToFront')
+  }
+  const complain = (error: unknown) => page.closed || console.warn('The view could not be moved', error)
+
+  /** Each step takes a while, and only the newest wish matters when it's done. */
+  async function follow() {
+    const isWanted = () => owner !== null && shown
+    places.set(id, owner && shown ? { id, area, page: owner.page, bring: () => void bring().catch(complain) } : null)
+    if (moving) return
+    moving = true
+    try {
+      while (isOut !== isWanted() && !page.closed) {
+        isOut = isWanted()
+        await (isOut ? bring() : putAway())
+      }
+    } catch (error) {
+      complain(error)
+    } finally {
+      moving = false
+    }
+  }
+
+  const departures = watchDepartures(handle)
+  session.on('Page.javascriptDialogOpening', ({ type }) => {
+    if (type !== 'beforeunload') return
+    const accept = departures.take() !== null
+    session.tell('Page.handleJavaScriptDialog', { accept })
+    if (!accept) putAway().catch(complain)
+  })
+  page.on('closed', () => {
+    forget()
+    places.set(id, null)
+  })
+  follow()
+
+  return {
+    view: {
+      page,
+      place(next) {
+        area = next
+        follow()
+      },
+      show(on) {
+        shown = on
+        follow()
+      },
+      destroy,
+    },
+    attach(next) {
+      if (owner?.page !== next?.page) {
+        forget()
+        forget = next?.page.on('closed', destroy) ?? (() => {})
+      }
+      owner = next
+      follow()
+    },
+  }
+}
