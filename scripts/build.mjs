@@ -79,7 +79,8 @@ const entries = {
   pictures: 'tests/tools/readme.ts',
 }
 
-const programs = () =>
+/** Bundles programs of this process's engine into `outDir`. Their files are given by the names of what is made of them. */
+export const programs = (files, outDir) =>
   build({
     ...shared,
     root,
@@ -89,12 +90,12 @@ const programs = () =>
     },
     build: {
       ssr: true,
-      outDir: dist,
+      outDir,
       emptyOutDir: false,
       target: 'node20',
       minify: false,
       rollupOptions: {
-        input: Object.fromEntries(Object.entries(entries).map(([name, file]) => [name, join(root, file)])),
+        input: Object.fromEntries(Object.entries(files).map(([name, file]) => [name, join(root, file)])),
         output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
       },
     },
@@ -123,8 +124,9 @@ export async function buildAll() {
   await Promise.all([
     Promise.all([page(), posterPage()]).then(describeInterface),
     bridge(),
-    programs(),
+    programs(entries, dist),
     selfContained(join(root, 'main/web-loader/worker.ts'), join(dist, 'web-worker.js')),
+    selfContained(join(root, 'main/updater/helper/main.ts'), join(dist, 'updater/helper.mjs')),
     buildAgent(),
   ])
   cpSync(join(root, 'main/updater/release-config.json'), join(dist, 'release-config.json'))

@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
+import { BROWSER_WANTED, findBrowser } from '../platform/shell/systems/browsers.js'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 /** Where the program is built. `MORVIA_DIST=dist-<name>` lets several people build and test in one checkout. */
@@ -69,18 +70,6 @@ export function installPackages() {
 }
 
 const DEBIAN_CHROMIUM = '/usr/lib/chromium/chromium'
-const chromiumPlaces = [
-  process.env.SHELL_CHROMIUM,
-  DEBIAN_CHROMIUM,
-  '/usr/lib/chromium-browser/chromium-browser',
-  '/usr/bin/chromium',
-  '/usr/bin/chromium-browser',
-  '/usr/bin/google-chrome-stable',
-  '/usr/bin/google-chrome',
-  '/Applications/Chromium.app/Contents/MacOS/Chromium',
-  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-]
-const findChromium = () => chromiumPlaces.find(place => place && existsSync(place))
 
 const hasCommand = name => (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, name)))
 const hasFont = (...pattern) => Boolean(spawnSync('fc-list', pattern, { encoding: 'utf8' }).stdout?.trim())
@@ -89,7 +78,7 @@ const hasChineseFont = () => hasFont(':lang=zh', 'family')
 const hasEmojiFont = () => hasFont(':lang=und-zsye', 'family')
 /** Debian's own Chromium comes in several packages; any other brings its parts along. */
 const hasChromiumPart = part => {
-  const chromium = findChromium()
+  const chromium = findBrowser()
   return chromium === DEBIAN_CHROMIUM ? existsSync(join(dirname(chromium), part)) : chromium !== undefined
 }
 
@@ -98,14 +87,15 @@ const hasChromiumPart = part => {
  * it; those in `wanted` go on, the worse for it. "start" is a start with a display, "tools" whatever runs headless.
  */
 const PACKAGES = {
-  chromium: { has: findChromium, needed: ['start', 'tests', 'tools'] },
+  chromium: { has: findBrowser, needed: ['start', 'tests', 'tools'] },
   fontconfig: { has: () => hasCommand('fc-list'), wanted: ['start', 'tests', 'tools'] },
   'fonts-noto-cjk': { has: hasChineseFont, wanted: ['start', 'tests', 'tools'] },
   'fonts-noto-color-emoji': { has: hasEmojiFont, wanted: ['start', 'tests', 'tools'] },
   'chromium-l10n': { has: () => hasChromiumPart('locales/zh-CN.pak'), wanted: ['start', 'tests'] },
   // For ordinary users, where the kernel gives them no sandbox of their own.
   'chromium-sandbox': { has: () => hasChromiumPart('chrome-sandbox'), wanted: ['start', 'tests'] },
-  xdotool: { has: () => hasCommand('xdotool'), needed: ['start'], wanted: ['tests'] },
+  // Without it windows are the browser's own affair, as on other systems.
+  xdotool: { has: () => hasCommand('xdotool'), wanted: ['start', 'tests'] },
   zenity: { has: () => hasCommand('zenity'), needed: ['start'] },
   xvfb: { has: () => hasCommand('Xvfb'), wanted: ['tests'] },
   'x11-utils': { has: () => hasCommand('xwininfo'), wanted: ['tests'] },
@@ -136,15 +126,15 @@ function setUpLinux(use) {
   if (lacking.length === 0) return
   const line = `sudo apt-get install ${lacking.join(' ')}`
   if (lacking.some(name => PACKAGES[name].needed?.includes(use))) giveUp(`还缺少系统软件，请先安装再重试：\n${line}`)
-  console.error(`缺少部分系统软件，中文显示或窗口测试可能受影响。建议安装：\n${line}`)
+  console.error(`缺少部分系统软件，中文、窗口或测试可能受影响。建议安装：\n${line}`)
 }
 
 /** Everything that "start", "tests" or "tools" need: the system's part first, since only the user may be able to mend it. */
 export function setUp(use) {
-  const isHeadless = !process.env.DISPLAY || process.env.MORVIA_HEADLESS === '1'
+  const { DISPLAY, WAYLAND_DISPLAY, MORVIA_HEADLESS } = process.env
+  const isHeadless = !(DISPLAY || WAYLAND_DISPLAY) || MORVIA_HEADLESS === '1'
   if (process.platform === 'linux') setUpLinux(use === 'start' && isHeadless ? 'tools' : use)
-  process.env.SHELL_CHROMIUM =
-    findChromium() ?? giveUp('没有找到 Chromium，请先安装 Chromium 或 Chrome，或用 SHELL_CHROMIUM 指明它的位置。')
+  process.env.SHELL_CHROMIUM = findBrowser() ?? giveUp(BROWSER_WANTED)
   installPackages()
 }
 

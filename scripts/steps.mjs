@@ -3,15 +3,15 @@ import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { root } from './setup.mjs'
 
-const bin = name => join(root, 'node_modules', '.bin', process.platform === 'win32' ? `${name}.cmd` : name)
+/** Started by Node itself: Windows' command files need a shell, which would cut the path at its first blank. */
+const PROGRAMS = { biome: '@biomejs/biome/bin/biome', tsc: 'typescript/bin/tsc', vitest: 'vitest/vitest.mjs' }
 
 /** Resolves to whether the command succeeded; its output is shown in one piece when it ends. */
 function run([name, ...args]) {
   return new Promise(resolve => {
     const started = performance.now()
-    const child = spawn(bin(name), args, {
+    const child = spawn(process.execPath, [join(root, 'node_modules', PROGRAMS[name]), ...args], {
       cwd: root,
-      shell: process.platform === 'win32',
       env: { ...process.env, ...(process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' }) },
     })
     const output = []

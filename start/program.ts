@@ -1,49 +1,7 @@
-import { readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { startProgram } from '#main/start-up.ts'
 import { thisSystem } from '#main/updater/system.ts'
-import { createChromiumShell } from '#platform/shell/chromium/index.ts'
-import { liftFetchLimits } from './fetch-limits.ts'
-import { folders, shellOptions } from './settings.ts'
+import { runProgram } from './run.ts'
 
 /** The built program: this file lies beside everything that ships with it. */
-const here = dirname(fileURLToPath(import.meta.url))
-const read = (path: string) => JSON.parse(readFileSync(join(here, path), 'utf8'))
-
-// Loading the HTTP client takes a moment; by then this process only waits for its browser.
-setTimeout(liftFetchLimits, 100)
-const shell = createChromiumShell({
-  program: { packaged: false, executable: process.execPath, entry: fileURLToPath(import.meta.url), resources: here },
-  folders: folders(process.env),
-  ...shellOptions(process.env),
-})
-
-// Ctrl+C in a terminal and the word of whoever has started it end the program as properly as a terminate signal does.
-const end = () => process.emit('SIGTERM') || process.exit(0)
-process.on('SIGINT', end)
-process.on('message', message => message === 'end' && end())
-// Node would end the process at once, before the user's work is saved.
-process.on('unhandledRejection', error => console.error('后台任务失败', error))
-
-await startProgram({
-  shell,
-  system: thisSystem,
-  process,
-  readFiles() {
-    const candidate = shell.program.packaged ? undefined : process.env.MORVIA_WEB_CANDIDATE_CONFIG
-    const { productName, version, testLoginPackage } = read('../package.json')
-    return {
-      manifest: { productName, version, testLoginPackage: testLoginPackage === true },
-      webSettings: candidate ? JSON.parse(readFileSync(candidate, 'utf8')) : read('web-resource-config.json'),
-      web: {
-        builtinRoot: join(here, 'ui'),
-        builtinEnvelope: join(here, 'web-resource-builtin.json'),
-        worker: join(here, 'web-worker.js'),
-      },
-      bridge: join(here, 'bridge.js'),
-      icon: join(here, '../icons/morvia-desktop.png'),
-      updater: here,
-    }
-  },
-})
+await runProgram(dirname(fileURLToPath(import.meta.url)), thisSystem)

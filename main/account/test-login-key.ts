@@ -3,8 +3,8 @@ import { type FileHandle, lstat, open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { posix, win32 } from 'node:path'
 import { isWhole } from '#common/checks.ts'
-import { keyCheckScript } from './windows/key-check-script.ts'
 import { runPowerShell, type Spawn, windowsPowerShell } from '#platform/node/index.ts'
+import { keyCheckScript } from './windows/key-check-script.ts'
 
 const MAX_KEY_BYTES = 128
 const ACL_TIMEOUT_MS = 5000

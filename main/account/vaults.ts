@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { isRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
-import { ifExists, privateFolder } from '#platform/node/index.ts'
+import { ifExists, patiently, privateFolder } from '#platform/node/index.ts'
 import { isText } from './answers.ts'
 import type { CredentialVault, StoredCredential } from './types.ts'
 

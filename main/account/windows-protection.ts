@@ -1,6 +1,6 @@
 import { Failure } from '#common/failure.ts'
-import { type EncryptionBackend, RETIRED_FORMAT } from './vaults.ts'
 import { runPowerShell, type Spawn, windowsPowerShell } from '#platform/node/index.ts'
+import { type EncryptionBackend, RETIRED_FORMAT } from './vaults.ts'
 import { protectionScript } from './windows/protection-script.ts'
 
 const MAX_DATA_BYTES = 65_536

@@ -2,7 +2,7 @@ import { constants } from 'node:fs'
 import { access, chmod, realpath, rename, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { codeOf } from '#common/failure.ts'
-import { createFile, ifExists, throughStaging, underFreeName } from '#platform/node/index.ts'
+import { createFile, ifExists, patiently, throughStaging, underFreeName } from '#platform/node/index.ts'
 
 export type Warn = (message: string, error: unknown) => void
 

@@ -3,7 +3,8 @@ import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, utimes, writeFile
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { placeUnderFreeName, readCapped, throughStaging, writeAtomic } from './index.ts'
+import { codeOf } from '#common/failure.ts'
+import { patiently, placeUnderFreeName, readCapped, throughStaging, writeAtomic } from './index.ts'
 
 async function setUp() {
   const folder = await mkdtemp(join(tmpdir(), 'files-'))
@@ -55,4 +56,18 @@ test('what a kill left goes at the folder’s next use; what is still written, a
   await throughStaging(folder, async () => {}, console.warn)
   const staying = ['a.json', fresh, growing, ...others].map(name => name.replace('/media', ''))
   expect((await readdir(folder)).sort()).toEqual(staying.sort())
+})
+
+test.each([
+  ['win32', 'EPERM', 3, 'renamed'],
+  ['win32', 'ENOENT', 1, 'ENOENT'],
+  ['linux', 'EPERM', 1, 'EPERM'],
+])('on %s a rename that fails twice with %s is tried %i times: %s', async (platform, code, times, outcome) => {
+  let tries = 0
+  const rename = async () => {
+    if (++tries < 3) throw Object.assign(new Error(code), { code })
+    return 'renamed'
+  }
+  expect(await patiently(rename, platform).catch(codeOf)).toBe(outcome)
+  expect(tries).toBe(times)
 })

@@ -186,11 +186,11 @@ export async function throughStaging<T>(
 export { pictureSize } from './picture-size.ts'
 export {
   asciiJSON,
+  readText,
   runPowerShell,
   type Spawn,
   scriptArguments,
   silence,
-  readText,
   windowsPowerShell,
   writeAnswer,
 } from './powershell.ts'

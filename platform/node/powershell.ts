@@ -41,7 +41,12 @@ export function runPowerShell(run: PowerShellRun): Promise<string> {
   let timer: NodeJS.Timeout | undefined
 
   const ended = new Promise<string>((resolve, reject) => {
-    const child = spawn(program, scriptArguments(script), { windowsHide: true, shell: false, stdio: 'pipe', ...(env && { env }) })
+    const child = spawn(program, scriptArguments(script), {
+      windowsHide: true,
+      shell: false,
+      stdio: 'pipe',
+      ...(env && { env }),
+    })
     const fail = (message: string) => {
       reject(new Error(message))
       child.kill()

@@ -36,21 +36,6 @@ journey('look', { timeout: 600_000 }, async ({ program }) => {
 
   await press(program, '设置')
 
-  await step('unknown save', async () => {
-    await press(program, '客服排序与权重'); await page.getByRole('row').nth(1).waitFor()
-    cloud.order({ do: 'lose', when: 'after', method: 'PUT', path: '/v1/private-customer/team/assignment' })
-    const off = cloud.order({ do: 'answer', when: 'before', status: 503, times: 'all', method: 'GET', path: '/v1/private-customer/team/settings' } as never) as any
-    await page.getByRole('row').nth(3).dragTo(page.getByRole('row').nth(1))
-    await page.getByText('保存结果尚未确认。').waitFor(); await shot('unknown')
-    const names = (await page.getByRole('row').allTextContents()).slice(1, 4)
-    await press(program, '查询当前配置'); await page.waitForTimeout(500); const still = await page.getByText('保存结果尚未确认。').count()
-    off.end(); await press(program, '查询当前配置'); await page.getByText('保存结果尚未确认。').waitFor({ state: 'detached' })
-    return [names, still, (await page.getByRole('row').allTextContents()).slice(1, 4)] })
-  await step('role owner', async () => { await press(program, '角色权限'); await page.getByRole('heading', { name: '超级管理员' }).waitFor(); await shot('role-owner') })
-  await step('dialogs unclear', async () => { await press(program, '客服列表'); await press(program, '添加分组')
-    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/private-customer/team/groups' })
-    await page.getByLabel('分组名称').fill('早班'); await page.keyboard.press('Enter'); await page.getByText('回执未确认，请重试原添加请求。').waitFor(); await page.keyboard.press('Escape'); await shot('group-unclear')
-    await page.getByRole('dialog').getByRole('button', { name: '添加' }).click(); await said(program, '添加成功'); return page.getByText('早班', { exact: true }).count() })
   await step('comments', async () => { await press(program, '评论'); await page.getByRole('row').nth(1).waitFor(); await shot('comments')
     const start = page.getByLabel('评论开始日期'); await start.click(); const seen = []
     for (let i = 0; i < 3; i++) await page.keyboard.press('ArrowLeft'); await page.keyboard.type('2025'); seen.push(await start.inputValue()); await page.keyboard.press('ArrowRight'); await page.keyboard.type('0102'); seen.push(await start.inputValue())

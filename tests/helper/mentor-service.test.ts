@@ -81,19 +81,22 @@ test('what was handed over without a word back stays open, and a refusal is fina
   expect(model.requests).toHaveLength(0)
 })
 
-test('it opens the last conversation that is still listed, and none of another agent', async () => {
+test('it opens the user’s last talk that is still listed, no screen’s question and none of another agent', async () => {
   const { execute, ask, begin, again, host, index } = await start(() => '好')
   const [first, second] = [await begin(), await begin()]
-  await ask(first, 'question-1')
+  await ask(second, 'question-1')
+  await host.settled(second)
   expect(await execute('workspace', {})).toEqual({ id: first })
-  await host.settled(first)
-  await host.call('session/archive', { sessionId: first })
+  await host.say(second, '再说说看')
+  await host.settled(second)
   expect(await execute('workspace', {})).toEqual({ id: second })
+  await host.call('session/archive', { sessionId: second })
+  expect(await execute('workspace', {})).toEqual({ id: first })
 
   await expect(execute('read', { id: 'a'.repeat(32) })).rejects.toThrow('导师对话不存在')
-  await host.create(second, 'standard')
-  await expect(execute('read', { id: second })).rejects.toThrow('不允许访问其它智能体会话')
-  expect(await ask(second, 'question-2')).toMatchObject({ status: 'failed', message: '不允许访问其它智能体会话' })
+  await host.create(first, 'standard')
+  await expect(execute('read', { id: first })).rejects.toThrow('不允许访问其它智能体会话')
+  expect(await ask(first, 'question-2')).toMatchObject({ status: 'failed', message: '不允许访问其它智能体会话' })
 
   await writeFile(index, '{"version":2}')
   const next = again()

@@ -31,6 +31,8 @@ export type ProgramOptions = {
   clock?: () => number
   /** Holds the built program in dist/: the repository, or a copy of what was built. */
   folder?: string
+  /** An installed program, in place of the built one. */
+  executable?: string
   env?: Record<string, string>
   /** The new user's tour starts by itself; other journeys have been through it. */
   tour?: boolean
@@ -59,14 +61,17 @@ export async function startProgram(options: ProgramOptions = {}) {
     rmSync(join(userData, 'chromium/DevToolsActivePort'), { force: true })
     const socket = `${process.pid}-${Math.random().toString(36).slice(2)}`
     const child = spawnProgram({ ...options, home, socket, origin: cloud.origin })
-    const ended = new Promise<number | null>(resolve => child.once('exit', code => resolve(code)))
+    return joinProgram({ child, socket, ended: new Promise(resolve => child.once('exit', code => resolve(code))) })
+  }
+
+  async function joinProgram({ child, socket, ended }: Started) {
     const early = ended.then(code => {
       throw new Error(`The program ended with code ${code}`)
     })
     early.catch(() => {})
     const browser = await Promise.race([connect(userData), early])
     const dialogs = await Promise.race([connectToShell(socket), early])
-    return { child, ended, browser, dialogs, page: await Promise.race([mainPage(browser), early]) }
+    return { child, socket, ended, browser, dialogs, page: await Promise.race([mainPage(browser), early]) }
   }
 
   async function close() {
@@ -154,6 +159,12 @@ export async function startProgram(options: ProgramOptions = {}) {
       return code
     },
 
+    /** Goes on with the program that an update has started in place of this one. */
+    async follow(started: Omit<Started, 'socket'>) {
+      await close()
+      running = await joinProgram({ ...started, socket: running.socket })
+    },
+
     /** A power cut: the main process dies, and with `browser` Chromium at the same moment. */
     async kill({ browser = false } = {}) {
       if (browser) for (const pid of childrenOf(running.child)) process.kill(pid, 'SIGKILL')
@@ -185,14 +196,22 @@ export async function startProgram(options: ProgramOptions = {}) {
 
 export type RunningProgram = Awaited<ReturnType<typeof startProgram>>
 
-type Launch = Pick<ProgramOptions, 'folder' | 'env' | 'user'> & { home: string; socket?: string; origin: string }
+/** A running program: the test's own child, or one that knows its process only. */
+export type Started = {
+  child: Pick<ChildProcess, 'pid' | 'kill' | 'exitCode' | 'signalCode'>
+  socket: string
+  ended: Promise<number | null>
+}
+
+type Launch = Pick<ProgramOptions, 'folder' | 'executable' | 'env' | 'user'> & { home: string; socket?: string; origin: string }
 
 /** One start of the program, without waiting for its window. */
-export function spawnProgram({ home, socket, origin, folder = root, env, user }: Launch): ChildProcess {
+export function spawnProgram({ home, socket, origin, folder = root, executable, env, user }: Launch): ChildProcess {
   // Node is started first and changes its user then: it may lie where that user can't read.
   const change = `process.setgroups([]), process.setgid(${user}), process.setuid(${user})`
   const flags = user === undefined ? [] : [`--import=data:text/javascript,${change}`]
-  return spawn(process.execPath, [...flags, join(folder, dist, 'program.js')], {
+  const program = executable ? [] : [...flags, join(folder, dist, 'program.js')]
+  return spawn(executable ?? process.execPath, program, {
     cwd: folder,
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
@@ -232,7 +251,7 @@ const skipTour = (page: Page, { user }: AccountSnapshot) =>
     user?.id,
   )
 
-function childrenOf({ pid }: ChildProcess): number[] {
+function childrenOf({ pid }: Pick<ChildProcess, 'pid'>): number[] {
   return spawnSync('pgrep', ['-P', String(pid)], { encoding: 'utf8' })
     .stdout.split('\n')
     .filter(Boolean)

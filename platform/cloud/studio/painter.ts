@@ -43,7 +43,11 @@ export function paintCropped(pen: Pen, picture: Picture, box: Box, { focus, zoom
   pen.drawImage(picture, left, top, across, down, ...box)
 }
 
-export const families = { sans: '"Noto Sans CJK SC", sans-serif', serif: '"Noto Serif CJK SC", serif' }
+/** The Chinese faces of Linux, macOS and Windows: the first that the machine has is taken. */
+export const families = {
+  sans: '"Noto Sans CJK SC", "PingFang SC", "Hiragino Sans GB", "Microsoft YaHei", sans-serif',
+  serif: '"Noto Serif CJK SC", "Songti SC", "SimSun", serif',
+}
 
 /** How a text is written. Lengths but `size` are fractions of the size that the text gets in the end. */
 export type Lettering = {

@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import type { Server } from 'node:net'
 import { join, resolve } from 'node:path'
+import { Failure } from '#common/failure.ts'
 import type { DesktopShell, Page, PageOptions, View, Window } from '../index.ts'
 import { createBrowsers } from './browser/browsers.ts'
 import type { Browser } from './browser/launch.ts'
@@ -16,7 +17,7 @@ import { type Folders, hasDisplay, systemFolders } from './folders.ts'
 import { takeInstance } from './instance.ts'
 import type { PageScript } from './page-scripts.ts'
 import { createChannels } from './pages/channels.ts'
-import { openPage } from './pages/page.ts'
+import { openPage, type PageHandle } from './pages/page.ts'
 import { createPartitions } from './partitions/registry.ts'
 import { startServer } from './serving/server.ts'
 import { createSocketDesk } from './serving/sockets.ts'
@@ -65,6 +66,8 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   let endsWithoutWindows = true
   let quitting = false
   let failed = false
+  /** The page that had the keyboard last, on a plain desktop. */
+  let front: Page | null = null
 
   const sockets = createSocketDesk()
   const rehearsal = createRehearsal()
@@ -104,9 +107,9 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     rehearsal,
     own: plain
       ? {
-          message: (owner, asked) => boxes.message((owner ?? shownWindows()[0]?.window)?.page ?? null, asked),
+          message: async (owner, asked) => boxes.message(inFront(owner)?.page ?? null, asked),
           async openFiles(owner, asked) {
-            const handle = (owner && windows.get(owner.page)) ?? shownWindows()[0]
+            const handle = inFront(owner)
             if (!handle) throw new Error('No window can ask for files')
             return pickFiles(handle, asked)
           },
@@ -130,6 +133,9 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       '~boxes': page => boxes.view(page),
       '~box-drawn': (_, id) => boxes.drawn(String(id)),
       '~box-answer': (page, id, button) => boxes.answer(page, String(id), Number(button)),
+      '~front': page => {
+        front = page
+      },
       '~places': page => places.view(page),
       '~bring': (page, id) => places.bring(page, String(id)),
       '~menu': () => menu.view(),
@@ -144,6 +150,11 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     },
   })
 
+  /** What a dialog of this window has to lie above: its view, if the user is in that. */
+  function inFront(owner: Window | null): PageHandle | null {
+    const window = (owner && windows.get(owner.page)) ?? shownWindows()[0]
+    return window ? (places.inFront(window.page, front) ?? window) : null
+  }
   /** Boxes come first: they keep their keys from the menu. A page that waits for an answer can't draw its own. */
   const frameScripts: PageScript[] =
     plain && !headless ? ['message-boxes', 'view-places', 'window-frame'] : ['asked-boxes', 'window-frame']
@@ -218,6 +229,12 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       starting ??= mkdir(folders.downloads, { recursive: true })
         .catch(() => {})
         .then(displays.read)
+        .catch(async error => {
+          // Nobody reads what an installed program writes.
+          const isUnseen = options.program.packaged && !headless
+          if (isUnseen && error instanceof Failure) await dialogs.tell(about.name, error.message).catch(() => {})
+          throw error
+        })
       return starting
     },
 
@@ -245,7 +262,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     },
     async createView(wanted) {
       const isApart = plain && !headless
-      const scripts: PageScript[] = isApart ? ['view-frame', 'stay-open'] : ['view-frame']
+      const scripts: PageScript[] = isApart ? ['message-boxes', 'view-frame', 'apart-view'] : ['view-frame']
       const handle = await open(await browsers.of(wanted.partition ?? ''), wanted, scripts)
       const opened = isApart ? openApartView(handle, places) : openView(handle, displays.scale)
       views.set(opened.view, opened)

@@ -8,6 +8,7 @@
 const functions = import.meta.glob<() => void>('./page/*.ts', { eager: true, import: 'default' })
 
 export type PageScript =
+  | 'apart-view'
   | 'asked-boxes'
   | 'copy-content'
   | 'crossing'
@@ -19,7 +20,6 @@ export type PageScript =
   | 'pick-files'
   | 'quiet-links'
   | 'recode-picture'
-  | 'stay-open'
   | 'view-frame'
   | 'view-places'
   | 'window-frame'

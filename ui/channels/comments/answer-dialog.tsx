@@ -73,8 +73,12 @@ function Answer({ answering, open, one, onClose, onSent }: AnswerProps) {
       <DialogContent aria-describedby={undefined} closeDisabled={locked}>
         <DialogTitle>{isPublic ? '评论回复' : '私信回复'}</DialogTitle>
         <p>{`${isPublic ? '评论回复给' : '发送私信给'} ${customer_name}`}</p>
-        <blockquote className="quoted">{quoted}</blockquote>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
+        <blockquote className="quoted scrolls" tabIndex={0}>
+          {quoted}
+        </blockquote>
         <Textarea
+          autoFocus
           aria-label="回复内容"
           placeholder="请输入回复内容"
           maxLength={2000}

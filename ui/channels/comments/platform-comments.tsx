@@ -91,12 +91,12 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
       ),
     },
     {
-      ...{ title: '评论内容', className: 'words', width: '22%' },
+      ...{ title: '评论内容', className: 'words two-lines', width: '22%' },
       cell: ({ data }) => <span title={data.text}>{data.text}</span>,
     },
     {
       title: isRedbook ? '小红书账号' : '视频号',
-      ...{ className: 'words', width: '10%' },
+      ...{ className: 'words two-lines', width: '10%' },
       cell({ data }) {
         const name = accounts.find(({ id }) => id === data.channel_id)?.name ?? '—'
         return <span title={name}>{name}</span>
@@ -104,7 +104,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
     },
     { title: '回复状态', className: 'state', cell: ({ data }) => replyStateLabel(platform, data) },
     {
-      ...{ title: '评论用户', className: 'words', width: '10%' },
+      ...{ title: '评论用户', className: 'words', width: '13%' },
       cell: comment => (
         <Button variant="link" onClick={() => setDetail({ comment, what: 'customer' })}>
           <span className="cut" title={comment.data.customer_name}>

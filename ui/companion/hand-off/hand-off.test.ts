@@ -159,6 +159,14 @@ test.each<[CreationTargetId, 'rewrite' | undefined, object, object]>([
   expect(draftOf(target)).toMatchObject({ companionTopicId: 't', ...draft })
 })
 
+test('the longest title of the calendar fits into what is made from it', async () => {
+  const { start, articles, cloud } = setUp({ title: '长'.repeat(300) })
+  await start('wechat')
+  await start('creative')
+  const made = [...articles.values(), ...cloud.values()] as { title?: string; name?: string }[]
+  expect(made.map(({ title, name }) => (title ?? name)?.length)).toEqual([200, 200])
+})
+
 test('a talking video takes the copy that was written from the same topic', async () => {
   const { start, opened, state, draft, draftOf } = setUp()
   await start('copy')

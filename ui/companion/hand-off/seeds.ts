@@ -8,6 +8,10 @@ import type { CompanionReference } from '#ui/creation/model/workflow/copy-record
 
 /** What the store description of a video holds. */
 const MOST_DESCRIPTION = 1000
+const MOST_TITLE = 200
+
+/** The title of what is made from a topic: articles and projects take a shorter one than the calendar. */
+export const workTitleOf = ({ title }: CompanionTopic): string => title.slice(0, MOST_TITLE)
 
 /** What is to be made, in words: the idea, wish and prompt that a screen starts from. */
 export const briefOf = ({ title, angle, goal, prompt }: CompanionTopic): string =>
@@ -59,5 +63,8 @@ export function articleSeedOf(topic: CompanionTopic, article: GrowthArticle): Ar
   const isUntouched =
     Object.keys(article.writing ?? {}).length === 0 && article.blocks.length === 0 && article.title === untitled
   if (!isUntouched) return null
-  return { title, writing: { tab: '自定义', title, angle, composer: prompt || angle, reference: sourceTextOf(topic) } }
+  return {
+    title: workTitleOf(topic),
+    writing: { tab: '自定义', title, angle, composer: prompt || angle, reference: sourceTextOf(topic) },
+  }
 }

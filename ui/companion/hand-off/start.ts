@@ -14,7 +14,7 @@ import { signedIn } from '#ui/creation/cloud/account.ts'
 import { readProjectDraft, seedProjectDraft } from '#ui/creation/model/projects/drafts.ts'
 import type { HandOffNeeds } from './needs.ts'
 import { finishedCopyOf } from './outputs.ts'
-import { articleSeedOf, seedOf, sourceTextOf } from './seeds.ts'
+import { articleSeedOf, seedOf, sourceTextOf, workTitleOf } from './seeds.ts'
 
 const modes = {
   digital: 'digital',
@@ -93,7 +93,7 @@ export function createStart(needs: HandOffNeeds) {
     }
 
     async function makeProject(kind: ProjectTarget, id: string): Promise<void> {
-      const { draft } = await guarded(() => projects.create(modes[kind], id, topic.title))
+      const { draft } = await guarded(() => projects.create(modes[kind], id, workTitleOf(topic)))
       const copy = sourceTextOf(topic) || (kind === 'digital' ? await writtenCopy() : '')
       await guarded(async () => {
         await storage.ready

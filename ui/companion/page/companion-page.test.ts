@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { CompanionTopic, DiagnosisSnapshot } from '#common/companion/state.ts'
+import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import { companionFixture } from '../fixture.ts'
 import { createCompanionPage } from './companion-page.ts'
 
@@ -55,4 +56,17 @@ test('what the projects have brought forth never takes back what was changed mea
   page.show()
   await page.sync()
   expect(page.store.read().companion.revision).toBe(1)
+})
+
+test('what fails after the page was left is told to its user, and to nobody who signs in meanwhile', async () => {
+  const { needs, account } = companionFixture()
+  const page = createCompanionPage({ ...needs, operation: () => Promise.reject(new Error('没有保存')) })
+  const told = () => toastStore.read().map(({ text }) => text)
+  onTestFinished(dismissAllToasts)
+  await page.saveTopic({ title: '早点' })
+  await expect.poll(told).toEqual(['没有保存'])
+  account.generation++
+  await page.saveTopic({ title: '早点' })
+  await new Promise(setImmediate)
+  expect(told()).toEqual(['没有保存'])
 })

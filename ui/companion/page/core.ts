@@ -22,20 +22,30 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
   let shown = false
 
   const set = store.set
-  /** An answer that was overtaken by a newer one would bring back what has been changed since. */
+  /**
+   * An answer that was overtaken by a newer one would bring back what has been changed since; the same revision again
+   * would only have thousands of topics drawn anew.
+   */
   function take(companion: CompanionState): CompanionState {
-    if (companion.revision >= store.read().companion.revision) set({ companion })
+    if (companion.revision > store.read().companion.revision) set({ companion })
     return companion
   }
 
-  /** Whoever has left the page is told, too. `title` says what has failed where the user didn't just press it. */
+  const account = () => signedIn(session, scope ?? undefined)
+
+  /**
+   * Whoever has left the page is told, too, but nobody else who signs in meanwhile. `title` says what has failed where
+   * the user didn't just press it.
+   */
   function fail(error: unknown, title?: string): void {
     const cause = cleanBridgeError(error, '操作未完成')
-    if (!shown) toast.error(cause)
-    else set(title === undefined ? { error: cause } : { trouble: { title, cause } })
+    if (shown) set(title === undefined ? { error: cause } : { trouble: { title, cause } })
+    else
+      account().then(
+        () => toast.error(cause),
+        () => {},
+      )
   }
-
-  const account = () => signedIn(session, scope ?? undefined)
 
   /** The store's operation for the account that the page belongs to, and for no other. */
   const operate: CompanionOperation = async (action, ...input) => {

@@ -54,7 +54,8 @@ export type CompanionPageState = {
 }
 
 export const firstState = (): CompanionPageState => ({
-  companion: emptyCompanionState(),
+  // Older than any that is stored.
+  companion: { ...emptyCompanionState(), revision: -1 },
   error: '',
   trouble: null,
   loading: true,

@@ -93,7 +93,13 @@ test('topics that were thought of for one account never reach another', async ()
 
 test('a full calendar still fits into a request', async () => {
   const topics = Array.from({ length: 5000 }, (_, index) => ({
-    ...{ id: `t${index}`, title: '标题'.repeat(50), angle: '角度', date: '2026-01-01', targets: ['digital'] },
+    ...{
+      id: `t${index}`,
+      title: '标题'.repeat(50),
+      angle: '角度'.repeat(2000),
+      date: '2026-01-01',
+      targets: ['digital'],
+    },
     ...{ source: 'viral', copy: '原文'.repeat(20_000), sourceRefs: ['library:1'], status: 'idea', outputs: [] },
   })) as unknown as CompanionTopic[]
   const works = Array.from({ length: 200 }, (_, index) => ({ id: `w${index}`, title: '作品'.repeat(100) }))

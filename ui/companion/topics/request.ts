@@ -18,6 +18,7 @@ function profileOf(context: MyContextDocument) {
 const MOST_REFERENCES = 5
 const MOST_REFERENCE_LENGTH = 1000
 const MOST_RECENT = 50
+const MOST_ANGLE_LENGTH = 200
 
 const referencesIn = ({ topics }: CompanionState): TopicReference[] =>
   topics
@@ -52,7 +53,9 @@ export function topicRequestOf({ context, companion, direction, diagnosis, reque
     direction,
     diagnosis: known ? briefDiagnosis(known) : null,
     references: referencesIn(companion),
-    topics: companion.topics.slice(-MOST_RECENT),
+    topics: companion.topics
+      .slice(-MOST_RECENT)
+      .map(topic => ({ ...topic, angle: topic.angle.slice(0, MOST_ANGLE_LENGTH) })),
     requestId,
   })
 }

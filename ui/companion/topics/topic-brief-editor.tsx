@@ -47,9 +47,9 @@ export function TopicBriefEditor({ initial, busy = false, errorText = '', onClos
     if (!found) onSave(draft)
   }
   return (
-    <Dialog open onOpenChange={onClose}>
-      {/* A slip of the pointer must not throw away what has been written. */}
-      <DialogContent className="topic-editor" onInteractOutside={event => event.preventDefault()}>
+    <Dialog open onOpenChange={() => busy || onClose()}>
+      {/* Neither a slip of the pointer nor leaving before it is saved must throw away what has been written. */}
+      <DialogContent className="topic-editor" closeDisabled={busy} onInteractOutside={event => event.preventDefault()}>
         <DialogHeader>
           <DialogTitle>{initial.id ? '编辑选题简报' : '添加一个选题'}</DialogTitle>
           <DialogDescription>先把想法记下来，选好要做的内容，再带入对应模块创作。</DialogDescription>
@@ -111,7 +111,7 @@ export function TopicBriefEditor({ initial, busy = false, errorText = '', onClos
           {error && <Failure title="选题还没有保存" cause={error} />}
           <DialogFooter>
             <p className="note">同一选题，可以做成多种内容</p>
-            <Button variant="outline" onClick={onClose}>
+            <Button variant="outline" disabled={busy} onClick={onClose}>
               取消
             </Button>
             <Button type="submit" busy={busy}>

@@ -23,13 +23,15 @@ async function read(path: string): Promise<MentorIndex> {
 /** The mentor's conversations of an account and what was asked in them: written before anything is asked of a model. */
 export async function openMentorIndex(home: string) {
   const path = join(home, 'mentor-agent-index-v1.json')
-  const { sessions, requests } = await read(path).catch(cause => {
+  const { sessions, ...stored } = await read(path).catch(cause => {
     throw new Failure('导师本地会话目录读取失败', { cause })
   })
+  // A key may be any word, also one that every object has.
+  const requests = new Map(Object.entries(stored.requests))
 
   async function save(): Promise<void> {
     await privateFolder(home)
-    await writeAtomic(path, JSON.stringify({ version: 1, sessions, requests }))
+    await writeAtomic(path, JSON.stringify({ version: 1, sessions, requests: Object.fromEntries(requests) }))
   }
 
   return {
@@ -41,13 +43,13 @@ export async function openMentorIndex(home: string) {
       sessions.push(conversation)
       await save()
     },
-    question: (key: string) => (Object.hasOwn(requests, key) ? requests[key] : undefined),
-    questionsOf: (id: string) => Object.entries(requests).filter(([, question]) => question.id === id),
+    question: (key: string) => requests.get(key),
+    questionsOf: (id: string) => [...requests].filter(([, question]) => question.id === id),
     /** Keeps a new question. One that can't be written is never asked. */
     async addQuestion(key: string, question: MentorQuestion): Promise<MentorQuestion> {
-      requests[key] = question
+      requests.set(key, question)
       await save().catch(error => {
-        delete requests[key]
+        requests.delete(key)
         throw error
       })
       return question

@@ -40,12 +40,24 @@ export function createOperations({ ctx, index }: { ctx: HostContext; index: Ment
     return { id, title: NEW_TITLE, messages: [] }
   }
 
+  /** Whether the user has talked there, and not only a screen that wanted topics or an analysis. */
+  async function isOwnTalk(id: string): Promise<boolean> {
+    const asked = index.questionsOf(id).map(([key]) => key)
+    if (!asked.length) return true
+    const events = await logOf(id).catch(() => [])
+    return events.some(
+      ({ type, data }) => type === 'user/message' && data.source.kind === 'user' && !asked.includes(data.source.rpcId),
+    )
+  }
+
   async function workspace() {
     const removed = ctx.use('workspaceRegistry').archivedSessionIds
-    const last = index.conversations().find(({ id }) => !removed.includes(id))
-    if (!last) return create()
-    await logOf(last.id)
-    return { id: last.id }
+    for (const { id } of index.conversations()) {
+      if (removed.includes(id) || !(await isOwnTalk(id))) continue
+      await logOf(id)
+      return { id }
+    }
+    return create()
   }
 
   async function read(id: string) {
@@ -93,7 +105,8 @@ export function createOperations({ ctx, index }: { ctx: HostContext; index: Ment
       const log = await logOf(id).catch(() => null)
       if (log && !wasAdmitted(log, key)) {
         Object.assign(question, refused(cause))
-        await index.save()
+        // A full disk is no news to whoever waits for the answer.
+        await index.save().catch(() => {})
       }
       throw new Failure(sentenceOf(cause, NOT_STARTED), { cause })
     }

@@ -103,6 +103,13 @@ export function createBrowsers(options: {
       headless
         ? main()
         : start('hidden', { partition: '', headless: true, profile: 'chromium-hidden', withWindow: false }),
+    /** Ends the browser of those pages once nobody has one. */
+    async restOffscreen() {
+      const browser = await running.get('hidden')
+      if (!browser) return
+      const { browserContextIds } = await browser.send('Target.getBrowserContexts')
+      if (browserContextIds.length === 0) await browser.end()
+    },
     /** For the pages of a partition that are shown. */
     of: (partition: string) => (headless || partition === '' ? main() : own(partition)),
     running: (partition: string) => running.get(headless || partition === '' ? 'main' : `own ${partition}`) ?? null,

@@ -1,14 +1,12 @@
 import { spawn } from 'node:child_process'
-import { existsSync, readlinkSync, rmSync } from 'node:fs'
+import { readlinkSync, rmSync } from 'node:fs'
 import { readFile, readlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Failure } from '#common/failure.ts'
+import { BROWSER_WANTED, findBrowser } from '../../systems/browsers.js'
 import { type Connection, connect } from './protocol.ts'
-
-/** The browser itself comes first: the system's wrapper script adds flags and extensions of its own. */
-const PROGRAMS = ['/usr/lib/chromium/chromium', '/usr/lib/chromium-browser/chromium-browser', '/usr/bin/chromium']
 
 /** `--force-app-mode` would hide much of the browser, but a page could then never leave the full screen. */
 const FLAGS = [
@@ -70,10 +68,9 @@ export type Browser = Connection & {
   end(): Promise<void>
 }
 
-/** `SHELL_CHROMIUM` names a browser that lies elsewhere; the set-up scripts set it to the one they have found. */
 export function findChromium(): string {
-  const found = [process.env.SHELL_CHROMIUM, ...PROGRAMS].find(program => program && existsSync(program))
-  if (!found) throw new Failure('找不到 Chromium 浏览器，请先安装，例如：sudo apt install chromium fonts-noto-cjk')
+  const found = findBrowser()
+  if (!found) throw new Failure(BROWSER_WANTED)
   return found
 }
 

@@ -1,9 +1,10 @@
-import { type ChildProcess, execFile } from 'node:child_process'
-import { statSync } from 'node:fs'
-import type { DesktopShell, Filter, Window } from '../../index.ts'
-import type { DialogKind, Rehearsal } from './rehearsal.ts'
+import type { DesktopShell, Window } from '../../index.ts'
+import { createSystemDialogs, questionOf, x11Dialogs } from '../../systems/index.ts'
+import type { Rehearsal } from './rehearsal.ts'
 
 type Dialogs = Pick<DesktopShell, 'openDialog' | 'saveDialog' | 'message'> & {
+  /** What the user has to know when no browser can show it. */
+  tell(title: string, message: string): Promise<unknown>
   /** The program ends: no dialog may outlive it. */
   dismissAll(): void
 }
@@ -24,51 +25,26 @@ export function createDialogs(options: {
   systemId(owner: Window): string | null
 }): Dialogs {
   const { headless, rehearsal, own } = options
-  const open = new Set<ChildProcess>()
-
-  /** The text that zenity prints, and whether its first button was pressed. */
-  function zenity(owner: Window | null, args: string[]): Promise<{ accepted: boolean; text: string }> {
-    const id = owner && options.systemId(owner)
-    const attached = id ? ['--modal', `--attach=${id}`] : []
-    return new Promise((resolve, reject) => {
-      const dialog = execFile('zenity', [...args, ...attached], (error, stdout) => {
-        open.delete(dialog)
-        const code = error?.code
-        if (error && typeof code !== 'number') {
-          reject(new Error('对话框需要 zenity，请先安装：sudo apt install zenity', { cause: error }))
-        } else resolve({ accepted: !error, text: stdout.replace(/\n$/, '') })
-      })
-      open.add(dialog)
-    })
-  }
-
-  async function files(
-    kind: DialogKind,
-    owner: Window | null,
-    asked: Parameters<DesktopShell['openDialog']>[1],
-    args: string[],
-  ): Promise<string[]> {
-    const rehearsed = await rehearsal.ask(kind, { ...asked })
-    if (rehearsed !== undefined) return [rehearsed ?? []].flat().map(String)
-    if (headless) return []
-    if (own && kind === 'open' && !asked.folder) return own.openFiles(owner, asked)
-    const { accepted, text } = await zenity(owner, ['--file-selection', '--separator=\n', ...args])
-    return accepted && text ? text.split('\n') : []
-  }
+  const system = createSystemDialogs()
+  const windowOf = (owner: Window | null) => owner && options.systemId(owner)
 
   return {
-    dismissAll() {
-      for (const dialog of open) dialog.kill()
+    tell: system.tell,
+    dismissAll: system.dismissAll,
+    async openDialog(owner, asked) {
+      const rehearsed = await rehearsal.ask('open', { ...asked })
+      if (rehearsed !== undefined) return [rehearsed ?? []].flat().map(String)
+      if (headless) return []
+      const question = { ...asked, window: windowOf(owner) }
+      if (asked.folder) return [(await system.folder(question)) ?? []].flat()
+      if (own) return own.openFiles(owner, asked)
+      const { text } = await system.show(x11Dialogs.files(questionOf(question), asked.multiple ?? false))
+      return text ? text.split('\n') : []
     },
-    openDialog: (owner, asked) =>
-      files('open', owner, asked, [
-        ...common(asked),
-        ...(asked.folder ? ['--directory'] : filterArguments(asked.filters)),
-        ...(asked.multiple ? ['--multiple'] : []),
-      ]),
     async saveDialog(owner, asked) {
-      const args = ['--save', '--confirm-overwrite', ...common(asked), ...filterArguments(asked.filters)]
-      return (await files('save', owner, asked, args))[0] ?? null
+      const rehearsed = await rehearsal.ask('save', { ...asked })
+      if (rehearsed !== undefined) return rehearsed === null ? null : String(rehearsed)
+      return headless ? null : system.save({ ...asked, window: windowOf(owner) })
     },
     async message(owner, asked) {
       const { title = '', message, detail, buttons = ['好'] } = asked
@@ -83,27 +59,10 @@ export function createDialogs(options: {
       if (headless) return last
       if (own) return own.message(owner, asked)
       const text = [message, detail].filter(Boolean).join('\n\n')
-      const common = [`--title=${title}`, `--text=${text}`, '--no-markup', '--width=360', `--ok-label=${buttons[0]}`]
-      if (last === 0) return zenity(owner, ['--info', ...common]).then(() => 0)
-      const others = buttons.slice(1, -1).map(label => `--extra-button=${label}`)
-      const answer = await zenity(owner, ['--question', ...common, `--cancel-label=${buttons[last]}`, ...others])
-      if (answer.accepted) return 0
+      const answer = await system.show(x11Dialogs.message(title, text, buttons, windowOf(owner)))
+      if (answer.code === 0) return 0
       const pressed = buttons.indexOf(answer.text)
       return pressed > 0 ? pressed : last
     },
   }
 }
-
-const common = ({ title, path }: { title?: string; path?: string }) => [
-  ...(title ? [`--title=${title}`] : []),
-  // A folder is opened, anything else is a proposed name.
-  ...(path ? [`--filename=${path}${isFolder(path) ? '/' : ''}`] : []),
-]
-
-const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() === true
-
-const filterArguments = (filters: Filter[] = []) =>
-  filters.map(({ name, extensions }) => {
-    const patterns = extensions.flatMap(end => (end === '*' ? '*' : [`*.${end}`, `*.${end.toUpperCase()}`]))
-    return `--file-filter=${name} | ${patterns.join(' ')}`
-  })

@@ -1,4 +1,6 @@
+import { Failure, messageOf } from '#common/failure.ts'
 import type { DesktopShell, Display } from '../../index.ts'
+import { BROWSER_WANTED } from '../../systems/browsers.js'
 import type { Browser } from '../browser/launch.ts'
 import { cursorPosition } from '../windows/x11.ts'
 
@@ -20,7 +22,10 @@ export function createDisplays(options: { canPoint: boolean; browser(): Promise<
 
   async function read() {
     const browser = await options.browser()
-    const { screenInfos } = await browser.send('Emulation.getScreenInfos')
+    const { screenInfos } = await browser.send('Emulation.getScreenInfos').catch(cause => {
+      // Of all that is asked of a browser, this came last.
+      throw /wasn't found/.test(messageOf(cause)) ? new Failure(BROWSER_WANTED, { cause }) : cause
+    })
     const before = JSON.stringify(displays)
     displays = screenInfos.map(screen => ({
       id: screen.id,

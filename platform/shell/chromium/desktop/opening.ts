@@ -1,29 +1,27 @@
-import { execFile, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import { promisify } from 'node:util'
 import type { DesktopShell } from '../../index.ts'
+import { type Command, thisSystem } from '../../systems/index.ts'
 import type { Rehearsal } from './rehearsal.ts'
 
-const run = promisify(execFile)
-
 /** Hands addresses, folders and files to the desktop's other programs. Without a display they're only written down. */
-export function createOpening(options: {
+export function createOpening({
+  headless,
+  rehearsal,
+}: {
   headless: boolean
   rehearsal: Rehearsal
 }): Pick<DesktopShell, 'openAddress' | 'openFolder' | 'reveal'> {
-  const { headless, rehearsal } = options
-
-  async function open(target: string) {
+  async function open(target: string, command: Command) {
     rehearsal.log.push({ opened: target })
-    if (!headless) await handOver(target)
+    if (!headless) await handOver(command)
   }
   return {
-    openAddress: open,
+    openAddress: url => open(url, thisSystem.openAddress(url)),
     async openFolder(path) {
       if (!existsSync(path)) return false
-      return open(path).then(
+      return open(path, thisSystem.openFolder(path)).then(
         () => true,
         () => false,
       )
@@ -31,16 +29,7 @@ export function createOpening(options: {
     async reveal(path) {
       rehearsal.log.push({ revealed: path })
       if (headless) return
-      // The list's separator may stand in a file's name.
-      const file = pathToFileURL(path).href.replaceAll(',', '%2C')
-      const manager = [
-        '--session',
-        '--print-reply',
-        '--dest=org.freedesktop.FileManager1',
-        '/org/freedesktop/FileManager1',
-      ]
-      const call = ['org.freedesktop.FileManager1.ShowItems', `array:string:${file}`, 'string:']
-      await run('dbus-send', [...manager, ...call]).catch(() => run('xdg-open', [dirname(path)]))
+      await handOver(thisSystem.reveal(path)).catch(() => handOver(thisSystem.openFolder(dirname(path))))
     },
   }
 }
@@ -48,9 +37,9 @@ export function createOpening(options: {
 /** Some programs keep the opener waiting for as long as they run: without a complaint by then, they have opened. */
 const COMPLAINT_MS = 3000
 
-function handOver(target: string): Promise<void> {
+function handOver({ program, args, ends = [0], verbatim = false }: Command): Promise<void> {
   return new Promise((resolve, reject) => {
-    const opener = spawn('xdg-open', [target], { stdio: 'ignore', detached: true })
+    const opener = spawn(program, args, { stdio: 'ignore', detached: true, windowsVerbatimArguments: verbatim })
     opener.unref()
     const timer = setTimeout(resolve, COMPLAINT_MS)
     const settle = (error: Error | null) => {
@@ -59,6 +48,6 @@ function handOver(target: string): Promise<void> {
       else resolve()
     }
     opener.once('error', settle)
-    opener.once('exit', code => settle(code ? new Error(`The system could not open ${target}`) : null))
+    opener.once('exit', code => settle(ends.includes(code ?? -1) ? null : new Error(`${program} ended with ${code}`)))
   })
 }

@@ -22,7 +22,7 @@ export default function messageBoxes(host: BridgeHost) {
     button:active { background-image: linear-gradient(rgb(74 48 22 / 0.13) 0 0) }
     button:focus-visible { outline: 2px solid #c2410c; outline-offset: 2px }`)
   const place = document.createElement('div')
-  const root = place.attachShadow({ mode: 'closed' })
+  const root = place.attachShadow({ mode: 'open' })
   root.adoptedStyleSheets = [sheet]
   let open: { id: string; dialog: HTMLDialogElement; answer(button: number): void } | null = null
   let focused: Element | null = null

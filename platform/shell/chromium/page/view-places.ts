@@ -50,6 +50,9 @@ export default function viewPlaces(host: BridgeHost) {
         style.setProperty(name, `${length}px`)
     }
   }
+  const tell = () => void host.invoke('~front')
+  addEventListener('focus', tell)
+  addEventListener('pointerdown', tell, true)
   host.on('~places', draw)
   const start = () => host.invoke('~places').then(places => draw(places as PlaceView[]))
   if (document.readyState === 'loading') addEventListener('DOMContentLoaded', start, { once: true })

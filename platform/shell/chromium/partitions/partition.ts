@@ -28,6 +28,8 @@ export function createPartition(options: {
   home: () => Promise<Browser>
   /** The same, when it runs already. */
   runningHome: () => Promise<Browser> | null
+  /** Pages that nobody sees may have a browser of their own. */
+  restOffscreen: () => Promise<void>
 }): Partition {
   const { name, home } = options
   const handlers = new Map<string, Handler>()
@@ -129,6 +131,7 @@ export function createPartition(options: {
     async rest() {
       const browser = name ? await options.runningHome() : null
       if (browser?.partition === name) await browser.end()
+      await options.restOffscreen()
     },
   }
 }

@@ -35,6 +35,7 @@ export function createPartitions(options: {
         addresses: addressesOf(name, options.schemes, scheme => created.handler(scheme) !== null),
         home: () => options.browsers().of(name),
         runningHome: () => options.browsers().running(name),
+        restOffscreen: () => options.browsers().restOffscreen(),
       })
       partitions.set(name, created)
       return created

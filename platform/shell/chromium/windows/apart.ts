@@ -6,7 +6,7 @@ import type { PageHandle } from '../pages/page.ts'
 import { watchDepartures } from './leaving.ts'
 import type { ViewHandle, ViewOwner } from './view.ts'
 
-type Place = PlaceView & { page: Page; bring(): void }
+type Place = PlaceView & { page: Page; handle: PageHandle; bring(): void }
 
 /** Where views would lie that have windows of their own: the pages there say so and offer to bring them forward. */
 export function createPlaces() {
@@ -15,6 +15,9 @@ export function createPlaces() {
     [...places.values()].filter(place => place.page === page).map(({ id, area }) => ({ id, area }))
   return {
     view,
+    /** The view over this page that the user is in, by the page that was in front last. */
+    inFront: (page: Page, front: Page | null) =>
+      [...places.values()].find(place => place.page === page && place.handle.page === front)?.handle ?? null,
     bring: (page: Page, id: string) => places.get(id)?.page === page && places.get(id)?.bring(),
     set(id: string, place: Place | null) {
       const before = places.get(id)?.page
@@ -59,7 +62,9 @@ export function openApartView(handle: PageHandle, places: ReturnType<typeof crea
   /** Each step takes a while, and only the newest wish matters when it's done. */
   async function follow() {
     const isWanted = () => owner !== null && shown
-    places.set(id, owner && shown ? { id, area, page: owner.page, bring: () => void bring().catch(complain) } : null)
+    const place =
+      owner && shown ? { id, area, handle, page: owner.page, bring: () => void bring().catch(complain) } : null
+    places.set(id, place)
     if (moving) return
     moving = true
     try {

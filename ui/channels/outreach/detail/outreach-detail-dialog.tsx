@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import {
   type OutreachDetail,
+  type OutreachKind,
   type OutreachRecord,
   reachAudienceLabel,
   reachTriggerLabel,
@@ -18,10 +19,12 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { TaskDetail } from './task-detail.tsx'
 
+export type OutreachDetailDialogProps = { kind: OutreachKind; row: OutreachRecord | null; onClose(): void }
+
 /** What was sent to whom, and what became of it. */
-export function OutreachDetailDialog({ row, onClose }: { row: OutreachRecord | null; onClose(): void }) {
+export function OutreachDetailDialog({ kind, row, onClose }: OutreachDetailDialogProps) {
   const shown = useLastShown(row)
-  const isTask = shown?.kind === 'mass_send' || shown?.data.channel_ids !== undefined
+  const isTask = kind === 'mass_send'
   return (
     <Dialog open={row !== null} onOpenChange={next => !next && onClose()}>
       <DialogContent className="outreach-detail" aria-describedby={undefined}>

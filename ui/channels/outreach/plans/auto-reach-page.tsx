@@ -121,7 +121,7 @@ export function AutoReachPage() {
           onClose={() => setOpening(current => ({ ...current, open: false }))}
         />
       )}
-      <OutreachDetailDialog row={detail} onClose={() => setDetail(null)} />
+      <OutreachDetailDialog kind="auto_reach" row={detail} onClose={() => setDetail(null)} />
     </section>
   )
 }

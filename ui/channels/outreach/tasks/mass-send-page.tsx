@@ -106,7 +106,7 @@ export function MassSendPage({ onEditorChange }: { onEditorChange(open: boolean)
         loadingText="加载中…"
       />
       <SizedFoot {...list} onSize={onSize} />
-      <OutreachDetailDialog row={detail} onClose={() => setDetail(null)} />
+      <OutreachDetailDialog kind="mass_send" row={detail} onClose={() => setDetail(null)} />
     </section>
   )
 }

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import { isRecord } from '#common/checks.ts'
+import { isAmong, isRecord } from '#common/checks.ts'
 import {
   type CompanionState,
   emptyCompanionState,
@@ -13,12 +13,36 @@ import { changes } from './store/actions.ts'
 import { whileLocked } from './store/lock.ts'
 
 const lists = ['topics', 'batches', 'accounts', 'diagnoses', 'creationLinks'] as const
+const isList = isAmong(lists)
 
 const isState = (value: unknown): value is CompanionState =>
   isRecord(value) &&
   value.schema === 1 &&
   Number.isSafeInteger(value.revision) &&
   lists.every(name => Array.isArray(value[name]))
+
+const comma = Buffer.from(',')
+const rowBytes = new WeakMap<object, Buffer>()
+
+/** A row as it lies in the file. */
+function bytesOf(row: object): Buffer {
+  const known = rowBytes.get(row)
+  if (known) return known
+  const bytes = Buffer.from(JSON.stringify(row))
+  rowBytes.set(row, bytes)
+  return bytes
+}
+
+/** The state's JSON. Of thousands of rows a write changes a few: the others are taken as they were written before. */
+function contentOf(state: CompanionState): Buffer {
+  const rest = Object.fromEntries(Object.entries(state).filter(([name]) => !isList(name)))
+  const parts = lists.flatMap(name => [
+    Buffer.from(`,"${name}":[`),
+    ...state[name].flatMap(row => [comma, bytesOf(row)]).slice(1),
+    Buffer.from(']'),
+  ])
+  return Buffer.concat([Buffer.from(JSON.stringify(rest).slice(0, -1)), ...parts, Buffer.from('}')])
+}
 
 /** Names the file that lies there now: every write brings another one. */
 async function markOf(file: string): Promise<string | null> {
@@ -69,7 +93,7 @@ export function createCompanionStore(home: string) {
         if (expectedRevision !== undefined && expectedRevision !== state.revision)
           throw new Failure('内容已被更新，请刷新后再操作')
         const changed = { ...state, ...changes[action](state, input), revision: state.revision + 1 }
-        await writeAtomic(file, JSON.stringify(changed))
+        await writeAtomic(file, contentOf(changed))
         // It is saved, whether or not its mark can be read.
         known = { file, mark: await markOf(file).catch(() => null), state: changed }
         return changed

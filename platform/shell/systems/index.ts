@@ -1,0 +1,67 @@
+import { type ChildProcess, execFile } from 'node:child_process'
+import { statSync } from 'node:fs'
+import { basename, dirname } from 'node:path'
+import { Failure } from '#common/failure.ts'
+import type { Filter } from '../index.ts'
+import type { Command, PathQuestion, System } from './contract.ts'
+import { linux } from './linux.ts'
+import { macos } from './macos.ts'
+import { windows } from './windows.ts'
+
+export type { Command, System } from './contract.ts'
+export { x11Dialogs } from './linux.ts'
+
+/** What differs from system to system, in one table each. */
+export const systems = { linux, darwin: macos, win32: windows }
+export const thisSystem: System = systems[process.platform as keyof typeof systems] ?? linux
+
+/** Runs a program to its end; while it runs it stands in `running`. Any code but those that it should end with is a failure. */
+function run(command: Command, running: Set<ChildProcess>): Promise<{ code: number; text: string }> {
+  const { program, args, input, env, ends = [0], console = false, verbatim = false } = command
+  return new Promise((resolve, reject) => {
+    const options = { env: { ...process.env, ...env }, windowsHide: console, windowsVerbatimArguments: verbatim }
+    const child = execFile(program, args, options, (error, stdout) => {
+      running.delete(child)
+      const code = error ? error.code : 0
+      if (typeof code === 'number' && ends.includes(code)) resolve({ code, text: stdout.replace(/\r?\n$/, '') })
+      else reject(error)
+    })
+    running.add(child)
+    // One that ends before it has read everything says why by its code.
+    child.stdin?.on('error', () => {}).end(input)
+  })
+}
+
+type Asked = { title?: string; path?: string; filters?: Filter[]; window?: string | null }
+
+/** The system's own dialogs. One that can't open fails with a sentence: nobody cancelled it. */
+export function createSystemDialogs(system: System = thisSystem) {
+  const open = new Set<ChildProcess>()
+
+  const show = (command: Command) =>
+    run(command, open).catch(cause => {
+      throw new Failure(system.noDialog, { cause })
+    })
+  const pathFrom = async (command: Command) => (await show(command)).text || null
+
+  return {
+    show,
+    /** The path of a new file, or null when the user cancels. */
+    save: (asked: Asked) => pathFrom(system.saveDialog(questionOf(asked))),
+    folder: (asked: Asked) => pathFrom(system.folderDialog(questionOf(asked))),
+    tell: (title: string, message: string) => show(system.tell(title, message)),
+    /** The program ends: no dialog may outlive it. */
+    dismissAll() {
+      for (const dialog of open) dialog.kill()
+    },
+  }
+}
+
+const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() === true
+
+/** A folder is where the dialog begins, anything else a proposed name. */
+export function questionOf({ path, ...asked }: Asked): PathQuestion {
+  if (!path) return asked
+  if (isFolder(path)) return { ...asked, folder: path }
+  return { ...asked, name: basename(path), ...(isFolder(dirname(path)) && { folder: dirname(path) }) }
+}

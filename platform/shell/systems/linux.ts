@@ -1,0 +1,68 @@
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { Filter } from '../index.ts'
+import type { Command, PathQuestion, System } from './contract.ts'
+
+/** Else a dialog that can't open would end with the same code as one that was cancelled. */
+const CANCELLED = 66
+
+/** A box or dialog of the desktop. */
+const zenity = (args: string[], window?: string | null): Command => ({
+  program: 'zenity',
+  args: [...args, ...(window ? ['--modal', `--attach=${window}`] : [])],
+  env: { ZENITY_CANCEL: `${CANCELLED}`, ZENITY_ESC: `${CANCELLED}`, ZENITY_EXTRA: `${CANCELLED}` },
+  ends: [0, CANCELLED],
+})
+
+const filterArguments = (filters: Filter[] = []) =>
+  filters.map(({ name, extensions }) => {
+    const patterns = extensions.flatMap(end => (end === '*' ? '*' : [`*.${end}`, `*.${end.toUpperCase()}`]))
+    return `--file-filter=${name} | ${patterns.join(' ')}`
+  })
+
+const choose = ({ title, folder, name = '', filters, window }: PathQuestion, args: string[]) =>
+  zenity(
+    [
+      ...['--file-selection', ...args],
+      ...(title ? [`--title=${title}`] : []),
+      // A path that ends with a slash is opened, anything else is a proposed name.
+      ...(folder || name ? [`--filename=${folder ? join(folder, '/') : ''}${name}`] : []),
+      ...filterArguments(filters),
+    ],
+    window,
+  )
+
+/** Dialogs that the browser has, too. They're better where windows are hidden and nested from outside. */
+export const x11Dialogs = {
+  /** Writes one path a line. */
+  files: (question: PathQuestion, multiple: boolean) =>
+    choose(question, ['--separator=\n', ...(multiple ? ['--multiple'] : [])]),
+  /** Ends with 0 when the first button was pressed; else it writes the name of one in the middle. */
+  message: (title: string, message: string, buttons: string[], window: string | null) => {
+    const text = [`--title=${title}`, `--text=${message}`, '--no-markup', '--width=360', `--ok-label=${buttons[0]}`]
+    if (buttons.length === 1) return zenity(['--info', ...text], window)
+    const others = buttons.slice(1, -1).map(label => `--extra-button=${label}`)
+    return zenity(['--question', ...text, `--cancel-label=${buttons.at(-1)}`, ...others], window)
+  },
+}
+
+const FILE_MANAGER = [
+  ...['--session', '--print-reply', '--dest=org.freedesktop.FileManager1', '/org/freedesktop/FileManager1'],
+  'org.freedesktop.FileManager1.ShowItems',
+]
+
+const open = (target: string) => ({ program: 'xdg-open', args: [target] })
+
+export const linux: System = {
+  openAddress: open,
+  openFolder: open,
+  reveal: path => ({
+    program: 'dbus-send',
+    // The list's separator may stand in a file's name.
+    args: [...FILE_MANAGER, `array:string:${pathToFileURL(path).href.replaceAll(',', '%2C')}`, 'string:'],
+  }),
+  saveDialog: question => choose(question, ['--save', '--confirm-overwrite']),
+  folderDialog: question => choose({ ...question, filters: [] }, ['--directory']),
+  tell: (title, message) => zenity(['--error', '--no-markup', '--width=360', `--title=${title}`, `--text=${message}`]),
+  noDialog: '对话框未能打开。它需要 zenity，可以这样安装：sudo apt install zenity',
+}

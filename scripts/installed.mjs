@@ -1,0 +1,109 @@
+// The program as it is installed: one executable with everything else in folders beside it.
+//
+//   Morvia AI/Morvia AI.exe                              Morvia AI.app/Contents/MacOS/Morvia AI
+//   Morvia AI/resources/                                 Morvia AI.app/Contents/Resources/
+//       app/            package.json, start.cjs; dist/ holds the built program
+//       harness/        the agent runtime with its engine
+//       harness-host/   what the business helper's process runs
+import { execFileSync } from 'node:child_process'
+import { copyFileSync, cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { selfContained } from './agent.mjs'
+import { programs } from './build.mjs'
+import { dist, root } from './setup.mjs'
+
+const read = name => JSON.parse(readFileSync(join(root, name), 'utf8'))
+function write(file, content) {
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, typeof content === 'string' ? content : `${JSON.stringify(content, null, 2)}\n`)
+}
+
+/** Plain Node takes the program's own options for its own and ends; an executable that carries its start doesn't. */
+const START = `const { existsSync } = require('node:fs')
+const { createRequire } = require('node:module')
+const { dirname, join } = require('node:path')
+const places = ['resources/app', '../Resources/app'].map(place => join(dirname(process.execPath), place))
+createRequire(process.execPath)(places.find(existsSync))
+`
+/** Where Node looks for what was put into it. */
+const FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2'
+
+/** Makes the program's executable: this Node with a start of its own inside. */
+export async function makeExecutable(file) {
+  const { inject } = await import('postject')
+  const work = mkdtempSync(join(tmpdir(), 'morvia-executable-'))
+  try {
+    const [main, output, config] = ['start.cjs', 'start.blob', 'config.json'].map(name => join(work, name))
+    write(main, START)
+    write(config, { main, output, disableExperimentalSEAWarning: true })
+    execFileSync(process.execPath, ['--experimental-sea-config', config], { stdio: 'pipe' })
+    mkdirSync(dirname(file), { recursive: true })
+    copyFileSync(process.execPath, file)
+    const isMac = process.platform === 'darwin'
+    // A changed file breaks its signature, and macOS starts none that has a broken one.
+    if (isMac) execFileSync('codesign', ['--remove-signature', file])
+    const segment = isMac ? { machoSegmentName: 'NODE_SEA' } : {}
+    await inject(file, 'NODE_SEA_BLOB', readFileSync(output), { sentinelFuse: FUSE, ...segment })
+    if (isMac) execFileSync('codesign', ['--sign', '-', file])
+  } finally {
+    rmSync(work, { recursive: true, force: true })
+  }
+}
+
+const infoPlist = ({ productName, applicationId, version }) => `<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
+<dict>
+  <key>CFBundleExecutable</key><string>${productName}</string>
+  <key>CFBundleIdentifier</key><string>${applicationId}</string>
+  <key>CFBundleName</key><string>${productName}</string>
+  <key>CFBundlePackageType</key><string>APPL</string>
+  <key>CFBundleShortVersionString</key><string>${version}</string>
+  <key>CFBundleVersion</key><string>${version}</string>
+</dict>
+</plist>
+`
+
+/**
+ * Lays the built program out in `folder` as `platform` has it, around an executable made before. Answers the root of
+ * the installation and its executable.
+ */
+export async function layOut({
+  folder,
+  platform,
+  executable,
+  program = 'start/program.ts',
+  helper = 'main/updater/helper/main.ts',
+}) {
+  const { name, productName, version, type, testLoginPackage } = read('package.json')
+  const { applicationId } = read('main/updater/release-config.json')
+  const isMac = platform === 'darwin'
+  const installed = join(folder, isMac ? `${productName}.app` : productName)
+  const resources = join(installed, isMac ? 'Contents/Resources' : 'resources')
+  const app = join(resources, 'app')
+  const built = join(app, 'dist')
+  rmSync(installed, { recursive: true, force: true })
+
+  const copy = (from, to) => cpSync(from, to, { recursive: true, dereference: true })
+  const shipped = ['ui', 'bridge.js', 'web-worker.js', 'web-resource-builtin.json', 'web-resource-config.json']
+  for (const part of [...shipped, 'release-config.json']) copy(join(dist, part), join(built, part))
+  copy(join(dist, `harness-runtime/${process.platform}-${process.arch}`), join(resources, 'harness'))
+  copy(join(dist, 'harness-host'), join(resources, 'harness-host'))
+  copy(join(root, 'icons'), join(app, 'icons'))
+  write(join(app, 'package.json'), { name, productName, version, type, testLoginPackage, main: 'start.cjs' })
+  write(join(app, 'start.cjs'), "import('./dist/program.js')\n")
+  if (isMac) write(join(installed, 'Contents/Info.plist'), infoPlist({ productName, applicationId, version }))
+
+  const target = join(
+    installed,
+    isMac ? 'Contents/MacOS' : '',
+    platform === 'win32' ? `${productName}.exe` : productName,
+  )
+  mkdirSync(dirname(target), { recursive: true })
+  copyFileSync(executable, target)
+  // The whole of dist/ holds the local cloud and the tools, too.
+  await programs({ program }, built)
+  await selfContained(join(root, helper), join(built, 'updater/helper.mjs'))
+  return { root: installed, executable: target }
+}

@@ -1,0 +1,14 @@
+// npm run package: the program as it is installed, in a folder. It makes no installer and no disk image.
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { dist, setUp } from './setup.mjs'
+
+setUp('tools')
+const [{ buildAll }, { layOut, makeExecutable }] = await Promise.all([import('./build.mjs'), import('./installed.mjs')])
+await buildAll()
+const folder = `${dist}-package`
+const executable = join(folder, 'executable')
+await makeExecutable(executable)
+const installed = await layOut({ folder, platform: process.platform, executable })
+rmSync(executable)
+console.log(installed.root)

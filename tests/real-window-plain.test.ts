@@ -1,0 +1,58 @@
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { skipAloud } from '#platform/shell/chromium/windows/fixture.ts'
+import { chooseInMenu } from './frame/user-menu.ts'
+import { openHelper } from './helper/moves.ts'
+import { samples } from './support/program.ts'
+import { startOnScreen } from './support/screen.ts'
+
+test('on a desktop without any tool the browser alone shows windows, dialogs and the helper', async ({ skip }) => {
+  const started = await startOnScreen({ plain: true })
+  if (typeof started === 'string') return skipAloud(skip, started)
+  onTestFinished(async () => {
+    if (process.env.LOOK) (await import('node:child_process')).execFileSync('xwd', ['-root', '-silent', '-out', '/tmp/desktop23-end.xwd'], { env: { ...process.env, DISPLAY: started.screen.display } })
+    await started.stop()
+  })
+  const { program, screen } = started
+  const { page, cloud } = program
+  const { xdotool, window } = screen
+  const main = () => window('Morvia AI')
+  const closeByUser = (title: string) => xdotool('windowactivate', '--sync', window(title).id, 'key', 'alt+F4')
+
+  // No bar stands above the page.
+  await expect.poll(async () => (await page.evaluate(() => innerHeight)) === main().area[3]).toBe(true)
+
+  await program.signIn()
+  const helper = await openHelper(program)
+  const title = await helper.page.title()
+  await expect.poll(() => window(title).isShown).toBe(true)
+  const [left = 0, top = 0] = main().area
+  const place = await page.getByRole('region', { name: '生意帮手' }).boundingBox()
+  const [x = 0, y = 0, width] = window(title).area
+  expect([x - left, width]).toEqual([place?.x, place?.width])
+  expect(y - top).toBeGreaterThanOrEqual(place?.y ?? 0)
+
+  // The user's closing only puts it away, with what is written in it.
+  await helper.page.getByLabel('消息').fill('还没写完')
+  closeByUser(title)
+  await expect.poll(() => window(title).isShown).toBe(false)
+  await page.getByRole('button', { name: '显示窗口' }).click()
+  await expect.poll(() => window(title).isShown).toBe(true)
+  expect(await helper.page.getByLabel('消息').inputValue()).toBe('还没写完')
+
+  cloud.order({ do: 'hold-jobs', kind: 'video_generate', stage: 'generating' })
+  await helper.say('帮我生成一条探店视频')
+  await expect.poll(() => xdotool('getactivewindow', 'getwindowname')).not.toBe(title)
+  xdotool('type', join(samples, 'shop.jpg'))
+  xdotool('key', 'Return')
+  await expect.poll(() => cloud.counts.jobsByKind).toMatchObject({ video_generate: 1 })
+
+  await chooseInMenu(page, '我的资料')
+  await expect.poll(() => window(title).isShown).toBe(false)
+  await page.getByLabel('IP 名称').fill('小满面包房')
+  closeByUser('Morvia AI')
+  await page.getByRole('button', { name: '留在此页' }).waitFor()
+  xdotool('key', 'Escape')
+  await page.getByRole('button', { name: '留在此页' }).waitFor({ state: 'detached' })
+  expect(await page.getByLabel('IP 名称').inputValue()).toBe('小满面包房')
+})
