@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { dist, setUp } from './setup.mjs'
 
 setUp('tools')
-const [{ buildAll }, { layOut, makeExecutable }] = await Promise.all([import('./build.mjs'), import('./installed.mjs')])
+const [{ buildAll }, { layOut, makeExecutable }] = await Promise.all([import('./build.mjs'), import('./installed.js')])
 await buildAll()
 const folder = `${dist}-package`
 const executable = join(folder, 'executable')

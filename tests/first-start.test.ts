@@ -33,6 +33,25 @@ test('a browser that can’t start gets a sentence and its own last lines', asyn
   expect(statSync(cloud).mode & 0o777).toBe(0o700)
 })
 
+test('a browser that is too old is named with what to install', async () => {
+  const { home, run } = terminal()
+  const browser = join(home, 'browser')
+  // It speaks the protocol, but lacks its newest command.
+  const speak = `
+    const { createReadStream, writeSync } = require('node:fs')
+    createReadStream('', { fd: 3 }).on('data', data => {
+      for (const text of String(data).split('\\0').filter(Boolean)) {
+        const { id, method } = JSON.parse(text)
+        if (method === 'Browser.close') process.exit(0)
+        const error = { message: "'" + method + "' wasn't found" }
+        writeSync(4, JSON.stringify(method.includes('getScreenInfos') ? { id, error } : { id, result: {} }) + '\\0')
+      }
+    })`
+  writeFileSync(browser, `#!${process.execPath}\n${speak}`, { mode: 0o755 })
+  const { code, text } = await run(join(dist, 'develop.js'), { SHELL_CHROMIUM: browser })
+  expect([code, text]).toEqual([1, expect.stringMatching(/\n本程序需要新版的 Chrome.*请安装或更新后再打开。\n$/)])
+})
+
 test('a second start says that the program runs, and builds nothing', async () => {
   const { cloud, run } = terminal()
   const first = await takeInstance(cloud, () => {})

@@ -119,7 +119,8 @@ export function createPeer({
     heartbeat = setInterval(beat, PING_MS)
   })
   socket.on('message', (data, isBinary) => {
-    if (!current()) return
+    // What follows a broken rule must not set anything going: its answer could not be given.
+    if (!current() || socket.readyState !== WebSocket.OPEN) return
     try {
       receive(isBinary ? null : String(data))
     } catch {

@@ -75,14 +75,12 @@ export function createRequests({
     const body = Buffer.concat(request.chunks)
     request.chunks = []
     let begun = false
+    let answer: Response | undefined
     try {
-      const answer = await answerOf(request, body)
-      if (!line.current()) return giveUp(answer)
+      answer = await answerOf(request, body)
+      if (!line.current()) return
       const contentLength = declaredLength(answer)
-      if (contentLength !== undefined && contentLength > MAX_OUTPUT) {
-        giveUp(answer)
-        throw new Refusal(413, '电脑结果超过手机连接限制')
-      }
+      if (contentLength !== undefined && contentLength > MAX_OUTPUT) throw new Refusal(413, '电脑结果超过手机连接限制')
       const contentType = answer.headers.get('content-type') ?? 'application/octet-stream'
       await line.send({ type: 'head', id, status: answer.status, contentType, contentLength })
       begun = true
@@ -104,6 +102,8 @@ export function createRequests({
       // Who can't be told has lost the connection, and hears of that.
       await told.catch(() => {})
     } finally {
+      // Unless it was read to its end, the host is still sending it.
+      answer?.body?.cancel().catch(() => {})
       drop(request)
     }
   }
@@ -154,8 +154,6 @@ export function createRequests({
 
 const jsonAnswer = (value: unknown) =>
   new Response(JSON.stringify(value ?? null), { headers: { 'Content-Type': JSON_TYPE } })
-
-const giveUp = ({ body }: Response) => void body?.cancel().catch(() => {})
 
 /** The length by which the phone can tell a whole answer. A decoded body has another one than its header says. */
 function declaredLength({ headers }: Response): number | undefined {

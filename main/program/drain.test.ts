@@ -51,3 +51,17 @@ test('a busy portrait service puts an update off, but not a terminate signal; th
   await vi.advanceTimersByTimeAsync(100)
   expect(exit.mock.calls).toEqual([[0]])
 })
+
+test('a release on trial is put off before the program ends, but no download is waited for; an update needs neither', async () => {
+  const exit = vi.fn()
+  const closeInterface = vi.fn(() => new Promise<void>(() => {}))
+  const options = { savePage: async () => {}, closeRelay() {}, mayGo: () => false, drain: () => [], exit }
+  const shutdown = createShutdown({ ...options, closeInterface })
+  await shutdown.quiesce()
+  expect(closeInterface).not.toHaveBeenCalled()
+  shutdown.onQuit()
+  await vi.advanceTimersByTimeAsync(2900)
+  expect(exit).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(exit).toHaveBeenCalled()
+})

@@ -203,7 +203,11 @@ export type Started = {
   ended: Promise<number | null>
 }
 
-type Launch = Pick<ProgramOptions, 'folder' | 'executable' | 'env' | 'user'> & { home: string; socket?: string; origin: string }
+type Launch = Pick<ProgramOptions, 'folder' | 'executable' | 'env' | 'user'> & {
+  home: string
+  socket?: string
+  origin: string
+}
 
 /** One start of the program, without waiting for its window. */
 export function spawnProgram({ home, socket, origin, folder = root, executable, env, user }: Launch): ChildProcess {

@@ -12,7 +12,8 @@ export function companionFixture(stored: Partial<CompanionState> = {}) {
 
   const change = (action: string, input: object): Partial<CompanionState> => {
     const { id, request, topics } = input as { id: string; request: CompanionState['pending']; topics: never[] }
-    if (action === 'save_diagnosis') return { diagnoses: [...state.diagnoses, input as DiagnosisSnapshot] }
+    if (action === 'save_diagnosis')
+      return { diagnoses: [...state.diagnoses.filter(each => each.id !== id), input as DiagnosisSnapshot] }
     if (action === 'pending') return { pending: request }
     if (action === 'save_batch')
       return { batches: [...state.batches, { id, topics, createdAt: 0, adopted: [] }], pending: null }

@@ -52,6 +52,7 @@ export function createRequests(say: (frame: CloudFrame) => Promise<void>, isOpen
       const body = new Readable({ read() {} })
       // Nobody may be reading yet when it breaks.
       body.on('error', () => {})
+      let begun = false
       let declared: number | undefined
       let received = 0
 
@@ -74,8 +75,11 @@ export function createRequests(say: (frame: CloudFrame) => Promise<void>, isOpen
         if (frame.type === 'head') {
           const { status, contentType, contentLength } = frame
           if (!isWhole(status, 200, 599) || typeof contentType !== 'string') return breakOff()
+          begun = true
           if (isWhole(contentLength)) declared = contentLength
           resolve({ status, contentType, contentLength: declared, body })
+        } else if (!begun) {
+          breakOff()
         } else if (frame.type === 'chunk') {
           const bytes = frameBytes(frame.data)
           received += bytes.length

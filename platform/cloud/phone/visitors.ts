@@ -35,7 +35,8 @@ export function createVisitors({ store, accounts, clock }: Pick<Core, 'store' | 
     userOf(headers: IncomingHttpHeaders): PublicUser {
       refuseForeign(headers)
       const bearer = /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? null
-      return byCookie(headers)?.user ?? accounts.userOf(bearer)
+      // A cookie comes along by itself; a token says whom the caller means.
+      return (bearer === null && byCookie(headers)?.user) || accounts.userOf(bearer)
     },
     /** The cookie of a new visitor. */
     add(user: PublicUser): string {

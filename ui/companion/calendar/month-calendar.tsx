@@ -27,9 +27,9 @@ export function MonthCalendar({ anchor, topics, onOpen, onPickDay }: MonthCalend
         ))}
       </div>
       <div className="days">
-        {days.map(day => (
+        {days.map((day, place) => (
           <Day
-            key={day}
+            key={place}
             day={day}
             isOutside={!day.startsWith(month)}
             topics={topics(day)}
@@ -54,9 +54,12 @@ type DayProps = Pick<MonthCalendarProps, 'onOpen' | 'onPickDay'> & {
   topics: readonly DayTopic[]
 }
 
+const none: readonly DayTopic[] = []
+
 const Day = memo(({ day, isOutside, topics, onOpen, onPickDay }: DayProps) => {
   // A month of full days is on the screen at once; what only scrolling shows comes right after.
-  const drawn = useDeferredValue(topics, topics.slice(0, FITTING))
+  const all = useDeferredValue(topics, none)
+  const drawn = all === topics ? topics : topics.slice(0, FITTING)
   return (
     <section data-outside={isOutside || undefined}>
       <button
@@ -70,9 +73,9 @@ const Day = memo(({ day, isOutside, topics, onOpen, onPickDay }: DayProps) => {
       </button>
       {topics.length > 0 && (
         <div {...listProps(day, topics.length)}>
-          {drawn.map(({ topic, state }) => (
+          {drawn.map(({ topic, state }, place) => (
             <button
-              key={topic.id}
+              key={place}
               type="button"
               className="calendar-topic"
               data-state={state}

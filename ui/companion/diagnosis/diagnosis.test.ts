@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import type { MentorReceipt } from '#common/agent/receipts.ts'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { companionFixture } from '../fixture.ts'
+import type { Analysis } from '../mentor-client/analysis.ts'
 import { createCompanionPage } from '../page/companion-page.ts'
 
 const worksOf = (from: number, count: number, likes = 1) =>
@@ -15,7 +17,11 @@ const captured = (id: string, more: object = {}) => ({
 })
 
 /** The panel with a cloud that gives these answers in turn. */
-async function opened(answers: unknown[], diagnoses: DiagnosisSnapshot[] = []) {
+async function opened(
+  answers: unknown[],
+  diagnoses: DiagnosisSnapshot[] = [],
+  analyse = async (_: Analysis): Promise<MentorReceipt> => ({ status: 'unknown' }),
+) {
   const fixture = companionFixture({ diagnoses })
   const sent: string[] = []
   const open = async () => {
@@ -23,6 +29,7 @@ async function opened(answers: unknown[], diagnoses: DiagnosisSnapshot[] = []) {
       ...fixture.needs,
       diagnosis: {
         ...fixture.needs.diagnosis,
+        analyse,
         async cloud<Answer>(method: string, path: string) {
           if (path.endsWith('capabilities')) return { platforms: [] } as Answer
           sent.push(method)
@@ -94,4 +101,31 @@ test('what was captured for one account never reaches the next', async () => {
   panel.set({ account: 'xiaoman' })
   await panel.captureSnapshot()
   expect([read().diagnoses, state().error]).toEqual([[], ''])
+})
+
+test('an analysis that broke off is the same one after a new start, and a new one begins without ticks or memory', async () => {
+  const answerOf = (...actions: string[]): MentorReceipt => {
+    const texts = { title: '', evidence: '', hypothesis: '', principle: '', knowledgeTitle: '', strategy: '' }
+    const insights = [{ ...texts, direction: '讲价格', evidenceIds: ['sample'] }]
+    return { status: 'succeeded', answer: JSON.stringify({ insights, actions }) }
+  }
+  const analyse = vi.fn(async (_: Analysis) => answerOf('改简介', '回评论'))
+  const shown = { ...captured('s1').snapshot, id: 's1', insights: [] } as unknown as DiagnosisSnapshot
+  const { panel, state, again, read } = await opened([], [shown], analyse)
+  analyse.mockRejectedValueOnce(new Error('导师仍在分析，稍后查询原请求'))
+  await panel.analyseDiagnosis()
+  expect(state().error).toBe('导师仍在分析，稍后查询原请求')
+
+  const later = await again()
+  await later.panel.analyseDiagnosis()
+  const [[first], [second]] = analyse.mock.calls as [[Analysis], [Analysis]]
+  expect(second).toEqual(first)
+  const analysed = read().diagnoses.at(-1) as DiagnosisSnapshot
+  expect(analysed).toMatchObject({ id: 's1', actions: ['改简介', '回评论'], insights: [{ direction: '讲价格' }] })
+
+  for (const index of [0, 1]) later.panel.setDone(later.panel.doneKey(analysed, index), true)
+  analyse.mockResolvedValueOnce(answerOf('改简介', '补地址'))
+  await later.panel.analyseDiagnosis()
+  expect(later.state().done).toEqual([later.panel.doneKey(analysed, 0)])
+  expect(analyse.mock.lastCall?.[0].prompt).toBe(first.prompt)
 })

@@ -148,6 +148,19 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     return analysis
   }
 
+  function setDone(key: string, isDone: boolean) {
+    const others = store.read().done.filter(each => each !== key)
+    set({ done: isDone ? [...others, key] : others })
+    records.keepDone(key, isDone).catch(error => fail(error, '操作未完成'))
+  }
+
+  /** A tick is known by its place: it must not pass to another action item that stands there now. */
+  function untickReplaced(earlier: DiagnosisSnapshot, actions: readonly string[]) {
+    const before = Array.isArray(earlier.actions) ? earlier.actions : []
+    for (const [index, action] of before.entries())
+      if (action !== actions[index]) setDone(records.doneKey(earlier, index), false)
+  }
+
   async function readRecords() {
     const { capture, analysis, done } = await records.read()
     const analysed = runs().find(({ id }) => id === analysis?.snapshotId)
@@ -209,7 +222,9 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
         await account.check()
         const analysed = runs().find(({ id }) => id === analysis.snapshotId)
         if (!analysed) throw new Failure('原诊断快照不存在')
-        await core.operate('save_diagnosis', { ...analysed, ...parseDiagnosisAnswer(receipt, analysed) })
+        const answer = parseDiagnosisAnswer(receipt, analysed)
+        await core.operate('save_diagnosis', { ...analysed, ...answer })
+        untickReplaced(analysed, answer.actions)
         await records.dropAnalysis()
         set({ analysis: null })
         // She took a minute or two: the user may be looking at something else.
@@ -228,10 +243,6 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
       }),
 
     doneKey: records.doneKey,
-    setDone(key: string, isDone: boolean) {
-      const others = store.read().done.filter(each => each !== key)
-      set({ done: isDone ? [...others, key] : others })
-      records.keepDone(key, isDone).catch(error => fail(error, '操作未完成'))
-    },
+    setDone,
   }
 }

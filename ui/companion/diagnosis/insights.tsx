@@ -8,21 +8,19 @@ import type { DiagnosisInsight } from './data/analysis.ts'
 const insightsOf = ({ insights }: DiagnosisSnapshot) => insights as DiagnosisInsight[]
 
 /** Opens the planner with what the mentor would try next. */
-function planTopics(diagnosis: DiagnosisSnapshot, { direction }: DiagnosisInsight) {
-  const insight = insightsOf(diagnosis).findIndex(each => each.direction === direction)
+const planTopics = (diagnosis: DiagnosisSnapshot, insight: number) =>
   void navigate({
     to: '/ip-companion/$view',
     params: { view: 'calendar' },
     search: { diagnosis: diagnosis.id, insight },
   })
-}
 
 export const Insights = ({ diagnosis }: { diagnosis: DiagnosisSnapshot }) => (
   <ol className="insights">
     {insightsOf(diagnosis).map((insight, index) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: an analysis is replaced as a whole
       <li key={index} className="sheet">
-        <Insight insight={insight} rank={index + 1} onPlan={() => planTopics(diagnosis, insight)} />
+        <Insight insight={insight} rank={index + 1} onPlan={() => planTopics(diagnosis, index)} />
       </li>
     ))}
   </ol>

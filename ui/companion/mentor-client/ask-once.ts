@@ -85,7 +85,7 @@ export async function askMentorOnce(
     await keepRecord(storage, key, record)
     // Only the newest can still be open, and a record is as long as its question.
     const earlier = storage.keys().filter(each => each.startsWith(own) && each !== key)
-    await Promise.all(earlier.map(storage.remove))
+    await Promise.allSettled(earlier.map(storage.remove))
     await call('ask', { id: created.id, key: id, text }).catch(cause => {
       throw matter.unclear(cause)
     })

@@ -1,5 +1,6 @@
-import { useState } from 'react'
-import { messageOf } from '#common/failure.ts'
+import { useEffect, useState } from 'react'
+import { Failure, messageOf } from '#common/failure.ts'
+import { pause, within } from '#common/waiting.ts'
 import { createPhoneClient } from '../client.ts'
 
 export const client = createPhoneClient()
@@ -12,6 +13,27 @@ export function keptFor<Value>(owner: string, name: string) {
     write: (value: Value) => localStorage.setItem(key, JSON.stringify(value)),
     forget: () => localStorage.removeItem(key),
   }
+}
+
+/** A question on a dead line may never be answered; the next one may. */
+const PATIENCE_MS = 30_000
+
+/** Does something at once and again and again, while the page is in sight: each time when the last one is over. */
+export function useRepeated(what: (signal: AbortSignal) => Promise<unknown>, everyMs: number, isWanted = true) {
+  useEffect(() => {
+    if (!isWanted) return
+    const ending = new AbortController()
+    const { signal } = ending
+    const late = () => new Failure('网络连接中断，请稍后重试')
+    const repeat = async () => {
+      while (!signal.aborted) {
+        if (document.visibilityState === 'visible') await within(PATIENCE_MS, what(signal), late).catch(() => {})
+        await pause(everyMs, signal)
+      }
+    }
+    repeat().catch(() => {})
+    return () => ending.abort()
+  }, [what, everyMs, isWanted])
 }
 
 /** One thing at a time, and the sentence of its failure. */

@@ -2,7 +2,7 @@ import { Ellipsis, Pin } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { messageOf } from '#common/failure.ts'
 import { HELPER_PATH, type PhoneConversation } from '#common/phone/calls.ts'
-import { client, useWork } from './client.ts'
+import { client, useRepeated, useWork } from './client.ts'
 import { personaNames } from './task-form.tsx'
 
 const timeOf = (ms: number) =>
@@ -66,7 +66,9 @@ function Tidy({ conversation, onDone }: { conversation: PhoneConversation; onDon
   )
 }
 
-export function Conversations() {
+const READ_MS = 8000
+
+export function Conversations({ online }: { online: boolean }) {
   const [list, setList] = useState<PhoneConversation[] | null>(null)
   const [failure, setFailure] = useState('')
   const [opened, setOpened] = useState<string | null>(null)
@@ -79,11 +81,9 @@ export function Conversations() {
       setFailure(messageOf(error))
     }
   }, [])
-  useEffect(() => {
-    void load()
-    const timer = setInterval(() => document.visibilityState === 'visible' && void load(), 8000)
-    return () => clearInterval(timer)
-  }, [load])
+  useRepeated(load, READ_MS, online)
+  // A short break takes no half-written name away.
+  if (!online && !list) return null
 
   return (
     <section className="sheet">
@@ -94,7 +94,7 @@ export function Conversations() {
           正在打开电脑上的生意帮手…
         </p>
       )}
-      {failure && <p className="trouble">{failure}</p>}
+      {failure && online && <p className="trouble">{failure}</p>}
       {list?.length === 0 && !failure && <p className="quiet">还没有对话。写下第一个任务，电脑会马上开始。</p>}
       <ul>
         {list?.map(conversation => {

@@ -1,10 +1,10 @@
 import { Monitor } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import './phone.css'
 import type { PublicUser } from '#common/account.ts'
 import { offlineSentence, type PhoneState } from '../client.ts'
-import { client } from './client.ts'
+import { client, useRepeated } from './client.ts'
 import { Conversations } from './conversations.tsx'
 import { Portrait } from './portrait.tsx'
 import { SignIn } from './sign-in.tsx'
@@ -45,7 +45,7 @@ function Home({ user, desktop, onSignedOut }: PhoneState & { user: PublicUser; o
       {/* What was typed stays while the other view is open. */}
       <div className="stack" hidden={view !== 'helper'}>
         <TaskForm owner={user.id} />
-        {online && <Conversations />}
+        <Conversations online={online} />
       </div>
       <div className="stack" hidden={view !== 'portrait'}>
         <Portrait owner={user.id} online={online} shown={view === 'portrait'} />
@@ -55,15 +55,15 @@ function Home({ user, desktop, onSignedOut }: PhoneState & { user: PublicUser; o
 }
 
 const readState = () => client.ask('GET', '/~phone/state') as Promise<PhoneState>
+const LOOK_MS = 4000
 
 function Phone() {
   const [state, setState] = useState<PhoneState | null>(null)
-  useEffect(() => {
-    const look = () => readState().then(setState, () => setState(known => known && { ...known, desktop: null }))
-    void look()
-    const timer = setInterval(() => document.visibilityState === 'visible' && void look(), 4000)
-    return () => clearInterval(timer)
-  }, [])
+  const look = useCallback(
+    () => readState().then(setState, () => setState(known => known && { ...known, desktop: null })),
+    [],
+  )
+  useRepeated(look, LOOK_MS)
   if (!state) return <span className="spinner" />
   return state.user ? (
     <Home

@@ -3,11 +3,12 @@ import { statusOf } from '#common/failure.ts'
 import type { PortraitTask } from '#common/phone/calls.ts'
 import { portraitBeautySchema } from '#common/portrait/catalog.ts'
 import { newKey, type PhoneVideo, wasRefused } from '../client.ts'
-import { client, keptFor, useWork } from './client.ts'
+import { client, keptFor, useRepeated, useWork } from './client.ts'
 
 const { defaults, presets, groups } = portraitBeautySchema
 type Preset = keyof typeof presets
 const looks = groups[0]?.controls[0]?.options?.filter(([value]) => value in presets) ?? []
+const FOLLOW_MS = 2000
 type Frames = { original: string; after: string }
 
 /** Has the computer beautify the people in one of the account's videos. */
@@ -19,6 +20,8 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
   const [preset, setPreset] = useState<Preset>('natural')
   const [frames, setFrames] = useState<Frames | null>(null)
   const [task, setTask] = useState<PortraitTask | null>(null)
+  /** Whether the computer has yet to say what became of the order. */
+  const [unclear, setUnclear] = useState(() => order.read() !== null)
   const { busy, failure, work } = useWork()
   const config = { ...defaults, ...presets[preset], preset }
   const running = task?.status === 'running'
@@ -35,19 +38,16 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
   /** What became of the last order, however its answer got lost. */
   const follow = useCallback(async () => {
     const key = order.read()
-    if (!key) return
-    const known = await client.lookUp(key).catch(error => {
-      if (statusOf(error) === 404) order.forget()
-      return null
-    })
-    if (known) setTask(known as PortraitTask)
+    try {
+      if (key) setTask((await client.lookUp(key)) as PortraitTask)
+    } catch (error) {
+      if (statusOf(error) !== 404) return
+      order.forget()
+      setTask(null)
+    }
+    setUnclear(false)
   }, [order])
-  useEffect(() => {
-    if (!online) return
-    void follow()
-    const timer = running ? setInterval(follow, 2000) : undefined
-    return () => clearInterval(timer)
-  }, [online, running, follow])
+  useRepeated(follow, FOLLOW_MS, online && (running || unclear))
 
   const preview = () =>
     work(async () => {
@@ -61,7 +61,9 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
       try {
         setTask((await client.call('portrait.prepare', { assetId: chosen, config }, key)) as PortraitTask)
       } catch (error) {
-        if (wasRefused(error)) order.forget()
+        // A second order would make a second video.
+        if (!wasRefused(error)) return setUnclear(true)
+        order.forget()
         throw error
       }
     })
@@ -125,6 +127,7 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
         </>
       ) : (
         <>
+          {unclear && <p role="status">结果待确认，正在向电脑查询…</p>}
           {task?.status === 'succeeded' && <p role="status">美化完成，新视频已在素材里。</p>}
           {task?.status === 'failed' && <p className="trouble">{task.error}</p>}
           <button
@@ -137,7 +140,12 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
             查看效果
           </button>
           {frames && (
-            <button type="button" className="button lg" disabled={busy || !online} onClick={() => void prepare()}>
+            <button
+              type="button"
+              className="button lg"
+              disabled={busy || unclear || !online}
+              onClick={() => void prepare()}
+            >
               开始美化
             </button>
           )}

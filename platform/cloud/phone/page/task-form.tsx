@@ -1,11 +1,15 @@
-import { type FormEvent, useCallback, useEffect, useState } from 'react'
+import { type FormEvent, useCallback, useRef, useState } from 'react'
 import { messageOf, statusOf } from '#common/failure.ts'
 import type { LaunchReceipt, Persona } from '#common/phone/calls.ts'
 import { newKey, type Task, wasRefused } from '../client.ts'
-import { client, keptFor } from './client.ts'
+import { client, keptFor, useRepeated } from './client.ts'
 
 /** A task whose outcome isn't settled. Its key is kept before it is sent: the same task never gets a second one. */
 type Unsettled = Task & { unclear: boolean }
+
+/** A computer that is still getting ready for a task doesn't know it yet. */
+const UNKNOWN_TIMES = 3
+const ASK_MS = 3000
 
 export const personaNames: Record<Persona, string> = { helper: '生意帮手', corvane: '生意参谋' }
 
@@ -18,19 +22,24 @@ export function TaskForm({ owner }: { owner: string }) {
   const [unclear, setUnclear] = useState(known?.unclear ?? false)
   const [busy, setBusy] = useState(false)
   const [failure, setFailure] = useState('')
+  /** The conversation that the task went to, if it arrived. */
+  const [place, setPlace] = useState<string | null>(null)
+  const unknown = useRef(0)
 
   const keep = useCallback(
     (task: Task | null, isUnclear: boolean) => {
       if (task) kept.write({ ...task, unclear: isUnclear })
       else kept.forget()
       setUnclear(isUnclear)
+      setPlace(null)
+      unknown.current = 0
     },
     [kept],
   )
 
   const take = useCallback(
     ({ status, path, message }: LaunchReceipt) => {
-      if (status === 'unknown') return
+      if (status === 'unknown') return setPlace(path)
       keep(null, false)
       if (status === 'failed') return setFailure(message ?? '请求未发送，请调整后重试')
       setText('')
@@ -39,26 +48,26 @@ export function TaskForm({ owner }: { owner: string }) {
     [keep],
   )
 
-  const ask = useCallback(async () => {
-    const task = kept.read()
-    if (!task) return
-    try {
-      const receipt = await client.status(task.key)
-      setFailure('')
-      take(receipt)
-    } catch (error) {
-      setFailure(messageOf(error))
-      // It may still be on its way. Sent again it keeps its key, and the computer knows it by that.
-      if (statusOf(error) === 404) keep(task, false)
-    }
-  }, [kept, keep, take])
-
+  const ask = useCallback(
+    async ({ aborted }: AbortSignal) => {
+      const task = kept.read()
+      if (!task || aborted) return
+      try {
+        const receipt = await client.status(task.key)
+        setFailure('')
+        take(receipt)
+      } catch (error) {
+        if (statusOf(error) !== 404) return setFailure(messageOf(error))
+        if (++unknown.current < UNKNOWN_TIMES) return
+        // Sent again it keeps its key, and the computer knows it by that, should it have arrived after all.
+        keep(task, false)
+        setFailure('电脑没有收到这个任务，可以重新发送')
+      }
+    },
+    [kept, keep, take],
+  )
   // Asking changes nothing on the computer; sending again is up to the user.
-  useEffect(() => {
-    if (!unclear) return
-    const timer = setInterval(() => document.visibilityState === 'visible' && void ask(), 3000)
-    return () => clearInterval(timer)
-  }, [unclear, ask])
+  useRepeated(ask, ASK_MS, unclear)
 
   async function send(event: FormEvent) {
     event.preventDefault()
@@ -103,9 +112,16 @@ export function TaskForm({ owner }: { owner: string }) {
       )}
       {failure && <p className="trouble">{failure}</p>}
       {unclear ? (
-        <button type="button" className="button outline" onClick={() => keep(null, false)}>
-          不再查询
-        </button>
+        <>
+          {place && (
+            <a className="button" href={place}>
+              打开对话查看
+            </a>
+          )}
+          <button type="button" className="button outline" onClick={() => keep(kept.read(), false)}>
+            不再查询
+          </button>
+        </>
       ) : (
         <button type="submit" className="button lg" disabled={busy || !text.trim()} aria-busy={busy}>
           {busy ? '正在交给电脑' : '发送'}

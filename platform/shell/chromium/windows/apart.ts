@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Page, Rect } from '../../index.ts'
 import type { Protocol } from '../browser/protocol.ts'
 import type { PlaceView } from '../page-options.ts'
@@ -28,6 +29,9 @@ export function createPlaces() {
   }
 }
 
+/** Some desktops let no program choose a window's place. */
+const PLACE = { tries: 10, ms: 50 }
+
 /**
  * A view where no window can be nested in another: it has one of its own, first laid over the view's rectangle and
  * minimised while the view is hidden. When the user closes it, it's only put away: what it holds may be at work.
@@ -50,12 +54,20 @@ export function openApartView(handle: PageHandle, places: ReturnType<typeof crea
   const putAway = () => setBounds({ windowState: 'minimized' })
   async function bring() {
     await setBounds({ windowState: 'normal' })
-    if (!isPlaced && owner) {
-      const { x, y } = owner.contentOrigin()
-      isPlaced = true
-      await setBounds({ left: x + area.x, top: y + area.y, width: area.width, height: area.height })
-    }
+    if (!isPlaced && owner) await placeOver(owner)
     await session.tell('Page.bringToFront')
+  }
+  /** A window that is still on its way back from the dock forgets where it was told to go. */
+  async function placeOver({ contentOrigin }: ViewOwner) {
+    const { x, y } = contentOrigin()
+    const wanted = { left: x + area.x, top: y + area.y, width: area.width, height: area.height }
+    for (let tries = 0; tries < PLACE.tries && !isPlaced; tries++) {
+      await setBounds(wanted).catch(() => {})
+      await wait(PLACE.ms)
+      const { bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
+      isPlaced = bounds.windowState === 'normal' && bounds.width === wanted.width
+    }
+    isPlaced = true
   }
   const complain = (error: unknown) => page.closed || console.warn('The view could not be moved', error)
 

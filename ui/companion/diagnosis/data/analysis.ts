@@ -40,7 +40,9 @@ const instruction = `请基于以下账号真实快照做专业内容诊断，�
 
 /** The question that has the mentor look at an account. */
 export function diagnosisPrompt(snapshot: DiagnosisSnapshot, metrics: DiagnosisMetrics): string {
-  const shown = { ...snapshot, works: snapshot.works.slice(0, MOST_ASKED_WORKS) }
+  // What she said of it before would leave little room, and lead her to say it again.
+  const { actions, knowledge, ...captured } = snapshot
+  const shown = { ...captured, works: snapshot.works.slice(0, MOST_ASKED_WORKS), insights: [] }
   return `${instruction}\n${JSON.stringify({ snapshot: shown, metrics, facts: diagnosisFacts(snapshot, metrics) })}`
 }
 

@@ -49,7 +49,6 @@ function likesConcentration(snapshot: DiagnosisSnapshot): DiagnosisFact[] {
     .sort((one, other) => other - one)
   const sum = sumOf(likes)
   if (sum === 0) return []
-  // Not times 0.2, which makes a little more than 7 of 35.
   const count = Math.max(1, Math.ceil(likes.length / 5))
   const share = written((sumOf(likes.slice(0, count)) / sum) * 100)
   const text = `样本前 ${count} 条贡献点赞占比 ${share}%（含置顶／较早作品，不能直接推断近期流量依赖）`

@@ -162,6 +162,20 @@ test('one project for each way of making something; what it has finished follows
   expect(await record()).toMatchObject({ status: 'idea', outputs: [] })
 })
 
+test('what lies in the file is what was answered', async () => {
+  const { run, file } = await setUp()
+  const stored = async () => JSON.parse(await readFile(file, 'utf8'))
+  await run('save_topic', { topic: topic('a') })
+  expect(await stored()).toEqual(await run('read'))
+  await run('save_topic', { topic: topic('b', { copy: '“原文”\n第二行' }) })
+  await run('save_batch', { id: 'kept', topics: ten('kept') })
+  await run('reserve_creation', link)
+  await run('pending', { request })
+  await run('save_diagnosis', { id: 'd', platform: 'douyin', account: { id: 'shop' }, works: [{}], insights: [] })
+  const moved = await run('schedule', { items: [{ id: 'a', date: '2027-01-01' }] })
+  expect(await stored()).toEqual(moved)
+})
+
 test('a diagnosis is replaced by its id, an account by its platform and id', async () => {
   const { run } = await setUp()
   const diagnosis = { id: 'd', platform: 'douyin', account: { id: 'shop' }, works: [], insights: [] }

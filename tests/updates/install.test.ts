@@ -1,0 +1,55 @@
+import { rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { patient } from '../support/journey.ts'
+import { openStep, press } from '../support/moves.ts'
+import { createWorkshop } from './installed/machine.ts'
+
+const COPY = '写了一下午的文案'
+
+let workshop: Awaited<ReturnType<typeof createWorkshop>>
+beforeAll(async () => {
+  workshop = await createWorkshop()
+})
+afterAll(() => workshop.close())
+
+const systems = ['win32', 'darwin'] as const
+
+test.each(systems)('%s: whatever an update comes to, work and sign-in stay', patient, async system => {
+  const machine = await workshop.install(system)
+  onTestFinished(machine.stop)
+  const { program, stages, helpers, publish, outcome } = machine
+  await program.signIn()
+  const owner = await program.owner()
+  const state = async () => ({ version: await program.call('getAppVersion'), owner: await program.owner() })
+  const copy = () => program.page.getByRole('textbox', { name: '文案内容' })
+  await openStep(program, '文案确认')
+
+  // In the place of the drafts' folder a file refuses them all.
+  const drafts = join(program.userData, 'workflow-drafts-v1')
+  rmSync(drafts, { recursive: true, force: true })
+  writeFileSync(drafts, '')
+  await copy().fill(COPY)
+  publish('1.1.0', { start: 'process.exit(1)' })
+  await program.dialogs.clickMenu('帮助/检查更新…')
+  await press(program, '立即更新')
+  await program.page.getByText('当前工作未能保存，请先保存后重试').waitFor()
+  await expect.poll(() => [...helpers(), ...stages()]).toEqual([])
+  expect(await state()).toEqual({ version: '1.0.0', owner })
+
+  rmSync(drafts)
+  await press(program, '重新检查')
+  await press(program, '立即更新')
+  expect(await outcome()).toMatchObject({ status: 'rolled-back', version: '1.1.0' })
+  expect(await state()).toEqual({ version: '1.0.0', owner })
+  const kept = stages()
+
+  publish('1.2.0', { busy: 2 })
+  await program.dialogs.clickMenu('帮助/检查更新…')
+  await press(program, '立即更新')
+  expect(await outcome()).toMatchObject({ status: 'completed', version: '1.2.0' })
+  expect(await state()).toEqual({ version: '1.2.0', owner })
+  expect(stages()).toEqual(kept)
+  await openStep(program, '文案确认')
+  expect(await copy().inputValue()).toBe(COPY)
+})

@@ -1,0 +1,44 @@
+import { cpSync, existsSync, readdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/** What a release of these tests holds in place of a hundred megabytes: the program that it is made of, and its changes. */
+export type Release = {
+  from: string
+  files: Record<string, string>
+  /** So many runs of the Windows installer find files in use. */
+  busy?: number
+}
+
+export function unpack(file: string, root: string): void {
+  const { from, files }: Release = JSON.parse(readFileSync(file, 'utf8'))
+  rmSync(root, { recursive: true, force: true })
+  cpSync(from, root, { recursive: true })
+  for (const [path, content] of Object.entries(files)) writeFileSync(join(root, path), content)
+}
+
+/** Whether a process runs on a file below the folder. */
+const isInUse = (root: string) =>
+  readdirSync('/proc')
+    .filter(name => /^\d+$/.test(name))
+    .some(pid => {
+      try {
+        return readlinkSync(`/proc/${pid}/exe`).startsWith(`${root}/`)
+      } catch {
+        return false
+      }
+    })
+
+/** The silent Windows installer: takes the folder from its last option and ends with 2 while files are in use. */
+export function runInstaller(file: string, options: readonly string[]): never {
+  const [silent, update, folder = ''] = options
+  const root = folder.slice('/D='.length)
+  const isSound = options.length === 3 && silent === '/S' && update === '/MORVIAUPDATE' && folder.startsWith('/D=/')
+  if (!isSound || !existsSync(root)) process.exit(1)
+  const { busy = 0 }: Release = JSON.parse(readFileSync(file, 'utf8'))
+  const runs = `${file}.runs`
+  const before = existsSync(runs) ? readFileSync(runs, 'utf8').length : 0
+  writeFileSync(runs, '.'.repeat(before + 1))
+  if (before < busy || isInUse(root)) process.exit(2)
+  unpack(file, root)
+  process.exit(0)
+}

@@ -1,0 +1,139 @@
+/** Machines with the installed program on them, which get their updates from the local cloud. Free of the test runner. */
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { createLocalCloud } from '#platform/cloud/index.ts'
+import { layOut, makeExecutable } from '../../../scripts/installed.js'
+import { hurriedClock } from '../../support/moves.ts'
+import { samples, startProgram } from '../../support/program.ts'
+import { createReleaseKey, publishProgram, releaseConfigFor } from '../../support/releases.ts'
+import type { Release } from './installer.ts'
+
+const systems = {
+  win32: { arch: 'x64', format: 'exe', app: 'resources/app' },
+  darwin: { arch: 'arm64', format: 'dmg', app: 'Contents/Resources/app' },
+} as const
+
+/** What lies below the path and runs. */
+const processesIn = (path: string) =>
+  readdirSync('/proc')
+    .filter(name => /^\d+$/.test(name))
+    .map(Number)
+    .filter(pid => {
+      try {
+        return readlinkSync(`/proc/${pid}/exe`).startsWith(path)
+      } catch {
+        return false
+      }
+    })
+
+/** A program that is nobody's child. */
+function adopt(pid: number) {
+  const isRunning = () => existsSync(`/proc/${pid}`)
+  const child = {
+    ...{ pid, signalCode: null },
+    kill: (signal?: NodeJS.Signals | number) => process.kill(pid, signal),
+    get exitCode() {
+      return isRunning() ? null : 0
+    },
+  }
+  async function end() {
+    while (isRunning()) await wait(50)
+    return null
+  }
+  return { child, ended: end() }
+}
+
+/** The publisher, and the executable that all machines share: making one takes seconds. */
+export async function createWorkshop() {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'morvia-installed-')))
+  const codes = new Map<string, string>()
+  const cloud = await createLocalCloud({
+    folder: join(folder, 'cloud'),
+    samples,
+    clock: hurriedClock(),
+    onSms: (to, code) => void codes.set(to, code),
+  })
+  const key = createReleaseKey()
+  const executable = join(folder, 'executable')
+  await makeExecutable(executable)
+
+  /** A user's machine, on which 1.0.0 is installed and running. */
+  async function install(platform: keyof typeof systems) {
+    const { app, ...machine } = systems[platform]
+    const place = join(folder, platform)
+    const entries = { program: 'tests/updates/installed/program.ts', helper: 'tests/updates/installed/helper.ts' }
+    console.time('layout')
+    const shipped = await layOut({ folder: join(place, 'shipped'), platform, executable, ...entries })
+    const inApp = (path: string) => join(shipped.root, app, path)
+    console.timeEnd('layout')
+    writeFileSync(inApp('dist/release-config.json'), JSON.stringify(releaseConfigFor(cloud, key)))
+    const manifest = JSON.parse(readFileSync(inApp('package.json'), 'utf8'))
+    const installed = (path: string) => path.replace(shipped.root, join(place, 'programs/Morvia AI.app'))
+    cpSync(shipped.root, installed(shipped.root), { recursive: true })
+
+    const home = join(place, 'home')
+    mkdirSync(home)
+    const env = { MORVIA_STAND_IN: platform }
+    console.time('start')
+    const program = await startProgram({ home, cloud, codes, env, executable: installed(shipped.executable) })
+    console.timeEnd('start')
+    const updates = join(program.userData, 'updates')
+    const receipt = () => {
+      const file = join(updates, 'last-update.json')
+      return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null
+    }
+
+    return {
+      program,
+      place,
+      /** Folders of updates beside the program. */
+      stages: () => readdirSync(dirname(installed(shipped.root))).filter(name => name.startsWith('.morvia-update-')),
+      helpers: () => processesIn(updates),
+
+      /** `start` takes the place of the version's own start. */
+      publish(version: string, { start, busy }: { start?: string; busy?: number } = {}) {
+        const files = { [`${app}/package.json`]: JSON.stringify({ ...manifest, version }) }
+        if (start) files[`${app}/start.cjs`] = start
+        const release: Release = { from: shipped.root, files, busy }
+        const content = Buffer.from(JSON.stringify(release))
+        publishProgram(cloud, key, { version, installers: [{ ...machine, platform, content }] })
+      },
+
+      /** Waits for the end of the update under way, and goes on with the program that runs then. */
+      async outcome() {
+        await program.ended
+        while (processesIn(updates).length > 0) await wait(50)
+        const [pid] = processesIn(installed(shipped.executable))
+        if (pid === undefined) throw new Error(`No program runs: ${JSON.stringify(receipt())}`)
+        await program.follow(adopt(pid))
+        return receipt()
+      },
+
+      async stop() {
+        await program.stop().catch(() => {})
+        for (const pid of processesIn(place)) process.kill(pid, 'SIGKILL')
+      },
+    }
+  }
+
+  return {
+    install,
+    async close() {
+      await cloud.close()
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
