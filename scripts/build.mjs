@@ -77,6 +77,8 @@ const entries = {
   bench: 'tests/tools/bench.ts',
   soak: 'tests/tools/soak.ts',
   pictures: 'tests/tools/readme.ts',
+  wine: 'tests/tools/wine/run.ts',
+  'wine-steps': 'tests/tools/wine/steps.ts',
 }
 
 /** Bundles programs of this process's engine into `outDir`. Their files are given by the names of what is made of them. */

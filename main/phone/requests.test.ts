@@ -98,6 +98,13 @@ it('stops at the host what the phone has given up, and says nothing more', async
   expect(line.said.filter(({ type }) => type === 'end' || type === 'error')).toEqual([])
 })
 
+it('starts nothing that comes behind a broken rule', async () => {
+  answer = () => new Response()
+  cloud.say('no frame', request, { type: 'body-end', id })
+  await until(() => cloud.line().closed)
+  expect(calls).toEqual([])
+})
+
 it('gives up an upload that has paused', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   cloud.say({ ...request, method: 'POST', size: 5 })

@@ -113,7 +113,7 @@ function pathOf(address: string, source: ResourceSource): string | null {
 }
 
 /** The file's bytes where it is an ordinary file inside the folder and still the one that the manifest names. */
-async function readSound(root: string, row: ReleaseFile): Promise<Buffer | null> {
+async function readSound(root: string, row: ReleaseFile): Promise<Buffer<ArrayBuffer> | null> {
   const file = join(root, row.path)
   const [status, target, folder] = await Promise.all([lstat(file), realpath(file), realpath(root)])
   return status.isFile() && target.startsWith(folder + sep) ? readListed(file, row) : null

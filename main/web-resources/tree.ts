@@ -22,7 +22,7 @@ export const fits = (bytes: Uint8Array, row: Pick<ReleaseFile, 'bytes' | 'sha256
   bytes.length === row.bytes && sha(bytes) === row.sha256
 
 /** The file's bytes, or null where they aren't the ones that the manifest names. */
-export async function readListed(file: string, row: ReleaseFile): Promise<Buffer | null> {
+export async function readListed(file: string, row: ReleaseFile): Promise<Buffer<ArrayBuffer> | null> {
   if ((await lstat(file)).size !== row.bytes) return null
   const bytes = await readFile(file)
   return fits(bytes, row) ? bytes : null

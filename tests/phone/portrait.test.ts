@@ -21,8 +21,10 @@ journey('the computer beautifies a video for the phone and puts it into the clou
     const [before, after] = await sources.evaluateAll(images => images.map(image => (image as HTMLImageElement).src))
     expect(after).not.toBe(before)
 
+    const lost = program.cloud.order({ do: 'lose', when: 'after', times: 'all', path: '/v1/desktop-relay/rpc' })
     await press('开始美化')
     await shown('美化完成，新视频已在素材里。')
+    lost.end()
     await video('人像美化-门店口播').waitFor()
 
     await press('质感')

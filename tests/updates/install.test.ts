@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { patient } from '../support/journey.ts'
@@ -25,11 +25,11 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   const copy = () => program.page.getByRole('textbox', { name: '文案内容' })
   await openStep(program, '文案确认')
 
-  // In the place of the drafts' folder a file refuses them all.
-  const drafts = join(program.userData, 'workflow-drafts-v1')
-  rmSync(drafts, { recursive: true, force: true })
-  writeFileSync(drafts, '')
   await copy().fill(COPY)
+
+  // Edits of the context wait for the user's word.
+  await program.page.evaluate(() => location.assign('#/my-context'))
+  await program.page.getByRole('region').getByRole('textbox').first().fill(`小满面包房 ${system}`)
   publish('1.1.0', { start: 'process.exit(1)' })
   await program.dialogs.clickMenu('帮助/检查更新…')
   await press(program, '立即更新')
@@ -37,8 +37,10 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   await expect.poll(() => [...helpers(), ...stages()]).toEqual([])
   expect(await state()).toEqual({ version: '1.0.0', owner })
 
-  rmSync(drafts)
-  await press(program, '重新检查')
+  await press(program, '关闭')
+  await press(program, '保存')
+  await program.page.getByText('有尚未保存的修改').waitFor({ state: 'hidden' })
+  await program.dialogs.clickMenu('帮助/检查更新…')
   await press(program, '立即更新')
   expect(await outcome()).toMatchObject({ status: 'rolled-back', version: '1.1.0' })
   expect(await state()).toEqual({ version: '1.0.0', owner })
@@ -50,6 +52,9 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   expect(await outcome()).toMatchObject({ status: 'completed', version: '1.2.0' })
   expect(await state()).toEqual({ version: '1.2.0', owner })
   expect(stages()).toEqual(kept)
+  const known = join(machine.place, 'known')
+  writeFileSync(known, workshop.cloud.signIn('13800000002').access_token)
+  expect(machine.leaks()).toEqual([known])
   await openStep(program, '文案确认')
   expect(await copy().inputValue()).toBe(COPY)
 })

@@ -56,6 +56,13 @@ export async function startRemote() {
       const change = { revision, sequence: Date.now(), platforms, minShell }
       publishInterface(cloud, signer, { entries, as: 'objects', change })
     },
+    /** Has the program look for what was published. */
+    async check() {
+      const found = await program.call('webResourceCheck')
+      // It may have been looking by itself, since a moment too early.
+      const isOld = (found as { status: string }).status === 'current'
+      return isOld ? program.call('webResourceCheck') : found
+    },
     async stop() {
       await program.stop()
       await cloud.close()

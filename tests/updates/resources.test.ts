@@ -22,13 +22,13 @@ async function setUp() {
 }
 
 test('a new interface arrives by itself, runs from the next start on, and can be left again', patient, async () => {
-  const { program, withText, publish, copy, shows } = await setUp()
+  const { program, withText, publish, check, copy, shows } = await setUp()
   await openStep(program, '文案确认')
   await copy().fill(COPY)
   const { entries, changed } = await withText(TEXT, '再写一篇')
   publish('second', entries)
   const transfer = { downloadedFiles: changed, reusedFiles: entries.length - changed }
-  expect(await program.call('webResourceCheck')).toMatchObject({ status: 'ready', transfer })
+  expect(await check()).toMatchObject({ status: 'ready', transfer })
   await shows(TEXT)
 
   await program.restart()
@@ -46,21 +46,23 @@ test('a new interface arrives by itself, runs from the next start on, and can be
 })
 
 test('the user sees no release that is foreign or does not start, and a damaged one is left', patient, async () => {
-  const { program, withText, publish, shows } = await setUp()
-  const { entries } = await withText(TEXT, '再写一篇')
+  const { program, withText, publish, check, shows } = await setUp()
+  const written = async (text: string) =>
+    (await withText(TEXT, text)).entries.filter(({ path }) => !/\.(webp|jpg|mp[34])$/.test(path))
+  const entries = await written('再写一篇')
   publish('foreign', entries, createReleaseKey())
-  await expect(program.call('webResourceCheck')).rejects.toThrow('INVALID_SIGNATURE')
+  await expect(check()).rejects.toThrow('INVALID_SIGNATURE')
   publish('sound', entries)
-  await program.call('webResourceCheck')
+  await check()
   const blank = { path: 'index.html', bytes: Buffer.from('<!doctype html><title>x</title>') }
   publish('blank', [blank])
-  await expect(program.call('webResourceCheck')).rejects.toThrow('RESOURCE_TRIAL_TIMEOUT')
+  await expect(check()).rejects.toThrow('RESOURCE_TRIAL_TIMEOUT')
   expect(await program.call('webResourceState')).toMatchObject({ active: 'sound', quarantined: ['blank'] })
 
-  const newest = await withText(TEXT, '换一篇')
-  publish('newest', newest.entries)
-  await program.call('webResourceCheck')
-  const [script = ''] = newest.entries.flatMap(({ path }) => (/^assets\/index-.*\.js$/.test(path) ? path : []))
+  const newest = await written('换一篇')
+  publish('newest', newest)
+  await check()
+  const [script = ''] = newest.flatMap(({ path }) => (/^assets\/index-.*\.js$/.test(path) ? path : []))
   appendFileSync(join(program.userData, 'web-resources/epoch-1/revisions/newest', script), '\n')
   await program.restart()
   await program.restart()

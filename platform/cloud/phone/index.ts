@@ -84,10 +84,16 @@ export const phoneRoutes: Family = core => {
 
   core.upgrades.set('/v1/desktop-relay/connect', desktops.connect)
   core.upgrades.set(HELPER_PATH.slice(0, -1) + CHANNEL_PATH, async (request, connection, head) => {
-    const desktop = desktops.get(visitors.userOf(request.headers).id)
+    const { headers } = request
+    const desktop = desktops.get(visitors.userOf(headers).id)
+    const isVisitor = visitors.byCookie(headers) !== undefined
     let phone: WebSocket | null = null
     const channel = await desktop.openChannel({
-      message: (bytes, text) => phone?.send(bytes, { binary: !text }),
+      message(bytes, text) {
+        // Somebody else may have the phone by now.
+        if (isVisitor && !visitors.byCookie(headers)) phone?.close(1008)
+        else phone?.send(bytes, { binary: !text })
+      },
       close: code => phone?.close(code),
     })
     if (connection.destroyed) return channel.close(1001)

@@ -156,6 +156,29 @@ test('a live connection carries both kinds of messages whole, and both sides can
   expect(await two.closed).toBe(1008)
 })
 
+test('who signs out on the phone’s page hears no more of the computer', async () => {
+  const own = await online()
+  const phone = '13800138000'
+  const { challenge_id } = (await local.ask('POST', '/~phone/code', { body: { phone } })).value
+  const signIn = JSON.stringify({ phone, code: local.sms.at(-1)?.[1], challenge_id })
+  const signedIn = await fetch(`${local.cloud.origin}/~phone/sign-in`, { method: 'POST', body: signIn })
+  const headers = { Cookie: signedIn.headers.get('set-cookie')?.split(';')[0] ?? '' }
+  const socket = new WebSocket(addressOf(`${helper}api/remote.mux`), { headers })
+  opened.push(socket)
+  const heard: string[] = []
+  socket.on('message', data => heard.push(String(data)))
+  const closed = new Promise(resolve => socket.on('close', resolve))
+
+  const { id } = await own.next('ws-open')
+  own.say({ type: 'ws-ready', id })
+  own.say({ type: 'ws-frame', id, data: base64('早'), text: true, end: true })
+  await expect.poll(() => heard).toEqual(['早'])
+  await local.ask('POST', '/~phone/sign-out', { headers })
+  own.say({ type: 'ws-frame', id, data: base64('安'), text: true, end: true })
+  expect(await closed).toBe(1008)
+  expect(heard).toEqual(['早'])
+})
+
 test('only the newest desktop of an account answers, and a ticket lets one in once', async () => {
   expect(await (await ask(helper)).json()).toEqual({ detail: offlineSentence })
   const first = await online()

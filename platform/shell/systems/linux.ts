@@ -6,11 +6,15 @@ import type { Command, PathQuestion, System } from './contract.ts'
 /** Else a dialog that can't open would end with the same code as one that was cancelled. */
 const CANCELLED = 66
 
+/** Under a bare "C" the dialogs could neither take nor answer a name with Chinese letters. */
+const { LC_ALL, LC_CTYPE, LANG } = process.env
+const letters: Record<string, string> = /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') ? {} : { LC_ALL: 'C.UTF-8' }
+
 /** A box or dialog of the desktop. */
 const zenity = (args: string[], window?: string | null): Command => ({
   program: 'zenity',
   args: [...args, ...(window ? ['--modal', `--attach=${window}`] : [])],
-  env: { ZENITY_CANCEL: `${CANCELLED}`, ZENITY_ESC: `${CANCELLED}`, ZENITY_EXTRA: `${CANCELLED}` },
+  env: { ...letters, ZENITY_CANCEL: `${CANCELLED}`, ZENITY_ESC: `${CANCELLED}`, ZENITY_EXTRA: `${CANCELLED}` },
   ends: [0, CANCELLED],
 })
 

@@ -9,11 +9,13 @@ import {
   readlinkSync,
   realpathSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { sha } from '#main/web-resources/contract.ts'
 import { createLocalCloud } from '#platform/cloud/index.ts'
 import { layOut, makeExecutable } from '../../../scripts/installed.js'
 import { hurriedClock } from '../../support/moves.ts'
@@ -25,6 +27,9 @@ const systems = {
   win32: { arch: 'x64', format: 'exe', app: 'resources/app' },
   darwin: { arch: 'arm64', format: 'dmg', app: 'Contents/Resources/app' },
 } as const
+
+/** Executables: nobody writes a token into one. */
+const LARGE = 5_000_000
 
 /** What lies below the path and runs. */
 const processesIn = (path: string) =>
@@ -56,6 +61,15 @@ function adopt(pid: number) {
   return { child, ended: end() }
 }
 
+/** Tells whether a text holds the token of a session. The cloud keeps only their digests, in this folder. */
+function tokenFinder(sessions: string) {
+  const known = readdirSync(sessions).map(name => readFileSync(join(sessions, name), 'utf8'))
+  return (text: string) =>
+    (text.match(/(?<![\w-])[\w-]{43}(?![\w-])/g) ?? []).some(word =>
+      known.some(session => session.includes(sha(Buffer.from(word)))),
+    )
+}
+
 /** The publisher, and the executable that all machines share: making one takes seconds. */
 export async function createWorkshop() {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'morvia-installed-')))
@@ -75,10 +89,8 @@ export async function createWorkshop() {
     const { app, ...machine } = systems[platform]
     const place = join(folder, platform)
     const entries = { program: 'tests/updates/installed/program.ts', helper: 'tests/updates/installed/helper.ts' }
-    console.time('layout')
-    const shipped = await layOut({ folder: join(place, 'shipped'), platform, executable, ...entries })
+    const shipped = await layOut({ folder: join(folder, 'shipped', platform), platform, executable, ...entries })
     const inApp = (path: string) => join(shipped.root, app, path)
-    console.timeEnd('layout')
     writeFileSync(inApp('dist/release-config.json'), JSON.stringify(releaseConfigFor(cloud, key)))
     const manifest = JSON.parse(readFileSync(inApp('package.json'), 'utf8'))
     const installed = (path: string) => path.replace(shipped.root, join(place, 'programs/Morvia AI.app'))
@@ -87,9 +99,7 @@ export async function createWorkshop() {
     const home = join(place, 'home')
     mkdirSync(home)
     const env = { MORVIA_STAND_IN: platform }
-    console.time('start')
     const program = await startProgram({ home, cloud, codes, env, executable: installed(shipped.executable) })
-    console.timeEnd('start')
     const updates = join(program.userData, 'updates')
     const receipt = () => {
       const file = join(updates, 'last-update.json')
@@ -102,6 +112,17 @@ export async function createWorkshop() {
       /** Folders of updates beside the program. */
       stages: () => readdirSync(dirname(installed(shipped.root))).filter(name => name.startsWith('.morvia-update-')),
       helpers: () => processesIn(updates),
+
+      /** The files and command lines of this machine that hold a session's token. */
+      leaks() {
+        const holdsToken = tokenFinder(join(folder, 'cloud/records/sessions'))
+        const files = readdirSync(place, { recursive: true, withFileTypes: true })
+          .filter(entry => entry.isFile())
+          .map(entry => join(entry.parentPath, entry.name))
+          .filter(file => statSync(file).size < LARGE)
+        const lines = processesIn(place).map(pid => `/proc/${pid}/cmdline`)
+        return [...files, ...lines].filter(file => holdsToken(readFileSync(file, 'latin1')))
+      },
 
       /** `start` takes the place of the version's own start. */
       publish(version: string, { start, busy }: { start?: string; busy?: number } = {}) {
@@ -130,6 +151,7 @@ export async function createWorkshop() {
   }
 
   return {
+    cloud,
     install,
     async close() {
       await cloud.close()

@@ -1,4 +1,4 @@
-import { memo, useDeferredValue, useMemo } from 'react'
+import { memo, useDeferredValue, useLayoutEffect, useMemo, useRef } from 'react'
 import type { CompanionTopic } from '#common/companion/state.ts'
 import { monthGrid, today } from './days.ts'
 import { type DayTopic, stateName, type TopicsOfDay } from './topics-by-day.ts'
@@ -19,6 +19,12 @@ export type MonthCalendarProps = {
 export function MonthCalendar({ anchor, topics, onOpen, onPickDay }: MonthCalendarProps) {
   const month = anchor.slice(0, 7)
   const days = useMemo(() => monthGrid(`${month}-01`), [month])
+  const scrolled = useRef(new Set<EventTarget>())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another month's days are read from their tops
+  useLayoutEffect(() => {
+    for (const list of scrolled.current) if (list instanceof Element) list.scrollTop = 0
+    scrolled.current.clear()
+  }, [month])
   return (
     <div className="month">
       <div className="weekdays">
@@ -26,9 +32,10 @@ export function MonthCalendar({ anchor, topics, onOpen, onPickDay }: MonthCalend
           <span key={name}>{name}</span>
         ))}
       </div>
-      <div className="days">
+      <div className="days" onScrollCapture={({ target }) => scrolled.current.add(target)}>
         {days.map((day, place) => (
           <Day
+            // biome-ignore lint/suspicious/noArrayIndexKey: another month is written into the places of this one
             key={place}
             day={day}
             isOutside={!day.startsWith(month)}
@@ -54,12 +61,10 @@ type DayProps = Pick<MonthCalendarProps, 'onOpen' | 'onPickDay'> & {
   topics: readonly DayTopic[]
 }
 
-const none: readonly DayTopic[] = []
-
 const Day = memo(({ day, isOutside, topics, onOpen, onPickDay }: DayProps) => {
   // A month of full days is on the screen at once; what only scrolling shows comes right after.
-  const all = useDeferredValue(topics, none)
-  const drawn = all === topics ? topics : topics.slice(0, FITTING)
+  const isSettled = useDeferredValue(day, '') === day
+  const drawn = isSettled ? topics : topics.slice(0, FITTING)
   return (
     <section data-outside={isOutside || undefined}>
       <button
@@ -75,6 +80,7 @@ const Day = memo(({ day, isOutside, topics, onOpen, onPickDay }: DayProps) => {
         <div {...listProps(day, topics.length)}>
           {drawn.map(({ topic, state }, place) => (
             <button
+              // biome-ignore lint/suspicious/noArrayIndexKey: as above
               key={place}
               type="button"
               className="calendar-topic"

@@ -44,7 +44,7 @@ function Home({ user, desktop, onSignedOut }: PhoneState & { user: PublicUser; o
       </fieldset>
       {/* What was typed stays while the other view is open. */}
       <div className="stack" hidden={view !== 'helper'}>
-        <TaskForm owner={user.id} />
+        <TaskForm owner={user.id} online={online} />
         <Conversations online={online} />
       </div>
       <div className="stack" hidden={view !== 'portrait'}>

@@ -1,7 +1,7 @@
 import { type FormEvent, useCallback, useRef, useState } from 'react'
 import { messageOf, statusOf } from '#common/failure.ts'
 import type { LaunchReceipt, Persona } from '#common/phone/calls.ts'
-import { newKey, type Task, wasRefused } from '../client.ts'
+import { newKey, offlineSentence, type Task, wasRefused } from '../client.ts'
 import { client, keptFor, useRepeated } from './client.ts'
 
 /** A task whose outcome isn't settled. Its key is kept before it is sent: the same task never gets a second one. */
@@ -14,7 +14,7 @@ const ASK_MS = 3000
 export const personaNames: Record<Persona, string> = { helper: '生意帮手', corvane: '生意参谋' }
 
 /** Gives the helper a task, once. */
-export function TaskForm({ owner }: { owner: string }) {
+export function TaskForm({ owner, online }: { owner: string; online: boolean }) {
   const [kept] = useState(() => keptFor<Unsettled>(owner, 'task'))
   const [known] = useState(kept.read)
   const [persona, setPersona] = useState<Persona>(known?.persona ?? 'helper')
@@ -57,7 +57,8 @@ export function TaskForm({ owner }: { owner: string }) {
         setFailure('')
         take(receipt)
       } catch (error) {
-        if (statusOf(error) !== 404) return setFailure(messageOf(error))
+        // Where no answer came the next question follows soon.
+        if (statusOf(error) !== 404) return setFailure(statusOf(error) === undefined ? '' : messageOf(error))
         if (++unknown.current < UNKNOWN_TIMES) return
         // Sent again it keeps its key, and the computer knows it by that, should it have arrived after all.
         keep(task, false)
@@ -110,7 +111,7 @@ export function TaskForm({ owner }: { owner: string }) {
           结果待确认，正在向电脑查询…
         </p>
       )}
-      {failure && <p className="trouble">{failure}</p>}
+      {failure && !(online && failure === offlineSentence) && <p className="trouble">{failure}</p>}
       {unclear ? (
         <>
           {place && (

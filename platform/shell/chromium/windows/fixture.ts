@@ -1,8 +1,13 @@
 import { execFileSync, spawn, spawnSync } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 
 /** The commands that a test with real windows needs, and Debian's packages of them. */
 const TOOLS = { Xvfb: 'xvfb', xdotool: 'xdotool', xwininfo: 'x11-utils' }
 const MANAGER = { jwm: 'jwm' }
+/** By default the keyboard goes wherever the pointer is. */
+const MANNERS = '<JWM><FocusModel>click</FocusModel><Key mask="A" key="F4">close</Key></JWM>'
 
 /**
  * A screen of a test's own, with its mouse and keyboard, and a window manager where one is wanted. A text instead says
@@ -25,7 +30,11 @@ export async function startScreen({ managed = false } = {}) {
   const run = (tool: string, ...words: (string | number)[]) =>
     execFileSync(tool, words.map(String), { encoding: 'utf8', env: { ...process.env, DISPLAY: display } }).trim()
 
-  const manager = managed ? spawn('jwm', { stdio: 'ignore', env: { ...process.env, DISPLAY: display } }) : null
+  const settings = managed ? mkdtempSync(join(tmpdir(), 'screen-')) : ''
+  if (managed) writeFileSync(join(settings, 'jwmrc'), MANNERS)
+  const manager = managed
+    ? spawn('jwm', ['-f', join(settings, 'jwmrc')], { stdio: 'ignore', env: { ...process.env, DISPLAY: display } })
+    : null
 
   return {
     display,
@@ -41,6 +50,7 @@ export async function startScreen({ managed = false } = {}) {
     },
     stop() {
       manager?.kill()
+      if (settings) rmSync(settings, { recursive: true })
       server.kill()
     },
   }

@@ -57,11 +57,14 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
     (trigger: AutomationTrigger) => change(({ data }) => ({ data: { ...data, trigger } })),
     [change],
   )
-  function add(type: AutomationNodeType) {
-    const node = newAutomationNode(type)
-    added.current = node.id
-    change(({ data }) => ({ data: { ...data, nodes: [...data.nodes, node] } }))
-  }
+  const add = useCallback(
+    (type: AutomationNodeType) => {
+      const node = newAutomationNode(type)
+      added.current = node.id
+      change(({ data }) => ({ data: { ...data, nodes: [...data.nodes, node] } }))
+    },
+    [change],
+  )
   useEffect(() => {
     if (!added.current) return
     canvas.current?.querySelector(`[data-node="${added.current}"]`)?.scrollIntoView({ block: 'nearest' })

@@ -144,7 +144,8 @@ const forms: Forms = {
   video_interact: VideoInteractForm,
 }
 
-function NodeForm({ node }: { node: Exclude<AutomationNode, IfNode> }) {
+// The forms stand still while a mark wanders over their cards.
+const NodeForm = memo(function NodeForm({ node }: { node: Exclude<AutomationNode, IfNode> }) {
   const { edit } = useEditing()
   const Form = forms[node.type] as ComponentType<NodeFormProps<AutomationNode>> | null | undefined
   return (
@@ -156,14 +157,14 @@ function NodeForm({ node }: { node: Exclude<AutomationNode, IfNode> }) {
       />
     )
   )
-}
+})
 
 const branches: readonly (readonly [Branch, string])[] = [
   ['yes', '如果'],
   ['no', '否则'],
 ]
 
-function IfForm({ node }: { node: IfNode }) {
+const IfForm = memo(function IfForm({ node }: { node: IfNode }) {
   const { resources, edit } = useEditing()
   return (
     <>
@@ -180,7 +181,7 @@ function IfForm({ node }: { node: IfNode }) {
       <p className="flow-joined small quiet">结束条件</p>
     </>
   )
-}
+})
 
 type BranchSectionProps = { parent: string; branch: Branch; label: string; nodes: readonly AutomationNode[] }
 

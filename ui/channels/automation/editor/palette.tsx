@@ -1,5 +1,5 @@
 import { Bot, Clock, GitBranch, type LucideIcon, MessageSquareText, Power, Tag, UserRound } from 'lucide-react'
-import { Fragment } from 'react'
+import { Fragment, memo } from 'react'
 import type { AutomationNodeType } from '#common/channels/flows/records.ts'
 import { AUTOMATION_NODE_LABELS } from '#common/channels/flows/vocabularies.ts'
 import { PlatformMark } from '#ui/console/shared/platforms/platform-mark.tsx'
@@ -19,7 +19,7 @@ const types = Object.keys(AUTOMATION_NODE_LABELS) as AutomationNodeType[]
 export type PaletteProps = { locked: boolean; drag: NodeDrag; add(type: AutomationNodeType): void }
 
 /** What a flow can be made of: dragged to its place, or added at the end by a double click or Enter. */
-export const Palette = ({ locked, drag, add }: PaletteProps) => (
+export const Palette = memo(({ locked, drag, add }: PaletteProps) => (
   <aside className="flow-palette" aria-label="动作" tabIndex={locked ? 0 : undefined}>
     <p className="small quiet">双击或拖动完成添加</p>
     {types.map(type => {
@@ -48,4 +48,4 @@ export const Palette = ({ locked, drag, add }: PaletteProps) => (
       )
     })}
   </aside>
-)
+))

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { openHelper } from '../helper/moves.ts'
+import { startProgram } from '../support/program.ts'
+test('installed', { timeout: 240_000 }, async () => {
+  const program = await startProgram({ executable: '/work/main/dist-helper23-package/Morvia AI/Morvia AI' })
+  await program.signIn()
+  await program.page.screenshot({ path: '/tmp/h23-a.png' })
+  const page = await openHelper(program)
+  await page.screenshot({ path: '/tmp/h23-b.png' })
+  await program.dialogs.clickMenu('帮助/检查更新…')
+  await program.page.waitForTimeout(3000)
+  await program.page.screenshot({ path: '/tmp/h23-c.png' })
+  expect(await program.stop()).toBe(0)
+})
