@@ -47,11 +47,10 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   await helper.say('帮我生成一条探店视频')
   const active = () => xdotool('getactivewindow', 'getwindowname')
   await expect.poll(active).not.toBe(title)
-  console.log(active())
   if (process.env.LOOK) (await import('node:child_process')).execFileSync('xwd', ['-root', '-silent', '-out', '/tmp/desktop23-dialog.xwd'], { env: { ...process.env, DISPLAY: started.screen.display } })
-  xdotool('type', photo)
+  xdotool('type', '--delay', 40, photo)
   if (process.env.LOOK) (await import('node:child_process')).execFileSync('xwd', ['-root', '-silent', '-out', '/tmp/desktop23-dialog2.xwd'], { env: { ...process.env, DISPLAY: started.screen.display } })
-  xdotool('key', 'Return')
+  xdotool('key', 'alt+o')
   await expect.poll(() => cloud.counts.jobsByKind).toMatchObject({ video_generate: 1 })
 
   await chooseInMenu(page, '我的资料')

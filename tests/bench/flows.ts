@@ -30,6 +30,8 @@ export async function rows(): Promise<Rows> {
   const count = await steps.count()
 
   await page.getByLabel('消息内容').first().click()
+  // Once for all keys: the console hears of unsaved work.
+  await page.keyboard.press('b')
   const typing = await withinOneFrame(page, round => page.keyboard.press(round % 2 ? 'Backspace' : 'a'))
 
   // The browser's own drag tells its places at moments of its own choice.

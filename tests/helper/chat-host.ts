@@ -224,6 +224,8 @@ export async function startChatHost() {
     dropSockets() {
       for (const socket of sockets.keys()) socket.terminate()
     },
+    /** The connections are dead, and no page hears of it. */
+    forgetSockets: () => sockets.clear(),
     async close() {
       for (const socket of sockets.keys()) socket.terminate()
       upgraded.close()

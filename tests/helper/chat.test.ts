@@ -58,6 +58,11 @@ test('lost answers and broken connections cost no word and no second order', asy
   expect(await shown('端午礼盒怎么定价').count()).toBe(1)
   expect(host.prompts).toHaveLength(1)
 
+  host.forgetSockets()
+  talk.log(begins(2), asked('elsewhere', '再想想包装'))
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await shown('再想想包装').waitFor()
+
   await composer().fill('那企业客户呢')
   await expect.poll(() => host.drafts.get(prompt.sessionId)).toBe('那企业客户呢')
   await page.reload()

@@ -75,25 +75,20 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     filter.apply()
     list.first()
   }
-  const add = (onClick: () => void) => (
-    <Button disabled={!resources.data} onClick={onClick}>
+  const add = (onClick: () => void, variant?: 'outline') => (
+    <Button variant={variant} disabled={!resources.data} onClick={onClick}>
       <Plus className="icon" />
       添加自动化
     </Button>
   )
-  const isEmpty = !list.loading && !list.failure && list.rows.length === 0
   return (
     <section className="automation stack" aria-label="自动化列表">
       <PageHead
         title="自动化列表"
-        // An empty list has the same button in its middle.
-        actions={
-          !isEmpty &&
-          add(() => {
-            setPlace(firstPlace)
-            setPicking(true)
-          })
-        }
+        actions={add(() => {
+          setPlace(firstPlace)
+          setPicking(true)
+        })}
       />
       <search className="beside filters">
         <Input aria-label="搜索规则名称" placeholder="搜索规则名称" {...searchField(filter, search)} />
@@ -125,7 +120,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
           <EmptyFace
             title={isFiltered ? '暂无匹配的自动化' : '立即添加你的第一个自动化'}
             text="自动化可以帮助你提升效率，减少重复操作"
-            action={add(() => setPicking(true))}
+            action={add(() => setPicking(true), 'outline')}
           />
         }
         onOpen={openRow}

@@ -16,16 +16,19 @@ export type AutomationEditorTarget = {
   data: AutomationFlowData
 }
 
-const isWhole = (data: StoredFlow['data']): data is AutomationFlowData => data.trigger !== undefined
-
 /** What a flow without a trigger held can't be edited: it begins anew. */
+const copyOf = (data: StoredFlow['data']): AutomationFlowData => ({
+  ...newAutomationFlow(),
+  ...(data.trigger && structuredClone(data)),
+})
+
 export const targetOfRow = (row: StoredFlow): AutomationEditorTarget => ({
   ...{ row, preview: false, name: row.name },
-  data: isWhole(row.data) ? structuredClone(row.data) : newAutomationFlow(),
+  data: copyOf(row.data),
 })
 
 export function targetOfCopy({ name, data }: StoredFlow): AutomationEditorTarget {
-  const { created_by: _, ...copy } = isWhole(data) ? structuredClone(data) : newAutomationFlow()
+  const { created_by: _, ...copy } = copyOf(data)
   return { preview: false, name: `${name}（副本）`, data: { ...copy, enabled: false } }
 }
 

@@ -20,9 +20,7 @@ export async function pickFiles(
     })
     if (exceptionDetails || !result.objectId) throw new Error(exceptionDetails?.text ?? 'The page gave no list')
     const { objectId } = result
-    console.log(JSON.stringify(result))
     const { result: entries } = await session.send('Runtime.getProperties', { objectId, ownProperties: true })
-    console.log(JSON.stringify(entries))
     const files = entries.flatMap(({ name, value }) => (/^\d+$/.test(name) && value?.objectId ? value.objectId : []))
     const found = await Promise.all(files.map(file => session.send('DOM.getFileInfo', { objectId: file })))
     session.tell('Runtime.releaseObject', { objectId })

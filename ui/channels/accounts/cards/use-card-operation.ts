@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { ChannelCardOperation, OperationAnswer } from '#common/channels/accounts.ts'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { isUnclear } from '#ui/console/shared/requests/outcome-rules.ts'
@@ -20,6 +20,8 @@ export function useCardOperation({ account, onPending, onDone }: Needs) {
   const [phase, setPhase] = useState<Phase>('editing')
   const [message, setMessage] = useState('')
   const [error, setError] = useState('')
+  /** What went out last: the card may have been read again since, with another version. */
+  const sent = useRef<ChannelCardOperation | null>(null)
   const { busy, alone } = useAlone()
 
   /** True once the card is as it was wanted. */
@@ -59,8 +61,9 @@ export function useCardOperation({ account, onPending, onDone }: Needs) {
           setError('操作请求暂时无法记录，请稍后重试。')
           return false
         }
+        if (phase !== 'working') sent.current = operation
         try {
-          return await take(await customerRequest('POST', path, operation, key))
+          return await take(await customerRequest('POST', path, sent.current, key))
         } catch (failure) {
           setError(cleanBridgeError(failure, '操作失败'))
           const isOpen = isUnclear('upload', failure) || !(await onPending(''))

@@ -7,6 +7,9 @@ const socketAddress = () => {
   return address.href
 }
 
+/** A phone that has slept this long may have lost its connection without hearing of it. */
+const LONG_SLEEP_MS = 30_000
+
 /**
  * The host's news, in order. After a loss it connects again by itself and calls `onOpen`, where the page asks for what
  * it missed.
@@ -54,12 +57,22 @@ export function createSocket({
     }
   }
 
-  /** Somebody looks at the page again, or the network is back: no reason to wait any longer. */
-  const hurry = () => {
-    if (!socket && document.visibilityState === 'visible') open()
+  /** Takes a new connection, whatever the old one seems to be. */
+  function renew() {
+    const old = socket
+    socket = null
+    old?.close()
+    onLost()
+    open()
   }
-  addEventListener('online', hurry)
-  document.addEventListener('visibilitychange', hurry)
+  // The old connection belonged to the network before this one.
+  addEventListener('online', renew)
+  let leftAt = 0
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden') leftAt = Date.now()
+    // Somebody looks at the page again: no reason to wait any longer.
+    else if (!socket || Date.now() - leftAt > LONG_SLEEP_MS) renew()
+  })
   open()
 
   return {
