@@ -101,7 +101,11 @@ async function start({ shell, system, readFiles, process }: Program): Promise<vo
 
   const updatePreparation = createUpdatePreparation({ window })
   const shutdown = createShutdown({
-    savePage: updatePreparation.prepare,
+    savePage() {
+      // The system may be ending all processes: a trial must be put off before its page dies, which would count against it.
+      webLoader?.lockForShell().catch(() => {})
+      return updatePreparation.prepare()
+    },
     drain: ({ portrait }) => [
       phoneAuth?.whenIdle(),
       services.workflowDrafts.whenIdle(),

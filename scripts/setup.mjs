@@ -98,6 +98,7 @@ const PACKAGES = {
   xdotool: { has: () => hasCommand('xdotool'), wanted: ['start', 'tests'] },
   zenity: { has: () => hasCommand('zenity'), needed: ['start'] },
   xvfb: { has: () => hasCommand('Xvfb'), wanted: ['tests'] },
+  jwm: { has: () => hasCommand('jwm'), wanted: ['tests'] },
   'x11-utils': { has: () => hasCommand('xwininfo'), wanted: ['tests'] },
   procps: { has: () => hasCommand('pgrep'), needed: ['tests'] },
 }

@@ -16,7 +16,7 @@ console.log(`本地云服务 ${cloud.origin}`)
 console.log(`手机页面 ${cloud.origin}/~phone（用同一个手机号登录）`)
 console.log(
   shellOptions(process.env).headless
-    ? '没有 X11 显示器，程序在后台运行（无窗口）。'
+    ? '没有显示器，程序在后台运行（无窗口）。'
     : '窗口打开后请选择“验证码登录”，输入任意手机号；验证码会显示在这里。',
 )
 console.log('按 Ctrl+C 退出程序。')

@@ -39,10 +39,12 @@ export async function runProgram(here: string, system: UpdateSystem): Promise<vo
     process,
     readFiles() {
       const candidate = packaged ? undefined : process.env.MORVIA_WEB_CANDIDATE_CONFIG
+      const webSettings = candidate ? JSON.parse(readFileSync(candidate, 'utf8')) : read('web-resource-config.json')
       const { productName, version, testLoginPackage } = read('../package.json')
       return {
         manifest: { productName, version, testLoginPackage: testLoginPackage === true },
-        webSettings: candidate ? JSON.parse(readFileSync(candidate, 'utf8')) : read('web-resource-config.json'),
+        // A checkout runs the interface that was built in it; only a configuration of its own names a feed.
+        webSettings: packaged || candidate ? webSettings : { ...webSettings, feedURL: undefined },
         web: {
           builtinRoot: join(here, 'ui'),
           builtinEnvelope: join(here, 'web-resource-builtin.json'),

@@ -10,10 +10,7 @@ import { startOnScreen } from './support/screen.ts'
 test('on a desktop without any tool the browser alone shows windows, dialogs and the helper', async ({ skip }) => {
   const started = await startOnScreen({ plain: true })
   if (typeof started === 'string') return skipAloud(skip, started)
-  onTestFinished(async () => {
-    if (process.env.LOOK) (await import('node:child_process')).execFileSync('xwd', ['-root', '-silent', '-out', '/tmp/desktop23-end.xwd'], { env: { ...process.env, DISPLAY: started.screen.display } })
-    await started.stop()
-  })
+  onTestFinished(async () => void (await started.stop()))
   const { program, screen } = started
   const { page, cloud } = program
   const { xdotool, window } = screen
@@ -32,6 +29,12 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   // Its own title is the uppermost part of the rectangle.
   await expect.poll(() => fromMain().filter((_, index) => index % 2 === 0)).toEqual([place?.x, place?.width])
 
+  // A menu of the main window lies beside it, not below.
+  await page.getByRole('button', { name: /我的/ }).last().click()
+  await page.getByRole('menu').waitFor()
+  await page.keyboard.press('Escape')
+  expect(window(title).isShown).toBe(true)
+
   // The user's closing only puts it away, with what is written in it.
   await helper.page.getByLabel('消息').fill('还没写完')
   closeByUser(title)
@@ -47,9 +50,7 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   await helper.say('帮我生成一条探店视频')
   const active = () => xdotool('getactivewindow', 'getwindowname')
   await expect.poll(active).not.toBe(title)
-  if (process.env.LOOK) (await import('node:child_process')).execFileSync('xwd', ['-root', '-silent', '-out', '/tmp/desktop23-dialog.xwd'], { env: { ...process.env, DISPLAY: started.screen.display } })
   xdotool('type', '--delay', 40, photo)
-  if (process.env.LOOK) (await import('node:child_process')).execFileSync('xwd', ['-root', '-silent', '-out', '/tmp/desktop23-dialog2.xwd'], { env: { ...process.env, DISPLAY: started.screen.display } })
   xdotool('key', 'alt+o')
   await expect.poll(() => cloud.counts.jobsByKind).toMatchObject({ video_generate: 1 })
 
@@ -57,8 +58,9 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   await expect.poll(() => window(title).isShown).toBe(false)
   await page.getByLabel('IP 名称').fill('小满面包房')
   closeByUser('Morvia AI')
-  await page.getByRole('button', { name: '留在此页' }).waitFor()
+  const stay = page.getByRole('button', { name: '留在此页' })
+  await stay.waitFor()
   xdotool('key', 'Escape')
-  await page.getByRole('button', { name: '留在此页' }).waitFor({ state: 'detached' })
+  await stay.waitFor({ state: 'detached' })
   expect(await page.getByLabel('IP 名称').inputValue()).toBe('小满面包房')
 })

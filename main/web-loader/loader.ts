@@ -14,6 +14,8 @@ import { createTrials, TRIAL_CANCELLED } from './trial.ts'
 const START_MS = 15_000
 /** The feed has nothing that this program would take. */
 const NOTHING_NEW = ['REPLAYED_RELEASE', 'QUARANTINED_RELEASE']
+/** Ends of a trial that say nothing about the release: it gave way, or the store couldn't work, as on a full disk. */
+const NO_VERDICT = [TRIAL_CANCELLED, 'RESOURCE_OPERATION_FAILED']
 
 /** The interface-resource configuration that ships with the program. */
 export type WebSettings = {
@@ -112,7 +114,8 @@ export function createWebLoader({
   let first: Promise<ResourceSource> | null = call('begin', { stableOnly: true })
   first.catch(() => {})
   let lease: Lease | null = null
-  let started = () => {}
+  /** The start that waits for its page. */
+  let starting: { source: ResourceSource; succeed(): void; fail(error: unknown): void } | null = null
   let locked = false
   let closed = false
   let checking: ReturnType<typeof look> | null = null
@@ -120,8 +123,14 @@ export function createWebLoader({
   shell.partition().serve(product.scheme, async (request, url) => {
     if (localMedia.matches(url)) return localMedia.serve(request, url)
     const source = active
-    return source ? serve(request, url, source, () => call('reject', source.id)) : new Response(null, { status: 503 })
+    return source ? serve(request, url, source, () => leave(source)) : new Response(null, { status: 503 })
   })
+
+  /** A file of the source is damaged: the next start runs another one, and so does a start that still waits. */
+  async function leave(source: ResourceSource) {
+    await call('reject', source.id)
+    if (source.id !== 'builtin' && starting?.source === source) starting.fail(new Error('RESOURCE_CHANGED'))
+  }
 
   function release(held: Lease) {
     if (held.released) return
@@ -150,14 +159,14 @@ export function createWebLoader({
   async function open({ window, source }: Lease): Promise<void> {
     window.page.setThrottle(false)
     const drawn = new Promise<void>((resolve, reject) => {
-      started = resolve
+      starting = { source, succeed: resolve, fail: reject }
       window.on('closed', () => reject(new Error('RESOURCE_WINDOW_CLOSED')))
       window.page.load(entryURL(source)).catch(reject)
     })
     try {
       await within(START_MS, drawn, () => new Error('RESOURCE_START_TIMEOUT'))
     } finally {
-      started = () => {}
+      starting = null
       if (!window.closed) window.page.setThrottle(true)
     }
   }
@@ -178,7 +187,7 @@ export function createWebLoader({
         mayGoOn()
         await call('confirm', source.id)
       } catch (error) {
-        await call(messageOf(error) === TRIAL_CANCELLED ? 'defer' : 'reject', source.id)
+        await call(NO_VERDICT.includes(messageOf(error)) ? 'defer' : 'reject', source.id)
         throw error
       }
     } finally {
@@ -231,7 +240,7 @@ export function createWebLoader({
     info: () => active && handshakeOf(active),
     ready(value) {
       const handshake = confirmed(value, active)
-      started()
+      starting?.succeed()
       return handshake
     },
     isProbe: trials.isProbe,

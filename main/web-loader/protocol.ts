@@ -8,7 +8,7 @@ import { rangeAnswer } from '../media/byte-ranges.ts'
 import { withoutFragment } from '../program/policy.ts'
 import { type ReleaseFile, safePath } from '../web-resources/contract.ts'
 import type { ResourceSource } from '../web-resources/records.ts'
-import { readListed } from '../web-resources/tree.ts'
+import { nullIfDamaged, readListed } from '../web-resources/tree.ts'
 
 const ORIGIN = `${product.scheme}://${product.schemeHost}`
 
@@ -78,7 +78,7 @@ export async function serve(
   if (request.method !== 'GET' && request.method !== 'HEAD') return new Response(null, { status: 405 })
   const row = source.payload.files.find(file => file.path === path)
   if (!row) return notFound()
-  const bytes = await readSound(source.root, row).catch(() => null)
+  const bytes = await readSound(source.root, row).catch(nullIfDamaged)
   if (!bytes) {
     await onCorrupt()
     return new Response('Resource unavailable', { status: 503 })

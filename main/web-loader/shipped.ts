@@ -10,11 +10,12 @@ const PLATFORMS = ['win32-x64', 'darwin-x64', 'darwin-arm64']
 
 /** Where releases of the interface lie beside those of the program, signed with the same key. */
 const base = `${release.downloadBaseUrl}web/`
+const { updatePublicKey: publicKey } = release
 
 export const webSettings: WebSettings = {
   enabled: true,
-  feedURL: `${base}current.json`,
-  publicKey: release.updatePublicKey,
+  // What nobody has signed must never run: without a key no feed is asked.
+  ...(publicKey && { feedURL: `${base}current.json`, publicKey }),
   contract: { target: 'desktop', epoch: 1, bridge: 1, api: 1, data: 1, capabilities: [], artifactBase: base },
 }
 

@@ -109,18 +109,19 @@ export function createTrials({
       // It may come before anybody waits for it.
       verdict.catch(() => {})
       trial = running
+      const opening = tidied.then(() => openWindow(running))
       try {
-        await tidied
-        const window = await openWindow(running)
-        try {
-          window.page.load(entryURL(source)).catch(running.fail)
-          await within(TRIAL_MS, verdict, () => new Error('RESOURCE_TRIAL_TIMEOUT'))
-        } finally {
-          window.destroy()
-        }
+        // A window may take longer to open than the program has left, and the trial must be put off before it ends.
+        await Promise.race([opening, verdict])
+        const { page } = await opening
+        page.load(entryURL(source)).catch(running.fail)
+        await within(TRIAL_MS, verdict, () => new Error('RESOURCE_TRIAL_TIMEOUT'))
       } finally {
         trial = null
-        tidied = tidy().catch(() => {})
+        tidied = opening
+          .then(window => window.destroy())
+          .finally(tidy)
+          .catch(() => {})
       }
     },
     /** Ends the running trial without a verdict. */

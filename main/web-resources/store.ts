@@ -7,6 +7,7 @@ import type { ResourceSource, ResourceStatus, ResourceStore } from './records.ts
 import { createStoreFolder } from './store/folder.ts'
 import { createPreparation, type Preparation } from './store/prepare.ts'
 import { quarantine, type ResourceState, retire, trusted } from './store/state.ts'
+import { nullIfDamaged } from './tree.ts'
 
 /** What the worker is started with: plain data. */
 export type StoreOptions = {
@@ -75,7 +76,7 @@ export function createResourceStore(
   async function nextTrial(state: ResourceState): Promise<ResourceSource | null> {
     const { pending } = state
     if (!pending) return null
-    const source = pending.attempted ? null : await folder.resource(pending, { fresh: true }).catch(() => null)
+    const source = pending.attempted ? null : await folder.resource(pending, { fresh: true }).catch(nullIfDamaged)
     if (source) {
       pending.attempted = true
     } else {
@@ -87,19 +88,17 @@ export function createResourceStore(
 
   /** The active release; where it is damaged, the first one before it that isn't. */
   async function standing(state: ResourceState, fast: boolean): Promise<ResourceSource> {
-    try {
-      return await folder.resource(state.active, { fast })
-    } catch {
-      if (state.active) quarantine(state, state.active.revision)
-      state.active = null
-      for (const ref of trusted(state)) {
-        const source = await folder.resource(ref, { fast }).catch(() => null)
-        if (!source) continue
-        state.active = ref
-        return source
-      }
-      return folder.resource(null, { fast })
+    const active = await folder.resource(state.active, { fast }).catch(nullIfDamaged)
+    if (active) return active
+    if (state.active) quarantine(state, state.active.revision)
+    state.active = null
+    for (const ref of trusted(state)) {
+      const source = await folder.resource(ref, { fast }).catch(nullIfDamaged)
+      if (!source) continue
+      state.active = ref
+      return source
     }
+    return folder.resource(null, { fast })
   }
 
   async function pruneRevisions(kept: ReadonlySet<string>): Promise<void> {

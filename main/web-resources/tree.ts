@@ -1,6 +1,7 @@
 /** The folder of one release, read and held against its manifest. */
 import { lstat, readdir, readFile, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
+import { codeOf } from '#common/failure.ts'
 import { LIMITS, type ReleaseFile, requireThat, safePath, sha } from './contract.ts'
 
 /** A file with its content. */
@@ -20,6 +21,15 @@ async function walk(root: string, visit: (path: string, isFile: boolean) => Prom
 
 export const fits = (bytes: Uint8Array, row: Pick<ReleaseFile, 'bytes' | 'sha256'>) =>
   bytes.length === row.bytes && sha(bytes) === row.sha256
+
+/** Failures that say nothing about the file: too much is open, or another program holds it for a moment. */
+const PASSING = ['EMFILE', 'ENFILE', 'EAGAIN', 'EBUSY', 'ENOMEM']
+
+/** Null for a file or release that is damaged. What passes by itself stays a failure: nothing may be banned for it. */
+export function nullIfDamaged(error: unknown): null {
+  if (PASSING.includes(codeOf(error) ?? '')) throw error
+  return null
+}
 
 /** The file's bytes, or null where they aren't the ones that the manifest names. */
 export async function readListed(file: string, row: ReleaseFile): Promise<Buffer<ArrayBuffer> | null> {

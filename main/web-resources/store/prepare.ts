@@ -1,8 +1,8 @@
-import { lstat, mkdir, mkdtemp, realpath, rename, rm } from 'node:fs/promises'
+import { lstat, mkdir, mkdtemp, open, realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { codeOf, messageOf } from '#common/failure.ts'
-import type { SerialQueue } from '#common/queues.ts'
-import { createFile, ifExists, patiently } from '#platform/node/index.ts'
+import { limiter, type SerialQueue } from '#common/queues.ts'
+import { ifExists, patiently } from '#platform/node/index.ts'
 import { isSignedBy } from '../../releases/index.ts'
 import {
   artifactURL,
@@ -25,6 +25,7 @@ import type { StoreFolder } from './folder.ts'
 const MARGIN = 64 * 1024 * 1024
 const MOST_SIGNATURE = 256
 const DOWNLOAD = { timeoutMs: 60 * 60 * 1000 }
+const FLUSHES = 8
 
 type Transfer = PreparedRelease['transfer']
 
@@ -134,6 +135,7 @@ export function createPreparation(options: {
       const transfer = await (isObjects ? stageObjects(stage, payload) : stageArchive(stage, payload, archive))
       await verifyTree(stage, payload.files)
       const existed = await isPlaced(join(folder.revisions, payload.revision), payload.files)
+      if (!existed) await flush(stage, payload.files)
       const staged = stage
       await inOrder(() => commit(parsed, staged, existed))
       return { status: 'ready', revision: payload.revision, id, transfer }
@@ -148,7 +150,7 @@ export function createPreparation(options: {
     async check(feedURL) {
       const url = artifactURL(feedURL, config)
       const envelope = await boundedFetch(url, LIMITS.envelope, fetcher)
-      if (publicKey) await requireSignature(url, envelope, publicKey)
+      if (publicKey !== undefined) await requireSignature(url, envelope, publicKey)
       return prepare(envelope)
     },
   }
@@ -189,7 +191,20 @@ async function firstSound(sources: readonly Source[], row: ReleaseFile): Promise
 async function place(stage: string, { path, bytes }: Entry): Promise<void> {
   const file = join(stage, path)
   await mkdir(dirname(file), { recursive: true, mode: 0o700 })
-  await createFile(file, bytes)
+  await writeFile(file, bytes, { flag: 'wx', mode: 0o600 })
+}
+
+/**
+ * Without it a power cut may leave empty files in a release that the state already names: it would be taken for a
+ * damaged one and banned. Flushed together, hundreds of files need hardly longer than a few.
+ */
+async function flush(stage: string, files: readonly ReleaseFile[]): Promise<void> {
+  const inTurn = limiter(FLUSHES)
+  async function sync(path: string) {
+    const file = await open(join(stage, path), 'r+')
+    await file.sync().finally(() => file.close())
+  }
+  await Promise.all(files.map(({ path }) => inTurn(() => sync(path))))
 }
 
 /** Whether the revision's folder is there already. One name always means the same files. */

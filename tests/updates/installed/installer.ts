@@ -1,4 +1,5 @@
-import { cpSync, existsSync, readdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { existsSync, readdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 /** What a release of these tests holds in place of a hundred megabytes: the program that it is made of, and its changes. */
@@ -12,8 +13,12 @@ export type Release = {
 export function unpack(file: string, root: string): void {
   const { from, files }: Release = JSON.parse(readFileSync(file, 'utf8'))
   rmSync(root, { recursive: true, force: true })
-  cpSync(from, root, { recursive: true })
-  for (const [path, content] of Object.entries(files)) writeFileSync(join(root, path), content)
+  execFileSync('cp', ['-al', from, root])
+  for (const [path, content] of Object.entries(files)) {
+    // Until then the file is still the one that it was linked to.
+    rmSync(join(root, path))
+    writeFileSync(join(root, path), content)
+  }
 }
 
 /** Whether a process runs on a file below the folder. */

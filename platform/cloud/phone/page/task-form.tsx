@@ -49,14 +49,17 @@ export function TaskForm({ owner, online }: { owner: string; online: boolean }) 
   )
 
   const ask = useCallback(
-    async ({ aborted }: AbortSignal) => {
+    async (signal: AbortSignal) => {
       const task = kept.read()
-      if (!task || aborted) return
+      if (!task) return
       try {
         const receipt = await client.status(task.key)
+        // Whoever has given up asking may be writing something else by now.
+        if (signal.aborted) return
         setFailure('')
         take(receipt)
       } catch (error) {
+        if (signal.aborted) return
         // Where no answer came the next question follows soon.
         if (statusOf(error) !== 404) return setFailure(statusOf(error) === undefined ? '' : messageOf(error))
         if (++unknown.current < UNKNOWN_TIMES) return

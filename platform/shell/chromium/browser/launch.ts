@@ -124,13 +124,14 @@ export async function launchBrowser(options: {
     profile,
     partition,
     ended: ended.then(code => {
-      removeInstanceSocket(profile)
+      removeInstanceSocket(profile, child.pid)
       return code
     }),
     lastWords: () => written.trim().split('\n').slice(-LAST.lines).join('\n'),
     showWindow(url) {
-      // A second start on the same profile hands its address over to the running browser.
-      spawn(program, [...own, `--app=${url}`], { stdio: 'ignore' }).on('error', () => {})
+      // A second start on the same profile hands its address over to the running browser. The new window takes from it
+      // whether a bar warns of the first one's flags.
+      spawn(program, [...own, '--test-type', `--app=${url}`], { stdio: 'ignore' }).on('error', () => {})
     },
     async end() {
       connection.tell('Browser.close')
@@ -156,8 +157,10 @@ async function profileReleased(profile: string) {
 }
 
 /** A browser that was killed leaves its instance socket in the temporary folder. */
-function removeInstanceSocket(profile: string) {
+function removeInstanceSocket(profile: string, pid: number | undefined) {
   try {
+    // One that only handed its window over to another never had a socket.
+    if (!readlinkSync(join(profile, 'SingletonLock')).endsWith(`-${pid}`)) return
     const folder = dirname(readlinkSync(join(profile, 'SingletonSocket')))
     if (/chromium/i.test(folder)) rmSync(folder, { recursive: true, force: true })
   } catch {

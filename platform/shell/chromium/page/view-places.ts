@@ -19,6 +19,8 @@ export default function viewPlaces(host: BridgeHost) {
 
   function create(id: string) {
     const place = document.createElement('div')
+    // So the page knows that the view covers none of its dialogs and menus.
+    place.dataset.viewApart = ''
     const root = place.attachShadow({ mode: 'open' })
     root.adoptedStyleSheets = [sheet]
     const heading = Object.assign(document.createElement('b'), { textContent: '已在单独的窗口中打开' })

@@ -54,3 +54,29 @@ test('with a display, windows show themselves when told and hold their views', a
     screen.stop()
   }
 })
+
+test('on a plain desktop a message has a window of its own where no page can draw it', async ({ skip }) => {
+  const screen = await startScreen({ managed: true })
+  if (typeof screen === 'string') return skipAloud(skip, screen)
+  process.env.DISPLAY = screen.display
+  const setting = await startShell({ headless: false, plain: true })
+  const { shell } = setting
+  try {
+    shell.partition().serve('app', async () => html('<title>workbench</title>'))
+    const window = await shell.createWindow({ bounds })
+    await window.page.load('app://ui/')
+    const crashed = new Promise<void>(resolve => window.page.on('crashed', resolve))
+    window.page.load('chrome://crash').catch(() => {})
+    await crashed
+    for (const [key, button] of Object.entries({ Return: 0, Escape: 2 })) {
+      const answer = shell.message(window, { message: key, buttons: ['重新加载', '稍后', '退出'] })
+      const active = () => screen.xdotool('getactivewindow', 'getwindowname')
+      await expect.poll(active).toBe(key)
+      screen.xdotool('key', '--delay', 300, 'Tab', 'shift+Tab', key)
+      expect(await answer).toBe(button)
+    }
+  } finally {
+    await setting.end()
+    screen.stop()
+  }
+})
