@@ -29,6 +29,16 @@ createRequire(process.execPath)(places.find(existsSync))
 /** Where Node looks for what was put into it. */
 const FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2'
 
+/** Windows opens a console for every program whose header asks for one, as Node's does. */
+export function withoutConsole(file) {
+  const bytes = readFileSync(file)
+  const header = bytes.readUInt32LE(0x3c) + 24
+  const [console, windows] = [3, 2]
+  if (bytes.readUInt16LE(header + 68) !== console) throw new Error(`${file} is no console program`)
+  bytes.writeUInt16LE(windows, header + 68)
+  writeFileSync(file, bytes)
+}
+
 /** Makes the program's executable: this Node with a start of its own inside. */
 export async function makeExecutable(file) {
   const { inject } = await import('postject')
@@ -40,12 +50,12 @@ export async function makeExecutable(file) {
     execFileSync(process.execPath, ['--experimental-sea-config', config], { stdio: 'pipe' })
     mkdirSync(dirname(file), { recursive: true })
     copyFileSync(process.execPath, file)
+    if (process.platform === 'win32') withoutConsole(file)
     const isMac = process.platform === 'darwin'
-    // A changed file breaks its signature, and macOS starts none that has a broken one.
+    // The injection would break it; the bundle is signed as a whole.
     if (isMac) execFileSync('codesign', ['--remove-signature', file])
     const segment = isMac ? { machoSegmentName: 'NODE_SEA' } : {}
     await inject(file, 'NODE_SEA_BLOB', readFileSync(output), { sentinelFuse: FUSE, ...segment })
-    if (isMac) execFileSync('codesign', ['--sign', '-', file])
   } finally {
     rmSync(work, { recursive: true, force: true })
   }
@@ -105,5 +115,7 @@ export async function layOut({
   // The whole of dist/ holds the local cloud and the tools, too.
   await programs({ program }, built)
   await selfContained(join(root, helper), join(built, 'updater/helper.mjs'))
+  // macOS starts no program without a signature. A publisher signs with a certificate, over this one.
+  if (process.platform === 'darwin') execFileSync('codesign', ['--force', '--deep', '--sign', '-', installed])
   return { root: installed, executable: target }
 }

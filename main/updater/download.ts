@@ -1,6 +1,6 @@
 import { lstat, open, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { ifExists, privateFolder } from '#platform/node/index.ts'
+import { ifExists, patiently, privateFolder } from '#platform/node/index.ts'
 import { publishedBytes } from '../releases/index.ts'
 import { type ReleaseArtifact, verified } from './policy.ts'
 
@@ -34,7 +34,7 @@ export async function download(
     if (found && !found.isFile()) throw new Error('更新缓存位置无效')
     try {
       await transfer({ artifact, partial, progress, fetcher }, found?.size ?? 0)
-      await rename(partial, target)
+      await patiently(() => rename(partial, target))
       return target
     } catch (error) {
       if (attempt < ATTEMPTS) continue

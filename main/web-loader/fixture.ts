@@ -22,7 +22,13 @@ export async function setUp() {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   const handlers = new Map<string, Parameters<Partition['serve']>[1]>()
-  const trial = { page: drawsUnseen }
+  const trial = {
+    page: drawsUnseen,
+    /** Resolves when the browser has a window for it. */
+    opens: async () => {},
+    /** An operation for which the store finds no room or no file at the moment. */
+    fails: '',
+  }
 
   function windowThat(behaviour: () => Behaviour) {
     const on = { closed: new Set<() => void>(), crashed: new Set<() => void>() }
@@ -54,14 +60,19 @@ export async function setUp() {
   const shell = {
     program: { packaged: false, executable: '', entry: null, resources: '' },
     partition,
-    createWindow: async () => windowThat(() => trial.page),
+    async createWindow() {
+      await trial.opens()
+      return windowThat(() => trial.page)
+    },
   } satisfies Partial<DesktopShell>
 
   /** A start of the program on the same store. */
   function start(): WebLoader {
     const store = place.open()
-    const call = async (name: keyof typeof store, ...args: unknown[]) =>
-      (store[name] as (...all: unknown[]) => unknown)(...args)
+    async function call(name: keyof typeof store, ...args: unknown[]) {
+      if (name === trial.fails) throw new Error('RESOURCE_OPERATION_FAILED')
+      return (store[name] as (...all: unknown[]) => unknown)(...args)
+    }
     const loader = createWebLoader({
       shell,
       settings: { enabled: true, feedURL: place.feed, contract: place.config },

@@ -112,14 +112,42 @@ test('a trial gives way to an update of the program and to its end, and is repea
   expect(await outcome(loader.load(windowThat(draws)))).toBe('SHELL_UPDATE_IN_PROGRESS')
 
   loader.unlock()
+  // This time its browser is still starting, and the program has no time to wait for it.
+  const opens = vi.fn(() => new Promise<void>(() => {}))
+  trial.opens = opens
   const again = outcome(loader.check())
-  await vi.waitFor(() => expect(underWay).toHaveBeenCalledTimes(2))
+  await vi.waitFor(() => expect(opens).toHaveBeenCalled())
   await loader.close()
   expect(await again).toBe('RESOURCE_TRIAL_CANCELLED')
   program.restart()
-  trial.page = drawsUnseen
+  Object.assign(trial, { page: drawsUnseen, opens: async () => {} })
   expect(await program.loader.check()).toEqual({ status: 'current' })
   expect((await program.loader.status()).active).toBe('r2')
+})
+
+test('a full disk at the end of a trial does not ban the release', async () => {
+  const { loader, publish, trial } = await setUp()
+  publish(2, { 'index.html': 'two' })
+  trial.fails = 'confirm'
+  expect(await outcome(loader.check())).toBe('RESOURCE_OPERATION_FAILED')
+  trial.fails = ''
+  await loader.check()
+  expect((await loader.status()).active).toBe('r2')
+})
+
+test('a start does not wait for a page whose scripts are damaged', async () => {
+  const program = await setUp()
+  program.publish(2, { 'index.html': 'two', 'a.js': 'start()' })
+  await program.loader.check()
+  program.restart()
+  await writeFile(join(program.epoch, 'revisions/r2/a.js'), 'steal()')
+  const ask = () => program.ask('morvia-app://ui/r/r2/a.js')
+  const page: Behaviour = (loader, shown) => {
+    if (loader.info()?.revision === 'builtin') draws(loader, shown)
+    else void ask()
+  }
+  await program.loader.load(program.windowThat(page))
+  expect(program.loader.info()?.revision).toBe('builtin')
 })
 
 test('where the interface does not start or is damaged, the user gets one that works', async () => {

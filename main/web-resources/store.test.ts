@@ -1,7 +1,18 @@
 import { mkdir, readdir, rm, truncate, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type Files, setUp } from './store/fixture.ts'
+
+const disk = vi.hoisted(() => ({ isBusy: false }))
+vi.mock('node:fs/promises', async load => {
+  const real = await load<typeof import('node:fs/promises')>()
+  const readFile = async (...all: Parameters<typeof real.readFile>) => {
+    if (disk.isBusy && String(all[0]).includes('revisions'))
+      throw Object.assign(new Error('EMFILE: too many open files'), { code: 'EMFILE' })
+    return real.readFile(...all)
+  }
+  return { ...real, readFile }
+})
 
 type Place = Awaited<ReturnType<typeof setUp>>
 
@@ -60,6 +71,20 @@ test('whatever is damaged, the interface before it runs, and two fall-backs are 
   await store.reject((await start(store)).id)
   expect((await start(open())).revision).toBe('builtin')
   expect((await store.status()).quarantined).toEqual(['r4', 'r5', 'r2', 'r3'])
+})
+
+test('a release that can not be read for the moment is not banned, neither at a start nor before its trial', async () => {
+  const place = await setUp()
+  const { store, publish, feed } = place
+  await adopt(place, store, 2)
+  publish(3, { 'index.html': 'three' })
+  await store.check(feed)
+  disk.isBusy = true
+  expect((await start(store)).revision).toBe('builtin')
+  await expect(store.begin()).rejects.toThrow('EMFILE')
+  disk.isBusy = false
+  expect((await start(store)).revision).toBe('r2')
+  expect(await store.begin()).toMatchObject({ revision: 'r3', trial: true })
 })
 
 test.each([

@@ -39,13 +39,8 @@ export function unpack(archive: Uint8Array, files: readonly ReleaseFile[]): Entr
   for (let n = 0; n < files.length; n++) {
     const nameAt = at + CENTRAL.bytes
     requireThat(nameAt <= end && u32(at) === CENTRAL.signature, 'ZIP_ENTRY')
-    const [checksum, stored, size, nameLength, local] = [
-      u32(at + 16),
-      u32(at + 20),
-      u32(at + 24),
-      u16(at + 28),
-      localEnd,
-    ]
+    const [checksum, stored, size, nameLength] = [u32(at + 16), u32(at + 20), u32(at + 24), u16(at + 28)]
+    const local = localEnd
     requireThat(
       u16(at + 8) === UTF8_NAME &&
         // Method, then the lengths of the extra field and the comment, the disk and the external attributes.

@@ -58,7 +58,7 @@ export function publishInterface(
   { entries, as, change }: { entries: readonly Entry[]; as: 'objects' | 'archive'; change: Partial<WebRelease> },
 ): WebRelease {
   const release = manifestOf(entries, { issuedAt: Date.now(), ...change })
-  const archive = pack(entries)
+  const archive = as === 'archive' ? pack(entries) : Buffer.from('nobody fetches it')
   release.schema = as === 'objects' ? OBJECT_RELEASE : ARCHIVE_RELEASE
   release.archive = {
     url: `${interfaceFeed(cloud).artifactBase}${release.revision}.zip`,

@@ -30,6 +30,8 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   // Edits of the context wait for the user's word.
   await program.page.evaluate(() => location.assign('#/my-context'))
   await program.page.getByRole('region').getByRole('textbox').first().fill(`小满面包房 ${system}`)
+  // The program's own first look for a version would take the place of what the user is told.
+  await expect.poll(async () => (await program.call('getUpdateState')).status).toMatch(/error|unavailable/)
   publish('1.1.0', { start: 'process.exit(1)' })
   await program.dialogs.clickMenu('帮助/检查更新…')
   await press(program, '立即更新')

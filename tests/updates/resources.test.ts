@@ -2,7 +2,7 @@ import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { patient } from '../support/journey.ts'
-import { button, openStep } from '../support/moves.ts'
+import { button, openStep, said } from '../support/moves.ts'
 import { createReleaseKey } from '../support/releases.ts'
 import { startRemote } from './interface.ts'
 
@@ -45,27 +45,34 @@ test('a new interface arrives by itself, runs from the next start on, and can be
   expect(await copy().inputValue()).toBe(COPY)
 })
 
+/** An interface that says this, and nothing else. */
+const saying = (text: string) => {
+  const page = '<!doctype html><title>x</title><div id="root"></div><script type="module" src="start.js"></script>'
+  const script = `root.innerHTML = '<p>${text}</p>'
+dovrelDesktop.webResourceInfo().then(dovrelDesktop.webResourceReady)`
+  return [
+    { path: 'index.html', bytes: Buffer.from(page) },
+    { path: 'start.js', bytes: Buffer.from(script) },
+  ]
+}
+
 test('the user sees no release that is foreign or does not start, and a damaged one is left', patient, async () => {
-  const { program, withText, publish, check, shows } = await setUp()
-  const written = async (text: string) =>
-    (await withText(TEXT, text)).entries.filter(({ path }) => !/\.(webp|jpg|mp[34])$/.test(path))
-  const entries = await written('再写一篇')
-  publish('foreign', entries, createReleaseKey())
+  const { program, publish, check, shows } = await setUp()
+  publish('foreign', saying('外来的界面'), createReleaseKey())
   await expect(check()).rejects.toThrow('INVALID_SIGNATURE')
-  publish('sound', entries)
+  publish('sound', saying('完好的界面'))
   await check()
-  const blank = { path: 'index.html', bytes: Buffer.from('<!doctype html><title>x</title>') }
-  publish('blank', [blank])
-  await expect(check()).rejects.toThrow('RESOURCE_TRIAL_TIMEOUT')
+  publish('blank', saying('').slice(0, 1))
+  const tried = expect(check()).rejects.toThrow('RESOURCE_TRIAL_TIMEOUT')
+  await openStep(program, '文案确认')
+  await shows(TEXT)
+  await tried
   expect(await program.call('webResourceState')).toMatchObject({ active: 'sound', quarantined: ['blank'] })
 
-  const newest = await written('换一篇')
-  publish('newest', newest)
+  publish('newest', saying('最新的界面'))
   await check()
-  const [script = ''] = newest.flatMap(({ path }) => (/^assets\/index-.*\.js$/.test(path) ? path : []))
-  appendFileSync(join(program.userData, 'web-resources/epoch-1/revisions/newest', script), '\n')
+  appendFileSync(join(program.userData, 'web-resources/epoch-1/revisions/newest/start.js'), '\n')
   await program.restart()
   await program.restart()
-  await openStep(program, '文案确认')
-  await shows('再写一篇')
+  await said(program, '完好的界面')
 })

@@ -1,7 +1,8 @@
 import { useParams, useSearch } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import { useHeldWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
-import { FailedFace, Failure, LoadingFace } from '#ui/kit/parts/index.ts'
+import { navigate } from '#ui/kit/navigation.ts'
+import { Button, FailedFace, Failure, LoadingFace } from '#ui/kit/parts/index.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { CalendarView } from './calendar/calendar-view.tsx'
 import { CompanionDialogs } from './page/companion-dialogs.tsx'
@@ -11,6 +12,7 @@ import { companionNeeds } from './page/needs.ts'
 import type { CompanionPlace } from './page/state.ts'
 import { CentreView } from './questions/centre-view.tsx'
 import { PlannerView } from './topics/planner-view.tsx'
+import { NO_AUDIENCE } from './topics/request.ts'
 
 /** "导师陪跑" and "内容日历", anew for every account. */
 export const IpCompanionPage = () => <Companion key={accountKey(useSession())} />
@@ -42,6 +44,10 @@ function View() {
   const isPlanning = useCompanion(state => state.planning)
   const error = useCompanion(state => state.error)
   const trouble = useCompanion(state => state.trouble)
+  // A dialog says itself what went wrong in it.
+  const isCovered = useCompanion(({ selected, edited, managing, copyTopic }) =>
+    Boolean(selected || edited || managing || copyTopic),
+  )
   const { load } = useCompanionPage()
   usePlace(view)
   useOutputSync(view)
@@ -51,8 +57,24 @@ function View() {
     return <FailedFace title="内容日历没有打开" text={error} onRetry={() => void load()} />
   return (
     <>
-      {trouble && <Failure title={trouble.title} cause={trouble.cause} />}
-      {error && <Failure title="这一步没有完成" cause={error} />}
+      {trouble && (
+        <Failure
+          title={trouble.title}
+          cause={trouble.cause}
+          action={
+            trouble.code === NO_AUDIENCE && (
+              <Button
+                variant="outline"
+                size="sm"
+                onClick={() => void navigate({ to: '/my-context', search: { category: 'audience' } })}
+              >
+                去补充
+              </Button>
+            )
+          }
+        />
+      )}
+      {error && !isCovered && <Failure title="这一步没有完成" cause={error} />}
       {view === 'center' ? <CentreView /> : isPlanning ? <PlannerView /> : <CalendarView />}
     </>
   )

@@ -65,7 +65,7 @@ export function runHelper({ system, files, process }: HelperOptions): void {
       // Each step that follows has a limit of its own, and none may be cut off half-way.
       clearTimeout(lifetime)
       const { credentials } = message
-      await tell('armed')
+      void tell('armed')
       process.exit(await install(staged, { system, session: { credentials } }))
     }
   }

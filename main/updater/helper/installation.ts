@@ -2,7 +2,7 @@ import { rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import { ifExists, isFolder } from '#platform/node/index.ts'
+import { ifExists, isFolder, patiently } from '#platform/node/index.ts'
 import type { UpdateSystem } from '../system.ts'
 import type { Staged } from './contract.ts'
 import { createLauncher, type Session } from './launch.ts'
@@ -83,7 +83,7 @@ async function untilGone(pid: number): Promise<void> {
   throw new Error('APPLICATION_DID_NOT_EXIT')
 }
 
-/** Windows refuses to move a program's files until the last of its processes has let go of them. */
+/** Windows refuses to move a program until the last of its processes has ended, and that may take it seconds. */
 async function moveWhenFree(from: string, to: string): Promise<void> {
   for (const latest = performance.now() + MOVE_MS; ; await pause(QUESTION_MS)) {
     try {
@@ -99,5 +99,5 @@ async function moveWhenFree(from: string, to: string): Promise<void> {
 async function writeReceipt(cache: string, receipt: object): Promise<void> {
   const file = join(cache, 'last-update.json')
   await writeFile(`${file}.tmp`, `${JSON.stringify(receipt)}\n`, { mode: 0o600 })
-  await rename(`${file}.tmp`, file)
+  await patiently(() => rename(`${file}.tmp`, file))
 }

@@ -193,7 +193,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
 
   /** For a message that no other window can show. */
   async function openBoxWindow(title: string): Promise<Page> {
-    const handle = await open(await browsers.main(), {}, ['message-boxes'])
+    const handle = await open(await browsers.main(), {}, ['message-boxes', 'window-frame'])
     const { x, y, width, height } = displays.displays()[0]?.workArea ?? { x: 0, y: 0, width: 1000, height: 700 }
     const size = { width: 560, height: 360 }
     const bounds = { ...size, x: x + (width - size.width) / 2, y: y + (height - size.height) / 2 }

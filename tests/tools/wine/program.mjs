@@ -73,5 +73,8 @@ const windows = spawn(
   },
 )
 // A signal would end it like a power cut, there as on Windows itself: it's asked to leave instead.
-process.on('SIGTERM', () => connect(testPort, '127.0.0.1').write('{"click":"文件/退出"}\n'))
+process.on('SIGTERM', () => {
+  const user = connect(testPort, '127.0.0.1')
+  user.on('error', () => windows.kill()).write('{"click":"文件/退出"}\n')
+})
 windows.on('exit', code => process.exit(code ?? 1))

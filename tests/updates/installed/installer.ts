@@ -21,13 +21,14 @@ export function unpack(file: string, root: string): void {
   }
 }
 
-/** Whether a process runs on a file below the folder. */
-const isInUse = (root: string) =>
+/** The processes whose program lies below the path. */
+export const processesIn = (path: string) =>
   readdirSync('/proc')
     .filter(name => /^\d+$/.test(name))
-    .some(pid => {
+    .map(Number)
+    .filter(pid => {
       try {
-        return readlinkSync(`/proc/${pid}/exe`).startsWith(`${root}/`)
+        return readlinkSync(`/proc/${pid}/exe`).startsWith(path)
       } catch {
         return false
       }
@@ -43,7 +44,7 @@ export function runInstaller(file: string, options: readonly string[]): never {
   const runs = `${file}.runs`
   const before = existsSync(runs) ? readFileSync(runs, 'utf8').length : 0
   writeFileSync(runs, '.'.repeat(before + 1))
-  if (before < busy || isInUse(root)) process.exit(2)
+  if (before < busy || processesIn(`${root}/`).length > 0) process.exit(2)
   unpack(file, root)
   process.exit(0)
 }

@@ -6,7 +6,6 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
-  readlinkSync,
   realpathSync,
   rmSync,
   statSync,
@@ -21,28 +20,24 @@ import { layOut, makeExecutable } from '../../../scripts/installed.js'
 import { hurriedClock } from '../../support/moves.ts'
 import { samples, startProgram } from '../../support/program.ts'
 import { createReleaseKey, publishProgram, releaseConfigFor } from '../../support/releases.ts'
-import type { Release } from './installer.ts'
+import { processesIn, type Release } from './installer.ts'
 
 const systems = {
   win32: { arch: 'x64', format: 'exe', app: 'resources/app' },
   darwin: { arch: 'arm64', format: 'dmg', app: 'Contents/Resources/app' },
 } as const
 
-/** Executables: nobody writes a token into one. */
+/** Executables are larger. */
 const LARGE = 5_000_000
 
-/** What lies below the path and runs. */
-const processesIn = (path: string) =>
-  readdirSync('/proc')
-    .filter(name => /^\d+$/.test(name))
-    .map(Number)
-    .filter(pid => {
-      try {
-        return readlinkSync(`/proc/${pid}/exe`).startsWith(path)
-      } catch {
-        return false
-      }
-    })
+/** Its text; none where it is an executable or has gone since it was listed. */
+function textOf(file: string): string {
+  try {
+    return statSync(file).size < LARGE ? readFileSync(file, 'latin1') : ''
+  } catch {
+    return ''
+  }
+}
 
 /** A program that is nobody's child. */
 function adopt(pid: number) {
@@ -119,9 +114,8 @@ export async function createWorkshop() {
         const files = readdirSync(place, { recursive: true, withFileTypes: true })
           .filter(entry => entry.isFile())
           .map(entry => join(entry.parentPath, entry.name))
-          .filter(file => statSync(file).size < LARGE)
         const lines = processesIn(place).map(pid => `/proc/${pid}/cmdline`)
-        return [...files, ...lines].filter(file => holdsToken(readFileSync(file, 'latin1')))
+        return [...files, ...lines].filter(file => holdsToken(textOf(file)))
       },
 
       /** `start` takes the place of the version's own start. */

@@ -9,7 +9,16 @@ import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, ConfirmDialog, EmptyFace, FailedFace, Input, NativeSelect, PageHead } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  ConfirmDialog,
+  EmptyFace,
+  FailedFace,
+  Input,
+  LoadingFace,
+  NativeSelect,
+  PageHead,
+} from '#ui/kit/parts/index.ts'
 import { FlowEditor } from './editor/flow-editor.tsx'
 import { FlowTable } from './list/flow-table.tsx'
 import { firstPlace, TemplateDialog } from './list/template-dialog.tsx'
@@ -51,7 +60,9 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
   }, [isEditing])
 
   if (resources.error && !resources.data)
-    return (
+    return resources.isFetching ? (
+      <LoadingFace label="加载中…" />
+    ) : (
       <FailedFace title="暂时无法读取自动化" text={resources.error.message} onRetry={() => void resources.refetch()} />
     )
 

@@ -42,6 +42,8 @@ test('a copy doesn’t run, belongs to nobody and leaves the original alone', ()
   expect(copy.data.nodes[0]).not.toBe(data.nodes[0])
   // What has no trigger begins anew, under its old name.
   expect(targetOfRow({ ...row, data: { enabled: true } })).toMatchObject({ name: '欢迎语', data: newAutomationFlow() })
+  // An old one may lack more, and keeps what it has.
+  expect(targetOfRow({ ...row, data: { trigger } }).data).toEqual({ ...newAutomationFlow(), trigger })
 })
 
 test('the end of a day is its last minute', () =>

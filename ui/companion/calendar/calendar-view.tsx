@@ -1,10 +1,9 @@
 import { ChevronLeft, ChevronRight, ListChecks, Plus, Sparkles } from 'lucide-react'
 import { useCallback, useMemo } from 'react'
-import type { CompanionTopic } from '#common/companion/state.ts'
 import { Button, Checkbox, EmptyFace, PageHead, Segments, Tool } from '#ui/kit/parts/index.ts'
 import { useCompanion, useCompanionPage } from '../page/context.ts'
 import { DayColumns } from './day-columns.tsx'
-import { rangeTitle, type Span, shiftAnchor, today, weekOf } from './days.ts'
+import { daysShown, rangeTitle, type Span, shiftAnchor, today } from './days.ts'
 import { MonthCalendar } from './month-calendar.tsx'
 import { TOPIC_STATES, topicsByDay } from './topics-by-day.ts'
 import './calendar.css'
@@ -17,7 +16,7 @@ const spans: readonly { value: Span; label: string }[] = [
 
 /** "内容日历": the topics on their days. */
 export function CalendarView() {
-  const { set, store } = useCompanionPage()
+  const { set, store, openTopic } = useCompanionPage()
   const span = useCompanion(state => state.span)
   const anchor = useCompanion(state => state.anchor)
   const shownStates = useCompanion(state => state.shownStates)
@@ -25,7 +24,6 @@ export function CalendarView() {
   const byDay = useMemo(() => topicsByDay(topics, shownStates), [topics, shownStates])
 
   const move = (steps: number) => set({ anchor: shiftAnchor(store.read().anchor, span, steps) })
-  const open = useCallback((selected: CompanionTopic) => set({ selected, error: '' }), [set])
   const pickDay = useCallback((day: string) => set({ anchor: day, span: 'day' }), [set])
   const add = (date: string) => set({ edited: { title: '', date, targets: [], source: 'manual' }, error: '' })
   return (
@@ -63,9 +61,9 @@ export function CalendarView() {
       </div>
       <div className="sheet">
         {span === 'month' ? (
-          <MonthCalendar anchor={anchor} topics={byDay} onOpen={open} onPickDay={pickDay} />
+          <MonthCalendar anchor={anchor} topics={byDay} onOpen={openTopic} onPickDay={pickDay} />
         ) : (
-          <DayColumns days={span === 'week' ? weekOf(anchor) : [anchor]} topics={byDay} onOpen={open} onAdd={add} />
+          <DayColumns days={daysShown(anchor, span)} topics={byDay} onOpen={openTopic} onAdd={add} />
         )}
         {span === 'month' && topics.length === 0 && (
           <EmptyFace title="日历还是空的" text="让 AI 一次想好 10 条，或者把自己的想法记下来。" />

@@ -40,6 +40,11 @@ export function monthGrid(day: string): string[] {
   return daysFrom(addDays(first, -lead), Math.ceil((lead + length) / 7) * 7)
 }
 
+export function daysShown(anchor: string, span: Span): string[] {
+  if (span === 'month') return monthGrid(anchor)
+  return span === 'week' ? weekOf(anchor) : [anchor]
+}
+
 /** Where the calendar is after `steps` presses of "next". */
 export function shiftAnchor(day: string, span: Span, steps: number): string {
   if (span === 'month') return firstOfMonth(day, steps)

@@ -21,7 +21,7 @@ export function ManageDialog() {
   const topics = useCompanion(({ companion }) => companion.topics)
   const error = useCompanion(state => state.error)
   return (
-    <Dialog open onOpenChange={() => set({ managing: false })}>
+    <Dialog open onOpenChange={() => set({ managing: false, error: '' })}>
       <DialogContent className="manage-topics" aria-describedby={undefined}>
         <DialogHeader>
           <DialogTitle>管理选题</DialogTitle>

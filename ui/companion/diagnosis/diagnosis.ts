@@ -10,6 +10,7 @@ import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore } from '#ui/kit/store.ts'
 import type { Analysis } from '../mentor-client/analysis.ts'
 import type { CompanionCore } from '../page/core.ts'
+import { createRelay } from '../page/relay.ts'
 import { diagnosisPrompt, parseDiagnosisAnswer } from './data/analysis.ts'
 import { diagnosisMetrics } from './data/metrics.ts'
 import { joinPages } from './data/works.ts'
@@ -19,6 +20,9 @@ const SNAPSHOTS = '/v1/ip-companion/snapshots'
 const MOST_PROMPT = 32_768
 const LEAST_ACCOUNT = 3
 const MOST_ACCOUNT = 2048
+
+const captures = createRelay<{ answer: unknown }>()
+const analyses = createRelay<MentorReceipt>()
 
 type Capability = { id: DiagnosisPlatform; available: boolean; reason?: string }
 const isCapabilities = recordOf({ platforms: listOf(recordOf({ id: text, available: flag })) })
@@ -170,12 +174,59 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     else if (analysed) set({ platform: analysed.platform })
   }
 
+  /** Captures the account, or reads its next page of works. What was asked for before is only looked up. */
+  const captureSnapshot = (cursor = '') =>
+    work('capture', async account => {
+      const earlier = store.read().capture
+      const { key, body } = earlier ?? (await beginCapture(cursor))
+      await account.check()
+      const call = () => (earlier ? cloud('GET', `${SNAPSHOTS}/by-key/${key}`) : cloud('POST', SNAPSHOTS, body, key))
+      const answered = await captures
+        .wait(core.keyOf(key), async () => ({ answer: await call() }))
+        .catch(async error => {
+          if (statusOf(error) === 422) await dropCapture()
+          throw error
+        })
+      if (!answered) return
+      await account.check()
+      await takeCapture(answered.answer, body)
+    })
+
+  const analyseDiagnosis = () =>
+    work('analysis', async account => {
+      const snapshot = shown()
+      if (!snapshot) return
+      const analysis = store.read().analysis ?? (await beginAnalysis(snapshot))
+      const receipt = await analyses.wait(core.keyOf(analysis.id), () => analyse(analysis))
+      if (!receipt) return
+      await account.check()
+      const analysed = runs().find(({ id }) => id === analysis.snapshotId)
+      if (!analysed) throw new Failure('原诊断快照不存在')
+      const answer = parseDiagnosisAnswer(receipt, analysed)
+      await core.operate('save_diagnosis', { ...analysed, ...answer })
+      untickReplaced(analysed, answer.actions)
+      await records.dropAnalysis()
+      set({ analysis: null })
+      // She took a minute or two: the user may be looking at something else.
+      const isShown = analysed.id === shown()?.id
+      const description = isShown ? '洞察在图表下方，运营事项在“行动建议”。' : '它属于较早的一次采集。'
+      toast.success('导师诊断已完成', { description })
+    })
+
+  /** Goes on waiting for what was asked for before the page was left. */
+  function resume() {
+    const { capture, analysis } = store.read()
+    if (capture && captures.isAwaited(core.keyOf(capture.key))) void captureSnapshot()
+    else if (analysis && analyses.isAwaited(core.keyOf(analysis.id))) void analyseDiagnosis()
+  }
+
   /** What an earlier visit has left open, and what can be captured now. */
   async function load() {
     if (store.read().busy) return
     set({ capabilities: null, error: '' })
     reading = readRecords().catch(() => set({ error: '上次诊断请求记录无法读取，请保留原记录' }))
     await reading
+    resume()
     try {
       const answer = await cloud('GET', '/v1/ip-companion/capabilities')
       set({ capabilities: shaped<{ platforms: Capability[] }>(isCapabilities)(answer).platforms })
@@ -198,40 +249,8 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
 
     choosePlatform: (platform: DiagnosisPlatform) => set({ platform, account: '' }),
 
-    /** Captures the account, or reads its next page of works. What was asked for before is only looked up. */
-    captureSnapshot: (cursor = '') =>
-      work('capture', async account => {
-        const earlier = store.read().capture
-        const { key, body } = earlier ?? (await beginCapture(cursor))
-        await account.check()
-        const call = earlier ? cloud('GET', `${SNAPSHOTS}/by-key/${key}`) : cloud('POST', SNAPSHOTS, body, key)
-        const answer = await call.catch(async error => {
-          if (statusOf(error) === 422) await dropCapture()
-          throw error
-        })
-        await account.check()
-        await takeCapture(answer, body)
-      }),
-
-    analyseDiagnosis: () =>
-      work('analysis', async account => {
-        const snapshot = shown()
-        if (!snapshot) return
-        const analysis = store.read().analysis ?? (await beginAnalysis(snapshot))
-        const receipt = await analyse(analysis)
-        await account.check()
-        const analysed = runs().find(({ id }) => id === analysis.snapshotId)
-        if (!analysed) throw new Failure('原诊断快照不存在')
-        const answer = parseDiagnosisAnswer(receipt, analysed)
-        await core.operate('save_diagnosis', { ...analysed, ...answer })
-        untickReplaced(analysed, answer.actions)
-        await records.dropAnalysis()
-        set({ analysis: null })
-        // She took a minute or two: the user may be looking at something else.
-        const isShown = analysed.id === shown()?.id
-        const description = isShown ? '洞察在图表下方，运营事项在“行动建议”。' : '它属于较早的一次采集。'
-        toast.success('导师诊断已完成', { description })
-      }),
+    captureSnapshot,
+    analyseDiagnosis,
 
     /** The user gives up what can't be brought to an end. */
     giveUpCapture: () => work('capture', dropCapture),

@@ -29,7 +29,7 @@ export function CompanionDialogs() {
           initial={edited}
           busy={busy}
           errorText={error}
-          onClose={() => page.set({ edited: null })}
+          onClose={() => page.set({ edited: null, error: '' })}
           onSave={draft => void page.saveTopic(draft)}
         />
       )}
@@ -52,7 +52,7 @@ function Overview() {
       topic={topic}
       busy={busy}
       errorText={error}
-      onClose={() => page.set({ selected: null })}
+      onClose={() => page.set({ selected: null, error: '' })}
       onOpen={target => void page.create(target, topic)}
       onViewOutput={(target, projectId) => void page.openOutput(target, projectId)}
     />
@@ -73,7 +73,7 @@ function CopyVariantDialog() {
   const error = useCompanion(state => state.error)
   if (!topic) return null
   return (
-    <Dialog open onOpenChange={() => page.set({ copyTopic: null })}>
+    <Dialog open onOpenChange={() => page.set({ copyTopic: null, error: '' })}>
       <DialogContent className="copy-variants">
         <DialogHeader>
           <DialogTitle>选择文案创作方式</DialogTitle>

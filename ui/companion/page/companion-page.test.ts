@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
-import type { CompanionTopic, DiagnosisSnapshot } from '#common/companion/state.ts'
+import type { CompanionTopic, CreationLink, DiagnosisSnapshot } from '#common/companion/state.ts'
 import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import { companionFixture } from '../fixture.ts'
 import { createCompanionPage } from './companion-page.ts'
@@ -35,6 +35,27 @@ test.each([
   expect(state()).toMatchObject({ error, planning: false, selected: null })
 })
 
+test('an address that was opened for one account is nothing that the next one misses', async () => {
+  const place = { view: 'calendar', topic: 't1' }
+  const { page, state, set } = await opened()
+  set({ topics: [topic], revision: 2 })
+  await page.arrive(place)
+  expect(state().selected).toEqual(topic)
+  const { needs } = companionFixture()
+  const next = createCompanionPage({ ...needs, scope: { ownerId: 'b'.repeat(32), generation: 2 } })
+  await next.arrive(place)
+  expect([next.store.read().error, toastStore.read()]).toEqual(['', []])
+})
+
+test('a topic for another month is in sight once it is saved', async () => {
+  const { page, state } = await opened()
+  page.set({ anchor: '2026-05-04' })
+  await page.saveTopic({ title: '早点', date: '2026-05-31' })
+  expect(state().anchor).toBe('2026-05-04')
+  await page.saveTopic({ title: '早点', date: '2026-07-01' })
+  expect(state().anchor).toBe('2026-07-01')
+})
+
 test('an advice of the diagnosis leads into the planner with its direction', async () => {
   const { page, state } = await opened()
   await page.arrive({ view: 'calendar', diagnosis: 'd1' })
@@ -56,6 +77,30 @@ test('what the projects have brought forth never takes back what was changed mea
   page.show()
   await page.sync()
   expect(page.store.read().companion.revision).toBe(1)
+})
+
+test('a topic that is opened shows what has been finished meanwhile, and asks about no other', async () => {
+  const asked: string[] = []
+  const fixture = companionFixture()
+  const links = ['t1', 't2'].map(topicId => ({ topicId, target: 'copy', projectId: topicId }) as CreationLink)
+  const page = createCompanionPage({
+    ...fixture.needs,
+    handOff: {
+      ...fixture.needs.handOff,
+      async syncOutputs(companion) {
+        asked.push(...companion.creationLinks.map(({ topicId }) => topicId))
+        return companion
+      },
+    },
+  })
+  page.show()
+  await expect.poll(() => page.store.read().loading).toBe(false)
+  fixture.set({ topics: [topic], creationLinks: links, revision: 1 })
+  await page.sync()
+  fixture.set({ revision: 2 })
+  page.openTopic(topic)
+  await expect.poll(() => asked).toEqual(['t1', 't2', 't1'])
+  await expect.poll(() => page.store.read().companion).toMatchObject({ revision: 2, creationLinks: links })
 })
 
 test('what fails after the page was left is told to its user, and to nobody who signs in meanwhile', async () => {

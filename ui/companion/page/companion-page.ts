@@ -8,6 +8,7 @@ import type {
 import type { CreationTargetId } from '#common/companion/targets.ts'
 import { Failure } from '#common/failure.ts'
 import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
+import { daysShown } from '../calendar/days.ts'
 import { createDiagnosis, type DiagnosisNeeds } from '../diagnosis/diagnosis.ts'
 import type { TopicBrief } from '../topics/brief.ts'
 import { createPlanner, type PlannerNeeds } from '../topics/planner.ts'
@@ -42,6 +43,9 @@ export type CompanionNeeds = CoreNeeds &
 
 const unsynced = '选题的进展没有更新'
 
+/** Which account the window's address has named something of: it stays there when somebody else signs in. */
+let addressed = { key: '', ownerId: '' }
+
 export type CompanionPage = ReturnType<typeof createCompanionPage>
 
 /** "导师陪跑" and "内容日历" of one account, as long as they are on the screen. */
@@ -54,6 +58,8 @@ export function createCompanionPage(needs: CompanionNeeds) {
   /** The place that was opened last: what the user does there must not be undone by the next answer of the store. */
   let arrived = ''
   let syncs = 0
+  /** The one that runs; 0 when none does. */
+  let syncing = 0
   let isCalling = false
 
   async function load() {
@@ -66,6 +72,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
         pending: companion.pending ?? null,
         ...(batch && { candidates: batch.topics, batchId: batch.id }),
       })
+      planner.resume()
     } catch (error) {
       if (core.isShown()) fail(error)
     } finally {
@@ -85,21 +92,33 @@ export function createCompanionPage(needs: CompanionNeeds) {
     if (!isWorkspaceIdle()) throw new Failure('请等待当前工程保存完成')
   }
 
-  /** Looks what has become of the topics that were made into something. */
-  async function sync() {
+  /** Looks what has become of the topics that were made into something, or of the one of them. */
+  async function sync(topicId?: string) {
     const mine = ++syncs
+    syncing = mine
     const isStill = () => mine === syncs && core.isShown()
     try {
       await needs.flush()
       const companion = await operation('read')
       if (!isStill()) return
-      const synced = await handOff.syncOutputs(companion)
+      take(companion)
+      const creationLinks = companion.creationLinks.filter(link => topicId === undefined || link.topicId === topicId)
+      const synced = await handOff.syncOutputs({ ...companion, creationLinks })
       if (!isStill()) return
       take(synced)
       if (store.read().trouble?.title === unsynced) set({ trouble: null })
     } catch (error) {
       if (isStill()) fail(error, unsynced)
+    } finally {
+      if (syncing === mine) syncing = 0
     }
+  }
+
+  /** What is made from a topic may have been finished while the calendar stood there. */
+  function openTopic(topic: CompanionTopic) {
+    set({ selected: topic, error: '' })
+    const isMade = store.read().companion.creationLinks.some(({ topicId }) => topicId === topic.id)
+    if (isMade && !syncing && isWorkspaceIdle()) void sync(topic.id)
   }
 
   /** A topic that was removed comes back with what was written in it and, from its projects, with what was made. */
@@ -158,17 +177,23 @@ export function createCompanionPage(needs: CompanionNeeds) {
       const key = JSON.stringify(place)
       if (!(topic || batch || diagnosis) || key === arrived) return
       arrived = key
+      const { ownerId = '' } = needs.scope ?? {}
+      if (addressed.key === key && addressed.ownerId !== ownerId) return
+      addressed = { key, ownerId }
       await open(place).catch(fail)
     },
 
-    sync,
+    openTopic,
+    sync: () => sync(),
     stopSync: () => void syncs++,
 
     saveTopic: (brief: TopicBrief) =>
       work(async () => {
         const { id, title = '', date = '', targets = [], version = 0 } = brief
         await operate('save_topic', { topic: { ...brief, id: id || newId(), title, date, targets, version } })
-        set({ edited: null })
+        const { anchor, span } = store.read()
+        // What vanished from the screen at the press would look lost.
+        set({ edited: null, anchor: daysShown(anchor, span).includes(date) ? anchor : date })
       }),
 
     async removeTopic(topic: CompanionTopic) {

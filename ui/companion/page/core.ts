@@ -1,6 +1,6 @@
 import type { SessionScope } from '#common/account.ts'
 import type { CompanionState } from '#common/companion/state.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, codeOf } from '#common/failure.ts'
 import { type ReadSession, signedIn } from '#ui/creation/cloud/account.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { createStore } from '#ui/kit/store.ts'
@@ -39,7 +39,7 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
    */
   function fail(error: unknown, title?: string): void {
     const cause = cleanBridgeError(error, '操作未完成')
-    if (shown) set(title === undefined ? { error: cause } : { trouble: { title, cause } })
+    if (shown) set(title === undefined ? { error: cause } : { trouble: { title, cause, code: codeOf(error) } })
     else
       account().then(
         () => toast.error(cause),
@@ -58,6 +58,8 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
   return {
     store,
     set,
+    /** An answer belongs to one stay of one account, as the questions do. */
+    keyOf: (id: string) => `${scope?.ownerId}:${scope?.generation}:${id}`,
     take,
     fail,
     account,

@@ -17,7 +17,7 @@ export type CompanionPageState = {
   /** Why what the user did last has failed. */
   error: string
   /** What went wrong meanwhile: it is no answer to what the user does now. */
-  trouble: { title: string; cause: string } | null
+  trouble: { title: string; cause: string; code?: string | undefined } | null
   loading: boolean
   /** The store has never been read: what it holds is unknown. */
   unread: boolean

@@ -27,7 +27,7 @@ export function PlannerView() {
         title="AI 选题"
         description="结合我的上下文、实际爆款参考和已有内容。"
         lead={
-          <Button variant="ghost" size="sm" onClick={() => set({ planning: false })}>
+          <Button variant="ghost" size="sm" onClick={() => set({ planning: false, trouble: null })}>
             <ArrowLeft className="icon" />
             返回内容日历
           </Button>
@@ -93,6 +93,8 @@ function Candidate({ topic, index }: { topic: CompanionTopic; index: number }) {
   const { planner } = useCompanionPage()
   const isChosen = useCompanion(({ chosen }) => chosen.includes(topic.id))
   const { id, title, angle, rationale, targets } = topic
+  /** The calendar takes each only once. */
+  const isTaken = useCompanion(({ companion }) => companion.topics.some(each => each.id === id))
   return (
     <li className="sheet planner-candidate">
       <header>
@@ -100,13 +102,20 @@ function Candidate({ topic, index }: { topic: CompanionTopic; index: number }) {
           aria-label={`选择选题 ${title}`}
           label={<span className="rank">{String(index + 1).padStart(2, '0')}</span>}
           checked={isChosen}
+          disabled={isTaken}
           onChange={value => planner.choose(id, value)}
         />
         <h2>{title}</h2>
+        {isTaken && <span className="badge push">已在日历</span>}
       </header>
       <p>{angle}</p>
       <p className="small quiet">{rationale}</p>
-      <CreationTypePicker compact value={targets} onChange={value => planner.setTargets(id, value)} />
+      <CreationTypePicker
+        compact
+        disabled={isTaken}
+        value={targets}
+        onChange={value => planner.setTargets(id, value)}
+      />
     </li>
   )
 }

@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import type { CompanionState, CompanionTopic, DiagnosisSnapshot } from '#common/companion/state.ts'
 import { TOPIC_CONTRACT, type TopicRequest } from '#common/companion/topics.ts'
 import { Failure } from '#common/failure.ts'
+import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import { companionFixture } from '../fixture.ts'
 import { createCompanionPage } from '../page/companion-page.ts'
+
+afterEach(dismissAllToasts)
 
 const answerTo = ({ requestId }: TopicRequest) => ({
   contract: TOPIC_CONTRACT,
@@ -19,22 +22,25 @@ async function planning(answers: ((request: TopicRequest) => unknown)[], stored?
   const fixture = companionFixture(stored)
   const asked: TopicRequest[] = []
   const forgotten: string[] = []
-  const page = createCompanionPage({
-    ...fixture.needs,
-    mentor: {
-      generator: () => ({
-        async generateTopics(request) {
-          asked.push(request)
-          return answers[asked.length - 1]?.(request)
-        },
-      }),
-      checkPrompt: () => {},
-      forget: ({ requestId }) => void forgotten.push(requestId),
-    },
-  })
-  page.show()
-  await expect.poll(() => page.store.read().loading).toBe(false)
-  return { ...fixture, page, asked, forgotten, state: page.store.read }
+  const open = async () => {
+    const page = createCompanionPage({
+      ...fixture.needs,
+      mentor: {
+        generator: () => ({
+          async generateTopics(request) {
+            asked.push(request)
+            return answers[asked.length - 1]?.(request)
+          },
+        }),
+        checkPrompt: () => {},
+        forget: ({ requestId }) => void forgotten.push(requestId),
+      },
+    })
+    const hide = page.show()
+    await expect.poll(() => page.store.read().loading).toBe(false)
+    return { page, hide, state: page.store.read }
+  }
+  return { ...fixture, ...(await open()), again: open, asked, forgotten }
 }
 
 const unclear = () => {
@@ -78,6 +84,33 @@ test('a request that has surely failed, or that the user gives up, makes room fo
   await page.planner.generate()
   expect(new Set(asked.map(({ requestId }) => requestId)).size).toBe(3)
   expect(read().batches).toHaveLength(1)
+})
+
+test('whoever comes back goes on waiting for the same topics, and is told of them elsewhere', async () => {
+  const told = () => toastStore.read().map(({ text }) => text)
+  let answer = () => {}
+  const late = (request: TopicRequest) =>
+    new Promise(resolve => {
+      answer = () => resolve(answerTo(request))
+    })
+  const { page, hide, again, asked, read } = await planning([late, late])
+  const first = page.planner.generate()
+  await expect.poll(() => asked.length).toBe(1)
+  hide()
+  const later = await again()
+  later.page.set({ planning: true })
+  expect(later.state().thinking).toBe(true)
+  answer()
+  await expect.poll(() => later.state().candidates.length).toBe(10)
+  await first
+  expect([asked.length, read().batches.length, told()]).toEqual([1, 1, []])
+
+  const second = later.page.planner.generate()
+  await expect.poll(() => asked.length).toBe(2)
+  later.hide()
+  answer()
+  await second
+  expect(told()).toEqual(['10 条选题想好了'])
 })
 
 test('topics that were thought of for one account never reach another', async () => {

@@ -1,9 +1,17 @@
 import type { MyContextDocument } from '#common/bridge/records.ts'
 import type { CreationTargetId } from '#common/companion/targets.ts'
-import { runTopicGenerator, type TopicGenerator, type TopicRequest } from '#common/companion/topics.ts'
+import {
+  runTopicGenerator,
+  type TopicCandidate,
+  type TopicGenerator,
+  type TopicRequest,
+} from '#common/companion/topics.ts'
 import { codeOf } from '#common/failure.ts'
+import { navigate } from '#ui/kit/navigation.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { addDays, today } from '../calendar/days.ts'
 import type { CompanionCore } from '../page/core.ts'
+import { createRelay } from '../page/relay.ts'
 import { saveTopicBatch } from './batches.ts'
 import { topicRequestOf } from './request.ts'
 
@@ -23,6 +31,19 @@ export type PlannerNeeds = {
   newId(): string
 }
 
+const answers = createRelay<TopicCandidate[]>()
+
+/** The mentor took a minute or two: whoever looks at something else by now is told. */
+const tellReady = (batch: string) =>
+  toast.success('10 条选题想好了', {
+    description: '勾选后排进日历。',
+    duration: 10_000,
+    action: {
+      label: '去挑选',
+      run: () => void navigate({ to: '/ip-companion/$view', params: { view: 'calendar' }, search: { batch } }),
+    },
+  })
+
 /** Ten topics from the mentor, and their way into the calendar. */
 export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds) {
   const { store, set, work, operate } = core
@@ -37,34 +58,45 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
     return request
   }
 
-  async function clear({ requestId }: TopicRequest) {
+  async function clear({ requestId, direction }: TopicRequest) {
     await operate('pending', { request: null, id: requestId })
-    set({ pending: null })
+    // What the user had asked for stays in its field, also after a new start.
+    set({ pending: null, direction: store.read().direction || direction })
   }
+
+  const generate = () =>
+    work(async () => {
+      const account = await core.account()
+      const request = store.read().pending ?? (await register())
+      const { requestId } = request
+      try {
+        const topics = await answers.wait(core.keyOf(requestId), () => runTopicGenerator(request, mentor.generator()))
+        if (!topics) return
+        await account.check()
+        const dated = topics.map(topic => ({
+          ...topic,
+          date: today,
+          version: 0,
+          contextOrigin: 'desktop-my-context',
+        }))
+        const { topics: candidates } = await saveTopicBatch(requestId, dated, operate)
+        set({ candidates, batchId: requestId, chosen: [], pending: null })
+        if (!(core.isShown() && store.read().planning)) tellReady(requestId)
+      } catch (error) {
+        if (codeOf(error) === 'TOPICS_FAILED') await clear(request)
+        throw error
+      }
+    }, 'thinking')
 
   return {
     /** Asks once. What has been asked already is only looked up, until its answer is stored or it has surely failed. */
-    generate: () =>
-      work(async () => {
-        const account = await core.account()
-        const request = store.read().pending ?? (await register())
-        const { requestId } = request
-        try {
-          const topics = await runTopicGenerator(request, mentor.generator())
-          await account.check()
-          const dated = topics.map(topic => ({
-            ...topic,
-            date: today,
-            version: 0,
-            contextOrigin: 'desktop-my-context',
-          }))
-          const { topics: candidates } = await saveTopicBatch(requestId, dated, operate)
-          set({ candidates, batchId: requestId, chosen: [], pending: null })
-        } catch (error) {
-          if (codeOf(error) === 'TOPICS_FAILED') await clear(request)
-          throw error
-        }
-      }, 'thinking'),
+    generate,
+
+    /** Goes on waiting for what was asked for before the page was left. */
+    resume() {
+      const { pending } = store.read()
+      if (pending && answers.isAwaited(core.keyOf(pending.requestId))) void generate()
+    },
 
     /** The user gives up a request that can't be brought to an end. */
     drop: () =>
@@ -92,7 +124,11 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
           .filter(({ id }) => chosen.includes(id))
           .map((topic, index) => ({ ...topic, date: addDays(startDay, index * cadence) }))
         await operate('adopt', { batchId, topics })
-        set({ planning: false, anchor: startDay, span: 'week' })
+        set({ planning: false, anchor: startDay, span: 'week', chosen: [] })
+        // The week that is shown may hold only the first of them.
+        const last = topics.at(-1)?.date
+        const days = last === startDay ? startDay : `${startDay} 至 ${last}`
+        toast.success(`${topics.length} 条选题已加入日历`, { description: days })
       }),
   }
 }

@@ -3,13 +3,16 @@ import type { CompanionState, DiagnosisSnapshot } from '#common/companion/state.
 import { buildTopicRequest, type TopicReference, type TopicRequest } from '#common/companion/topics.ts'
 import { Failure } from '#common/failure.ts'
 
+/** The code of a failure that the user mends in "我的资料". */
+export const NO_AUDIENCE = 'NO_AUDIENCE'
+
 /** What the user has saved in the preset categories, in one record. */
 export const mergePresetContext = ({ categories }: Pick<MyContextDocument, 'categories'>): Record<string, string> =>
   Object.assign({}, ...categories.filter(({ preset }) => preset).map(({ values }) => values))
 
 function profileOf(context: MyContextDocument) {
   const merged = mergePresetContext(context)
-  if (!merged.audience) throw new Failure('请先在我的资料中补充业务和目标客群')
+  if (!merged.audience) throw new Failure('请先在我的资料中补充业务和目标客群', { code: NO_AUDIENCE })
   const { businessName, name, industry, audience } = merged
   return { ...merged, brand: businessName || name || industry || '已保存的业务上下文', audience }
 }

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react'
-import { type SyntheticEvent, useState } from 'react'
+import { type SyntheticEvent, useEffect, useRef, useState } from 'react'
 import {
   Button,
   Dialog,
@@ -32,6 +32,12 @@ export type TopicBriefEditorProps = {
 export function TopicBriefEditor({ initial, busy = false, errorText = '', onClose, onSave }: TopicBriefEditorProps) {
   const [draft, setDraft] = useState(() => draftOf(initial, today))
   const [fault, setFault] = useState('')
+  const kinds = useRef<HTMLElement>(null)
+  // In a small window they lie below what is seen. Whatever else can be missing stands above them.
+  const lacksKinds = fault !== '' && draft.title.trim() !== '' && draft.date !== ''
+  useEffect(() => {
+    if (lacksKinds) kinds.current?.scrollIntoView({ block: 'nearest' })
+  }, [lacksKinds])
   const edit = (change: Partial<TopicDraft>) => {
     setDraft({ ...draft, ...change })
     setFault('')
@@ -97,7 +103,7 @@ export function TopicBriefEditor({ initial, busy = false, errorText = '', onClos
                 </NativeSelect>
               </Field>
             </div>
-            <section className="stack kinds">
+            <section ref={kinds} className="stack kinds">
               <header className="beside">
                 <h3>
                   <Required>想做成什么内容？</Required>

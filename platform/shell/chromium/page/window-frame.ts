@@ -109,6 +109,8 @@ export default function windowFrame(host: BridgeHost) {
       event.stopPropagation()
       return
     }
+    // The browser would stop loading, and nothing here offers to go on.
+    if (event.key === 'Escape' && document.readyState !== 'complete') return event.preventDefault()
     const pressed = keyOf(event)
     for (const menu of menus) {
       const item = items(menu).find(each => each.key && itemKey(each) === pressed)

@@ -29,6 +29,9 @@ export function createPlaces() {
   }
 }
 
+/** Wayland lets no program bring back what is minimised: a view's window stays there until the user moves it away. */
+const canComeBack = () => process.platform !== 'linux' || Boolean(process.env.DISPLAY)
+
 /** Some desktops let no program choose a window's place. */
 const PLACE = { tries: 10, ms: 50 }
 
@@ -82,7 +85,8 @@ export function openApartView(handle: PageHandle, places: ReturnType<typeof crea
     try {
       while (isOut !== isWanted() && !page.closed) {
         isOut = isWanted()
-        await (isOut ? bring() : putAway())
+        if (isOut) await bring()
+        else if (canComeBack()) await putAway()
       }
     } catch (error) {
       complain(error)

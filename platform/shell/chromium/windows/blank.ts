@@ -21,7 +21,9 @@ export const isBlankHost = (host: string) => /^window\.[\w-]+\.localhost$/.test(
 export const serveBlank: Handler = async (_, url) => {
   const [token = '', title] = new URL(url).pathname.split('/').reverse()
   const shown = decodeURIComponent(title || token).replace(/[<&]/g, letter => `&#${letter.charCodeAt(0)};`)
-  const page = `<!doctype html><meta charset="utf-8"><title>${shown}</title><body style="background: #f7f7f7">`
+  // Escape would stop the page that is on its way.
+  const deaf = '<script>onkeydown = event => event.preventDefault()</script>'
+  const page = `<!doctype html><meta charset="utf-8"><title>${shown}</title>${deaf}<body style="background: #f7f7f7">`
   return new Response(page, { headers: { 'content-type': 'text/html' } })
 }
 

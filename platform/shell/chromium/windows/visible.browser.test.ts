@@ -68,12 +68,15 @@ test('on a plain desktop a message has a window of its own where no page can dra
     const crashed = new Promise<void>(resolve => window.page.on('crashed', resolve))
     window.page.load('chrome://crash').catch(() => {})
     await crashed
-    for (const [key, button] of Object.entries({ Return: 0, Escape: 2 })) {
-      const answer = shell.message(window, { message: key, buttons: ['重新加载', '稍后', '退出'] })
-      const active = () => screen.xdotool('getactivewindow', 'getwindowname')
-      await expect.poll(active).toBe(key)
-      screen.xdotool('key', '--delay', 300, 'Tab', 'shift+Tab', key)
-      expect(await answer).toBe(button)
+    for (const [key, button] of Object.entries({ Escape: 2, Return: 0 })) {
+      let pressed: number | null = null
+      shell.message(window, { message: key, buttons: ['重新加载', '稍后', '退出'] }).then(answer => {
+        pressed = answer
+      })
+      await expect.poll(() => screen.xdotool('getactivewindow', 'getwindowname')).toBe(key)
+      // The window is there a little before its box.
+      const press = () => screen.xdotool('key', key) || pressed
+      await expect.poll(press, { interval: 500 }).toBe(button)
     }
   } finally {
     await setting.end()

@@ -100,6 +100,7 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
     discard: onClose,
   })
 
+  const isLocked = busy || phase !== 'editing'
   const confirmLabel = isUnknown ? '查询操作结果' : deletes ? '删除' : '完成'
   return (
     <DialogContent
@@ -116,8 +117,9 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
           <LoadingFace label="正在读取卡片内容…" />
         ))}
       {!deletes && isReady && (
-        <DialogBody>
-          <CardFields draft={draft} disabled={busy || phase !== 'editing'} onImageBusy={setImageBusy} />
+        // Nothing in it takes the focus then, and the keys are to scroll it.
+        <DialogBody tabIndex={isLocked ? 0 : undefined}>
+          <CardFields draft={draft} disabled={isLocked} onImageBusy={setImageBusy} />
         </DialogBody>
       )}
       {operation.error && (

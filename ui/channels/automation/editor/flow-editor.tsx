@@ -21,6 +21,7 @@ import { type Editing, EditingContext } from './editing.ts'
 import { createNodeDrag } from './node-drag.ts'
 import { DropHere, NodeList } from './nodes.tsx'
 import { Palette } from './palette.tsx'
+import { showStep } from './show-step.ts'
 import { placeAutomationNode, replaceAutomationNode, withList } from './tree.ts'
 import { TriggerCard } from './trigger-card.tsx'
 
@@ -67,7 +68,8 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
   )
   useEffect(() => {
     if (!added.current) return
-    canvas.current?.querySelector(`[data-node="${added.current}"]`)?.scrollIntoView({ block: 'nearest' })
+    const step = canvas.current?.querySelector(`[data-node="${added.current}"]`)
+    if (step) showStep(step)
     added.current = ''
   })
 
@@ -137,7 +139,9 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
         channels={resources.channel}
         onClose={() => setScoped(null)}
         onConfirm={next => {
-          change({ data: next as AutomationFlowData })
+          // A picture or card may have come to a step meanwhile.
+          const { trigger: _, nodes: __, ...scope } = next
+          change(({ data }) => ({ data: { ...data, ...scope } }))
           setScoped(null)
           return true
         }}

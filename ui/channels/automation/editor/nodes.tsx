@@ -12,6 +12,7 @@ import { VideoInteractForm, VideoReplyForm, XhsReplyForm } from './forms/platfor
 import { SendForm } from './forms/send-form.tsx'
 import { WaitForm } from './forms/wait-form.tsx'
 import { isIn } from './node-drag.ts'
+import { showStep } from './show-step.ts'
 import type { Branch, Container } from './tree.ts'
 
 const labels: Readonly<Record<string, string>> = AUTOMATION_NODE_LABELS
@@ -41,8 +42,7 @@ export function NodeList({ nodes, parent, branch }: NodeListProps) {
         lifted = node
         handle.onKeyDown?.(event)
         // The step may have been moved out of sight.
-        const { currentTarget } = event
-        requestAnimationFrame(() => currentTarget.scrollIntoView({ block: 'nearest' }))
+        showStep(event.currentTarget)
       },
       leave() {
         const handle = lifted ? of(lifted) : {}

@@ -75,10 +75,12 @@ function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onCl
     save: async () => onConfirm(value),
     discard: onClose,
   })
+  const held = busy || unclear
   return (
     <>
-      <DialogBody>
-        <fieldset className="stack" disabled={busy || unclear}>
+      {/* Nothing in it takes the focus then, and the keys are to scroll it. */}
+      <DialogBody tabIndex={held ? 0 : undefined}>
+        <fieldset className="stack" disabled={held}>
           <div className="scope-limit">
             <Choice
               label="同一顾客生效次数"
@@ -139,7 +141,7 @@ function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onCl
         </Button>
       )}
       <DialogFooter>
-        <Button variant="outline" disabled={busy || unclear} onClick={onClose}>
+        <Button variant="outline" disabled={held} onClick={onClose}>
           取消
         </Button>
         <Button busy={busy} disabled={unclear} onClick={() => void onConfirm(value)}>
