@@ -26,8 +26,8 @@ export async function setUp() {
     page: drawsUnseen,
     /** Resolves when the browser has a window for it. */
     opens: async () => {},
-    /** An operation for which the store finds no room or no file at the moment. */
-    fails: '',
+    /** What comes before an operation of the store: it may fail or take for ever. */
+    before: async (_operation: string) => {},
   }
 
   function windowThat(behaviour: () => Behaviour) {
@@ -70,7 +70,7 @@ export async function setUp() {
   function start(): WebLoader {
     const store = place.open()
     async function call(name: keyof typeof store, ...args: unknown[]) {
-      if (name === trial.fails) throw new Error('RESOURCE_OPERATION_FAILED')
+      await trial.before(name)
       return (store[name] as (...all: unknown[]) => unknown)(...args)
     }
     const loader = createWebLoader({

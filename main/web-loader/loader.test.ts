@@ -128,11 +128,23 @@ test('a trial gives way to an update of the program and to its end, and is repea
 test('a full disk at the end of a trial does not ban the release', async () => {
   const { loader, publish, trial } = await setUp()
   publish(2, { 'index.html': 'two' })
-  trial.fails = 'confirm'
+  trial.before = async operation => {
+    if (operation === 'confirm') throw new Error('RESOURCE_OPERATION_FAILED')
+  }
   expect(await outcome(loader.check())).toBe('RESOURCE_OPERATION_FAILED')
-  trial.fails = ''
+  trial.before = async () => {}
   await loader.check()
   expect((await loader.status()).active).toBe('r2')
+})
+
+test('the way back to the built-in interface waits for no download', async () => {
+  const { loader, publish, trial } = await setUp()
+  publish(2, { 'index.html': 'two' })
+  await loader.check()
+  trial.before = operation => (operation === 'check' ? new Promise(() => {}) : Promise.resolve())
+  void loader.check()
+  void loader.queueRestore()
+  await vi.waitFor(async () => expect((await loader.status()).active).toBe('builtin'))
 })
 
 test('a start does not wait for a page whose scripts are damaged', async () => {

@@ -264,6 +264,8 @@ export function createWebLoader({
       locked = false
     },
     async queueRestore() {
+      // At once, since a download may go on for an hour and the user may leave before; then what it has brought goes, too.
+      await call('restoreBuiltin')
       try {
         await loader.lockForShell()
         await call('restoreBuiltin')

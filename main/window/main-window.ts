@@ -80,6 +80,7 @@ export function createMainWindow(options: MainWindowOptions) {
           message: '当前页面有未保存的内容',
           detail: '离开后未保存的内容会丢失。',
           buttons: ['离开', '留在此页'],
+          careful: true,
         })
         return answer === LEAVE
       })

@@ -75,10 +75,10 @@ export interface DesktopShell {
     owner: Window | null,
     options: { title?: string; path?: string; filters?: Filter[] },
   ): Promise<string | null>
-  /** The pressed button's place in `buttons`. */
+  /** The pressed button's place in `buttons`. Where something can be lost, Enter means the last one instead of the first. */
   message(
     owner: Window | null,
-    options: { title?: string; message: string; detail?: string; buttons?: string[] },
+    options: { title?: string; message: string; detail?: string; buttons?: string[]; careful?: boolean },
   ): Promise<number>
   copy(content: { text?: string; html?: string }): Promise<void>
   openAddress(url: string): Promise<void>

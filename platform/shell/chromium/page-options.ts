@@ -28,7 +28,7 @@ export type MenuView = {
 }
 
 /** A message box as a page draws it. */
-export type BoxView = { id: string; message: string; detail?: string; buttons: string[] }
+export type BoxView = { id: string; message: string; detail?: string; buttons: string[]; careful?: boolean }
 
 /** Where a view would lie that has a window of its own. */
 export type PlaceView = { id: string; area: Rect }

@@ -36,17 +36,20 @@ const choose = ({ title, folder, name = '', filters, window }: PathQuestion, arg
     window,
   )
 
+type Question = { title: string; text: string; buttons: string[]; careful: boolean }
+
 /** Dialogs that the browser has, too. They're better where windows are hidden and nested from outside. */
 export const x11Dialogs = {
   /** Writes one path a line. */
   files: (question: PathQuestion, multiple: boolean) =>
     choose(question, ['--separator=\n', ...(multiple ? ['--multiple'] : [])]),
   /** Ends with 0 when the first button was pressed; else it writes the name of one in the middle. */
-  message: (title: string, message: string, buttons: string[], window: string | null) => {
-    const text = [`--title=${title}`, `--text=${message}`, '--no-markup', '--width=360', `--ok-label=${buttons[0]}`]
+  message: ({ title, text: said, buttons, careful }: Question, window: string | null) => {
+    const text = [`--title=${title}`, `--text=${said}`, '--no-markup', '--width=360', `--ok-label=${buttons[0]}`]
     if (buttons.length === 1) return zenity(['--info', ...text], window)
     const others = buttons.slice(1, -1).map(label => `--extra-button=${label}`)
-    return zenity(['--question', ...text, `--cancel-label=${buttons.at(-1)}`, ...others], window)
+    const meant = careful ? ['--default-cancel'] : []
+    return zenity(['--question', ...text, `--cancel-label=${buttons.at(-1)}`, ...others, ...meant], window)
   },
 }
 

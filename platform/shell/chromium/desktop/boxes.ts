@@ -48,8 +48,8 @@ export function createBoxes(options: {
       const box = open.get(id)
       if (box?.page === page && box.view.buttons[button] !== undefined) box.answer(button)
     },
-    async message(page: Page | null, { title, message, detail, buttons = ['好'] }: Asked): Promise<number> {
-      const box = { id: randomUUID(), message, detail, buttons }
+    async message(page: Page | null, { title, message, detail, buttons = ['好'], careful }: Asked): Promise<number> {
+      const box = { id: randomUUID(), message, detail, buttons, careful }
       const answer = page && !page.closed ? await showIn(page, box, DRAWN_MS) : null
       if (answer !== null) return answer
       const own = await options.openWindow(title || message)

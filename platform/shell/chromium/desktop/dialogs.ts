@@ -47,7 +47,7 @@ export function createDialogs(options: {
       return headless ? null : system.save({ ...asked, window: windowOf(owner) })
     },
     async message(owner, asked) {
-      const { title = '', message, detail, buttons = ['好'] } = asked
+      const { title = '', message, detail, buttons = ['好'], careful = false } = asked
       // Whoever closes the box without an answer wants nothing to happen.
       const last = buttons.length - 1
       const rehearsed = await rehearsal.ask('message', { ...asked })
@@ -59,7 +59,7 @@ export function createDialogs(options: {
       if (headless) return last
       if (own) return own.message(owner, asked)
       const text = [message, detail].filter(Boolean).join('\n\n')
-      const answer = await system.show(x11Dialogs.message(title, text, buttons, windowOf(owner)))
+      const answer = await system.show(x11Dialogs.message({ title, text, buttons, careful }, windowOf(owner)))
       if (answer.code === 0) return 0
       const pressed = buttons.indexOf(answer.text)
       return pressed > 0 ? pressed : last

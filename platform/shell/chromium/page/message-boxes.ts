@@ -17,21 +17,24 @@ export default function messageBoxes(host: BridgeHost) {
     footer { display: flex; flex-flow: row-reverse wrap; gap: 8px; margin-top: 24px }
     button { all: unset; box-sizing: border-box; height: 40px; padding: 0 20px; border: 1px solid #c4bdb5;
       border-radius: 999px; background-color: #fff; font-weight: 600; white-space: nowrap }
-    button:first-child { border-color: #ff6a00; background-color: #ff6a00 }
+    .meant { border-color: #ff6a00; background-color: #ff6a00 }
     button:hover { background-image: linear-gradient(rgb(74 48 22 / 0.06) 0 0) }
     button:active { background-image: linear-gradient(rgb(74 48 22 / 0.13) 0 0) }
     button:focus-visible { outline: 2px solid #c2410c; outline-offset: 2px }`)
   const place = document.createElement('div')
   const root = place.attachShadow({ mode: 'open' })
   root.adoptedStyleSheets = [sheet]
-  let open: { id: string; dialog: HTMLDialogElement; answer(button: number): void } | null = null
+  let open: { box: BoxView; dialog: HTMLDialogElement; answer(button: number): void } | null = null
   let focused: Element | null = null
+
+  /** The button that Enter presses. */
+  const meantOf = ({ careful, buttons }: BoxView) => (careful ? buttons.length - 1 : 0)
 
   const text = (tag: 'b' | 'p', textContent: string) => Object.assign(document.createElement(tag), { textContent })
 
   function draw(boxes: BoxView[]) {
     const [box] = boxes
-    if (box?.id === open?.id) return
+    if (box?.id === open?.box.id) return
     if (open) {
       open.dialog.close()
       place.remove()
@@ -46,6 +49,7 @@ export default function messageBoxes(host: BridgeHost) {
     const footer = document.createElement('footer')
     for (const [index, textContent] of box.buttons.entries()) {
       const button = Object.assign(document.createElement('button'), { textContent, onclick: () => answer(index) })
+      if (index === meantOf(box)) button.className = 'meant'
       footer.append(button)
     }
     dialog.append(text('b', box.message), ...(box.detail ? [text('p', box.detail)] : []), footer)
@@ -55,7 +59,8 @@ export default function messageBoxes(host: BridgeHost) {
     root.replaceChildren(dialog)
     document.documentElement.append(place)
     dialog.showModal()
-    open = { id: box.id, dialog, answer: button => answer(button < 0 ? box.buttons.length - 1 : button) }
+    dialog.querySelector<HTMLElement>('.meant')?.focus()
+    open = { box, dialog, answer: button => answer(button < 0 ? box.buttons.length - 1 : button) }
     // Only what is really on the screen counts as shown.
     requestAnimationFrame(() => host.invoke('~box-drawn', box.id))
   }
@@ -69,7 +74,7 @@ export default function messageBoxes(host: BridgeHost) {
     const at = buttons.indexOf(root.activeElement as HTMLButtonElement)
     const by = { ArrowRight: -1, ArrowLeft: 1 }[event.key]
     if (event.key === 'Escape') open.answer(-1)
-    else if (event.key === 'Enter') open.answer(Math.max(at, 0))
+    else if (event.key === 'Enter') open.answer(at < 0 ? meantOf(open.box) : at)
     else if (by) buttons.at((at + by) % buttons.length)?.focus()
     else return
     event.preventDefault()
