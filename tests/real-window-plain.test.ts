@@ -59,8 +59,12 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   await page.getByLabel('IP 名称').fill('小满面包房')
   closeByUser('Morvia AI')
   const stay = page.getByRole('button', { name: '留在此页' })
-  await stay.waitFor()
-  xdotool('key', 'Escape')
-  await stay.waitFor({ state: 'detached' })
+  // Neither of the keys that are pressed by habit throws anything away.
+  for (const key of ['Escape', 'Return']) {
+    await stay.waitFor()
+    xdotool('key', key)
+    await stay.waitFor({ state: 'detached' })
+    if (key === 'Escape') closeByUser('Morvia AI')
+  }
   expect(await page.getByLabel('IP 名称').inputValue()).toBe('小满面包房')
 })

@@ -21,6 +21,7 @@ export function CompanionReferenceEditor({ reference, writing, error }: Props) {
       <div className="copy-writing">
         <CopySheet
           label="参考原文"
+          placeholder="把想参考的文案粘贴到这里"
           value={reference.text}
           disabled={busy}
           working={busy ? '正在创作…' : undefined}
