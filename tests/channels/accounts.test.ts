@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { openSettings } from '../console/moves.ts'
 import { hurriedJourney, patient } from '../support/journey.ts'
 import { button, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
@@ -6,9 +7,7 @@ import type { RunningProgram } from '../support/program.ts'
 const API = '/v1/private-customer'
 
 async function openAccounts(program: RunningProgram) {
-  await program.page.getByRole('link', { name: 'AI客服' }).click()
-  await press(program, '设置')
-  await press(program, '新媒体平台')
+  await openSettings(program, '新媒体平台')
   await said(program, '已接入 7 个账号')
 }
 async function choose({ page }: RunningProgram, account: string, entry: string) {

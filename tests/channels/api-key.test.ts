@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { openSettings } from '../console/moves.ts'
 import { journey, patient } from '../support/journey.ts'
 import { button, press, said } from '../support/moves.ts'
 
@@ -8,9 +9,7 @@ journey(
   async ({ program }) => {
     const { page, cloud } = program
     await program.signIn()
-    await page.getByRole('link', { name: 'AI客服' }).click()
-    await press(program, '设置')
-    await press(program, 'API')
+    await openSettings(program, 'API')
     await press(program, '生成密钥')
     await said(program, 'API Key 生成成功')
 

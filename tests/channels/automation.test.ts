@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import type { AutomationFlow, AutomationPage, SendNode } from '#common/channels/flows/records.ts'
+import { openSettings } from '../console/moves.ts'
 import { journey, patient } from '../support/journey.ts'
 import { button, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
@@ -8,9 +9,7 @@ const API = '/v1/private-customer'
 
 async function openFlows(program: RunningProgram) {
   await program.signIn()
-  await program.page.getByRole('link', { name: 'AI客服' }).click()
-  await press(program, '设置')
-  await press(program, '自动化列表')
+  await openSettings(program, '自动化列表')
   await button(program, '企微新对话欢迎语').waitFor()
 }
 /** What the cloud holds. */

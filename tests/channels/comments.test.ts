@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { openConsole } from '../console/moves.ts'
 import { journey, patient } from '../support/journey.ts'
 import { button, press, said } from '../support/moves.ts'
 
@@ -10,7 +11,7 @@ journey(
   async ({ program }) => {
     const { page, cloud } = program
     await program.signIn()
-    await page.getByRole('link', { name: 'AI客服' }).click()
+    await openConsole(program)
     await press(program, '首页')
     cloud.order({
       do: 'customer',

@@ -1,23 +1,18 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import { openSettings } from '../console/moves.ts'
 import { journey, patient } from '../support/journey.ts'
 import { button, press, said } from '../support/moves.ts'
-import { type RunningProgram, samples } from '../support/program.ts'
+import { samples } from '../support/program.ts'
 
 const API = '/v1/private-customer'
-
-async function openSettings(program: RunningProgram, section: string) {
-  await program.signIn()
-  await program.page.getByRole('link', { name: 'AI客服' }).click()
-  await press(program, '设置')
-  await press(program, section)
-}
 
 journey(
   'a text and a picture go to the customers of one tag, once, and to as many as were counted',
   patient,
   async ({ program }) => {
     const { page, cloud } = program
+    await program.signIn()
     await openSettings(program, '企微群发任务')
     await press(program, '新增任务')
     await page.getByLabel('任务名称').fill('周六新品')
@@ -71,6 +66,7 @@ journey(
 
 journey('a plan is made once though its answer was lost, and closed', patient, async ({ program }) => {
   const { page, cloud } = program
+  await program.signIn()
   await openSettings(program, '自动触达')
   await press(program, '新建计划')
   const dialog = page.getByRole('dialog', { name: '新建计划' })

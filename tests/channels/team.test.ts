@@ -1,17 +1,15 @@
 import { expect } from 'vitest'
+import { openConsole, openSettings } from '../console/moves.ts'
 import { journey, patient } from '../support/journey.ts'
 import { button, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
-const openConsole = (program: RunningProgram) => program.page.getByRole('link', { name: 'AI客服' }).click()
 const pagesOf = ({ page }: RunningProgram) => page.getByRole('navigation', { name: '客服主导航' }).getByRole('button')
 
 journey('a new role decides what a new colleague finds after signing in', patient, async ({ program }) => {
   const { page } = program
   await program.signIn()
-  await openConsole(program)
-  await press(program, '设置')
-  await press(program, '角色权限')
+  await openSettings(program, '角色权限')
   await press(program, '添加角色')
   await page.getByPlaceholder('输入角色名称').fill('前台')
   await page.keyboard.press('Enter')
@@ -44,9 +42,7 @@ journey('a new role decides what a new colleague finds after signing in', patien
 journey('a team is handed over once, however long the cloud takes', patient, async ({ program }) => {
   const { page, cloud } = program
   await program.signIn()
-  await openConsole(program)
-  await press(program, '设置')
-  await press(program, '团队信息')
+  await openSettings(program, '团队信息')
   await press(program, '转让')
   const dialog = page.getByRole('dialog', { name: '转让团队' })
   const confirm = dialog.getByRole('button', { name: '确定' })
@@ -73,9 +69,7 @@ journey('a team is handed over once, however long the cloud takes', patient, asy
 journey('a team is closed once though the answer is lost', patient, async ({ program }) => {
   const { page, cloud } = program
   await program.signIn()
-  await openConsole(program)
-  await press(program, '设置')
-  await press(program, '团队信息')
+  await openSettings(program, '团队信息')
   await press(program, '注销团队')
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/private-customer/team/operations' })
   await press(program, '确认注销')
@@ -92,9 +86,7 @@ journey('a colleague’s change of a role is neither overwritten nor in the way'
   const { page, cloud } = program
   const menu = (name: string) => page.getByRole('checkbox', { name, exact: true })
   await program.signIn()
-  await openConsole(program)
-  await press(program, '设置')
-  await press(program, '角色权限')
+  await openSettings(program, '角色权限')
   await press(program, '数据运营')
   await menu('顾客').check()
   cloud.order({ do: 'colleague', kind: 'role', record: '数据运营', data: { menus: ['team'] } })
@@ -114,9 +106,7 @@ journey('a colleague’s change of a role is neither overwritten nor in the way'
 journey('people are put into another order, and back where the cloud refuses it', patient, async ({ program }) => {
   const { page, cloud } = program
   await program.signIn()
-  await openConsole(program)
-  await press(program, '设置')
-  await press(program, '客服排序与权重')
+  await openSettings(program, '客服排序与权重')
   const names = async () =>
     (await page.getByRole('row').allTextContents()).slice(1, 4).map(text => text.replace(/^\d+./u, ''))
   await page.getByRole('row').nth(3).waitFor()

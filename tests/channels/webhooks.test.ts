@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { openSettings } from '../console/moves.ts'
 import { journey, patient } from '../support/journey.ts'
 import { button, press, said } from '../support/moves.ts'
 
@@ -10,9 +11,7 @@ journey(
   async ({ program }) => {
     const { page, cloud } = program
     await program.signIn()
-    await page.getByRole('link', { name: 'AI客服' }).click()
-    await press(program, '设置')
-    await press(program, 'Webhooks')
+    await openSettings(program, 'Webhooks')
     await press(program, '添加 Webhook')
     const editor = page.getByRole('dialog', { name: '添加 Webhook' })
     await editor.getByLabel('名称').fill('客资进群')

@@ -3,20 +3,16 @@ import { expect } from 'vitest'
 import { journey, patient } from '../support/journey.ts'
 import { button, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
+import { openSettings } from './moves.ts'
 
 const API = '/v1/private-customer'
 
-async function openSettings(program: RunningProgram, section: string) {
-  await program.signIn()
-  await program.page.getByRole('link', { name: 'AI客服' }).click()
-  await press(program, '设置')
-  await press(program, section)
-}
 const sent = ({ cloud }: RunningProgram, method: string, path: string) =>
   cloud.requests.filter(request => request.method === method && request.path.startsWith(API + path))
 
 journey('a smart card is saved though its answer is lost, and never over a colleague', patient, async ({ program }) => {
   const { page, cloud } = program
+  await program.signIn()
   await openSettings(program, '智能卡片')
   const name = page.getByLabel('卡片名称')
   const edit = async (from: string, to: string) => {
@@ -44,6 +40,7 @@ journey('a smart card is saved though its answer is lost, and never over a colle
 
 journey('a quick reply with colour, emoji and a picture is stored once', patient, async ({ program }) => {
   const { page, cloud } = program
+  await program.signIn()
   await openSettings(program, '快捷回复')
   await press(program, '添加快捷回复')
   await page.getByPlaceholder('请输入标题').fill('新品上市')
@@ -91,6 +88,7 @@ journey('a quick reply with colour, emoji and a picture is stored once', patient
 
 journey('tags are sorted by the pointer and by the keyboard', patient, async ({ program }) => {
   const { page } = program
+  await program.signIn()
   await openSettings(program, '顾客标签')
   const names = () => page.locator('.material-rows tbody td:nth-child(3)').allInnerTexts()
   await expect.poll(names).toEqual(['老顾客', '新顾客', '企业客户', '会员'])

@@ -6,7 +6,7 @@ import { Button, FailedFace, Failure, LoadingFace } from '#ui/kit/parts/index.ts
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { CalendarView } from './calendar/calendar-view.tsx'
 import { CompanionDialogs } from './page/companion-dialogs.tsx'
-import { createCompanionPage } from './page/companion-page.ts'
+import { createCompanionPage, UNSYNCED } from './page/companion-page.ts'
 import { CompanionContext, useCompanion, useCompanionPage } from './page/context.ts'
 import { companionNeeds } from './page/needs.ts'
 import type { CompanionPlace } from './page/state.ts'
@@ -43,7 +43,6 @@ function View() {
   const isUnread = useCompanion(state => state.unread)
   const isPlanning = useCompanion(state => state.planning)
   const error = useCompanion(state => state.error)
-  const trouble = useCompanion(state => state.trouble)
   // A dialog says itself what went wrong in it.
   const isCovered = useCompanion(({ selected, edited, managing, copyTopic }) =>
     Boolean(selected || edited || managing || copyTopic),
@@ -57,27 +56,34 @@ function View() {
     return <FailedFace title="内容日历没有打开" text={error} onRetry={() => void load()} />
   return (
     <>
-      {trouble && (
-        <Failure
-          title={trouble.title}
-          cause={trouble.cause}
-          action={
-            trouble.code === NO_AUDIENCE && (
-              <Button
-                variant="outline"
-                size="sm"
-                onClick={() => void navigate({ to: '/my-context', search: { category: 'audience' } })}
-              >
-                去补充
-              </Button>
-            )
-          }
-        />
-      )}
+      <Trouble view={view} />
       {error && !isCovered && <Failure title="这一步没有完成" cause={error} />}
       {view === 'center' ? <CentreView /> : isPlanning ? <PlannerView /> : <CalendarView />}
     </>
   )
+}
+
+/** What went wrong meanwhile, with the way to mend it. */
+function Trouble({ view }: { view: string }) {
+  const trouble = useCompanion(state => state.trouble)
+  const { sync } = useCompanionPage()
+  if (!trouble) return null
+  const { title, cause, code } = trouble
+  const isUnsynced = title === UNSYNCED
+  // Where no topics are shown it is no news.
+  if (isUnsynced && view === 'center') return null
+  const mend = isUnsynced
+    ? { label: '重试', run: sync }
+    : code === NO_AUDIENCE && {
+        label: '去补充',
+        run: () => navigate({ to: '/my-context', search: { category: 'audience' } }),
+      }
+  const button = mend && (
+    <Button variant="outline" size="sm" onClick={() => void mend.run()}>
+      {mend.label}
+    </Button>
+  )
+  return <Failure title={title} cause={cause} action={button} />
 }
 
 /** Opens what the address names beside the view. */

@@ -1,3 +1,4 @@
+import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
 import './automation.css'
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
@@ -110,19 +111,13 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
         >
           <Options options={statuses} />
         </NativeSelect>
-        <Button
-          variant="ghost"
-          size="sm"
-          onClick={() => {
+        <FilterButtons
+          onReset={() => {
             filter.clear()
             list.first()
           }}
-        >
-          重置
-        </Button>
-        <Button variant="secondary" size="sm" onClick={search}>
-          搜索
-        </Button>
+          onSearch={search}
+        />
       </search>
       <FlowTable
         {...{ flows, writes }}

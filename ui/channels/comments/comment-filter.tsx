@@ -1,7 +1,8 @@
 import { COMMENT_REPLY_STATES, type CommentFilter } from '#common/channels/comments.ts'
+import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
 import type { useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
 import { searchField } from '#ui/console/shared/lists/use-paged-list.ts'
-import { Button, ChecklistPicker, Input, SearchInput } from '#ui/kit/parts/index.ts'
+import { ChecklistPicker, Input, SearchInput } from '#ui/kit/parts/index.ts'
 import { endOfDay, startOfDay, toDateInputValue } from './rules.ts'
 
 export type CommentFilterBarProps = {
@@ -47,12 +48,7 @@ export function CommentFilterBar({ filter, accounts, onSearch, onReset }: Commen
           COMMENT_REPLY_STATES.map(([id, name]) => ({ id, name })),
           'states',
         )}
-      <Button variant="ghost" size="sm" onClick={onReset}>
-        重置
-      </Button>
-      <Button variant="secondary" size="sm" onClick={onSearch}>
-        搜索
-      </Button>
+      <FilterButtons onReset={onReset} onSearch={onSearch} />
     </search>
   )
 }

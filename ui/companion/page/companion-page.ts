@@ -41,7 +41,7 @@ export type CompanionNeeds = CoreNeeds &
     flush(): Promise<unknown>
   }
 
-const unsynced = '选题的进展没有更新'
+export const UNSYNCED = '选题的进展没有更新'
 
 /** Which account the window's address has named something of: it stays there when somebody else signs in. */
 let addressed = { key: '', ownerId: '' }
@@ -106,9 +106,9 @@ export function createCompanionPage(needs: CompanionNeeds) {
       const synced = await handOff.syncOutputs({ ...companion, creationLinks })
       if (!isStill()) return
       take(synced)
-      if (store.read().trouble?.title === unsynced) set({ trouble: null })
+      if (store.read().trouble?.title === UNSYNCED) set({ trouble: null })
     } catch (error) {
-      if (isStill()) fail(error, unsynced)
+      if (isStill()) fail(error, UNSYNCED)
     } finally {
       if (syncing === mine) syncing = 0
     }

@@ -13,6 +13,7 @@ import {
   SideSheetContent,
 } from '#ui/kit/parts/index.ts'
 import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
+import { FilterButtons } from '../shared/lists/filter-buttons.tsx'
 import { type Column, ListFoot, RecordTable } from '../shared/lists/record-table.tsx'
 import { searchField, useFilter, usePagedList } from '../shared/lists/use-paged-list.ts'
 import { Options } from '../shared/options.tsx'
@@ -127,19 +128,13 @@ export function SmartCardsPage() {
             options={resources.data?.channels.map(({ id, name }) => [id, name] as const) ?? []}
           />
         </NativeSelect>
-        <Button
-          variant="ghost"
-          size="sm"
-          onClick={() => {
+        <FilterButtons
+          onReset={() => {
             filter.clear()
             list.first()
           }}
-        >
-          重置
-        </Button>
-        <Button variant="secondary" size="sm" onClick={search}>
-          搜索
-        </Button>
+          onSearch={search}
+        />
       </search>
       {resources.error && !resources.data && (
         <Failure

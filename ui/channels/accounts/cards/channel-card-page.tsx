@@ -9,6 +9,7 @@ import {
   channelCardTypes,
 } from '#common/channels/accounts.ts'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
+import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
 import { type Column, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { listStateOf, searchField, useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
@@ -141,12 +142,7 @@ export function ChannelCardPage({ account, onBack }: { account: ChannelAccount; 
           <Options first="请选择卡片类型" options={Object.entries(CHANNEL_CARD_TYPE_LABELS)} />
         </NativeSelect>
         <Input aria-label="卡片标题" placeholder="请输入标题" {...searchField(filter, () => filter.apply())} />
-        <Button variant="ghost" size="sm" onClick={filter.clear}>
-          重置
-        </Button>
-        <Button variant="secondary" size="sm" onClick={() => filter.apply()}>
-          搜索
-        </Button>
+        <FilterButtons onReset={filter.clear} onSearch={() => filter.apply()} />
       </search>
       <RecordTable
         label="抖音卡片"

@@ -1,7 +1,7 @@
-import { X } from 'lucide-react'
 import { useState } from 'react'
 import type { ConditionValue } from '#common/channels/flows/records.ts'
 import { automationLimits } from '#common/channels/flows/vocabularies.ts'
+import { KeywordTags } from '#ui/console/shared/keyword-tags.tsx'
 import { Input, onEnter } from '#ui/kit/parts/index.ts'
 
 export type KeywordListInputProps = {
@@ -27,25 +27,7 @@ export function KeywordListInput({ value, onChange, place }: KeywordListInputPro
   }
   return (
     <>
-      {keywords.length > 0 && (
-        <ul className="keyword-tags">
-          {keywords.map((keyword, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a keyword is its place; the same may be stored twice
-            <li key={index} className="tag">
-              <span className="cut" title={keyword}>
-                {keyword}
-              </span>
-              <button
-                type="button"
-                aria-label={`移除关键词 ${keyword}`}
-                onClick={({ detail }) => detail < 2 && onChange(keywords.toSpliced(index, 1))}
-              >
-                <X className="icon" />
-              </button>
-            </li>
-          ))}
-        </ul>
-      )}
+      <KeywordTags className="keyword-tags" keywords={keywords} removeLabel="移除关键词" onChange={onChange} />
       <Input
         aria-label={`条件关键词输入 ${place}`}
         placeholder="输入..."

@@ -8,6 +8,7 @@ import {
   reachAudienceLabel,
   reachTriggerLabel,
 } from '#common/channels/outreach.ts'
+import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
 import { type Column, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { SizedFoot } from '#ui/console/shared/lists/sized-foot.tsx'
 import { searchField, useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
@@ -95,19 +96,13 @@ export function AutoReachPage() {
           accounts.map(({ id, name }) => [id, name]),
         )}
         {choice('状态', '请选择状态', 'status', statuses)}
-        <Button
-          variant="ghost"
-          size="sm"
-          onClick={() => {
+        <FilterButtons
+          onReset={() => {
             filter.clear()
             list.first()
           }}
-        >
-          重置
-        </Button>
-        <Button variant="secondary" size="sm" onClick={search}>
-          搜索
-        </Button>
+          onSearch={search}
+        />
       </search>
       <ResourcesFailure resources={resources} />
       <RecordTable label="自动触达计划" list={list} columns={columns} empty="暂无数据" loadingText="加载中…" />

@@ -1,9 +1,9 @@
-import { X } from 'lucide-react'
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { mergeKeywords } from '#common/staff/keywords.ts'
 import type { PlatformPause } from '#common/staff/records.ts'
 import { PAUSE_PLATFORMS } from '#common/staff/vocabularies.ts'
+import { KeywordTags } from '#ui/console/shared/keyword-tags.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Checkbox, Input, NativeSelect, onEnter, Table } from '#ui/kit/parts/index.ts'
@@ -52,25 +52,7 @@ export function StaffPauseSection({ data, change }: StaffForm) {
             onChange={checked => change('pause_keyword_enabled', checked)}
           />
           <p className="small quiet">当顾客消息中出现指定关键词时，暂停接待</p>
-          {keywords.length > 0 && (
-            <ul className="staff-keywords">
-              {keywords.map((keyword, index) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: a keyword is its place; the same may be stored twice
-                <li key={index} className="tag">
-                  <span className="cut" title={keyword}>
-                    {keyword}
-                  </span>
-                  <button
-                    type="button"
-                    aria-label={`删除关键词 ${keyword}`}
-                    onClick={({ detail }) => detail < 2 && putKeywords(keywords.toSpliced(index, 1))}
-                  >
-                    <X className="icon" />
-                  </button>
-                </li>
-              ))}
-            </ul>
-          )}
+          <KeywordTags className="staff-keywords" keywords={keywords} removeLabel="删除关键词" onChange={putKeywords} />
           <Input
             aria-label="暂停关键词"
             placeholder="请输入内容并按回车"

@@ -1,7 +1,8 @@
 import { TASK_ACTIONS, TASK_TRIGGER_TYPES } from '#common/staff/vocabularies.ts'
+import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
 import { searchField } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
-import { Button, Input, NativeSelect } from '#ui/kit/parts/index.ts'
+import { Input, NativeSelect } from '#ui/kit/parts/index.ts'
 import type { SmartTaskList } from './use-task-list.ts'
 
 export type TaskSearchProps = {
@@ -33,12 +34,7 @@ export const TaskSearch = ({ search, plain = false }: TaskSearchProps) => (
       </>
     )}
     <span className="beside">
-      <Button variant="ghost" size="sm" onClick={search.clear}>
-        重置
-      </Button>
-      <Button variant="secondary" size="sm" onClick={search.apply}>
-        搜索
-      </Button>
+      <FilterButtons onReset={search.clear} onSearch={search.apply} />
     </span>
   </search>
 )

@@ -4,6 +4,7 @@ import type { WebhookLogPage as LogPage, WebhookPushLog } from '#common/channels
 import { eventLabel, pushLogLabel, pushLogStatuses } from '#common/channels/webhooks/vocabulary.ts'
 import { deepEqual } from '#common/creation/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
 import { MoreFoot, withFurtherFailure } from '#ui/console/shared/lists/more-foot.tsx'
 import { type Column, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { useFilter, useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
@@ -113,12 +114,11 @@ export function WebhookLogPage({ onBack }: { onBack(): void }) {
         >
           <Options first="请选择状态" options={pushLogStatuses} />
         </NativeSelect>
-        <Button variant="ghost" size="sm" onClick={() => search(wholeToday())}>
-          重置
-        </Button>
-        <Button variant="secondary" size="sm" disabled={!isSearchable(typed)} onClick={() => search(typed)}>
-          搜索
-        </Button>
+        <FilterButtons
+          onReset={() => search(wholeToday())}
+          onSearch={() => search(typed)}
+          disabled={!isSearchable(typed)}
+        />
       </search>
       <RecordTable
         label="推送日志"
