@@ -26,7 +26,8 @@ const program = spawn(process.execPath, [join(here, 'program.js')], {
   env: { ...process.env, DOVREL_DEVELOPMENT: '1', DOVREL_API_ORIGIN: cloud.origin },
 })
 // A signal to another process would kill it on Windows, so the program is told. The cloud must outlive it.
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => program.connected && program.send('end'))
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+  process.on(signal, () => program.connected && program.send('end'))
 program.on('exit', async code => {
   await cloud.close()
   process.exit(code ?? 0)

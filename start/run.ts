@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isSea } from 'node:sea'
 import { startProgram } from '#main/start-up.ts'
@@ -26,9 +26,15 @@ export async function runProgram(here: string, system: UpdateSystem): Promise<vo
     ...shellOptions(process.env),
   })
 
-  // Ctrl+C in a terminal and the word of whoever has started it end the program as properly as a terminate signal does.
+  // Windows moves no folder in which a program works, or one that was started from there: an update has to.
+  const { home } = shell.folders
+  if (packaged && existsSync(home)) process.chdir(home)
+
+  // Ctrl+C in a terminal, its closing, and the word or the end of whoever has started the program end it as properly as
+  // a terminate signal does.
   const end = () => process.emit('SIGTERM') || process.exit(0)
-  process.on('SIGINT', end)
+  for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, end)
+  process.on('disconnect', end)
   process.on('message', message => message === 'end' && end())
   // Node would end the process at once, before the user's work is saved.
   process.on('unhandledRejection', error => console.error('后台任务失败', error))

@@ -18,8 +18,8 @@ export function specialDataFolder({
   userId: number | undefined
 }): string | null {
   const flag = argv.indexOf(updateDataFlag)
-  const given = flag < 0 ? undefined : argv[flag + 1]
-  if (argv.includes(updateSessionFlag) && given !== undefined) {
+  if (flag >= 0 && argv.includes(updateSessionFlag)) {
+    const given = argv[flag + 1] ?? ''
     if (!isAbsolute(given)) throw new Error('更新数据目录无效')
     return realpathSync(given)
   }

@@ -31,6 +31,8 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
     .filter({ has: page.getByRole('heading', { name: '关键词自动回复', exact: true }) })
     .getByRole('button', { name: '选用' })
     .click()
+  // The second press of a hasty user falls on what the dialog had covered.
+  await inPalette(program, '延迟等待').dispatchEvent('click', { detail: 2 })
   const word = page.getByLabel('条件关键词输入 1')
   for (const each of ['蛋糕', '多少钱', '蛋糕']) {
     await word.fill(each)

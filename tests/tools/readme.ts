@@ -28,6 +28,17 @@ const stiff = [
   '希望能帮到你。',
 ].join('\n\n')
 
+const topics = [
+  ['第一炉可颂六点出炉，谁在排队', 'copy'],
+  ['为什么我们的海盐卷只卖到下午', 'store'],
+  ['一只蛋糕从画稿到进盒', 'creative'],
+  ['老顾客十二年只买一种吐司', 'wechat'],
+  ['面团发酵十六小时，图什么', 'digital'],
+  ['孩子第一次做饼干，别先教步骤', 'store'],
+  ['办公室下午茶怎么点不踩雷', 'copy'],
+  ['元旦营业时间和新品预告', 'wechat'],
+] as const
+
 /** npm run pictures: walks the main road as a new user and takes the README's pictures on the way. */
 mkdirSync(folder, { recursive: true })
 const program = await startProgram()
@@ -180,6 +191,13 @@ try {
   await page.locator('.console-figure').first().waitFor()
   await take('report')
 
+  await press('设置')
+  await press('自动化列表')
+  await press('十分钟没留电话就发留资卡')
+  await page.getByLabel('规则名称').waitFor()
+  await take('flow')
+  await press('取消')
+
   await press('AI员工')
   await press(/^查看 小麦/)
   await press('技能矩阵')
@@ -226,6 +244,14 @@ try {
   await phone.page.getByRole('button', { name: '复制回答' }).last().waitFor()
   savePicture(`${folder}/phone-helper.png`, await phone.page.screenshot())
   await phone.close()
+
+  const today = Date.now()
+  for (const [index, [title, target]] of topics.entries()) {
+    const date = new Date(today + (index * 2 - 4) * 86_400_000).toLocaleDateString('sv')
+    const topic = { id: `topic-${index}`, title, date, targets: [target] }
+    await program.call('mentorAgent', { operation: 'companion', action: 'save_topic', input: { topic } })
+  }
+  await take('calendar', '/ip-companion/calendar')
 
   await take('works', '/my-videos')
   await take('my-context', '/my-context')

@@ -1,4 +1,4 @@
-import { rename, rm, writeFile } from 'node:fs/promises'
+import { cp, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
@@ -31,13 +31,22 @@ export async function install(staged: Staged, { system, session }: { system: Upd
   const keep = (outcome: Outcome) => writeReceipt(plan.cache, { ...outcome, version, at: new Date().toISOString() })
   let replacing = false
 
+  async function bringBack() {
+    try {
+      await ifExists(moveWhenFree(installRoot, join(folder, 'failed-application')))
+      await moveWhenFree(previous, installRoot)
+    } catch {
+      // Windows moves no folder that anybody has open, but lets its files be replaced.
+      await cp(previous, installRoot, { recursive: true, verbatimSymlinks: true })
+    }
+  }
+
   async function rollBack(): Promise<Outcome> {
     const isStopped = await stop()
     if (!replacing || !isStopped || !(await isFolder(previous)))
       return { status: 'failed', reason: FAILED, backupRetained: replacing }
     try {
-      await ifExists(moveWhenFree(installRoot, join(folder, 'failed-application')))
-      await moveWhenFree(previous, installRoot)
+      await bringBack()
       await launch(plan.currentVersion)
       return { status: 'rolled-back', reason: FAILED, loginPreserved: true }
     } catch {

@@ -179,6 +179,17 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     return leaving
   }
 
+  /** Nobody reads what an installed program writes: what keeps it from its first window is said in a dialog. */
+  async function aloud<T>(step: Promise<T>): Promise<T> {
+    try {
+      return await step
+    } catch (error) {
+      const isUnseen = options.program.packaged && !headless && windows.size === 0
+      if (isUnseen && error instanceof Failure) await dialogs.tell(about.name, error.message).catch(() => {})
+      throw error
+    }
+  }
+
   async function open(browser: Browser, page: PageOptions, scripts: PageScript[]) {
     const partition = partitions.partition(page.partition)
     const blank = await browsers.blankWindow(browser, await partition.contextIn(browser))
@@ -226,15 +237,8 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
         closers.push(() => port.close())
       }
       // A bare account has no such folder yet, and no desktop that makes it.
-      starting ??= mkdir(folders.downloads, { recursive: true })
-        .catch(() => {})
-        .then(displays.read)
-        .catch(async error => {
-          // Nobody reads what an installed program writes.
-          const isUnseen = options.program.packaged && !headless
-          if (isUnseen && error instanceof Failure) await dialogs.tell(about.name, error.message).catch(() => {})
-          throw error
-        })
+      const downloads = mkdir(folders.downloads, { recursive: true }).catch(() => {})
+      starting ??= aloud(downloads.then(displays.read))
       return starting
     },
 
@@ -250,7 +254,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     partition: partitions.partition,
     async createWindow(wanted): Promise<Window> {
       const browser = await (wanted.hidden ? browsers.offscreen() : browsers.of(wanted.partition ?? ''))
-      const handle = await open(browser, wanted, wanted.hidden ? [] : frameScripts)
+      const handle = await aloud(open(browser, wanted, wanted.hidden ? [] : frameScripts))
       const opened = await openWindow(handle, { ...wanted, views: view => views.get(view) })
       windows.set(handle.page, opened)
       opened.window.on('closed', () => {

@@ -25,9 +25,16 @@ function socketIn(folder: string): string {
   return process.platform === 'linux' ? `/proc/self/fd/${openSync(folder, 'r')}/instance` : namedSocket(folder)
 }
 
+/** A process that says nothing for so long hangs, and has the folder all the same. */
+const ANSWER_MS = 10_000
+
 const knock = (address: string) =>
   new Promise<boolean>(resolve => {
     const client = connect(address)
+    client.setTimeout(ANSWER_MS, () => {
+      resolve(true)
+      client.destroy()
+    })
     client.once('data', () => resolve(true))
     client.once('close', () => resolve(false))
     client.on('error', () => {})

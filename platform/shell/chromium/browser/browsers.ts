@@ -3,11 +3,14 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Failure } from '#common/failure.ts'
+import { within } from '#common/waiting.ts'
 import { type BlankWindow, blankAddress, findBlankWindow } from '../windows/blank.ts'
 import { type Browser, launchBrowser } from './launch.ts'
 
 /** A browser whose program was killed ends within a second. */
 const RELEASED_MS = 6000
+/** A cold start may take half a minute. One that may not be steered, by an administrator's rule, never answers. */
+const ANSWER_MS = 60_000
 
 export type Browsers = ReturnType<typeof createBrowsers>
 
@@ -45,7 +48,8 @@ export function createBrowsers(options: {
   async function answering(launch: () => Promise<Browser>): Promise<Browser> {
     for (const latest = Date.now() + RELEASED_MS; ; await wait(200)) {
       const browser = await launch()
-      const answers = await browser.send('Target.setDiscoverTargets', { discover: true }).then(
+      const answer = browser.send('Target.setDiscoverTargets', { discover: true })
+      const answers = await within(ANSWER_MS, answer, () => new Error('The browser is silent')).then(
         () => true,
         () => false,
       )

@@ -1,4 +1,6 @@
 import { randomBytes } from 'node:crypto'
+import { Failure } from '#common/failure.ts'
+import { within } from '#common/waiting.ts'
 import type { Browser } from '../browser/launch.ts'
 import type { Session } from '../browser/protocol.ts'
 import type { Handler } from '../serving/server.ts'
@@ -34,12 +36,15 @@ export function blankAddress(scheme: string, title: string): { token: string; ur
   return { token, url: `http://${HOST}.${scheme}.localhost/${path}` }
 }
 
+/** A browser may have something of its own to show first, and wait for the user. */
+const OPEN_MS = 60_000
+
 /**
  * Takes hold of the window that shows the address, now or soon, and hides it until it's wanted, if the system lets
  * anybody do that.
  */
 export async function findBlankWindow(browser: Browser, token: string, hides: boolean): Promise<BlankWindow> {
-  const targetId = await new Promise<string>((resolve, reject) => {
+  const found = new Promise<string>((resolve, reject) => {
     type Event = { targetInfo: { type: string; url: string; targetId: string } }
     const check = ({ targetInfo }: Event) => {
       if (targetInfo.type === 'page' && targetInfo.url.endsWith(token)) resolve(targetInfo.targetId)
@@ -51,6 +56,8 @@ export async function findBlankWindow(browser: Browser, token: string, hides: bo
       for (const targetInfo of targetInfos) check({ targetInfo })
     }, reject)
   })
+  const late = () => new Failure('浏览器没有打开程序的窗口。请先单独打开一次浏览器，完成它的设置，再重试。')
+  const targetId = await within(OPEN_MS, found, late)
   const [session, system] = await Promise.all([browser.attach(targetId), hides ? findSystemWindow(token) : null])
   await system?.hide()
   return { session, targetId, system }
