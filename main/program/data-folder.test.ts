@@ -17,8 +17,7 @@ test('an update launch names its folder by an absolute path, links resolved', ()
   symlinkSync(root, join(root, 'link'))
   const flags = (folder: string) => ['--morvia-update-session', '--morvia-update-data-root', folder]
   expect(ask(flags(join(root, 'link')))).toBe(root)
-  for (const wrong of [flags('relative'), flags('').slice(0, 2)])
-    expect(() => ask(wrong)).toThrow('更新数据目录无效')
+  for (const wrong of [flags('relative'), flags('').slice(0, 2)]) expect(() => ask(wrong)).toThrow('更新数据目录无效')
   expect(ask(flags(root).slice(1))).toBeNull()
 })
 

@@ -57,6 +57,8 @@ journey('a team is handed over once, however long the cloud takes', patient, asy
   cloud.order({ do: 'platform', as: 'fail', kind: 'team' })
   await query.click()
   await said(program, '操作失败')
+  // The new menus may take the page away before anybody could ask what became of it.
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/private-customer/team/operations' })
   await confirm.click()
   await said(program, '转让成功，你的角色权限已变成「普通用户」')
   const sent = cloud.requests.filter(({ method, path }) => method === 'POST' && path.endsWith('/team/operations'))
@@ -80,6 +82,11 @@ journey('a team is closed once though the answer is lost', patient, async ({ pro
   const others = page.getByRole('dialog', { name: '选择要切换的企业' }).getByRole('button')
   await others.first().waitFor()
   expect(await others.allTextContents()).toEqual(['小满咖啡（筹备中）'])
+  await page.keyboard.press('Escape')
+
+  // Nothing of the closed shop can be opened any more: every page leads to the other one.
+  await press(program, '对话')
+  await expect.poll(() => button(program, '切换企业').textContent()).toBe('小满咖啡（筹备中）')
 })
 
 journey('a colleague’s change of a role is neither overwritten nor in the way', patient, async ({ program }) => {

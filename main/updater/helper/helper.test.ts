@@ -1,5 +1,14 @@
 import { EventEmitter, once } from 'node:events'
-import { appendFileSync, existsSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -69,22 +78,32 @@ test.each(both)('%s: a version that does not start gives way to the one before i
   expect(existsSync(join(dirname(target.plan.installRoot), stage, 'failed-application'))).toBe(true)
 })
 
-test('an installer that fails brings the old version back, and a lost copy of it is admitted', async () => {
+test.each<[string, (root: string, stage: string) => void, object]>([
+  ['brings the old version back', () => {}, { status: 'rolled-back' }],
+  [
+    'brings it back into a folder that can’t be moved',
+    (root, stage) => {
+      rmSync(join(root, 'Morvia AI.exe'))
+      mkdirSync(join(stage, 'failed-application/in the way'), { recursive: true })
+    },
+    { status: 'rolled-back' },
+  ],
+  [
+    'has taken the copy with it, and that is admitted',
+    (_, stage) => rmSync(join(stage, 'previous'), { recursive: true }),
+    { status: 'failed', reason: 'INSTALL_OR_STARTUP_FAILED', backupRetained: true },
+  ],
+])('an installer that fails %s', async (_, spoil, receipt) => {
   const target = await machine('win32')
+  const { installer } = target.system
   target.codes.push(1)
-  await update(target)
-  expect([target.receipt().status, target.running()[0]]).toEqual(['rolled-back', '1.0.0'])
-
-  const bare = await machine('win32')
-  const { installer } = bare.system
-  bare.system.installer = (file, root) => {
-    for (const stage of bare.stages()) rmSync(join(dirname(root), stage, 'previous'), { recursive: true })
-    bare.codes.push(1)
+  target.system.installer = (file, root) => {
+    for (const stage of target.stages()) spoil(root, join(dirname(root), stage))
     return installer(file, root)
   }
-  await update(bare)
-  const reason = 'INSTALL_OR_STARTUP_FAILED'
-  expect(bare.receipt()).toMatchObject({ status: 'failed', reason, backupRetained: true })
+  await update(target)
+  expect(target.receipt()).toMatchObject(receipt)
+  if (target.receipt().status === 'rolled-back') expect(target.running()[0]).toBe('1.0.0')
 })
 
 const refusals: [string, 'win32' | 'darwin', (target: Machine) => unknown, object?][] = [

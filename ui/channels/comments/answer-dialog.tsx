@@ -1,7 +1,7 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { CommentAction, CommentItem, CommentReceipt } from '#common/channels/comments.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
-import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
+import { CustomerRequestError, customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
 import { useOpenedRequest } from '#ui/console/shared/requests/use-opened-request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
@@ -14,6 +14,7 @@ import {
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import type { useAlone } from '#ui/kit/use-alone.ts'
+import { isTurnedDown, receiptText } from './rules.ts'
 
 export type Answering = {
   comment: CommentItem
@@ -50,9 +51,16 @@ function Answer({ answering, open, one, onClose, onSent }: AnswerProps) {
   const { comment, action } = answering
   const { customer_name, text: quoted } = comment.data
   const [text, setText] = useState('')
+  const key = useRef(answering.key)
   const { unclear, locked, submit } = useOpenedRequest<CommentAction, CommentReceipt>({
     ...{ rule: 'standard', one },
-    send: (body, key) => sendAction(comment.id, body, key),
+    async send(body) {
+      const receipt = await sendAction(comment.id, body, key.current)
+      if (!isTurnedDown(receipt.status)) return receipt
+      // The text stays, and goes out as another answer next time.
+      key.current = newRequestKey()
+      throw new CustomerRequestError(receiptText(receipt.status), 422)
+    },
     onDone(receipt) {
       onClose()
       onSent(receipt)

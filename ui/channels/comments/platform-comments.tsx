@@ -25,7 +25,7 @@ import { AnswerDialog, type Answering, answerTo, sendAction } from './answer-dia
 import { CommentCustomerPanel } from './comment-customer-panel.tsx'
 import { CommentFilterBar } from './comment-filter.tsx'
 import { CommentMenu } from './comment-menu.tsx'
-import { defaultCommentFilter, receiptText, replyStateLabel } from './rules.ts'
+import { defaultCommentFilter, isTurnedDown, receiptText, replyStateLabel } from './rules.ts'
 
 type Shown = { comment: CommentItem; what: 'comment' | 'customer' }
 
@@ -70,8 +70,10 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
     void one.alone(() => work().catch(error => void toast.error(cleanBridgeError(error, '操作失败'))))
   const interact = ({ id, version }: CommentItem, action: 'fav' | 'like') =>
     run(async () => {
-      told(await sendAction(id, { expected_version: version, action, text: '' }, newRequestKey()))
-      toast.success('互动已提交，等待渠道回执')
+      const receipt = await sendAction(id, { expected_version: version, action, text: '' }, newRequestKey())
+      told(receipt)
+      if (isTurnedDown(receipt.status)) toast.error(receiptText(receipt.status))
+      else toast.success('互动已提交，等待渠道回执')
     })
   const query = ({ id }: CommentItem) =>
     run(async () => told(await customerRequest<CommentReceipt>('POST', `/comments/${id}/query`)))
@@ -161,7 +163,11 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
           }
         />
       )}
-      {receipt && <p role="status">{receiptText(receipt.status)}</p>}
+      {receipt && (
+        <p role="status" className={isTurnedDown(receipt.status) ? 'trouble' : undefined}>
+          {receiptText(receipt.status)}
+        </p>
+      )}
       <RecordTable label="评论" list={list} columns={columns} empty="暂无数据" loadingText="加载中…" />
       <SizedFoot {...list} size={size} onSize={setSize} />
       <AnswerDialog answering={answering} one={one} onClose={() => setAnswering(null)} onSent={told} />

@@ -42,6 +42,8 @@ const receipts: Record<string, string> = {
   failed: '渠道操作失败',
   cancelled: '渠道操作已取消',
 }
+/** The channel has said no: nothing was answered or liked. */
+export const isTurnedDown = (status: string): boolean => status === 'failed' || status === 'cancelled'
 export const receiptText = (status: string): string => receipts[status] ?? '操作已提交，可通过菜单查询回执'
 
 export const commentPlatforms = [

@@ -33,7 +33,7 @@ const HelpCenter = consolePart(async () => (await import('../help/help-center.ts
 export function CustomerConsole({ others }: { others: OtherPages }) {
   const { user } = useSession()
   const userId = user?.id ?? ''
-  const { access, isOpen, bootstrap, failure, retry, choose } = useConsole(userId)
+  const { access, isOpen, bootstrap, failure, retry, leave, choose } = useConsole(userId)
   // While nobody has said that the user may not go on, their unsaved work waits behind the failure.
   const isHeld = bootstrap !== undefined && !isOpen
   // Its dialogs lie outside it, and wait out of sight like the rest.
@@ -58,6 +58,7 @@ export function CustomerConsole({ others }: { others: OtherPages }) {
             userId={userId}
             bootstrap={bootstrap}
             others={others}
+            leave={leave}
             onChoose={choose}
           />
         </div>
@@ -76,10 +77,12 @@ type WorkbenchProps = {
   userId: string
   bootstrap: ConsoleBootstrap
   others: OtherPages
+  /** Where the enterprise is there no more: what any page leads to. */
+  leave: (() => void) | null
   onChoose(workspaceId: string): void
 }
 
-function Workbench({ userId, bootstrap, others, onChoose }: WorkbenchProps) {
+function Workbench({ userId, bootstrap, others, leave, onChoose }: WorkbenchProps) {
   const { navigate } = useEditorGuard()
   const menus = bootstrap.permissions?.menus ?? []
   const [wanted, setPlace] = useState<{ page: ConsolePage; section: SettingsSection }>({
@@ -162,6 +165,7 @@ function Workbench({ userId, bootstrap, others, onChoose }: WorkbenchProps) {
                 aria-current={id === place.section || undefined}
                 onClick={() =>
                   navigate(() => {
+                    if (leave) return leave()
                     setInitialPlatform('')
                     setPlace({ page: 'settings', section: id })
                   })
@@ -198,6 +202,7 @@ function Workbench({ userId, bootstrap, others, onChoose }: WorkbenchProps) {
               aria-current={id === place.page ? 'page' : undefined}
               onClick={() =>
                 navigate(() => {
+                  if (leave) return leave()
                   setInitialTask(null)
                   go(id)
                 })

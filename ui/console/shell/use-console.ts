@@ -38,6 +38,10 @@ function forget(queries: QueryClient) {
   })
 }
 
+/** The enterprise is closed, or the user no longer belongs to it. */
+const isShutOut = (error: unknown): boolean =>
+  error instanceof CustomerRequestError && (error.status === 403 || error.status === 404)
+
 /** Who may use the console, and for which enterprise. */
 export function useConsole(userId: string) {
   const queries = useQueryClient()
@@ -86,6 +90,24 @@ export function useConsole(userId: string) {
     if (isOpen && workspaceId) return keepFresh(queries)
   }, [isOpen, workspaceId, queries])
 
+  /** The cloud picks another enterprise: one that refuses the user would lock them out of all others. */
+  function leave() {
+    const queryKey = consoleKey('bootstrap', userId)
+    bindWorkspace(userId, '')
+    forget(queries)
+    if (!chosen) return void queries.resetQueries({ queryKey })
+    queries.removeQueries({ queryKey })
+    setChosen('')
+  }
+  const isGone = bootstrap.data !== undefined && isShutOut(bootstrap.error)
+  // Whoever sees it end may read on until they turn to another page; whoever comes later finds nothing there.
+  const [opened] = useState(Date.now)
+  const isOver = isGone && bootstrap.dataUpdatedAt < opened
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each enterprise that is over
+  useEffect(() => {
+    if (isOver) leave()
+  }, [isOver])
+
   const failure = capability.error ?? (bootstrap.data ? null : bootstrap.error)
   return {
     access: capability.isError ? undefined : capability.data?.access,
@@ -94,14 +116,11 @@ export function useConsole(userId: string) {
     failure: failure && (failure.message || '请检查网络后重试'),
     retry() {
       if (!isOpen) return void capability.refetch()
-      const { error } = bootstrap
-      // An enterprise that refuses the user would lock them out of all others: the cloud picks one.
-      if (error instanceof CustomerRequestError && (error.status === 403 || error.status === 404)) {
-        bindWorkspace(userId, '')
-        if (chosen) return setChosen('')
-      }
-      void bootstrap.refetch()
+      if (isShutOut(bootstrap.error)) leave()
+      else void bootstrap.refetch()
     },
+    /** The way out of an enterprise that is there no more; null while it is. */
+    leave: isGone ? leave : null,
     /** In one turn: a draw in between would bind the old enterprise again. */
     choose(id: string) {
       bindWorkspace(userId, id)

@@ -21,6 +21,12 @@ test('the same id replaces, and a fifth notice displaces the oldest', () => {
   expect(texts()).toEqual(['第二次失败', '三', '四', '五'])
 })
 
+test('the same words stand there once, unless each offers something of its own', () => {
+  const action = { label: '撤销', run() {} }
+  for (const more of [{}, {}, { action }, { action }]) toast.error('请选择触发事件', more)
+  expect(toastStore.read().map(({ action }) => action?.label)).toEqual([undefined, '撤销', '撤销'])
+})
+
 test('listeners hear of every change until they stop', () => {
   const heard: number[] = []
   const stop = toastStore.subscribe(() => heard.push(toastStore.read().length))

@@ -22,6 +22,14 @@ export const toastStore = { read: () => store.read().shown, subscribe: store.sub
 
 const allBut = (id: string) => toastStore.read().filter(toast => toast.id !== id)
 
+/** Says nothing that the other doesn't say. What offers something to do belongs to its own occasion. */
+const repeats = (toast: Toast, other: Toast) =>
+  toast.kind === other.kind &&
+  toast.text === other.text &&
+  toast.description === other.description &&
+  !toast.action &&
+  !other.action
+
 export const dismissToast = (id: string) => store.set({ shown: allBut(id) })
 
 /** Nothing shows notices while nobody is signed in; what was meant for one account must not wait there for the next. */
@@ -29,12 +37,13 @@ export const dismissAllToasts = () => store.set({ shown: [] })
 
 type More = Partial<Pick<Toast, 'id' | 'description' | 'action' | 'duration'>>
 
-/** One with the same id replaces the earlier one, so that a repeated failure is one notice. */
+/** One with the same id, or the same words, replaces the earlier one, so that a repeated failure is one notice. */
 const raise =
   (kind: ToastKind, duration: number) =>
   (text: string, more: More = {}): string => {
     const toast: Toast = { id: `toast-${++last}`, kind, text, duration, ...more }
-    store.set({ shown: [...allBut(toast.id), toast].slice(-4) })
+    const others = allBut(toast.id).filter(other => !repeats(toast, other))
+    store.set({ shown: [...others, toast].slice(-4) })
     return toast.id
   }
 

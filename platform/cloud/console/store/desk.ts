@@ -6,6 +6,7 @@ import { DAY } from '../days.ts'
 import { settleTalks } from '../inbox/answers.ts'
 import { catchUp, openShop } from '../shop/index.ts'
 import { learnNotes } from '../staff/learning.ts'
+import { addStandardRole } from '../team/sample.ts'
 import type { Files } from './files.ts'
 import { createRecords, type Desk, type Records, type Row, type Workspace } from './records.ts'
 
@@ -14,7 +15,7 @@ type Kept = Workspace & { until?: number; closed?: true }
 
 const HERE_MS = 90_000
 
-/** The workspaces of all users. A user's first visit opens a bakery, and beside it a shop without anything. */
+/** The workspaces of all users. A user's first visit opens a bakery, and beside it a shop that is still empty. */
 export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, files: Files) {
   const workspaces = store.table<Kept>('console-workspaces')
   const opened = new Map<string, Records>()
@@ -38,6 +39,7 @@ export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, fil
       const empty = { id: newId(), name: '小满咖啡（筹备中）' }
       for (const workspace of [bakery, empty])
         recordsOf(workspace).add('member', '小满', { user_id: user, role_id: 'owner' })
+      addStandardRole(recordsOf(empty))
       openShop({ workspace: bakery, records: recordsOf(bakery), files, me: user, clock: clock() })
       mine.push(workspaces.put({ ...bakery, until: Math.floor(clock() / 1000) }), workspaces.put(empty))
     }
@@ -57,7 +59,7 @@ export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, fil
       const mine = workspacesOf(user.id, evenClosed)
       const workspace = wanted === undefined ? mine[0] : mine.find(({ id }) => isId(wanted) && id === wanted)
       const me = workspace && memberOf(workspace, user.id)
-      if (!workspace || !me) throw refusal(403, '你没有权限访问该企业')
+      if (!workspace || !me) throw refusal(403, mine.length ? '你没有权限访问该企业' : '你目前没有可以进入的企业')
       const desk = deskOf(workspace, me)
       const now = Math.floor(desk.now / 1000)
       const { until = now } = workspaces.get(workspace.id) ?? {}

@@ -10,11 +10,17 @@ const people = [
   ['朵朵', '线上', '', '186****4470'],
 ] as const
 
+const addRole = (records: Records, name: string, part: Partial<RoleData>, more: PlainRecord = {}) =>
+  records.add('role', name, { ...defaultRoleData(), ...part, ...more }).id
+
+/** The role that every shop has: new colleagues get it, and an owner who hands the team over. */
+export const addStandardRole = (records: Records): string =>
+  addRole(records, '普通用户', { menus: ['customers', 'knowledge'] }, { default_member_role: true })
+
 /** Who else works in the bakery, and what each of them may see. */
 export function formTeam(records: Records, me: string): void {
-  const role = (name: string, part: Partial<RoleData>, more: PlainRecord = {}) =>
-    records.add('role', name, { ...defaultRoleData(), ...part, ...more }).id
-  const standard = role('普通用户', { menus: ['customers', 'knowledge'] }, { default_member_role: true })
+  const role = (name: string, part: Partial<RoleData>) => addRole(records, name, part)
+  const standard = addStandardRole(records)
   const manager = role('店长', {
     conversation: { mode: 'all' },
     menus: ['conversation_settings', 'materials', 'team', 'knowledge', 'customers', 'comments_xiaohongshu', 'reports'],

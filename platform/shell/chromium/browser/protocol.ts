@@ -1,4 +1,5 @@
 import type { Readable, Writable } from 'node:stream'
+import { messageOf } from '#common/failure.ts'
 import { pendingTable } from '#common/queues.ts'
 import type { Protocol } from '../../../../node_modules/playwright-core/types/protocol.d.ts'
 import type { Off } from '../../index.ts'
@@ -42,6 +43,7 @@ export function connect(input: Readable, output: Writable): Connection {
 
   function createSession(sessionId?: string) {
     const listeners = new Map<string, Set<(event: never) => void>>()
+    const asked = new Set<number>()
     let close = () => {}
     const gone = new Promise<void>(resolve => {
       close = resolve
@@ -49,10 +51,15 @@ export function connect(input: Readable, output: Writable): Connection {
     const send: Session['send'] = async (method, params) => {
       if (!output.writable) throw new Error(`${method}: the browser has ended`)
       const { id, answer } = requests.open()
+      asked.add(id)
       output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
-      return answer.catch((error: Error) => {
-        throw new Error(`${method}: ${error.message}`)
-      }) as never
+      try {
+        return (await answer) as never
+      } catch (error) {
+        throw new Error(`${method}: ${messageOf(error)}`)
+      } finally {
+        asked.delete(id)
+      }
     }
     const on: Session['on'] = (name, listener) => {
       const group = listeners.get(name) ?? new Set()
@@ -78,7 +85,11 @@ export function connect(input: Readable, output: Writable): Connection {
     }
     return {
       session,
-      close,
+      close() {
+        // The browser leaves them unanswered.
+        for (const id of asked) requests.fail(id, new Error('the page has closed'))
+        close()
+      },
       emit(name: string, event: unknown) {
         for (const listener of [...(listeners.get(name) ?? [])]) listener(event as never)
       },

@@ -29,6 +29,13 @@ test('the page stays where the rule lets it', async () => {
   await expect.poll(() => window.page.url).toBe('app://ui/next')
 })
 
+test('nobody waits for the answer of a page that has closed', async () => {
+  const { page, destroy } = await setting.shell.createWindow({ bounds, hidden: true })
+  const answer = page.run('new Promise(() => {})')
+  destroy()
+  await expect(answer).rejects.toThrow('has closed')
+})
+
 test('a new window is refused, however the page asks, and the program hears its address', async () => {
   await window.page.run("open('https://example.com/a'); 0")
   const link = (how: string) =>

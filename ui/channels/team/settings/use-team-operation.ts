@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import type { TeamOperation, TeamOperationAnswer } from '#common/channels/team.ts'
 import { statusOf } from '#common/failure.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
@@ -39,26 +40,41 @@ export function useTeamOperation({
     },
   })
 
-  return {
-    unclear: request.unclear,
-    /** The press on the dialog's main button. */
-    run: (operation: TeamOperation) =>
-      one.alone(async () => {
-        const { action } = request.body ?? operation
-        const outcome = await (request.unclear ? request.query() : request.send(operation))
-        if (outcome.state === 'done' && outcome.value.status === 'succeeded') {
-          onFinished(action)
-          void refresh()
-          return
-        }
-        if (outcome.state === 'changed') return
-        if (outcome.state === 'unclear') {
-          toast[outcome.message === UNCONFIRMED ? 'info' : 'error'](outcome.message)
-          return
-        }
-        if (outcome.state === 'done') toast.error('操作失败')
-        if (outcome.state === 'refused') toast.error(outcome.message)
-        await readAgain()
-      }),
+  // With another owner the page may be taken away before the user could ask: he is told all the same.
+  const left = useRef(false)
+  /** The press on the dialog's main button. */
+  const run = (operation: TeamOperation) =>
+    one.alone(async () => {
+      const { action } = request.body ?? operation
+      let outcome = await (request.unclear ? request.query() : request.send(operation))
+      if (outcome.state === 'unclear' && left.current) outcome = await request.query()
+      if (outcome.state === 'done' && outcome.value.status === 'succeeded') {
+        onFinished(action)
+        void refresh()
+        return
+      }
+      if (outcome.state === 'changed') return
+      if (outcome.state === 'unclear') {
+        toast[outcome.message === UNCONFIRMED ? 'info' : 'error'](outcome.message)
+        return
+      }
+      if (outcome.state === 'done') toast.error('操作失败')
+      if (outcome.state === 'refused') toast.error(outcome.message)
+      if (!left.current) await readAgain()
+    })
+
+  const ask = useRef(() => {})
+  ask.current = () => {
+    const { unclear, body } = request
+    if (unclear && body) void run(body)
   }
+  useEffect(() => {
+    left.current = false
+    return () => {
+      left.current = true
+      ask.current()
+    }
+  }, [])
+
+  return { unclear: request.unclear, run }
 }
