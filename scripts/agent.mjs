@@ -3,7 +3,8 @@
 //   dist/harness-runtime/<platform>-<arch>/   manifest.json; vav/runtime.mjs; vav/page/ (the chat page); vav/modules/
 //                                             (page modules of built-in packages); the engine, a link to this Node
 //   dist/harness-host/                        host-entry.mjs, patches, defaults, page modules, one folder a plugin
-import { copyFileSync, cpSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { rolldown } from 'rolldown'
 import { build } from 'vite'
@@ -159,7 +160,7 @@ const ownModules = {
 async function plugin(row, files) {
   const source = join(hostSource, 'plugins', row.folder)
   const target = join(hostFolder, row.folder)
-  cpSync(source, target, { recursive: true, filter: path => !/\.tsx?$/.test(path) })
+  await cp(source, target, { recursive: true, filter: path => !/\.tsx?$/.test(path) })
   for (const [name, content] of Object.entries(files)) write(join(target, name), content)
   await Promise.all(
     ['index', ...(row.modules ?? [])].map(name =>
@@ -169,8 +170,9 @@ async function plugin(row, files) {
 }
 
 async function host(lock, builtIn, { packages, packageFiles }) {
+  mkdirSync(hostFolder, { recursive: true })
   for (const name of readdirSync(hostSource)) {
-    if (/\.(yml|json)$/.test(name)) cpSync(join(hostSource, name), join(hostFolder, name))
+    if (/\.(yml|json)$/.test(name)) copyFileSync(join(hostSource, name), join(hostFolder, name))
   }
   await Promise.all([
     selfContained(join(hostSource, 'host-entry.ts'), join(hostFolder, 'host-entry.mjs')),

@@ -1,5 +1,5 @@
 // Builds the program into dist/: the page, the bridge script, the main process and the tools around it.
-import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { buildAgent, load, selfContained } from './agent.mjs'
@@ -131,6 +131,6 @@ export async function buildAll() {
     selfContained(join(root, 'main/updater/helper/main.ts'), join(dist, 'updater/helper.mjs')),
     buildAgent(),
   ])
-  cpSync(join(root, 'main/updater/release-config.json'), join(dist, 'release-config.json'))
+  copyFileSync(join(root, 'main/updater/release-config.json'), join(dist, 'release-config.json'))
   portraitRuntime()
 }

@@ -6,7 +6,8 @@
 //       harness/        the agent runtime with its engine
 //       harness-host/   what the business helper's process runs
 import { execFileSync } from 'node:child_process'
-import { copyFileSync, cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { selfContained } from './agent.mjs'
@@ -95,12 +96,12 @@ export async function layOut({
   const built = join(app, 'dist')
   rmSync(installed, { recursive: true, force: true })
 
-  const copy = (from, to) => cpSync(from, to, { recursive: true, dereference: true })
+  const copy = (from, to) => cp(from, to, { recursive: true, dereference: true })
   const shipped = ['ui', 'bridge.js', 'web-worker.js', 'web-resource-builtin.json', 'web-resource-config.json']
-  for (const part of [...shipped, 'release-config.json']) copy(join(dist, part), join(built, part))
-  copy(join(dist, `harness-runtime/${process.platform}-${process.arch}`), join(resources, 'harness'))
-  copy(join(dist, 'harness-host'), join(resources, 'harness-host'))
-  copy(join(root, 'icons'), join(app, 'icons'))
+  for (const part of [...shipped, 'release-config.json']) await copy(join(dist, part), join(built, part))
+  await copy(join(dist, `harness-runtime/${process.platform}-${process.arch}`), join(resources, 'harness'))
+  await copy(join(dist, 'harness-host'), join(resources, 'harness-host'))
+  await copy(join(root, 'icons'), join(app, 'icons'))
   write(join(app, 'package.json'), { name, productName, version, type, testLoginPackage, main: 'start.cjs' })
   write(join(app, 'start.cjs'), "import('./dist/program.js')\n")
   if (isMac) write(join(installed, 'Contents/Info.plist'), infoPlist({ productName, applicationId, version }))

@@ -87,6 +87,12 @@ journey('a team is closed once though the answer is lost', patient, async ({ pro
   // Nothing of the closed shop can be opened any more: every page leads to the other one.
   await press(program, '对话')
   await expect.poll(() => button(program, '切换企业').textContent()).toBe('小满咖啡（筹备中）')
+  // It is new, and has a role for its first colleague all the same.
+  await press(program, '设置')
+  await press(program, '客服列表')
+  await press(program, '添加客服')
+  const role = page.getByRole('dialog', { name: '添加客服' }).getByLabel('角色')
+  expect(await role.locator('option:checked').textContent()).toBe('普通用户')
 })
 
 journey('a colleague’s change of a role is neither overwritten nor in the way', patient, async ({ program }) => {

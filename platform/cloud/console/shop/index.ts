@@ -7,10 +7,10 @@ import { connectSystems } from '../open-platform/sample.ts'
 import { reachOut } from '../outreach/sample.ts'
 import type { Files } from '../store/files.ts'
 import type { Records, Row, Workspace } from '../store/records.ts'
-import { formTeam } from '../team/sample.ts'
+import { addStandardRole, formTeam } from '../team/sample.ts'
 import { standAtCounter } from './counter.ts'
 import { fillDays } from './days.ts'
-import { furnish, shopOf } from './materials.ts'
+import { addFields, furnish, shopOf } from './materials.ts'
 import { hireTeam } from './team.ts'
 
 const DAYS = 60
@@ -44,6 +44,12 @@ function reopen(
     })
     count++
   }
+}
+
+/** Makes a shop that nobody has set up yet. */
+export function openEmptyShop(records: Records): void {
+  addStandardRole(records)
+  addFields(records)
 }
 
 /** Makes the bakery with sixty days behind it. */

@@ -21,12 +21,15 @@ const tagGroups = [
 ]
 const looseTags = ['不要坚果 gray']
 
-const fields = [
+type Field = { name: string; key: string; description?: string; type?: string; options?: string[] }
+const systemFields: Field[] = [
   { name: '备注名', key: 'remark_name' },
   { name: '手机号', key: 'tel', description: '顾客在对话中留下的号码' },
   { name: '微信号', key: 'weixin' },
   { name: '描述', key: 'description' },
   { name: '手动标记客资', key: 'manual_tag_resource', type: '单选', options: ['是'] },
+]
+const fields: Field[] = [
   { name: '生日', key: 'birthday', description: '提前一周提醒订蛋糕' },
   { name: '喜好', key: 'taste', type: '多选', options: ['少糖', '茶味', '咸口', '全麦', '不要坚果'] },
   { name: '份数', key: 'quantity', description: '茶歇、礼盒和团购要多少份' },
@@ -74,10 +77,17 @@ const product = `六寸生日蛋糕188元，八寸258元，十寸358元，提前
 /** What customers come to. */
 export type Shop = { accounts: Row[]; staff?: Row; tags: Map<string, string> }
 
+/** What every shop writes down of its customers. */
+export function addFields(records: Records, more: Partial<Row> = {}, own: readonly Field[] = []): void {
+  for (const { name, ...field } of [...systemFields, ...own])
+    records.add('field', name, { type: '文本', description: '', options: [], ...field }, more)
+}
+
 /** Everything in the bakery that isn't a customer. */
 export function furnish(records: Records, owner: string, at: number): Shop {
+  const base = { created_at: at, updated_at: at, owner }
   const add = (kind: string, name: string, data: PlainRecord = {}, more: Partial<Row> = {}) =>
-    records.add(kind, name, data, { created_at: at, updated_at: at, owner, ...more })
+    records.add(kind, name, data, { ...base, ...more })
 
   for (const [name, online] of [
     ['阿南', true],
@@ -102,7 +112,7 @@ export function furnish(records: Records, owner: string, at: number): Shop {
   }
   for (const tag of looseTags) addTag(tag, '')
 
-  for (const { name, ...field } of fields) add('field', name, { type: '文本', description: '', options: [], ...field })
+  addFields(records, base, fields)
   for (const [scope, groups] of Object.entries(replies)) {
     for (const group of groups) {
       const { id: group_id } = add('quick_group', group.group, { scope })

@@ -4,9 +4,8 @@ import { type Call, refusal } from '../../core/route.ts'
 import { newId } from '../../core/secrets.ts'
 import { DAY } from '../days.ts'
 import { settleTalks } from '../inbox/answers.ts'
-import { catchUp, openShop } from '../shop/index.ts'
+import { catchUp, openEmptyShop, openShop } from '../shop/index.ts'
 import { learnNotes } from '../staff/learning.ts'
-import { addStandardRole } from '../team/sample.ts'
 import type { Files } from './files.ts'
 import { createRecords, type Desk, type Records, type Row, type Workspace } from './records.ts'
 
@@ -39,7 +38,7 @@ export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, fil
       const empty = { id: newId(), name: '小满咖啡（筹备中）' }
       for (const workspace of [bakery, empty])
         recordsOf(workspace).add('member', '小满', { user_id: user, role_id: 'owner' })
-      addStandardRole(recordsOf(empty))
+      openEmptyShop(recordsOf(empty))
       openShop({ workspace: bakery, records: recordsOf(bakery), files, me: user, clock: clock() })
       mine.push(workspaces.put({ ...bakery, until: Math.floor(clock() / 1000) }), workspaces.put(empty))
     }

@@ -64,7 +64,7 @@ export function AutoReachPage() {
     { title: '更新时间', className: 'state', cell: ({ updated_at }) => formatLocalDateTime(updated_at) },
     { title: '触达人数', className: 'number', cell: ({ data }) => data.operation?.reached_count ?? '—' },
     { title: '留资人数', className: 'number', cell: ({ data }) => data.operation?.lead_count ?? '—' },
-    { title: '状态', className: 'state', cell: ({ status }) => reviewed[status] ?? status },
+    { title: '状态', className: 'state at-hand', cell: ({ status }) => reviewed[status] ?? status },
     {
       title: '操作',
       className: 'at-hand',

@@ -62,9 +62,10 @@ export function MassSendPage({ onEditorChange }: { onEditorChange(open: boolean)
     },
     {
       title: '执行时间',
+      className: 'phrase',
       cell: ({ data }) => (data.operation?.executed_at ? formatLocalDateTime(data.operation.executed_at) : '—'),
     },
-    { title: '创建时间', cell: ({ created_at }) => formatLocalDateTime(created_at) },
+    { title: '创建时间', className: 'phrase', cell: ({ created_at }) => formatLocalDateTime(created_at) },
     {
       title: '操作',
       className: 'at-hand',
