@@ -104,7 +104,7 @@ journey('a colleague’s change of a role is neither overwritten nor in the way'
   await menu('顾客').check()
   cloud.order({ do: 'colleague', kind: 'role', record: '数据运营', data: { menus: ['team'] } })
   await press(program, '保存')
-  await said(program, '内容已在别处更新，请刷新后重试')
+  await said(program, '内容已在别处更新，请重新打开后再修改')
   expect(await menu('顾客').isChecked()).toBe(true)
 
   await press(program, '店长')

@@ -92,7 +92,7 @@ test('the page takes every catalogue, and what they offer can be ordered', async
   const settings = parseDefaultSettings(await call('PUT', '/v1/me/default-settings', change))
   expect(applyEffectDefaults(settings)).toMatchObject({ bgmId: music, bgmVolume: 40, bgmTrack: 'music.mp3' })
   expect(applyCoverDefaults(settings).coverRecipe).toBeTruthy()
-  await expect(call('PUT', '/v1/me/default-settings', change)).rejects.toThrow('内容已在别处更新，请刷新后重试')
+  await expect(call('PUT', '/v1/me/default-settings', change)).rejects.toThrow('内容已在别处更新，请重新打开后再修改')
   await call('DELETE', `/v1/assets/${music}`)
   expect(() => applyEffectDefaults(settings)).not.toThrow()
   const without = parseDefaultSettings(await read('/v1/me/default-settings'))

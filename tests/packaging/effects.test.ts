@@ -35,7 +35,7 @@ async function tryDefaults(program: RunningProgram) {
   const body = { expected_revision: 0, category: 'grade', value: 21 }
   await program.call('cloudRequest', { method: 'PUT', path: '/v1/me/default-settings', body })
   await press(program, '确认修改')
-  await dialog.getByText('内容已在别处更新，请刷新后重试').waitFor()
+  await dialog.getByText('内容已在别处更新，请重新打开后再修改').waitFor()
   expect(await dialog.locator('.dialog').evaluate(it => it.scrollHeight - it.clientHeight)).toBe(0)
   await page.getByText('万能调色模板').waitFor()
   await press(program, '确认修改')

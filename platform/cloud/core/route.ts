@@ -81,7 +81,7 @@ export const file = (type: string, bytes: Uint8Array) =>
 
 /** Fails when somebody has changed a record since the caller has read it. */
 export function checkVersion(expected: unknown, current: number) {
-  if (expected !== current) throw refusal(409, '内容已在别处更新，请刷新后重试')
+  if (expected !== current) throw refusal(409, '内容已在别处更新，请重新打开后再修改')
 }
 
 /** Where the caller reaches this cloud, for addresses in answers. */
