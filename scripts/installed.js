@@ -31,7 +31,7 @@ createRequire(process.execPath)(places.find(existsSync))
 const FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2'
 
 /** Windows opens a console for every program whose header asks for one, as Node's does. */
-export function withoutConsole(file) {
+function withoutConsole(file) {
   const bytes = readFileSync(file)
   const header = bytes.readUInt32LE(0x3c) + 24
   const [console, windows] = [3, 2]

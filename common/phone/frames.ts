@@ -60,15 +60,13 @@ export function readFrame(message: unknown, unaddressed: readonly string[]): Rec
 /** The bytes of a `data` field. Only the one spelling that encoding gives is accepted. */
 export function frameBytes(data: unknown): Uint8Array<ArrayBuffer> {
   const invalid = () => new Failure('实时消息正文无效')
-  if (typeof data !== 'string' || data.length > 65_536) throw invalid()
+  if (typeof data !== 'string' || data.length > (CHUNK / 3) * 4) throw invalid()
   try {
     if (btoa(atob(data)) !== data) throw invalid()
   } catch {
     throw invalid()
   }
-  const bytes = bytesOfBase64(data)
-  if (bytes.length > CHUNK) throw invalid()
-  return bytes
+  return bytesOfBase64(data)
 }
 
 /** Cuts bytes so that each piece fits a frame. Nothing gives no piece. */

@@ -53,7 +53,8 @@ export type ReleaseManifest = {
 
 const SCHEMA = 'morvia-desktop-downloads/v1'
 const MOST_BYTES = 8 * 1024 ** 3
-const MACHINES = ['darwin-arm64', 'darwin-x64', 'win32-x64']
+/** The systems that the program is made for. */
+export const MACHINES = ['darwin-arm64', 'darwin-x64', 'win32-x64']
 
 const invalid = (message: string) => new Failure(message, { code: 'INVALID_RELEASE' })
 

@@ -1,12 +1,10 @@
 /** What the build writes beside the program about its own interface. */
 import { readdir } from 'node:fs/promises'
+import { MACHINES } from '../updater/policy.ts'
 import release from '../updater/release-config.json' with { type: 'json' }
 import { encodeManifest, OBJECT_RELEASE, safePath, type WebRelease } from '../web-resources/contract.ts'
 import { fileRows, inventory } from '../web-resources/tree.ts'
 import type { WebSettings } from './loader.ts'
-
-/** The systems that the program is made for. */
-const PLATFORMS = ['win32-x64', 'darwin-x64', 'darwin-arm64']
 
 /** Where releases of the interface lie beside those of the program, signed with the same key. */
 const base = `${release.downloadBaseUrl}web/`
@@ -30,7 +28,7 @@ export async function builtinManifest(folder: string, version: string): Promise<
     ...contract,
     schema: OBJECT_RELEASE,
     product: 'morvia-ai',
-    platforms: [...new Set([...PLATFORMS, `${process.platform}-${process.arch}`])],
+    platforms: [...new Set([...MACHINES, `${process.platform}-${process.arch}`])],
     revision: 'builtin',
     // A newer program drops the interface that an older one has downloaded.
     sequence: now,

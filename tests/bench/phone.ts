@@ -3,13 +3,13 @@ import { type AddressInfo, connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Transform } from 'node:stream'
-import { setTimeout as pause } from 'node:timers/promises'
 import { type BrowserContext, chromium } from 'playwright-core'
 import { HELPER_PATH } from '#common/phone/calls.ts'
 import { createLocalCloud } from '#platform/cloud/index.ts'
 import { createPhoneClient, type PhoneClient } from '#platform/cloud/phone/client.ts'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
 import { openHelper } from '../helper/moves.ts'
+import { isOnline } from '../phone/phone.ts'
 import { type RunningProgram, samples, startProgram } from '../support/program.ts'
 import { mb, median, ms, type Rows } from '../tools/measures.ts'
 
@@ -45,7 +45,7 @@ async function lineTo(origin: string) {
 }
 
 /** From the address to the conversation on the screen: in turns on this computer and on the phone. */
-async function opening(program: RunningProgram, origin: string, codes: Map<string, string>, query: string) {
+async function opening(program: RunningProgram, origin: string, query: string) {
   const browser = await chromium.launch({ executablePath: findChromium() })
   const { page } = await openHelper(program)
   // Its partition keeps its cookies from the browser's other windows.
@@ -55,7 +55,7 @@ async function opening(program: RunningProgram, origin: string, codes: Map<strin
   const visit = await browser.newContext()
   const post = (path: string, data: object) => visit.request.post(`${origin}/~phone/${path}`, { data })
   const { challenge_id } = await (await post('code', { phone: number })).json()
-  await post('sign-in', { phone: number, challenge_id, code: codes.get(number) })
+  await post('sign-in', { phone: number, challenge_id, code: program.codeOf(number) })
   const phone = await visit.cookies()
 
   async function timed(cookies: Parameters<BrowserContext['addCookies']>[0], address: string) {
@@ -108,12 +108,12 @@ export async function rows(): Promise<Rows> {
   const line = await lineTo(cloud.origin)
   const program = await startProgram({ cloud, codes, env: { DOVREL_API_ORIGIN: line.origin } })
   await program.signIn(number)
-  while ((await program.call('getDesktopRelayState')).state !== 'online') await pause(50)
+  await isOnline(program)
 
   const token = cloud.signIn(number).access_token
   const phone = createPhoneClient({ origin: cloud.origin, token })
   const { sessionId } = await phone.launch({ key: 'bench-0001', persona: 'helper', text: task })
-  const { direct, relayed } = await opening(program, cloud.origin, codes, `?morvia_session=${sessionId}`)
+  const { direct, relayed } = await opening(program, cloud.origin, `?morvia_session=${sessionId}`)
   line.slowDown()
   const growth = await sending(phone, mkdtempSync(join(folder, 'files-')), token, cloud.origin, program.pid ?? 0)
   await program.stop()

@@ -4,7 +4,7 @@ import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 /** A phone with the page that stands in for the app. Free of the test runner: the tools go this way, too. */
-export async function openPhone({ cloud }: RunningProgram, codeOf: (number: string) => string) {
+export async function openPhone({ cloud, codeOf }: RunningProgram) {
   const browser: Browser = await chromium.launch({ executablePath: findChromium() })
   const context = await browser.newContext({
     ...{ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, acceptDownloads: true },

@@ -7,7 +7,7 @@ journey('the computer beautifies a video for the phone and puts it into the clou
   await program.signIn()
   await addSample(program, 'live_video', 'shop.mp4', '门店口播')
   await isOnline(program)
-  const phone = await openPhone(program, program.codeOf)
+  const phone = await openPhone(program)
   const { page, press, shown } = phone
   const video = (name: string) => page.getByRole('button', { name, exact: true })
   try {

@@ -12,7 +12,7 @@ const withPhone = (name: string, steps: (phone: Phone, program: RunningProgram) 
   journey(name, patient, async ({ program }) => {
     await program.signIn()
     await isOnline(program)
-    const phone = await openPhone(program, program.codeOf)
+    const phone = await openPhone(program)
     try {
       await phone.signIn()
       await steps(phone, program)
@@ -99,7 +99,7 @@ withPhone('the phone of one account hears nothing of another', async (phone, pro
   const order = cloud.order({ do: 'say', replies: [{ text: '第一步', halt: true }] })
   await phone.send('怎么留住老客')
   await phone.shown('第一步')
-  const other = await openPhone(program, program.codeOf)
+  const other = await openPhone(program)
   try {
     await program.call('logout')
     await program.signIn('13800000002')

@@ -6,7 +6,7 @@ import { isOnline, openPhone } from './phone.ts'
 journey('conversations that the phone has put in order stay so', patient, async ({ program }) => {
   await program.signIn()
   await isOnline(program)
-  const phone = await openPhone(program, program.codeOf)
+  const phone = await openPhone(program)
   const { page, press, home, shown } = phone
   const row = (name: string) => page.getByRole('link', { name })
   const idOf = async (name: string) => /morvia_session=(.+)/.exec((await row(name).getAttribute('href')) ?? '')?.[1]

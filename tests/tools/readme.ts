@@ -234,7 +234,7 @@ try {
   await helper.getByRole('cell').first().waitFor()
   await take('helper')
 
-  const phone = await openPhone(program, program.codeOf)
+  const phone = await openPhone(program)
   await phone.signIn()
   const talk = phone.page.getByRole('link', { name: /看看卖得怎么样/ })
   await talk.waitFor()

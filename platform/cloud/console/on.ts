@@ -32,7 +32,10 @@ export const consoleRows =
       handle: call => {
         const desk = desks.enter(call, evenClosed)
         settle(desk)
-        if (!isAllowed(menusOf(desk, access), method, path)) throw refusal(403, '你的角色没有这项权限')
+        // What a role may do with records depends on their kind.
+        const { kind = '' } = call.params as { kind?: string }
+        if (!isAllowed(menusOf(desk, access), method, path.replace('<kind>', kind)))
+          throw refusal(403, '你的角色没有这项权限')
         return handle(desk, call as never)
       },
     })

@@ -24,8 +24,8 @@ export type WorkRules<Data extends PlainRecord> = {
   failed: string
   /** By status. */
   messages?: Readonly<Record<string, string>>
-  /** What becomes true at the end, with what is then known beside the data. A `Failure` fails the work. */
-  finish(desk: Desk, work: Work<Data>): Partial<Data> | undefined
+  /** What becomes true at the end. A `Failure` fails the work. */
+  finish(desk: Desk, work: Work<Data>): void
   /** What a failure leaves behind. */
   fail?(desk: Desk, work: Work<Data>): void
 }
@@ -77,8 +77,8 @@ export function createPlatformWork({ platformTrouble: trouble }: Pick<Core, 'pla
     if (order) return write((step ?? steps.at(-1))?.[0] ?? HELD)
     if (step) return write(step[0])
     try {
-      const known = rules.finish(desk, view(row))
-      return write(rules.done, { ended: true, data: { ...stored.data, ...known } })
+      rules.finish(desk, view(row))
+      return write(rules.done, { ended: true })
     } catch (error) {
       if (error instanceof Failure) return failed(error.message)
       throw error

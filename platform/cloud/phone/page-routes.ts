@@ -97,10 +97,7 @@ export function pageRoutes({
       handle: own(({ body }) => {
         const phone = phoneNumber(body.phone)
         accounts.spendCode(phone, body.challenge_id, body.code)
-        const { user, refresh_token } = accounts.signIn(phone)
-        // The page has its cookie and no use for tokens.
-        accounts.signOut(refresh_token)
-        return withCookie(visitors.add(user))
+        return withCookie(visitors.add(accounts.withPhone(phone)))
       }),
     }),
     route({

@@ -53,7 +53,8 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
   const [place, setPlace] = useState(firstPlace)
   const writes = useRecordWrites({ rule: 'cloud-only', saved: target ? '规则已保存' : '生效范围已保存' })
 
-  const isEditing = target !== null
+  // Until the resources are there, the list stays, and with it the way to the other settings.
+  const isEditing = target !== null && resources.data !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: the console hears of each change once
   useEffect(() => {
     onEditorChange(isEditing)

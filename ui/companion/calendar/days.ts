@@ -51,7 +51,7 @@ export function shiftAnchor(day: string, span: Span, steps: number): string {
   return addDays(day, span === 'week' ? steps * 7 : steps)
 }
 
-/** "2026年1月", for a single day "2026年1月31日". */
+/** "2026年1月", for a single day "2026年1月 31日". */
 export function rangeTitle(day: string, span: Span): string {
   const [year, month, date] = day.split('-').map(Number)
   return span === 'day' ? `${year}年${month}月 ${date}日` : `${year}年${month}月`

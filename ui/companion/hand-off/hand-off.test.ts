@@ -97,8 +97,7 @@ function setUp(more: Partial<CompanionTopic> = {}) {
   return {
     ...{ account, state, cloud, articles, calls, opened, trouble, needs },
     ...createOutputs(needs),
-    start: (target: CreationTargetId, variant?: 'rewrite') =>
-      start(state.topics[0] ?? topic, target, state.creationLinks, variant),
+    start: (target: CreationTargetId, variant?: 'rewrite') => start(state.topics[0] ?? topic, target, variant),
     draftOf: (target: CreationTargetId) => {
       const link = state.creationLinks.find(each => each.target === target)
       return readProjectDraft(storage, account.ownerId, link?.projectId ?? '')

@@ -47,7 +47,6 @@ export function createStart(needs: HandOffNeeds) {
   return async function start(
     topic: CompanionTopic,
     target: CreationTargetId,
-    links: readonly CreationLink[],
     wanted: CopyVariant = 'original',
   ): Promise<void> {
     const account = await signedIn(session)
@@ -82,7 +81,7 @@ export function createStart(needs: HandOffNeeds) {
 
     /** The copy that was written from the same topic, for a video that would begin without one. */
     async function writtenCopy(): Promise<string> {
-      const written = links.find(
+      const written = creationLinks.find(
         each => each.topicId === topic.id && each.target === 'copy' && variantOf(each) === 'original',
       )
       if (written?.phase !== 'ready') return ''

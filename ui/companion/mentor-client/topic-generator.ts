@@ -8,6 +8,7 @@ import {
   validateTopicResult,
 } from '#common/companion/topics.ts'
 import { Failure, messageOf } from '#common/failure.ts'
+import { singleFlight } from '#common/queues.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import type { TopicMentor } from '../topics/planner.ts'
 import {
@@ -95,7 +96,7 @@ const topics: MentorMatter = {
 
 /** Has the mentor think of ten topics. A request that is under way isn't begun a second time. */
 export function createNativeTopicGenerator(bridge: MentorBridge, options: MentorOptions) {
-  const running = new Map<string, Promise<TopicAnswer>>()
+  const once = singleFlight()
 
   async function ask(request: TopicRequest): Promise<TopicAnswer> {
     const question = { id: request.requestId, text: nativeTopicPrompt(request), fingerprint: JSON.stringify(request) }
@@ -105,12 +106,7 @@ export function createNativeTopicGenerator(bridge: MentorBridge, options: Mentor
 
   return {
     kind: 'native-mentor',
-    generateTopics(request: TopicRequest): Promise<TopicAnswer> {
-      const { requestId } = request
-      const current = running.get(requestId) ?? ask(request).finally(() => running.delete(requestId))
-      running.set(requestId, current)
-      return current
-    },
+    generateTopics: (request: TopicRequest): Promise<TopicAnswer> => once(request.requestId, () => ask(request)),
   }
 }
 

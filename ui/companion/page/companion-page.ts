@@ -1,10 +1,4 @@
-import type {
-  CompanionState,
-  CompanionTopic,
-  CopyVariant,
-  CreationLink,
-  DiagnosisSnapshot,
-} from '#common/companion/state.ts'
+import type { CompanionState, CompanionTopic, CopyVariant, DiagnosisSnapshot } from '#common/companion/state.ts'
 import type { CreationTargetId } from '#common/companion/targets.ts'
 import { Failure } from '#common/failure.ts'
 import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
@@ -18,12 +12,7 @@ import type { CompanionPlace } from './state.ts'
 /** How a topic becomes work, and how the work comes back. All of it outlives the page. */
 export type HandOff = {
   /** Opens what is made from the topic, or makes it first. */
-  start(
-    topic: CompanionTopic,
-    target: CreationTargetId,
-    links: readonly CreationLink[],
-    variant: CopyVariant,
-  ): Promise<void>
+  start(topic: CompanionTopic, target: CreationTargetId, variant?: CopyVariant): Promise<void>
   openOutput(target: CreationTargetId, projectId: string): Promise<void>
   /** Records what the linked projects have brought forth; the state afterwards. */
   syncOutputs(companion: CompanionState): Promise<CompanionState>
@@ -211,7 +200,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
       if (target === 'copy' && !variant) return set({ copyTopic: topic, selected: null, error: '' })
       await work(async () => {
         checkIdle()
-        await handOff.start(topic, target, store.read().companion.creationLinks, variant ?? 'original')
+        await handOff.start(topic, target, variant)
         set({ selected: null, copyTopic: null })
       })
     },

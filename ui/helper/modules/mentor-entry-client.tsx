@@ -1,4 +1,5 @@
 import type { DesktopGlobals, PageContext, PageModule } from '../chat/contract.ts'
+import { addStyles } from './add-styles.ts'
 import { CompanionResult } from './mentor-entry/companion-result.tsx'
 import styles from './mentor-entry/mentor-entry.css?inline'
 import { createOpening } from './mentor-entry/opening.ts'
@@ -25,12 +26,7 @@ export const install: PageModule['install'] = (ctx: PageContext) => {
         if (uiWorkspace.startSession === started) uiWorkspace.startSession = startSession
       }
     })
-    scope.effect(() => {
-      const sheet = document.createElement('style')
-      sheet.textContent = styles
-      document.head.append(sheet)
-      return () => sheet.remove()
-    })
+    addStyles(scope, styles)
 
     const slots = scope.use('slots')
     slots.register({ name: 'tool.call.toolview', key: 'ip_companion', id: 'morvia-companion-result' }, CompanionResult)

@@ -1,5 +1,6 @@
 import { documentPreviewKey, type PageContext } from '../chat/contract.ts'
 import { phoneExport } from '../chat/files/phone-export.ts'
+import { addStyles } from './add-styles.ts'
 import styles from './mobile-export/export.css?inline'
 import { fileFromAddress, fileResourceUrlsSupported } from './mobile-export/files.ts'
 import { LegacyFileDocument, SaveDocument, SaveFile } from './mobile-export/save-file.tsx'
@@ -13,12 +14,7 @@ const id = 'morvia-mobile-save'
 export function install(ctx: PageContext): void {
   const phone = phoneExport()
   if (!phone) return
-  ctx.effect(() => {
-    const sheet = document.createElement('style')
-    sheet.textContent = styles
-    document.head.append(sheet)
-    return () => sheet.remove()
-  })
+  addStyles(ctx, styles)
   ctx.inject(['slots', 'remote'], scope => {
     const { register } = scope.use('slots')
     if (!fileResourceUrlsSupported())

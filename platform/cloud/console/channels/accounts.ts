@@ -62,7 +62,7 @@ export const channelRoutes = (on: On, work: PlatformWork): Route[] => {
       succeeded: '账号已接入，可以接待顾客了。',
       failed: '平台拒绝了这次授权，请重新发起。',
     },
-    finish: (desk, { data }) => void connect(desk, data),
+    finish: (desk, { data }) => connect(desk, data),
   })
   const revoking = work.kind<{ channel_id: string }>('revocation', {
     ...{ done: 'revoked', failed: 'failed' },
@@ -76,7 +76,6 @@ export const channelRoutes = (on: On, work: PlatformWork): Route[] => {
       const account = records.get('channel', data.channel_id)
       const { revocation_key: _, ...left } = account.data
       records.save(account, account.version, { status: 'revoked', data: { ...left, authorized: false } })
-      return undefined
     },
     fail({ records }, { data }) {
       const account = records.get('channel', data.channel_id)

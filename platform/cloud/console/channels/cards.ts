@@ -36,7 +36,7 @@ export const channelCardRoutes = (on: On, work: PlatformWork): Route[] => {
       if (operation.operation === 'create') {
         const { name, data } = contentOf(operation)
         records.add('card', name, { ...data, channel_id }, { owner: desk.userId })
-        return undefined
+        return
       }
       const card = cardOn(desk, channel_id, operation.card_id)
       if (operation.operation === 'delete') records.remove(card)
@@ -44,7 +44,6 @@ export const channelCardRoutes = (on: On, work: PlatformWork): Route[] => {
         const { name, data } = contentOf(operation)
         records.save(card, operation.expected_version, { name, data: { ...card.data, ...data } })
       }
-      return undefined
     },
   })
   const told = ({ key, status, message }: Work<Task>) => ({ key, status, message })

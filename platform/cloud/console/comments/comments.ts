@@ -1,5 +1,6 @@
 import type { CommentAct, CommentData, CommentFilter, CommentItem } from '#common/channels/comments.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
+import { DAY } from '../days.ts'
 import { type On, pageOf } from '../on.ts'
 import type { PlatformWork, Work } from '../platform-work.ts'
 import type { Access } from '../store/access.ts'
@@ -10,13 +11,12 @@ type Task = { comment: string; action: CommentAct; text: string }
 /** `last` is the key of what was last asked for below it. */
 type Stored = CommentData & { customer_id: string; last?: string }
 
-const LATE = 86_400
 const storedOf = ({ data }: Row) => data as Stored
 
 /** What somebody wrote and nobody has answered within a day is late. */
 function view({ id, version, data }: Row, now: number): CommentItem {
   const { customer_id: _, last: __, ...comment } = data as Stored
-  const isLate = comment.reply_state === 'unreplied' && now / 1000 - comment.comment_at > LATE
+  const isLate = comment.reply_state === 'unreplied' && now / 1000 - comment.comment_at > DAY
   return { id, version, data: { ...comment, reply_state: isLate ? 'timeout' : comment.reply_state } }
 }
 
@@ -50,7 +50,6 @@ export const commentRoutes = (on: On, work: PlatformWork, access: Access): Route
       // What was answered isn't answered again by a colleague who hasn't seen it; a like is in nobody's way.
       if (row && 'reply_state' in done[action]) records.save(row, row.version, { data })
       else if (row) records.touch(row, { data })
-      return undefined
     },
   })
   const receipt = ({ status }: Work<Task>) => ({ status })

@@ -38,3 +38,9 @@ test('a rule is made, switched on and put first', async () => {
   expect(names((await list()).items)).toEqual(names(wanted))
   expect(await order(order_revision, items)).toMatchObject({ status: 409 })
 })
+
+test('whoever has no part in the rules can’t make one', async () => {
+  local.order({ do: 'console-access', menus: ['customers'] })
+  const rule = { name: '新规则', data: AUTOMATION_TEMPLATES[1]?.build() }
+  expect(await send('POST', '/records/automation', rule, 'key-of-a-rule')).toMatchObject({ status: 403 })
+})

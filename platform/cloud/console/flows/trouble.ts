@@ -9,6 +9,7 @@ import {
   waitingForPlatform,
 } from '#common/channels/flows/vocabularies.ts'
 import { isAmong, isFilledText, isRecord, isWhole, matches, type PlainRecord } from '#common/checks.ts'
+import { DAY } from '../days.ts'
 import { triggers } from './triggers.ts'
 
 /** Why a flow can't be stored: the first fault, in a sentence that says where it is. */
@@ -16,7 +17,6 @@ type Trouble = string | undefined | false
 
 const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const recordsIn = (value: unknown): PlainRecord[] => listIn(value).filter(isRecord)
-const DAY_SECONDS = 86_400
 const LONGEST_WAIT = 721 * 3600 - 1
 const isClock = matches(/^([01]\d|2[0-3]):[0-5]\d:[0-5]\d$/)
 
@@ -60,8 +60,8 @@ function sendTrouble(node: PlainRecord): Trouble {
     }
     default: {
       const cards = recordsIn(node.cards)
-      const isWhole = (card: PlainRecord) => node.message_type === 'collect_card' || card.card_id
-      return !(cards.length && cards.every(isWhole)) && '请选择发送账号和卡片'
+      const isChosen = (card: PlainRecord) => node.message_type === 'collect_card' || card.card_id
+      return !(cards.length && cards.every(isChosen)) && '请选择发送账号和卡片'
     }
   }
 }
@@ -125,7 +125,7 @@ function scopeTrouble({ execution_limit, channel_scope, channel_ids, schedule }:
     const ofDay = periods.filter(({ day }) => day === place - 1)
     if (ofDay.length > automationLimits.periodsADay) return `${weekday}最多${automationLimits.periodsADay}个时间段`
     return firstOf(ofDay, ({ start, end }, number) => {
-      const isSound = isWhole(start, 0, DAY_SECONDS) && isWhole(end, 0, DAY_SECONDS) && start < end
+      const isSound = isWhole(start, 0, DAY) && isWhole(end, 0, DAY) && start < end
       return !isSound && `${weekday}的第${number}个时间段：结束时间要晚于开始时间`
     })
   })

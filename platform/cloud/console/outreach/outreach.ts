@@ -30,7 +30,6 @@ export function outreachRoutes(on: On, { ledger }: Pick<Core, 'ledger'>, files: 
     finish(desk, { data: { record, kind } }) {
       const row = desk.records.find(kind, record)
       if (row) kind === 'mass_send' ? deliver(desk, row) : begin(desk, row)
-      return undefined
     },
     fail({ records }, { data: { record, kind } }) {
       const row = records.find(kind, record)

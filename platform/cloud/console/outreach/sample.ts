@@ -3,7 +3,7 @@ import type { PlainRecord } from '#common/checks.ts'
 import { DAY } from '../days.ts'
 import { nameAt } from '../shop/people.ts'
 import type { Records } from '../store/records.ts'
-import { wecomTags } from './audience.ts'
+import { contactsOf, wecomTags } from './audience.ts'
 
 const CONTACTS = 230
 
@@ -33,9 +33,12 @@ export function reachOut(records: Records, now: number): void {
     operation: { send_time: '触发后立即', reached_count: 211, lead_count: 37 },
   })
   const task = { ...defaultMassAudience(), channel_ids: [wecom], media_ids: [] }
+  const people = contactsOf(records, [String(wecom)])
+  const lost = people.filter(({ data }) => data.is_lost).length
+  const sent = { total_count: people.length, sent_count: people.length - lost, failed_count: lost }
   add('mass_send', '冬至礼盒开订', 'completed', 8, {
     ...{ ...task, text: '冬至礼盒今天开订，前50盒送手写卡片。' },
-    operation: { total_count: 224, sent_count: 219, failed_count: 5, executed_at: now - 8 * DAY + 40 },
+    operation: { ...sent, executed_at: now - 8 * DAY + 40 },
   })
   add('mass_send', '新年营业时间', 'running', 0, {
     ...{ ...task, text: '元旦当天上午十点开门，1月2日起照常。' },

@@ -91,7 +91,6 @@ export function teamRoutes(
         records.save(next, next.version, { data: { ...next.data, role_id: OWNER } })
       }
       desks.tellAll('access')
-      return undefined
     },
   })
   const told = ({ status, data }: Work<Pick<TeamOperation, 'action' | 'member_id'>>) => ({

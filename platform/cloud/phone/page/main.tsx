@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import './phone.css'
 import type { PublicUser } from '#common/account.ts'
 import { offlineSentence, type PhoneState } from '../client.ts'
-import { client, useRepeated } from './client.ts'
+import { client, useRepeated, useWork } from './client.ts'
 import { Conversations } from './conversations.tsx'
 import { Portrait } from './portrait.tsx'
 import { SignIn } from './sign-in.tsx'
@@ -14,6 +14,7 @@ const views = { helper: '交给电脑', portrait: '人像美化' } as const
 
 function Home({ user, desktop, onSignedOut }: PhoneState & { user: PublicUser; onSignedOut(): void }) {
   const [view, setView] = useState<keyof typeof views>('helper')
+  const { failure, work } = useWork()
   const online = desktop !== null
   return (
     <>
@@ -29,11 +30,12 @@ function Home({ user, desktop, onSignedOut }: PhoneState & { user: PublicUser; o
         <button
           type="button"
           className="button ghost"
-          onClick={() => void client.ask('POST', '/~phone/sign-out', {}).then(onSignedOut)}
+          onClick={() => void work(() => client.ask('POST', '/~phone/sign-out', {}).then(onSignedOut))}
         >
           退出
         </button>
       </header>
+      {failure && <p className="trouble">{failure}</p>}
       {!online && <p className="sheet">{offlineSentence}</p>}
       <fieldset className="segments" aria-label="要做什么">
         {Object.entries(views).map(([id, label]) => (

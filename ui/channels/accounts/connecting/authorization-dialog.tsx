@@ -1,5 +1,9 @@
-import type { ChannelAccount, ChannelAuthorizationMode, ChannelContract } from '#common/channels/accounts.ts'
-import { MANUAL_AUTH_FIELDS, SHOP_AUTH_FIELDS } from '#common/channels/accounts.ts'
+import type {
+  ChannelAccount,
+  ChannelAuthorizationMode,
+  ChannelContract,
+  MANUAL_AUTH_FIELDS,
+} from '#common/channels/accounts.ts'
 import {
   Button,
   Dialog,
@@ -14,7 +18,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { AssociationForm } from './association-form.tsx'
-import type { Authorization, AuthorizationForm } from './authorization.ts'
+import { type Authorization, type AuthorizationForm, typedFields } from './authorization.ts'
 import { AuthorizationStatus, AuthorizationTrouble } from './authorization-status.tsx'
 import { DeviceForm, ScanForm } from './scanning-forms.tsx'
 
@@ -28,9 +32,8 @@ export type AuthorizationDialogProps = {
 /** What a form of one of the ways is given. */
 export type AuthorizationFormProps = { form: AuthorizationForm; onType(part: AuthorizationForm): void }
 
-const isTyped = (mode: ChannelAuthorizationMode) => mode === 'manual' || mode === 'shop'
 const submitLabel = (mode: ChannelAuthorizationMode) =>
-  isTyped(mode) ? '保存' : mode === 'association' ? '关联授权' : '生成授权码'
+  typedFields[mode] ? '保存' : mode === 'association' ? '关联授权' : '生成授权码'
 
 /** Everything but the ways that lead to a page of the platform. */
 export function AuthorizationDialog({ authorization, contract, accounts, open }: AuthorizationDialogProps) {
@@ -39,12 +42,13 @@ export function AuthorizationDialog({ authorization, contract, accounts, open }:
   // The form stays in the dialog while that fades.
   const mode = useLastShown(open ? state.mode : null)
   if (!mode) return null
+  const fields = typedFields[mode]
   const hasStatus = answer !== null || unknown
   const typed = { form, onType: authorization.type }
   return (
     <Dialog open={open} onOpenChange={next => !next && authorization.close()}>
       <DialogContent className="authorization-dialog" aria-describedby={undefined} closeDisabled={busy}>
-        <DialogTitle>{isTyped(mode) ? `接入${contract.name}` : `${contract.name}授权`}</DialogTitle>
+        <DialogTitle>{fields ? `接入${contract.name}` : `${contract.name}授权`}</DialogTitle>
         {hasStatus ? (
           <AuthorizationStatus authorization={authorization} />
         ) : (
@@ -52,9 +56,7 @@ export function AuthorizationDialog({ authorization, contract, accounts, open }:
             <AuthorizationTrouble error={error} />
             <DialogBody>
               <fieldset className="stack" disabled={busy}>
-                {isTyped(mode) && (
-                  <TypedForm fields={mode === 'manual' ? MANUAL_AUTH_FIELDS : SHOP_AUTH_FIELDS} {...typed} />
-                )}
+                {fields && <TypedForm fields={fields} {...typed} />}
                 {mode === 'device' && <DeviceForm {...typed} />}
                 {mode === 'scan' && <ScanForm provinces={contract.scan_provinces} {...typed} />}
                 {mode === 'association' && <AssociationForm platform={contract.id} accounts={accounts} {...typed} />}

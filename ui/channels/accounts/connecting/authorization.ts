@@ -28,12 +28,15 @@ const nothing = { answer: null, unknown: false, pending: null }
 const closed = { mode: null, form: {} }
 const initial: AuthorizationState = { ...closed, ...nothing, error: '', busy: false }
 
-const emptied = (fields: typeof MANUAL_AUTH_FIELDS): AuthorizationForm =>
-  Object.fromEntries(fields.map(([key]) => [key, '']))
+/** The ways in which everything is typed, and what that is. */
+export const typedFields: Partial<Record<ChannelAuthorizationMode, typeof MANUAL_AUTH_FIELDS>> = {
+  manual: MANUAL_AUTH_FIELDS,
+  shop: SHOP_AUTH_FIELDS,
+}
 
 function formFor(mode: ChannelAuthorizationMode, { scan_provinces }: ChannelContract): AuthorizationForm {
-  if (mode === 'manual') return emptied(MANUAL_AUTH_FIELDS)
-  if (mode === 'shop') return emptied(SHOP_AUTH_FIELDS)
+  const typed = typedFields[mode]
+  if (typed) return Object.fromEntries(typed.map(([key]) => [key, '']))
   if (mode === 'scan') return { province: scan_provinces[0] ?? '' }
   if (mode === 'device') return { province: '河北省', city: '', device_id: '', proxy: '' }
   return mode === 'association' ? { channel_id: '' } : {}
@@ -47,8 +50,7 @@ function isProxy(text: string): boolean {
 
 /** Why a form can't be sent yet. */
 export function formTrouble(mode: ChannelAuthorizationMode, form: AuthorizationForm): string {
-  const isTyped = mode === 'manual' || mode === 'shop'
-  if (isTyped && Object.values(form).some(value => !value.trim())) return '请完整填写授权信息'
+  if (typedFields[mode] && Object.values(form).some(value => !value.trim())) return '请完整填写授权信息'
   if (mode === 'scan' && !form.province) return '请选择省份'
   if (mode === 'association' && !form.channel_id) return '请选择关联账号'
   if (mode === 'device' && form.proxy && !isProxy(form.proxy)) return '自建IP仅支持有效的SOCKS5地址'

@@ -24,7 +24,7 @@ export function ConditionGroupEditor({ group, onChange, resources, ofMessage = f
     : resources.fields.map(field => (field.key === 'dialog_source' ? { ...field, name: '对话来源' } : field))
   const typeOf = (key: string) => conditionFieldType(fields.find(field => field.key === key)?.type)
   const isKnown = fields.some(({ key }) => key === FIRST_FIELD)
-  const firstField = ofMessage || !isKnown ? (fields[0]?.key ?? FIRST_FIELD) : FIRST_FIELD
+  const firstField = isKnown ? FIRST_FIELD : (fields[0]?.key ?? FIRST_FIELD)
   return (
     <div className="condition-group">
       <p className="beside">

@@ -76,10 +76,14 @@ function WebhookList({ onLog }: { onLog(): void }) {
     })
   const remove = ({ id, version }: Webhook) =>
     run(async () => {
-      await customerRequest('DELETE', `/webhooks/${id}?version=${version}`)
-      setDeleting(null)
-      list.retry()
-      toast.success('已删除')
+      try {
+        await customerRequest('DELETE', `/webhooks/${id}?version=${version}`)
+        setDeleting(null)
+        toast.success('已删除')
+      } finally {
+        // A colleague's change would refuse every further press otherwise.
+        list.retry()
+      }
     })
 
   const columns: Column<Webhook>[] = [

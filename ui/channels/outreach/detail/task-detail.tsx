@@ -17,7 +17,7 @@ import { OutreachMediaPreview } from './outreach-media-preview.tsx'
 const PAGE = 10
 
 /** A condition as it is read. */
-export function conditionText({ field, op, value }: MassCondition, tags: OutreachDetail['tags']): string {
+function conditionText({ field, op, value }: MassCondition, tags: OutreachDetail['tags']): string {
   const said = (each: unknown): string => {
     if (typeof each === 'boolean') return each ? '是' : '否'
     if (field === 'created_at') return formatLocalDateTime(Number(each))

@@ -89,7 +89,7 @@ export function MassConditions({ conditions, resources, onChange }: MassConditio
   }
   return (
     <ConditionRows
-      conditions={conditions.map(({ field, op, value }) => ({ field, op, value }))}
+      conditions={conditions}
       fields={Object.entries(MASS_CONDITION_FIELDS).map(([key, name]) => ({ key, name }))}
       kindOf={field => kinds[field] ?? words}
       added={() => ({ field: 'customer_tag', op: 'contain', value: [] })}

@@ -22,7 +22,8 @@ export function MassSendPage({ onEditorChange }: { onEditorChange(open: boolean)
   const [editing, setEditing] = useState<{ start: TaskForm; isCopy: boolean } | null>(null)
   const [detail, setDetail] = useState<OutreachRecord | null>(null)
 
-  const isEditing = editing !== null
+  // Until the resources are there, the list stays, and with it the way to the other settings.
+  const isEditing = editing !== null && resources.data !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: the console hears of each change once
   useEffect(() => {
     onEditorChange(isEditing)

@@ -13,7 +13,7 @@ import { OutreachMediaPreview } from '../detail/outreach-media-preview.tsx'
 const MEBIBYTE = 2 ** 20
 
 /** Whether the cloud takes a file: pictures up to 10 MiB, films up to 25. */
-export const isAcceptedMedia = ({ name, size }: Pick<File, 'name' | 'size'>): boolean =>
+const isAcceptedMedia = ({ name, size }: Pick<File, 'name' | 'size'>): boolean =>
   /\.(png|jpe?g|gif|mp4)$/i.test(name) && size > 0 && size <= (/\.mp4$/i.test(name) ? 25 : 10) * MEBIBYTE
 
 export type OutreachMediaUploaderProps = {

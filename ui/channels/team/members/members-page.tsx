@@ -17,6 +17,7 @@ import {
   MenuTrigger,
   PageHead,
   Tool,
+  useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 import { useRoles } from '../roles/roles-page.tsx'
@@ -47,16 +48,14 @@ export function MembersPage() {
     read: offset => customerRequest('GET', `/team/members${queryOf({ offset, limit: PAGE, group_id: group })}`),
     size: PAGE,
   })
-  const [known, setKnown] = useState(list.answer)
   // The groups stay in sight while another one's members are on their way.
-  if (list.answer && list.answer !== known) setKnown(list.answer)
+  const known = useLastShown(list.answer)
   const { groups = [], counts = {}, can_manage = false } = known ?? {}
   const roles = useRoles(can_manage)
   const refreshOf = useConsoleRefreshOf()
   const one = useAlone()
   const [editing, setEditing] = useState<Editing | null>(null)
-  const [last, setLast] = useState(editing)
-  if (editing && editing !== last) setLast(editing)
+  const last = useLastShown(editing)
   const opening = (last?.opening ?? 0) + 1
 
   async function saved(notice: string) {

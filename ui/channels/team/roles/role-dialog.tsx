@@ -13,7 +13,8 @@ import {
 
 export type Naming = {
   mode: 'create' | 'rename'
-  name: string /** Of this opening: a role is made once. */
+  name: string
+  /** Of this opening: a role is made once. */
   key: string
 }
 

@@ -1,3 +1,4 @@
+import type { CommentPlatform } from '#common/channels/comments.ts'
 import {
   type CommentScope,
   hiddenFieldChoices,
@@ -24,9 +25,8 @@ export function RoleFields({ data, answer, change }: RoleFieldsProps) {
   const mode = data.field_mode ?? (hidden.length > 0 ? 'specified' : 'all')
   const toggle = (menu: PermissionMenu, on: boolean) =>
     change({ menus: on ? [...menus, menu] : menus.filter(each => each !== menu) })
-  const commentsOf = (platform: (typeof commentPlatforms)[number][0]): CommentScope =>
-    data.comments?.[platform] ?? { mode: 'all' }
-  const changeComments = (platform: (typeof commentPlatforms)[number][0], part: Partial<CommentScope>) =>
+  const commentsOf = (platform: CommentPlatform): CommentScope => data.comments?.[platform] ?? { mode: 'all' }
+  const changeComments = (platform: CommentPlatform, part: Partial<CommentScope>) =>
     change({ comments: { ...data.comments, [platform]: { ...commentsOf(platform), ...part } } })
 
   return (

@@ -31,7 +31,8 @@ const textsOf = (value: Value) => (Array.isArray(value) ? value.map(String) : []
 const freshDate = (op: string) => (op === 'range' ? lastMonth() : now())
 const dates: ConditionKind<Value> = {
   operators: operators('range', 'gt', 'lt'),
-  ...{ fresh: freshDate, renewed: freshDate },
+  fresh: freshDate,
+  renewed: freshDate,
   control({ op, value, place, onChange }: Control) {
     if (op !== 'range') return <DateTimeInput aria-label={`时间 ${place}`} value={Number(value)} onChange={onChange} />
     const [start = 0, end = 0] = Array.isArray(value) ? value.map(Number) : []

@@ -24,8 +24,8 @@ export type AssetImageProps = {
 }
 
 /**
- * A picture or film that the cloud hands over as text, with its faces. It is read when it comes near, and forgotten a minute
- * after nobody shows it.
+ * A picture or film that the cloud hands over as text, with its faces. It is read when it comes near, and forgotten a
+ * minute after nobody shows it.
  */
 export function AssetImage(props: AssetImageProps) {
   const { queryKey, path, loading = '正在加载图片…', failure, captioned, alt, width, height } = props

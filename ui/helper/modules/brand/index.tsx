@@ -1,6 +1,7 @@
 import { MENTOR_PRESET } from '#common/agent/names.ts'
 import { createStore } from '../../../kit/store.ts'
 import type { PageContext, PageModule } from '../../chat/contract.ts'
+import { addStyles } from '../add-styles.ts'
 import { createAppearance } from './appearance.ts'
 import styles from './brand.css?inline'
 import { ContextSettings } from './context-settings.tsx'
@@ -47,12 +48,7 @@ export function apply(ctx: PageContext): void {
       document.title = before
     }
   })
-  ctx.effect(() => {
-    const sheet = document.createElement('style')
-    sheet.textContent = styles
-    document.head.append(sheet)
-    return () => sheet.remove()
-  })
+  addStyles(ctx, styles)
   ctx.use('theme').overrideTokens('morvia-brand', {
     '--dsw-alias-brand-primary': same('#ff6a00'),
     '--dsw-alias-link': { light: '#e05c00', dark: '#ff8b42' },

@@ -89,7 +89,8 @@ export function SendForm(props: NodeFormProps<SendNode>) {
         options={withChosen(sendMessageTypes, message_type, `未知类型（${message_type}）`)}
         onChange={next =>
           renew(({ id, skip_spoken, skip_closed }) => ({
-            ...{ ...sendTextNode(), id, message_type: next, skip_spoken, skip_closed },
+            ...sendTextNode(),
+            ...{ id, message_type: next, skip_spoken, skip_closed },
           }))
         }
       />
