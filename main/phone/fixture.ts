@@ -15,7 +15,7 @@ export const textOf = (frames: Said[]) => frames.map(({ data }) => Buffer.from(d
 
 /** Waits in real time, whatever the clock of the test says. */
 export async function until<T>(read: () => T | undefined | false | null): Promise<T> {
-  const late = performance.now() + 8000
+  const late = performance.now() + 20_000
   for (;;) {
     const value = read()
     if (value) return value

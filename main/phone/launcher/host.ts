@@ -1,4 +1,4 @@
-import type { RemoteFailure } from '#common/agent/wire.ts'
+import type { RemoteFailure, SessionPage } from '#common/agent/wire.ts'
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 
@@ -18,7 +18,6 @@ export type ListedSession = {
   projections?: { values?: SessionFacts }
 }
 export type Projections = { values: SessionFacts & { inbox?: Record<string, unknown> }; asOfSeq: number }
-export type HistoryPage = { records: { event: { type: string; seq: number; data: unknown } }[]; hasMore: boolean }
 /** What the phone has put in order in its list of conversations. */
 export type Marks = { archived: ReadonlySet<string>; pinned: readonly string[] }
 
@@ -58,7 +57,7 @@ export function createHost({
     },
     projections: (sessionId: string) => call<Projections | null>('session/projections', { request: { sessionId } }),
     page: (sessionId: string, range: { throughSeq: number; beforeSeq?: number }) =>
-      call<HistoryPage>('session/page', {
+      call<SessionPage>('session/page', {
         request: { address: { kind: 'session', sessionId }, ...range, maxMessages: 500 },
       }),
     async createSession(sessionId: string, agentPreset: string) {

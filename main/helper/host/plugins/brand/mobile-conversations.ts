@@ -1,4 +1,4 @@
-import { codePointLength, hasExactly, matches, type PlainRecord } from '#common/checks.ts'
+import { hasExactly, matches, type PlainRecord } from '#common/checks.ts'
 import { isOrdinary, personaOf } from '#common/phone/conversations.ts'
 import { within } from '#common/waiting.ts'
 import type * as platform from '#platform/agent/index.ts'
@@ -7,7 +7,6 @@ import type * as platform from '#platform/agent/index.ts'
 export type RemoteKit = Pick<typeof platform, 'TypertRemoteService' | 'Remote' | 'RemoteError'>
 
 const READ_MS = 15_000
-const LONGEST_TITLE = 80
 
 export const isSessionId = matches(/^[A-Za-z0-9_-]{1,160}$/)
 
@@ -49,9 +48,7 @@ export function mobileConversationsService({ TypertRemoteService, Remote, Remote
 
     async rename(request: PlainRecord) {
       const sessionId = await this.validate(request, ['sessionId', 'title'])
-      const wanted = typeof request.title === 'string' ? request.title.trim() : ''
-      if (!wanted || codePointLength(wanted) > LONGEST_TITLE || /[\0-\x1f\x7f-\x9f]/.test(wanted))
-        throw refusal('名称请输入 1–80 个字符')
+      const wanted = typeof request.title === 'string' ? request.title : ''
       const { title } = await this.ctx.use('sessionController').rename({ sessionId, title: wanted })
       return { ...this.marks(), title }
     }
