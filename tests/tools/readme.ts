@@ -239,7 +239,7 @@ try {
   const talk = phone.page.getByRole('link', { name: /看看卖得怎么样/ })
   await talk.waitFor()
   await phone.page.getByLabel('任务').fill('端午节快到了，帮我想三个朋友圈活动，礼盒第二只半价')
-  savePicture(`${folder}/phone.png`, await phone.page.screenshot())
+  savePicture(`${folder}/phone.png`, await phone.page.screenshot({ animations: 'disabled' }))
   await talk.tap()
   await phone.page.getByRole('button', { name: '复制回答' }).last().waitFor()
   savePicture(`${folder}/phone-helper.png`, await phone.page.screenshot())

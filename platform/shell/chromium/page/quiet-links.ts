@@ -28,4 +28,6 @@ export default function quietLinks() {
   }
   for (const name of ['pointerover', 'pointerout', 'focusin', 'focusout']) addEventListener(name, update, true)
   for (const name of ['click', 'auxclick']) addEventListener(name, follow, true)
+  // The page has gone there by itself. Where a view now takes the keyboard, the bubble would stay until the mouse moves.
+  addEventListener('click', event => event.defaultPrevented && update())
 }
