@@ -52,9 +52,12 @@ export async function findBlankWindow(browser: Browser, token: string, hides: bo
     browser.on('Target.targetCreated', check)
     browser.on('Target.targetInfoChanged', check)
     browser.gone.then(() => reject(new Error('The browser has ended')))
-    browser.send('Target.getTargets').then(({ targetInfos }) => {
-      for (const targetInfo of targetInfos) check({ targetInfo })
-    }, reject)
+    browser
+      .send('Target.getTargets')
+      .then(({ targetInfos }) => {
+        for (const targetInfo of targetInfos) check({ targetInfo })
+      })
+      .catch(reject)
   })
   const late = () => new Failure('浏览器没有打开程序的窗口。请先单独打开一次浏览器，完成它的设置，再重试。')
   const targetId = await within(OPEN_MS, found, late)
