@@ -160,6 +160,8 @@ const ownModules = {
 async function plugin(row, files) {
   const source = join(hostSource, 'plugins', row.folder)
   const target = join(hostFolder, row.folder)
+  // A page module may be written into it at the same time, and copying fails where a folder appears meanwhile.
+  mkdirSync(target, { recursive: true })
   await cp(source, target, { recursive: true, filter: path => !/\.tsx?$/.test(path) })
   for (const [name, content] of Object.entries(files)) write(join(target, name), content)
   await Promise.all(

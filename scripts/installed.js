@@ -62,6 +62,7 @@ export async function makeExecutable(file) {
   }
 }
 
+/** The windows are the browser's. An icon of the program's own in the dock would wait in vain for one, and bounce. */
 const infoPlist = ({ productName, applicationId, version }) => `<?xml version="1.0" encoding="UTF-8"?>
 <!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
 <plist version="1.0">
@@ -72,6 +73,7 @@ const infoPlist = ({ productName, applicationId, version }) => `<?xml version="1
   <key>CFBundlePackageType</key><string>APPL</string>
   <key>CFBundleShortVersionString</key><string>${version}</string>
   <key>CFBundleVersion</key><string>${version}</string>
+  <key>LSUIElement</key><true/>
 </dict>
 </plist>
 `

@@ -115,10 +115,10 @@ export function validRequest(request: Record<'method' | 'path' | 'size' | 'conte
  */
 export async function roomToSend(
   socket: { readonly bufferedAmount: number },
-  { wanted, late }: { wanted(): boolean; late(): Error },
+  { most = MAX_UNSENT, wanted, late }: { most?: number; wanted(): boolean; late(): Error },
 ): Promise<void> {
   const began = Date.now()
-  while (wanted() && socket.bufferedAmount > MAX_UNSENT) {
+  while (wanted() && socket.bufferedAmount > most) {
     if (Date.now() - began > 15_000) throw late()
     await pause(20)
   }

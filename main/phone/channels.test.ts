@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { WebSocket } from 'ws'
-import { CHANNEL_PATH, CHUNK, MAX_FRAME } from '#common/phone/limits.ts'
+import { CHANNEL_PATH, MAX_BODY, MAX_FRAME } from '#common/phone/limits.ts'
 import {
   base64,
   idOf,
@@ -19,17 +19,22 @@ let cloud: RelayCloud
 let desk: ReturnType<typeof relayTo>
 let mux: Awaited<ReturnType<typeof startMux>>
 let host: WebSocket | undefined
+const sendFile = vi.fn(async () => new Response(Buffer.alloc(MAX_BODY)))
 const heard: { data: Buffer; isBinary: boolean }[] = []
 
 beforeEach(async () => {
   heard.length = 0
+  sendFile.mockClear()
   host = undefined
   mux = await startMux(socket => {
     host = socket
     socket.on('message', (data, isBinary) => heard.push({ data: data as Buffer, isBinary }))
   })
   cloud = await startRelayCloud()
-  desk = relayTo(cloud, { openRemoteSocket: async events => mux.open(events) })
+  desk = relayTo(cloud, {
+    openRemoteSocket: async events => mux.open(events),
+    remoteRequest: sendFile,
+  })
   await desk.online()
 })
 afterEach(async () => {
@@ -52,6 +57,7 @@ const piece = (text: string, more = {}) => ({
   end: true,
   ...more,
 })
+const request = { type: 'request', id: idOf('e'), method: 'GET', size: 0, contentType: '' }
 const endOf = (socket: WebSocket) => new Promise(resolve => socket.once('close', resolve))
 const pieces = () => cloud.line().said.filter(({ type }) => type === 'ws-frame')
 
@@ -69,11 +75,16 @@ describe('what a channel carries', () => {
   })
 
   it('the largest message, an empty one, text and bytes', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     const socket = await open()
     const large = Buffer.alloc(MAX_FRAME, '0123456789')
     socket.send(large)
     socket.send('')
-    await until(() => pieces().length === MAX_FRAME / CHUNK + 1 || pieces().at(-1)?.text === true)
+    await until(() => {
+      // A busy machine takes longer, but no more turns: only they count here.
+      vi.advanceTimersByTime(1)
+      return pieces().at(-1)?.text === true
+    })
     const ends = pieces().filter(({ end }) => end)
     expect(ends).toMatchObject([{ text: false }, { text: true, data: '' }])
     const sent = pieces().map(({ data = '' }: Said) => Buffer.from(data, 'base64'))
@@ -85,6 +96,21 @@ describe('what a channel carries', () => {
       ['面包', false],
       ['酥', true],
     ])
+  })
+
+  it('a reply while a large file takes all that a slow line can carry', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const socket = await open()
+    const line = cloud.line().socket
+    line.pause()
+    cloud.say({ ...request, path: '/helper/video.mp4' }, { type: 'body-end', id: request.id })
+    await until(() => sendFile.mock.calls.length && vi.getTimerCount())
+    const words = Array.from({ length: 100 }, (_, at) => `第${at}字`)
+    for (const word of words) socket.send(word)
+    // No time passes: whatever had to wait would never arrive.
+    line.resume()
+    await until(() => pieces().length === words.length)
+    expect(textOf(pieces())).toBe(words.join(''))
   })
 })
 
@@ -128,16 +154,8 @@ describe('how a channel ends', () => {
     cloud.say(piece('a'), piece('b', { end: false }))
     await until(() => heard.length)
     // The second one has been taken when a frame behind it is answered.
-    cloud.say({
-      type: 'request',
-      id: idOf('e'),
-      method: 'GET',
-      path: '/rpc/by-key/unknown-key',
-      size: 0,
-      contentType: '',
-    })
-    cloud.say({ type: 'body-end', id: idOf('e') })
-    await cloud.answered(idOf('e'), 'end')
+    cloud.say({ ...request, path: '/rpc/by-key/unknown-key' }, { type: 'body-end', id: request.id })
+    await cloud.answered(request.id, 'end')
     await vi.advanceTimersByTimeAsync(15_000)
     expect((await cloud.answered(id, 'ws-close')).at(-1)).toMatchObject({ code: 1008 })
     expect(await ended).toBe(1008)

@@ -1,7 +1,8 @@
 import { WebSocket } from 'ws'
 import { Failure } from '#common/failure.ts'
 import { type DesktopFrame, readFrame, roomToSend } from '#common/phone/frames.ts'
-import { LONGEST_MESSAGE, MAX_UNDER_WAY } from '#common/phone/limits.ts'
+import { LONGEST_MESSAGE, MAX_UNDER_WAY, MAX_UNSENT } from '#common/phone/limits.ts'
+import { serialQueue } from '#common/queues.ts'
 import type { AgentHost } from '../helper/index.ts'
 import { createChannels } from './channels.ts'
 import type { Caller, RemoteCalls } from './contract.ts'
@@ -57,6 +58,9 @@ export function createPeer({
     // Else all frames of one read arrive in one go, faster than a channel can pass them on.
     allowSynchronousEvents: false,
   })
+  // In turn, or whoever sends most would take all the room. Files leave some to replies and pings, which can't wait long.
+  const files = { inTurn: serialQueue(), most: MAX_UNSENT - 2 * LONGEST_MESSAGE }
+  const others = { inTurn: serialQueue(), most: MAX_UNSENT }
   let lastPong = Date.now()
   let heartbeat: ReturnType<typeof setInterval> | undefined
 
@@ -65,10 +69,13 @@ export function createPeer({
     generation,
     current,
     close,
-    async send(frame) {
-      await roomToSend(socket, { wanted: current, late: () => new Failure('连接中断') })
-      if (!current() || socket.readyState !== WebSocket.OPEN) throw new Failure('登录或连接已变化')
-      socket.send(JSON.stringify(frame))
+    send(frame) {
+      const { inTurn, most } = frame.type === 'chunk' ? files : others
+      return inTurn(async () => {
+        await roomToSend(socket, { most, wanted: current, late: () => new Failure('连接中断') })
+        if (!current() || socket.readyState !== WebSocket.OPEN) throw new Failure('登录或连接已变化')
+        socket.send(JSON.stringify(frame))
+      })
     },
     isFree: id => !requests.has(id) && !channels.has(id) && requests.count() + channels.count() < MAX_UNDER_WAY,
   }

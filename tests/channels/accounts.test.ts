@@ -52,11 +52,20 @@ hurriedJourney(
     await cards.getByText('您想了解什么？').waitFor()
     expect(await cards.count()).toBe(1)
 
+    const remove = async (card: string) => {
+      await page.getByRole('button', { name: `操作卡片 ${card}` }).click()
+      await page.getByRole('menuitem', { name: '删除' }).click()
+      await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
+    }
+    // What a colleague has changed meanwhile is shown before it can go.
+    cloud.order({ do: 'colleague', kind: 'card', record: '您想了解什么？', rename: '想订蛋糕吗？' })
+    await remove('您想了解什么？')
+    await said(program, '内容已在别处更新，请重新打开后再修改')
+    await page.getByRole('dialog').getByRole('button', { name: '取消' }).click()
+
     // An operation that is still open when the page is left holds the next ones until it is asked about.
     const held = cloud.order({ do: 'platform', as: 'hold' })
-    await page.getByRole('button', { name: '操作卡片 您想了解什么？' }).click()
-    await page.getByRole('menuitem', { name: '删除' }).click()
-    await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
+    await remove('想订蛋糕吗？')
     await said(program, '平台正在处理，请稍后查询。')
     await page.getByRole('dialog').getByRole('button', { name: '取消' }).click()
     expect(await page.getByRole('button', { name: '添加卡片' }).isDisabled()).toBe(true)
@@ -95,3 +104,19 @@ hurriedJourney(
     expect(keys).toHaveLength(2)
   },
 )
+
+hurriedJourney('a remark that a colleague writes meanwhile is not overwritten unseen', async ({ program }) => {
+  const { page, cloud } = program
+  const account = '抖音 · 小满面包房'
+  await openAccounts(program)
+  await choose(program, account, '编辑备注')
+  cloud.order({ do: 'colleague', kind: 'channel', record: account, data: { remark: '城西店' } })
+  await said(program, '城西店')
+  const dialog = page.getByRole('dialog', { name: '编辑备注' })
+  await dialog.getByLabel('备注').fill('总店')
+  await dialog.getByRole('button', { name: '保存' }).click()
+  await said(program, '内容已在别处更新，请重新打开后再修改')
+  await dialog.getByRole('button', { name: '取消' }).click()
+  await choose(program, account, '编辑备注')
+  expect(await dialog.getByLabel('备注').inputValue()).toBe('城西店')
+})

@@ -34,5 +34,15 @@ journey(
     await press(program, '重试')
     await button(program, '显示secret_key').waitFor()
     expect(await secret.textContent()).toBe(mask)
+
+    // A key that was deleted though nobody said so leaves the page, and its secret never stands beside the next one.
+    await press(program, '显示secret_key')
+    await button(program, '复制secret_key').waitFor()
+    cloud.order({ do: 'lose', when: 'after', method: 'DELETE', path: '/v1/private-customer/api-key' })
+    await press(program, '删除')
+    await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+    await press(program, '生成密钥')
+    await button(program, '显示secret_key').waitFor()
+    expect(await secret.textContent()).toBe(mask)
   },
 )

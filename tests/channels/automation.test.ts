@@ -34,7 +34,11 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
   // The second press of a hasty user falls on what the dialog had covered.
   await inPalette(program, '延迟等待').dispatchEvent('click', { detail: 2 })
   const word = page.getByLabel('条件关键词输入 1')
-  for (const each of ['蛋糕', '多少钱', '蛋糕']) {
+  // The word is taken and moves the button that is being pressed.
+  await word.fill('蛋糕')
+  await press(program, '添加条件')
+  await page.getByLabel('移除条件 2').click()
+  for (const each of ['多少钱', '蛋糕']) {
     await word.fill(each)
     await word.press('Enter')
   }
@@ -124,4 +128,14 @@ journey('the list keeps its order and its scopes through refusals and lost answe
   await expect.poll(() => scope.innerText()).toBe('指定时间生效 · 生效 3 次')
   const changed = (await stored(program)).find(({ name }) => name === second)
   expect(changed?.data).toMatchObject({ execution_limit: 3, schedule: [{ day: 6, start: 32_400, end: 86_340 }] })
+
+  // Saved and switched at once, while the list is still the old one.
+  cloud.order({ do: 'delay', ms: 1000, method: 'GET', path: `${API}/automations` })
+  await press(program, first)
+  await page.getByLabel('消息内容', { exact: true }).fill('欢迎光临。')
+  await press(program, '保存')
+  await page.getByLabel(`${first}状态`).click()
+  await expect
+    .poll(async () => (await stored(program)).find(({ name }) => name === first)?.data)
+    .toMatchObject({ enabled: false, nodes: [{ text: '欢迎光临。' }] })
 })

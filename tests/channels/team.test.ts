@@ -145,9 +145,11 @@ journey('people are put into another order, and back where the cloud refuses it'
   expect(sent).toMatchObject([{ position: 1 }, { position: 2 }])
 
   await page.getByRole('button', { name: '客服权重' }).click()
-  const weight = page.getByLabel(/^权重 /).first()
+  const weights = page.getByLabel(/^权重 /)
+  const weight = weights.first()
   await weight.fill('2000000')
   expect(await weight.inputValue()).toBe('1000000')
-  await weight.blur()
+  await weight.press('Tab')
   await expect.poll(() => cloud.requests.filter(({ path }) => path.endsWith('/team/assignment')).length).toBe(4)
+  expect(await weights.nth(1).evaluate(field => field === document.activeElement)).toBe(true)
 })

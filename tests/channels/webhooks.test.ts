@@ -48,5 +48,14 @@ journey(
     await said(program, '已加入重试队列')
     await entry.getByText('成功').waitFor()
     await button(program, 'Webhooks').last().click()
+
+    // A colleague's change refuses one deletion, not every further press.
+    await press(program, '删除会员系统同步')
+    cloud.order({ do: 'colleague', kind: 'webhook', record: '会员系统同步', data: { enabled: true } })
+    const remove = page.getByRole('alertdialog').getByRole('button', { name: '确定' })
+    await remove.click()
+    await page.locator('tr', { hasText: '会员系统同步' }).getByText('已开启').waitFor()
+    await remove.click()
+    await said(program, '已删除')
   },
 )

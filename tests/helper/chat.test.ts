@@ -54,7 +54,8 @@ test('lost answers and broken connections cost no word and no second order', asy
   talk.end('try')
   talk.log(answered('a1', '先看成本，再看**老顾客**。'), ends(1))
   await page.getByRole('button', { name: '复制回答' }).waitFor()
-  expect(await page.locator('.markdown').allInnerTexts()).toEqual(['先看成本，再看老顾客。'])
+  // The last letters still appear one by one.
+  await expect.poll(() => page.locator('.markdown').allInnerTexts()).toEqual(['先看成本，再看老顾客。'])
   expect(await shown('端午礼盒怎么定价').count()).toBe(1)
   expect(host.prompts).toHaveLength(1)
 

@@ -53,6 +53,7 @@ journey('conversations that the phone has put in order stay so', patient, async 
     await home()
     await press('管理“草莓进货”')
     await press('从列表移除')
+    await press(/^移除$/)
     await row('草莓进货').waitFor({ state: 'detached' })
     await phone.send('写一条端午朋友圈')
     await page.getByLabel('消息').waitFor()

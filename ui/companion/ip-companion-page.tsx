@@ -1,4 +1,4 @@
-import { useParams, useSearch } from '@tanstack/react-router'
+import { useParams, useRouter, useSearch } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import { useHeldWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
@@ -90,15 +90,24 @@ function Trouble({ view }: { view: string }) {
 function usePlace(view: string) {
   const page = useCompanionPage()
   const { topic, batch, diagnosis, insight } = useSearch({ strict: false }) as Omit<CompanionPlace, 'view'>
-  const isLoading = useCompanion(state => state.loading)
+  const isUnread = useCompanion(state => state.unread)
+  const router = useRouter()
   const before = useRef(view)
   useEffect(() => {
     if (before.current !== view) page.changeView()
     before.current = view
   }, [page, view])
   useEffect(() => {
-    if (!isLoading) void page.arrive({ view, topic, batch, diagnosis, insight })
-  }, [page, isLoading, view, topic, batch, diagnosis, insight])
+    if (isUnread) return
+    const place = { view, topic, batch, diagnosis, insight }
+    void page.arrive(place)
+    // The planner lies in the calendar's place: there the same address is pressed to get back.
+    return router.subscribe('onBeforeNavigate', ({ hrefChanged }) => {
+      if (hrefChanged) return
+      page.changeView()
+      void page.arrive(place)
+    })
+  }, [page, router, isUnread, view, topic, batch, diagnosis, insight])
 }
 
 /** The topics' results are looked for once the calendar stands there, and only while no project is being stored. */

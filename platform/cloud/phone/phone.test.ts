@@ -194,7 +194,8 @@ test('only the newest desktop of an account answers, and a ticket lets one in on
   await second.next('pong')
   local.order({ do: 'desktop' })
   second.say({ type: 'ping' })
-  await new Promise(resolve => setTimeout(resolve, 50))
+  await online()
+  expect(await second.closed).toBe(4001)
   expect(second.heard).toEqual([])
 })
 

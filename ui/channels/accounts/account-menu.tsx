@@ -32,13 +32,16 @@ export type AccountDialogProps = {
 type Action = 'revoke' | 'settings' | 'remark' | 'reception'
 
 export function ChannelAccountMenu({ account, configured, onSaved, onManageCards }: ChannelAccountMenuProps) {
-  const { id, name, version, data } = account
+  const { id, name, data } = account
   const [action, setAction] = useState<Action | null>(null)
+  /** Of the opening, like what the dialogs begin with: a colleague's change meanwhile isn't overwritten unseen. */
+  const [version, setVersion] = useState(account.version)
   const [error, setError] = useState('')
   const { busy, alone } = useAlone()
 
   function open(next: Action) {
     setError('')
+    setVersion(account.version)
     setAction(next)
   }
   const dialog = (which: Action): AccountDialogProps => ({

@@ -19,6 +19,7 @@ import {
   LoadingFace,
   NativeSelect,
   PageHead,
+  useOwnPresses,
 } from '#ui/kit/parts/index.ts'
 import { FlowEditor } from './editor/flow-editor.tsx'
 import { FlowTable } from './list/flow-table.tsx'
@@ -46,12 +47,16 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     retry: false,
   })
   const flows = useFlows()
+  const { shade } = useOwnPresses()
   const [target, setTarget] = useState<AutomationEditorTarget | null>(null)
   const [scoped, setScoped] = useState<(Scoped & { row: StoredFlow }) | null>(null)
   const [deleting, setDeleting] = useState<StoredFlow | null>(null)
   const [picking, setPicking] = useState(false)
   const [place, setPlace] = useState(firstPlace)
-  const writes = useRecordWrites({ rule: 'cloud-only', saved: target ? '规则已保存' : '生效范围已保存' })
+  const writes = useRecordWrites({
+    ...{ rule: 'cloud-only', untilRead: true },
+    saved: target ? '规则已保存' : '生效范围已保存',
+  })
 
   // Until the resources are there, the list stays, and with it the way to the other settings.
   const isEditing = target !== null && resources.data !== undefined
@@ -72,9 +77,9 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     setPicking(false)
     setTarget(next)
   }
-  function openRow(row: StoredFlow) {
+  function openRow(row: StoredFlow, targetOf = targetOfRow) {
     if (!row.data.trigger) toast.info('请重新配置触发事件和动作')
-    open(targetOfRow(row))
+    open(targetOf(row))
   }
   function close() {
     writes.forget()
@@ -95,7 +100,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     </Button>
   )
   return (
-    <section className="automation stack" aria-label="自动化列表">
+    <section {...shade} className="automation stack" aria-label="自动化列表">
       <PageHead
         title="自动化列表"
         actions={add(() => {
@@ -131,7 +136,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
           />
         }
         onOpen={openRow}
-        onCopy={row => open(targetOfCopy(row))}
+        onCopy={row => openRow(row, targetOfCopy)}
         onScope={row => setScoped({ row, data: row.data })}
         onDelete={setDeleting}
       />

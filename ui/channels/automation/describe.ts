@@ -23,7 +23,8 @@ export function describeAutomationFlow(
 /** Where and when it runs, as the list tells it. */
 export function describeAutomationScope({ channel_ids = [], schedule = [], execution_limit = UNLIMITED }: Stored) {
   const [byChannel, byTime] = [channel_ids.length > 0, schedule.length > 0]
-  const scope = byChannel ? `指定${byTime ? '时间、' : ''}渠道生效` : byTime ? '指定时间生效' : '所有渠道生效'
+  const everywhere = byTime ? '指定时间生效' : '所有渠道生效'
+  const scope = byChannel ? (byTime ? '指定时间、渠道生效' : '指定渠道生效') : everywhere
   return execution_limit === UNLIMITED ? scope : `${scope} · 生效 ${execution_limit} 次`
 }
 

@@ -25,7 +25,7 @@ import { AnswerDialog, type Answering, answerTo, sendAction } from './answer-dia
 import { CommentCustomerPanel } from './comment-customer-panel.tsx'
 import { CommentFilterBar } from './comment-filter.tsx'
 import { CommentMenu } from './comment-menu.tsx'
-import { defaultCommentFilter, isTurnedDown, receiptText, replyStateLabel } from './rules.ts'
+import { defaultCommentFilter, isTurnedDown, receiptText, replyStateLabel, searchOf } from './rules.ts'
 
 type Shown = { comment: CommentItem; what: 'comment' | 'customer' }
 
@@ -35,7 +35,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
   const list = usePagedList<CommentItem>({
     key: ['comments', filter.applied, size],
     read: (offset): Promise<CommentPage> =>
-      customerRequest('POST', '/comments/search', { ...filter.applied, offset, limit: size }),
+      customerRequest('POST', '/comments/search', { ...searchOf(filter.applied), offset, limit: size }),
     size,
   })
   const resources = useQuery({
@@ -76,7 +76,12 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
       else toast.success('互动已提交，等待渠道回执')
     })
   const query = ({ id }: CommentItem) =>
-    run(async () => told(await customerRequest<CommentReceipt>('POST', `/comments/${id}/query`)))
+    run(async () => {
+      const receipt = await customerRequest<CommentReceipt>('POST', `/comments/${id}/query`)
+      told(receipt)
+      // The line above the table is out of sight of whoever asks from a row further down.
+      toast[isTurnedDown(receipt.status) ? 'error' : 'info'](receiptText(receipt.status))
+    })
 
   const isRedbook = platform === 'xiaohongshu'
   const columns: Column<CommentItem>[] = [

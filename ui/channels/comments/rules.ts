@@ -23,10 +23,20 @@ export const toDateInputValue = (seconds: number): string =>
   // While a year is typed it is one of the first centuries.
   localDay.format(seconds * 1000).padStart(10, '0')
 
-export function defaultCommentFilter(platform: CommentPlatform): CommentFilter {
+function today(): Pick<CommentFilter, 'start' | 'end'> {
   const start = new Date().setHours(0, 0, 0, 0) / 1000
-  return { platform, q: '', start, end: start + DAY_END, channel_ids: [], states: [] }
+  return { start, end: start + DAY_END }
 }
+
+export const defaultCommentFilter = (platform: CommentPlatform): CommentFilter => ({
+  ...{ platform, q: '' },
+  ...today(),
+  ...{ channel_ids: [], states: [] },
+})
+
+/** What is asked for. The videos' page shows no days: a window left open over midnight would stay with yesterday. */
+export const searchOf = (filter: CommentFilter): CommentFilter =>
+  filter.platform === 'wx_video' ? { ...filter, ...today() } : filter
 
 export function replyStateLabel(platform: CommentPlatform, data: CommentData): string {
   if (platform === 'xiaohongshu') {

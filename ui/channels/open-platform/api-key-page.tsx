@@ -33,10 +33,13 @@ export function ApiKeyPage() {
   })
   const { busy, alone } = useAlone()
   /** Lives here alone: it must not outlast the page. */
-  const [secret, setSecret] = useState<string | null>(null)
+  const [revealed, setRevealed] = useState<ApiKey | null>(null)
   const [isHelping, setHelping] = useState(false)
-  const [isDeleting, setDeleting] = useState(false)
+  const [deleting, setDeleting] = useState<ApiKey | null>(null)
   const key = data?.items[0]
+  /** Another key may stand there since: neither the secret nor the question before its deletion is about that one. */
+  const isStill = (earlier: ApiKey | null) => earlier !== null && earlier.app_key === key?.app_key
+  const secret = (isStill(revealed) && revealed?.secret_key) || null
 
   /** What a change of enterprise has overtaken says nothing any more. */
   const run = (failed: string, work: (isHere: () => boolean) => Promise<void>) =>
@@ -57,15 +60,24 @@ export function ApiKeyPage() {
   const reveal = () =>
     run('密钥暂时无法查看', async isHere => {
       const { items } = await customerRequest<ApiKeys>('GET', '/api-key?reveal=true')
-      if (isHere()) setSecret(items[0]?.secret_key ?? null)
+      if (!isHere()) return
+      const now = items[0] ?? null
+      setRevealed(now)
+      if (!isStill(now)) await refetch()
     })
 
   const remove = ({ version }: ApiKey) =>
     run('删除失败', async isHere => {
-      await customerRequest('DELETE', `/api-key?version=${version}`)
+      try {
+        await customerRequest('DELETE', `/api-key?version=${version}`)
+      } catch (error) {
+        // It may be gone all the same, or have been changed by a colleague.
+        if (isHere()) void refetch()
+        throw error
+      }
       if (!isHere()) return
-      setSecret(null)
-      setDeleting(false)
+      setRevealed(null)
+      setDeleting(null)
       await refetch()
       toast.success('API Key 已删除')
     })
@@ -112,12 +124,12 @@ export function ApiKeyPage() {
                   name="secret_key"
                   secret={secret}
                   disabled={busy}
-                  onToggle={() => (secret === null ? void reveal() : setSecret(null))}
+                  onToggle={() => (secret === null ? void reveal() : setRevealed(null))}
                   {...copied('secret_key')}
                 />
               </td>
               <td>
-                <Button variant="ghost" size="sm" disabled={busy} onClick={() => setDeleting(true)}>
+                <Button variant="ghost" size="sm" disabled={busy} onClick={() => setDeleting(key)}>
                   删除
                 </Button>
               </td>
@@ -142,14 +154,14 @@ export function ApiKeyPage() {
       {contents()}
       <HelpDialog open={isHelping} title="开放API文档" paragraphs={signing} onClose={() => setHelping(false)} />
       <ConfirmDialog
-        open={isDeleting}
+        open={isStill(deleting)}
         title="删除 API Key"
         text="删除 API Key 后，使用该密钥的应用将无法访问。此操作不可撤销。"
         confirmLabel="删除"
         destructive
         busy={busy}
         onConfirm={() => key && void remove(key)}
-        onCancel={() => setDeleting(false)}
+        onCancel={() => setDeleting(null)}
       />
     </section>
   )

@@ -2,6 +2,7 @@ import type { DiagnosisPlatform } from '#common/companion/state.ts'
 import { Button, Failure, Field, Input, onEnter, Segments } from '#ui/kit/parts/index.ts'
 import { useCompanionPage } from '../page/context.ts'
 import { GiveUpButton } from '../page/give-up-button.tsx'
+import { UNREACHED } from './diagnosis.ts'
 import { useDiagnosis } from './use-diagnosis.ts'
 
 /** In the order of their tabs. */
@@ -26,6 +27,7 @@ export function ConnectBar({ isFirst }: { isFirst: boolean }) {
 
   const isLocked = busy !== null || capture !== null
   const capability = capabilities?.find(({ id }) => id === platform)
+  const isUnreached = error === UNREACHED
   const canCapture = busy === null && (capture !== null || (capability?.available === true && account.trim() !== ''))
   return (
     <div className="sheet connect-account">
@@ -66,7 +68,17 @@ export function ConnectBar({ isFirst }: { isFirst: boolean }) {
       )}
       {error && (
         <div key={error} ref={bringUp} className="whole">
-          <Failure title="这一步没有完成" cause={error} />
+          <Failure
+            title={isUnreached ? '现在不能采集' : '这一步没有完成'}
+            cause={error}
+            action={
+              isUnreached && (
+                <Button variant="outline" size="sm" onClick={() => void diagnosis.load()}>
+                  重试
+                </Button>
+              )
+            }
+          />
         </div>
       )}
     </div>

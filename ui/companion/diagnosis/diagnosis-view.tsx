@@ -2,13 +2,14 @@ import { useMemo } from 'react'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
 import { Button, Progress, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
-import { useCompanionPage } from '../page/context.ts'
+import { useCompanion, useCompanionPage } from '../page/context.ts'
 import { GiveUpButton } from '../page/give-up-button.tsx'
 import { ActionItems } from './action-items.tsx'
 import { Charts } from './charts.tsx'
 import { formatCount, formatDay } from './data/format.ts'
 import { type DiagnosisMetrics, diagnosisMetrics } from './data/metrics.ts'
 import { metricOf } from './data/works.ts'
+import { advisedOf } from './diagnosis.ts'
 import { Insights } from './insights.tsx'
 import { useDiagnosis } from './use-diagnosis.ts'
 import { WorksTable } from './works-table.tsx'
@@ -21,6 +22,10 @@ export function DiagnosisView({ diagnosis }: Props) {
   const page = useCompanionPage().diagnosis
   const tab = useDiagnosis(state => state.tab)
   const metrics = useMemo(() => diagnosisMetrics(diagnosis), [diagnosis])
+  const advised = useCompanion(({ companion }) => advisedOf(companion.diagnoses, diagnosis))
+  const earlier = advised !== diagnosis && (
+    <p className="quiet">以下是导师对 {formatLocalDateTime(advised.capturedAt)} 那次采集的分析，重新诊断后更新。</p>
+  )
   const warnings = Array.isArray(diagnosis.warnings) ? diagnosis.warnings.map(String) : []
   return (
     <section className="diagnosis" aria-label="账号诊断">
@@ -34,13 +39,15 @@ export function DiagnosisView({ diagnosis }: Props) {
         </TabList>
         <TabPanel value="analysis">
           <Charts diagnosis={diagnosis} metrics={metrics} />
-          <Insights diagnosis={diagnosis} />
+          {earlier}
+          <Insights diagnosis={advised} />
         </TabPanel>
         <TabPanel value="works">
           <WorksTable diagnosis={diagnosis} />
         </TabPanel>
         <TabPanel value="actions">
-          <ActionItems diagnosis={diagnosis} />
+          {earlier}
+          <ActionItems diagnosis={advised} />
         </TabPanel>
       </Tabs>
       <footer className="small quiet">

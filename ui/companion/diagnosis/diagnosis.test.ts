@@ -5,6 +5,7 @@ import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { companionFixture } from '../fixture.ts'
 import type { Analysis } from '../mentor-client/analysis.ts'
 import { createCompanionPage } from '../page/companion-page.ts'
+import { advisedOf } from './diagnosis.ts'
 
 const worksOf = (from: number, count: number, likes = 1) =>
   Array.from({ length: count }, (_, index) => ({ id: `w${from + index}`, likes }))
@@ -73,7 +74,7 @@ test.each(['ab', 'x'.repeat(2049)])('an account that can’t be one is neither s
   expect([sent, records.keys()]).toEqual([[], []])
 })
 
-test('a next page joins the works of its own account', async () => {
+test('a next page joins the works of its own account, and takes no advice away', async () => {
   const shown = { ...captured('s1').snapshot, id: 's1', works: worksOf(0, 120), insights: [] } as DiagnosisSnapshot
   const stranger = captured('s3', { account: { id: 'y' } })
   const { panel, state, read } = await opened([captured('s2', { works: worksOf(100, 150, 7) }), stranger], [shown])
@@ -85,6 +86,10 @@ test('a next page joins the works of its own account', async () => {
     { id: 'w100', likes: 7 },
     { id: 'w199', likes: 7 },
   ])
+  const advised = { ...shown, insights: [{}] }
+  const [, joined = shown] = read().diagnoses
+  expect(advisedOf([advised, joined], joined)).toBe(advised)
+  expect(advisedOf([advised, joined], { ...joined, account: { id: 'y' } })).not.toBe(advised)
   await panel.captureSnapshot('80')
   expect(state().error).toBe('分页账号身份不匹配')
   expect(state().capture).not.toBeNull()

@@ -11,13 +11,12 @@ import { createStore } from '#ui/kit/store.ts'
 import type { Analysis } from '../mentor-client/analysis.ts'
 import type { CompanionCore } from '../page/core.ts'
 import { createRelay } from '../page/relay.ts'
-import { diagnosisPrompt, parseDiagnosisAnswer } from './data/analysis.ts'
+import { diagnosisPrompt, MOST_PROMPT, parseDiagnosisAnswer } from './data/analysis.ts'
 import { diagnosisMetrics } from './data/metrics.ts'
 import { joinPages } from './data/works.ts'
 import { type Capture, createDiagnosisRecords } from './records.ts'
 
 const SNAPSHOTS = '/v1/ip-companion/snapshots'
-const MOST_PROMPT = 32_768
 const LEAST_ACCOUNT = 3
 const MOST_ACCOUNT = 2048
 
@@ -60,9 +59,22 @@ export type DiagnosisNeeds = {
 const isSnapshot = (value: unknown): value is DiagnosisSnapshot =>
   isRecord(value) && isRecord(value.account) && Array.isArray(value.works)
 
+/** Said when nobody knows what can be captured now. */
+export const UNREACHED = '账号采集服务暂不可用，已有诊断仍可查看'
+
 /** The last diagnosis of a platform. */
 export const lastOf = (runs: readonly DiagnosisSnapshot[], platform: DiagnosisPlatform) =>
   runs.findLast(run => run.platform === platform)
+
+/**
+ * Whose advice stands beside a diagnosis. A new capture has none yet: what the mentor said of the account before isn't
+ * taken from whoever still works through it.
+ */
+export function advisedOf(runs: readonly DiagnosisSnapshot[], shown: DiagnosisSnapshot): DiagnosisSnapshot {
+  const { platform, account } = shown
+  const own = runs.filter(run => run.platform === platform && run.account.id === account.id)
+  return shown.insights.length ? shown : (own.findLast(({ insights }) => insights.length > 0) ?? shown)
+}
 
 /** "账号诊断": an account is captured, and the mentor says what she makes of it. Both are asked for once. */
 export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, newId }: DiagnosisNeeds) {
@@ -208,8 +220,9 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
       await records.dropAnalysis()
       set({ analysis: null })
       // She took a minute or two: the user may be looking at something else.
-      const isShown = analysed.id === shown()?.id
-      const description = isShown ? '洞察在图表下方，运营事项在“行动建议”。' : '它属于较早的一次采集。'
+      const now = shown()
+      const isShown = now && advisedOf(runs(), now).id === analysed.id
+      const description = isShown ? '洞察在图表下方，运营事项在“行动建议”。' : '它属于另一次采集。'
       toast.success('导师诊断已完成', { description })
     })
 
@@ -231,7 +244,7 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
       const answer = await cloud('GET', '/v1/ip-companion/capabilities')
       set({ capabilities: shaped<{ platforms: Capability[] }>(isCapabilities)(answer).platforms })
     } catch {
-      set({ error: store.read().error || '账号采集服务暂不可用，已有诊断仍可查看' })
+      set({ error: store.read().error || UNREACHED })
     }
   }
 
@@ -247,7 +260,13 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
       }
     },
 
-    choosePlatform: (platform: DiagnosisPlatform) => set({ platform, account: '' }),
+    load,
+
+    choosePlatform(platform: DiagnosisPlatform) {
+      const { capabilities, error } = store.read()
+      // What went wrong with an account of one platform is no news of another.
+      set({ platform, account: '', error: capabilities ? '' : error })
+    },
 
     captureSnapshot,
     analyseDiagnosis,

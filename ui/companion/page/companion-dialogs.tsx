@@ -77,7 +77,9 @@ function CopyVariantDialog() {
       <DialogContent className="copy-variants">
         <DialogHeader>
           <DialogTitle>选择文案创作方式</DialogTitle>
-          <DialogDescription>{topic.title}</DialogDescription>
+          <DialogDescription className="cut" title={topic.title}>
+            {topic.title}
+          </DialogDescription>
         </DialogHeader>
         <div className="beside">
           {variants.map(([variant, name]) => (

@@ -56,10 +56,41 @@ test('a topic for another month is in sight once it is saved', async () => {
   expect(state().anchor).toBe('2026-07-01')
 })
 
-test('an advice of the diagnosis leads into the planner with its direction', async () => {
+test('what was removed comes back with what was made from it, wherever the user is by now', async () => {
+  const { needs, calls } = companionFixture()
+  onTestFinished(dismissAllToasts)
+  const page = createCompanionPage(needs)
+  const made = { target: 'copy', status: 'succeeded', projectId: 'p1' } as const
+  const outputs = [
+    { ...made, id: 'o1' },
+    { ...made, id: 'o2', published: true },
+  ]
+  await page.removeTopic({ ...topic, outputs })
+  toastStore.read()[0]?.action?.run()
+  await expect.poll(() => calls).toEqual(['remove_topic', 'save_topic', 'record_outputs', 'mark_published'])
+})
+
+test('a change that the mentor has overtaken is refused, and the screen shows hers', async () => {
+  const { needs, set } = companionFixture({ topics: [topic] })
+  const operation: typeof needs.operation = (action, ...input) =>
+    action === 'save_topic' ? Promise.reject(new Error('选题已被更新，请刷新')) : needs.operation(action, ...input)
+  const page = createCompanionPage({ ...needs, operation })
+  const hide = page.show()
+  onTestFinished(hide)
+  await expect.poll(() => page.store.read().loading).toBe(false)
+  set({ topics: [{ ...topic, title: '晚点' }], revision: 1 })
+  page.set({ edited: topic })
+  await page.saveTopic(topic)
+  expect(page.store.read()).toMatchObject({ edited: topic, error: '选题已被更新，请刷新' })
+  expect(page.store.read().companion.topics[0]?.title).toBe('晚点')
+})
+
+test('an advice of the diagnosis leads into the planner with its direction, the bare address out of it', async () => {
   const { page, state } = await opened()
   await page.arrive({ view: 'calendar', diagnosis: 'd1' })
   expect(state()).toMatchObject({ planning: true, direction: '讲价格', routeDiagnosis: diagnosis, candidates: [] })
+  await page.arrive({ view: 'calendar' })
+  expect(state().planning).toBe(false)
 })
 
 test('what the projects have brought forth never takes back what was changed meanwhile', async () => {

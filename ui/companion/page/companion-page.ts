@@ -32,6 +32,9 @@ export type CompanionNeeds = CoreNeeds &
 
 export const UNSYNCED = '选题的进展没有更新'
 
+/** So much of a topic's title fits into a notice. */
+const MOST_TOLD = 40
+
 /** Which account the window's address has named something of: it stays there when somebody else signs in. */
 let addressed = { key: '', ownerId: '' }
 
@@ -110,16 +113,20 @@ export function createCompanionPage(needs: CompanionNeeds) {
     if (isMade && !syncing && isWorkspaceIdle()) void sync(topic.id)
   }
 
-  /** A topic that was removed comes back with what was written in it and, from its projects, with what was made. */
+  /** A topic that was removed comes back with what was written in it and with what was made from it. */
   async function restore(topic: CompanionTopic) {
+    const { id: topicId, outputs: made } = topic
     await operate('save_topic', { topic })
-    await sync()
-    const stored = store.read().companion.topics.find(({ id }) => id === topic.id)
-    for (const { id, published } of topic.outputs) {
-      if (published && stored?.outputs.some(output => output.id === id))
-        await operate('mark_published', { topicId: topic.id, outputId: id, published })
+    for (const [projectId, target] of new Map(made.map(output => [output.projectId, output.target]))) {
+      const outputs = made.filter(output => output.projectId === projectId)
+      await operate('record_outputs', { topicId, target, projectId, outputs })
     }
+    for (const { id, published } of made)
+      if (published) await operate('mark_published', { topicId, outputId: id, published })
   }
+
+  /** A change of what the mentor has changed meanwhile is refused: then the screen has to show how it stands now. */
+  const refresh = () => operate('read').catch(() => {})
 
   const openPlanner = (change: { direction?: string; routeDiagnosis?: DiagnosisSnapshot | null }) =>
     set({ candidates: [], batchId: '', chosen: [], ...change, planning: true })
@@ -154,18 +161,21 @@ export function createCompanionPage(needs: CompanionNeeds) {
       return hide
     },
 
-    /** Another view begins afresh. */
+    /** Another view begins afresh, and so does this one where the navigation leads to it again. */
     changeView() {
       arrived = ''
       set({ planning: false, centreTab: 'questions', selected: null })
+      const { unread, loading } = store.read()
+      if (unread && !loading) void load()
     },
 
     /** Opens what the address names, once. */
     async arrive(place: CompanionPlace) {
       const { topic, batch, diagnosis } = place
       const key = JSON.stringify(place)
-      if (!(topic || batch || diagnosis) || key === arrived) return
+      if (key === arrived) return
       arrived = key
+      if (!(topic || batch || diagnosis)) return set({ planning: false })
       const { ownerId = '' } = needs.scope ?? {}
       if (addressed.key === key && addressed.ownerId !== ownerId) return
       addressed = { key, ownerId }
@@ -176,19 +186,25 @@ export function createCompanionPage(needs: CompanionNeeds) {
     sync: () => sync(),
     stopSync: () => void syncs++,
 
-    saveTopic: (brief: TopicBrief) =>
-      work(async () => {
-        const { id, title = '', date = '', targets = [], version = 0 } = brief
-        await operate('save_topic', { topic: { ...brief, id: id || newId(), title, date, targets, version } })
+    async saveTopic(brief: TopicBrief) {
+      const { id, title = '', date = '', targets = [], version = 0 } = brief
+      const isSaved = await work(async () => {
+        const topic = { ...brief, id: id || newId(), title, date, targets, version }
+        // Whoever gives a day to a topic that stood on none wants to see it there.
+        await operate('save_topic', { topic: { ...topic, scheduled: true } })
         const { anchor, span } = store.read()
         // What vanished from the screen at the press would look lost.
         set({ edited: null, anchor: daysShown(anchor, span).includes(date) ? anchor : date })
-      }),
+      })
+      if (!isSaved) await refresh()
+    },
 
     async removeTopic(topic: CompanionTopic) {
-      if (!(await work(() => operate('remove_topic', { id: topic.id })))) return
+      if (!(await work(() => operate('remove_topic', { id: topic.id })))) return refresh()
       const undo = () => void restore(topic).catch(fail)
-      toast.success('已移出日历', { description: topic.title, action: { label: '撤销', run: undo } })
+      const { title } = topic
+      const description = title.length > MOST_TOLD ? `${title.slice(0, MOST_TOLD)}…` : title
+      toast.success('已移出日历', { description, duration: 15_000, action: { label: '撤销', run: undo } })
     },
     /** One tick may follow the other at once: the store takes them in order. */
     markPublished: (topicId: string, outputId: string, published: boolean) =>

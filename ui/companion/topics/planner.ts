@@ -104,6 +104,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
         const { pending } = store.read()
         if (!pending) return
         await clear(pending)
+        set({ trouble: null })
         mentor.forget(pending)
       }),
 

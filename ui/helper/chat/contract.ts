@@ -46,6 +46,8 @@ export type SessionEntry = {
   retainedBy: { mainView: number }
   running: boolean
   blank: boolean
+  /** The user has taken it off the list. */
+  archived: boolean
 }
 export type SessionsState = { phase: 'loading' | 'ready'; byId: Readonly<Record<string, SessionEntry>> }
 export type WorkspacesState = { phase: 'loading' | 'ready'; items: readonly { workspaceId: string; name: string }[] }

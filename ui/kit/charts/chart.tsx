@@ -53,6 +53,8 @@ export type ChartProps = {
   near?: boolean
 }
 
+const told = (value: number | null | undefined, unit: string) => (typeof value === 'number' ? `${value}${unit}` : '—')
+
 /** A chart in the look of the program, and the same figures as a table for screen readers. */
 export function Chart({ kind, label, names, series, colors = [], unit = '', height = 230, near }: ChartProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
@@ -89,10 +91,7 @@ export function Chart({ kind, label, names, series, colors = [], unit = '', heig
             <tr key={name}>
               <th scope="row">{name}</th>
               {series.map(each => (
-                <td key={each.label}>
-                  {each.values[place] ?? '—'}
-                  {unit}
-                </td>
+                <td key={each.label}>{told(each.values[place], unit)}</td>
               ))}
             </tr>
           ))}
@@ -155,7 +154,7 @@ function axes({ kind, names, series, unit = '', near }: ChartProps, color: Color
             precision: 0,
             includeBounds: false,
             ...(near && { maxTicksLimit: 6 }),
-            callback: value => `${value}${unit}`,
+            callback: value => `${value.toLocaleString('zh-CN')}${unit}`,
           },
         },
       },

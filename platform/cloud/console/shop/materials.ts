@@ -12,6 +12,7 @@ const cards = [
   { account: 0, type: 'question_card', name: '您想了解什么', description: '生日蛋糕、企业茶歇、门店地址' },
   { account: 1, type: 'contact_card', name: '加店长微信', description: '扫码添加店长，看当天出炉时间' },
   { account: 1, type: 'xhs_lead_card', name: '预订蛋糕留电话', description: '留下电话，店里回电确认款式' },
+  { account: 0, type: 'appointment_card', name: '预约到店试吃', description: '选好日期，到店免费尝当季新品' },
 ]
 
 const tagGroups = [

@@ -13,6 +13,7 @@ function Tidy({ conversation, onDone }: { conversation: PhoneConversation; onDon
   const { sessionId, title, pinned } = conversation
   const [name, setName] = useState(title ?? '')
   const [search, setSearch] = useState<boolean | null>(null)
+  const [removing, setRemoving] = useState(false)
   const { busy, failure, work } = useWork()
 
   const change = (method: string, more: object = {}) =>
@@ -49,18 +50,38 @@ function Tidy({ conversation, onDone }: { conversation: PhoneConversation; onDon
         智能搜索
       </label>
       {failure && <p className="trouble">{failure}</p>}
+      {removing && <p>移除这段对话？做好的文件仍然保留。</p>}
       <div className="beside">
-        <button
-          type="button"
-          className="button outline"
-          disabled={busy}
-          onClick={() => void change('pin', { pinned: !pinned })}
-        >
-          {pinned ? '取消置顶' : '置顶'}
-        </button>
-        <button type="button" className="button outline" disabled={busy} onClick={() => void change('remove')}>
-          从列表移除
-        </button>
+        {removing ? (
+          <>
+            <button type="button" className="button outline" disabled={busy} onClick={() => setRemoving(false)}>
+              取消
+            </button>
+            <button
+              type="button"
+              className="button destructive push"
+              disabled={busy}
+              aria-busy={busy}
+              onClick={() => void change('remove')}
+            >
+              移除
+            </button>
+          </>
+        ) : (
+          <>
+            <button
+              type="button"
+              className="button outline"
+              disabled={busy}
+              onClick={() => void change('pin', { pinned: !pinned })}
+            >
+              {pinned ? '取消置顶' : '置顶'}
+            </button>
+            <button type="button" className="button outline" disabled={busy} onClick={() => setRemoving(true)}>
+              从列表移除
+            </button>
+          </>
+        )}
       </div>
     </div>
   )

@@ -10,6 +10,12 @@ type Preset = keyof typeof presets
 const looks = groups[0]?.controls[0]?.options?.filter(([value]) => value in presets) ?? []
 const FOLLOW_MS = 2000
 type Frames = { original: string; after: string }
+/** A computer that was started anew has forgotten its tasks, and some may have been finished. */
+const forgotten: PortraitTask = {
+  id: '',
+  status: 'failed',
+  error: '电脑上没有这次美化的记录。请先看看上面有没有新视频，再决定是否重新开始',
+}
 
 /** Has the computer beautify the people in one of the account's videos. */
 export function Portrait({ owner, online, shown }: { owner: string; online: boolean; shown: boolean }) {
@@ -38,13 +44,19 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
   /** What became of the last order, however its answer got lost. */
   const follow = useCallback(async () => {
     const key = order.read()
+    let now: PortraitTask | null = null
     try {
-      if (key) setTask((await client.lookUp(key)) as PortraitTask)
+      if (key) now = (await client.lookUp(key)) as PortraitTask
     } catch (error) {
       if (statusOf(error) !== 404) return
-      order.forget()
-      setTask(null)
+      now = forgotten
     }
+    // Another one may have been begun meanwhile.
+    if (order.read() !== key) return
+    if (now?.status !== 'running') order.forget()
+    // Looking again comes before another order.
+    if (now?.status === 'succeeded') setFrames(null)
+    setTask(now)
     setUnclear(false)
   }, [order])
   useRepeated(follow, FOLLOW_MS, online && (running || unclear))
@@ -73,6 +85,7 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
   const choose = (change: () => void) => () => {
     change()
     setFrames(null)
+    setTask(null)
   }
 
   return (
@@ -119,11 +132,14 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
       {failure && <p className="trouble">{failure}</p>}
       {running ? (
         <>
-          <p role="status">电脑正在美化视频…</p>
+          {/* Above the place of the button that began it: a second tap on that one must not end it. */}
+          <div className="beside">
+            <p role="status">电脑正在美化视频…</p>
+            <button type="button" className="button outline push" disabled={busy} onClick={() => void cancel()}>
+              取消
+            </button>
+          </div>
           <progress className="progress" />
-          <button type="button" className="button outline" disabled={busy} onClick={() => void cancel()}>
-            取消
-          </button>
         </>
       ) : (
         <>

@@ -61,7 +61,7 @@ export function TaskForm({ owner, online }: { owner: string; online: boolean }) 
       } catch (error) {
         if (signal.aborted) return
         // Where no answer came the next question follows soon.
-        if (statusOf(error) !== 404) return setFailure(statusOf(error) === undefined ? '' : messageOf(error))
+        if (statusOf(error) !== 404) return setFailure(statusOf(error) ? messageOf(error) : '')
         if (++unknown.current < UNKNOWN_TIMES) return
         // Sent again it keeps its key, and the computer knows it by that, should it have arrived after all.
         keep(task, false)

@@ -24,7 +24,11 @@ function forget() {
 function ask({ id, filename }: Transfer) {
   const dialog = document.createElement('dialog')
   dialog.className = 'dialog stack'
+  dialog.style.border = 'none'
   dialog.setAttribute('aria-label', '保存文件')
+  // An open menu of the page lets nothing else be pressed, and takes a press beside it for its end.
+  dialog.style.pointerEvents = 'auto'
+  dialog.addEventListener('pointerdown', event => event.stopPropagation())
   const title = document.createElement('p')
   title.textContent = `保存“${filename}”到手机？`
   const actions = document.createElement('div')

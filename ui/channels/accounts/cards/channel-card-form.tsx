@@ -63,6 +63,8 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
       onClose()
       onSaved()
     },
+    // The next opening begins with the card as it is by then.
+    onOutdated: onSaved,
   })
   const { phase, busy } = operation
   const isUnknown = phase === 'unknown'

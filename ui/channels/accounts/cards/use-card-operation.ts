@@ -1,20 +1,26 @@
 import { useRef, useState } from 'react'
 import type { ChannelCardOperation, OperationAnswer } from '#common/channels/accounts.ts'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
-import { isUnclear } from '#ui/console/shared/requests/outcome-rules.ts'
+import { isOutdated, isUnclear } from '#ui/console/shared/requests/outcome-rules.ts'
 import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 
 /** `working`: the platform isn't done yet; the same request, sent again, tells how it stands. */
 type Phase = 'editing' | 'working' | 'unknown'
 
-type Needs = { account: string; onPending(key: string): Promise<boolean>; onDone(): void }
+type Needs = {
+  account: string
+  onPending(key: string): Promise<boolean>
+  onDone(): void
+  /** Somebody else has changed the card or taken it away. */
+  onOutdated(): void
+}
 
 /**
  * One operation on a card. Its key stays the same until the platform has turned it down: a request that arrives late
  * can't become a second card.
  */
-export function useCardOperation({ account, onPending, onDone }: Needs) {
+export function useCardOperation({ account, onPending, onDone, onOutdated }: Needs) {
   const path = `/channels/${account}/card-operations`
   const [key, setKey] = useState(newRequestKey)
   const [phase, setPhase] = useState<Phase>('editing')
@@ -66,6 +72,7 @@ export function useCardOperation({ account, onPending, onDone }: Needs) {
           return await take(await customerRequest('POST', path, sent.current, key))
         } catch (failure) {
           setError(cleanBridgeError(failure, '操作失败'))
+          if (isOutdated(failure)) onOutdated()
           const isOpen = isUnclear('upload', failure) || !(await onPending(''))
           setPhase(isOpen ? 'unknown' : 'editing')
           return false

@@ -92,6 +92,19 @@ test('a request that never arrived gives the form back as it was typed, and is s
   expect(JSON.stringify(state())).not.toContain('s3cret')
 })
 
+test('a form that is given back stands where it was typed, from wherever it was asked about', async () => {
+  const wecom = { ...contract('wecom', 'manual'), modes: ['scan', 'manual'] as const }
+  const { authorization, state } = trial(0, 404)
+  await authorization.start('manual', wecom)
+  const form = { name: '小满', app_key: 'k', app_secret: 's', token: 't', encoding_aes_key: 'a' }
+  authorization.type(form)
+  await authorization.submit(wecom)
+  authorization.close()
+  await authorization.start('scan', wecom)
+  await authorization.query()
+  expect(state()).toMatchObject({ mode: 'manual', form })
+})
+
 test('an answer for another enterprise is dropped', async () => {
   const { authorization, happened, state, move } = trial(answer('succeeded'))
   const start = authorization.start('oauth', douyin)

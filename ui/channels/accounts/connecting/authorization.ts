@@ -164,7 +164,9 @@ export function createAuthorization({ request, openPage, scope, newKey, onConnec
           })
           if (!isCurrent()) return
           if (!stored) {
-            set({ ...nothing, form: pending.body.form, error: '原授权请求尚未创建，请重新提交' })
+            // The question may have been asked from another way of the same platform, whose form has other fields.
+            const { mode, form } = pending.body
+            set({ ...nothing, mode, form, error: '原授权请求尚未创建，请重新提交' })
             return
           }
           take(stored)

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { ConditionValue } from '#common/channels/flows/records.ts'
 import { automationLimits } from '#common/channels/flows/vocabularies.ts'
 import { KeywordTags } from '#ui/console/shared/keyword-tags.tsx'
-import { Input, onEnter } from '#ui/kit/parts/index.ts'
+import { Input, onEnter, onLeave } from '#ui/kit/parts/index.ts'
 
 export type KeywordListInputProps = {
   /** A list, one keyword as a plain text, or nothing. */
@@ -36,7 +36,7 @@ export function KeywordListInput({ value, onChange, place }: KeywordListInputPro
         onChange={event => setTyped(event.target.value)}
         onKeyDown={onEnter(add)}
         // Whoever forgets to press Enter would save, and believe that the keyword is there.
-        onBlur={add}
+        onBlur={onLeave(add)}
       />
     </>
   )

@@ -13,7 +13,7 @@ import { AUTOMATION_NODE_LABELS, automationLimits } from '#common/channels/flows
 import { useEditorGuard, useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
-import { Button, Input } from '#ui/kit/parts/index.ts'
+import { Button, Input, useOwnPresses } from '#ui/kit/parts/index.ts'
 import { scopeSummary } from '../describe.ts'
 import { ScopeDialog, type Scoped } from '../scope/scope-dialog.tsx'
 import type { AutomationEditorTarget, StoredFlow } from '../target.ts'
@@ -39,6 +39,7 @@ const makeNode = (type: string) =>
 export function FlowEditor({ target, resources, writes, onClose }: FlowEditorProps) {
   const { row, preview } = target
   const { navigate } = useEditorGuard()
+  const { shade } = useOwnPresses()
   const draft = useRecordDraft<StoredFlow, Pick<AutomationEditorTarget, 'name' | 'data'>>({
     stored: row ?? null,
     draftOf: () => ({ name: target.name, data: target.data }),
@@ -82,7 +83,7 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
   useGuardedEditor({ dirty: !preview && (draft.dirty || unclear), locked: busy, save, discard: onClose })
 
   return (
-    <section className="flow-editor" aria-label={name}>
+    <section {...shade} className="flow-editor" aria-label={name}>
       <header className="page-head">
         <Button variant="ghost" disabled={busy || unclear} onClick={() => navigate(onClose)}>
           <ArrowLeft className="icon" />
@@ -97,13 +98,7 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
           onChange={event => change({ name: event.target.value })}
         />
         {!preview && (
-          <Button
-            className="push"
-            busy={busy}
-            disabled={assets.length > 0 || !name.trim()}
-            title={assets.length > 0 ? '图片还没有保存' : undefined}
-            onClick={() => void save()}
-          >
+          <Button className="push" busy={busy} disabled={assets.length > 0 || !name.trim()} onClick={() => void save()}>
             {busy ? '保存中…' : unclear ? '查询原保存结果' : '保存'}
           </Button>
         )}
@@ -114,6 +109,7 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
           <span className="cut">{scopeSummary(data)}</span>
         </Button>
         {unclear && <p role="status">回执未确认，请重试原保存请求。</p>}
+        {assets.length > 0 && <p role="status">图片还没有保存</p>}
       </div>
       <div className="flow-room">
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the palette's buttons do the same by the keyboard */}

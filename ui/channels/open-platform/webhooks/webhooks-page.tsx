@@ -49,7 +49,9 @@ function WebhookList({ onLog }: { onLog(): void }) {
   const one = useAlone()
   const { busy, alone } = one
   const [opening, setOpening] = useState<WebhookOpening | null>(null)
-  const [deleting, setDeleting] = useState<Webhook | null>(null)
+  const [deletingId, setDeletingId] = useState('')
+  /** As the list has it by now: a colleague's change would refuse every further press otherwise. */
+  const deleting = list.rows.find(({ id }) => id === deletingId)
   const [secret, setSecret] = useState<string | null>(null)
   const [isHelping, setHelping] = useState(false)
 
@@ -78,10 +80,9 @@ function WebhookList({ onLog }: { onLog(): void }) {
     run(async () => {
       try {
         await customerRequest('DELETE', `/webhooks/${id}?version=${version}`)
-        setDeleting(null)
+        setDeletingId('')
         toast.success('已删除')
       } finally {
-        // A colleague's change would refuse every further press otherwise.
         list.retry()
       }
     })
@@ -122,7 +123,7 @@ function WebhookList({ onLog }: { onLog(): void }) {
           <Tool label={`查看${webhook.name}密钥`} disabled={busy} onClick={() => reveal(webhook)}>
             <KeyRound className="icon" />
           </Tool>
-          <Tool label={`删除${webhook.name}`} disabled={busy} onClick={() => setDeleting(webhook)}>
+          <Tool label={`删除${webhook.name}`} disabled={busy} onClick={() => setDeletingId(webhook.id)}>
             <Trash2 className="icon" />
           </Tool>
         </span>
@@ -162,14 +163,14 @@ function WebhookList({ onLog }: { onLog(): void }) {
       <SecretDialog secret={secret} onClose={() => setSecret(null)} />
       <HelpDialog open={isHelping} title="Webhooks 帮助文档" paragraphs={protocol} onClose={() => setHelping(false)} />
       <ConfirmDialog
-        open={deleting !== null}
+        open={deleting !== undefined}
         title="删除 Webhook"
         text={`确定删除「${deleting?.name}」吗？删除后停止该配置的推送。`}
         confirmLabel="确定"
         destructive
         busy={busy}
         onConfirm={() => deleting && remove(deleting)}
-        onCancel={() => setDeleting(null)}
+        onCancel={() => setDeletingId('')}
       />
     </section>
   )

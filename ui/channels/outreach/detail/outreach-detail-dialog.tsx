@@ -46,7 +46,10 @@ function Detail({ id, isTask }: { id: string; isTask: boolean }) {
     return <FailedFace title="详情没有加载出来" text={error.message} onRetry={() => void refetch()} />
   }
   return (
-    <DialogBody className="stack">{isTask ? <TaskDetail detail={data} /> : <PlanDetail detail={data} />}</DialogBody>
+    // The keyboard scrolls it, too.
+    <DialogBody className="stack" tabIndex={0}>
+      {isTask ? <TaskDetail detail={data} /> : <PlanDetail detail={data} />}
+    </DialogBody>
   )
 }
 

@@ -42,6 +42,7 @@ export function Contacts({ channelIds, value, onChange }: ContactsProps) {
         label={hasAccounts ? '请选择要群发的用户' : '请先选择账号'}
         disabled={!hasAccounts}
         choices={[...known.values()]}
+        loading={hasAccounts && list.loading && known.size === 0}
         value={value}
         onChange={onChange}
       />

@@ -6,6 +6,8 @@ export type OutreachPickerProps = {
   value: readonly string[]
   onChange(ids: string[]): void
   disabled?: boolean
+  /** The choices are on their way. */
+  loading?: boolean
   /** How a chosen one is called that exists no more. Without it the choices may be only a part of all there are. */
   missing?: string
 }

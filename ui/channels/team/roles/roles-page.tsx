@@ -5,6 +5,7 @@ import { defaultRoleData, type Role, type RoleData, type RolesAnswer } from '#co
 import { useEditorGuard, useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
+import { isOutdated } from '#ui/console/shared/requests/outcome-rules.ts'
 import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
 import { usePendingRequest } from '#ui/console/shared/requests/use-pending-request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -71,7 +72,10 @@ function Roles({ answer, refetch }: { answer: RolesAnswer; refetch(): Promise<un
   async function save(write: RoleWrite): Promise<boolean> {
     const isSaved = await alone(async () => {
       const outcome = await (unclear ? request.query() : request.send(write))
-      if (outcome.state === 'refused' || outcome.state === 'unclear') toast.error(outcome.message)
+      if (outcome.state === 'refused' || outcome.state === 'unclear') {
+        toast.error(outcome.message)
+        if (isOutdated(outcome)) void refetch()
+      }
       if (outcome.state !== 'done') return false
       draft.accept(outcome.value)
       setSelected(outcome.value.id)
@@ -158,7 +162,12 @@ function Roles({ answer, refetch }: { answer: RolesAnswer; refetch(): Promise<un
               )}
             </header>
             {/* The keyboard scrolls it, too, where nothing in it can be changed. */}
-            <section key={role.id} className="scrolls" aria-label={role.name} tabIndex={isOpen ? undefined : 0}>
+            <section
+              key={role.id}
+              className="scrolls"
+              aria-label={role.name}
+              tabIndex={isOpen && !locked ? undefined : 0}
+            >
               <fieldset className="stack role-fields" disabled={!isOpen || locked}>
                 <RoleFields data={data} answer={answer} change={part => draft.change({ data: { ...data, ...part } })} />
               </fieldset>

@@ -101,7 +101,9 @@ export function Assignment({ settings, team, busy }: AssignmentProps) {
                       max={HEAVIEST}
                       // As text: a number would leave the zero that stands before what is typed.
                       value={String(member.weight)}
-                      disabled={disabled}
+                      disabled={!settings.is_owner || unknown}
+                      // Whoever has gone on to the next weight keeps their place in it.
+                      readOnly={busy}
                       onChange={({ target }) =>
                         show(items.map(each => (each === member ? { ...each, weight: weightOf(target.value) } : each)))
                       }

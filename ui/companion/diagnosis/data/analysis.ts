@@ -38,12 +38,21 @@ const example = {
 
 const instruction = `请基于以下账号真实快照做专业内容诊断，先检索导师知识库。数据缺失或样本不足不得补零或推测完播、流量来源和涨粉归因。只用样本内比较，不冒充行业基准。把数据事实、待验证原因、指导原则、内容策略与运营事项分开。只输出JSON：${JSON.stringify(example)}。insights提供4至6个有证据的维度，包括互动结构、内容差异、样本集中度、可测试的评论引导、发布样本与缺失数据边界；不足时减少，不凑数。数据事实从facts选择，不改写或补造数字。不要声称已生成选题或改变日历。`
 
+/** What one question to the mentor may hold. */
+export const MOST_PROMPT = 32_768
+
 /** The question that has the mentor look at an account. */
 export function diagnosisPrompt(snapshot: DiagnosisSnapshot, metrics: DiagnosisMetrics): string {
   // What she said of it before would leave little room, and lead her to say it again.
   const { actions, knowledge, ...captured } = snapshot
   const shown = { ...captured, works: snapshot.works.slice(0, MOST_ASKED_WORKS), insights: [] }
-  return `${instruction}\n${JSON.stringify({ snapshot: shown, metrics, facts: diagnosisFacts(snapshot, metrics) })}`
+  const facts = diagnosisFacts(snapshot, metrics)
+  const ask = (measured: DiagnosisMetrics) =>
+    `${instruction}\n${JSON.stringify({ snapshot: shown, metrics: measured, facts })}`
+  const whole = ask(metrics)
+  if (whole.length <= MOST_PROMPT) return whole
+  // Whoever has read many pages can't take works away again: beyond those she sees, the sums tell of them.
+  return ask({ ...metrics, interactions: metrics.interactions.slice(0, MOST_ASKED_WORKS) })
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string'

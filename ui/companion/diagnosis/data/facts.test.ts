@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
-import { parseDiagnosisAnswer } from './analysis.ts'
+import { diagnosisPrompt, MOST_PROMPT, parseDiagnosisAnswer } from './analysis.ts'
 import { diagnosisFacts } from './facts.ts'
 import { diagnosisMetrics, interactionMix } from './metrics.ts'
 import { cadenceOf, followerTrend } from './series.ts'
@@ -59,6 +59,21 @@ test('days are those of Beijing, and a trend has one point a capture', () => {
     snapshotOf([], { id: 's4', capturedAt: 200, account: { id: 'y', followers: 9 } }),
   ]
   expect(followerTrend(runs, snapshotOf([])).map(({ followers }) => followers)).toEqual([1234, null])
+})
+
+test('an account can be analysed however many of its works were read', () => {
+  const work = { title: '题'.repeat(80), likes: 1234, comments: 56, saves: 78, shares: 9 }
+  const askedOf = (count: number) => {
+    const snapshot = snapshotOf(Array(count).fill(work))
+    const prompt = diagnosisPrompt(snapshot, diagnosisMetrics(snapshot))
+    expect(prompt.length).toBeLessThanOrEqual(MOST_PROMPT)
+    const { metrics, facts } = JSON.parse(prompt.slice(prompt.indexOf('\n')))
+    return [metrics.interactions.length, metrics.likes.sum, facts.length]
+  }
+  expect([askedOf(60), askedOf(200)]).toEqual([
+    [60, 60 * 1234, 13],
+    [30, 200 * 1234, 13],
+  ])
 })
 
 const insight = {

@@ -19,6 +19,7 @@ export const metricOf = (value: unknown): number | null => (isMetric(value) ? va
 
 const MILLISECONDS_ABOVE = 1_000_000_000_000
 
+/** Platforms write 0 for a time that they don't tell. */
 function timeOf(value: unknown): number | null {
   if (!isMetric(value) || value === 0) return null
   return value > MILLISECONDS_ABOVE ? value / 1000 : value

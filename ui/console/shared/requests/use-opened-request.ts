@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { useAlone } from '#ui/kit/use-alone.ts'
-import type { OutcomeRule } from './outcome-rules.ts'
+import { useConsoleRefresh } from './catalog.ts'
+import { isOutdated, type OutcomeRule } from './outcome-rules.ts'
 import { newRequestKey } from './request.ts'
 import { usePendingRequest } from './use-pending-request.ts'
 
@@ -19,6 +20,7 @@ export type OpenedRequest<Body, Answer> = {
  */
 export function useOpenedRequest<Body, Answer>({ rule, one, send, onDone }: OpenedRequest<Body, Answer>) {
   const [key] = useState(newRequestKey)
+  const refresh = useConsoleRefresh()
   const request = usePendingRequest<Body, Answer>({ rule, send: body => send(body, key) })
   const { unclear } = request
   return {
@@ -28,7 +30,11 @@ export function useOpenedRequest<Body, Answer>({ rule, one, send, onDone }: Open
     async submit(body: Body): Promise<boolean> {
       const isDone = await one.alone(async () => {
         const outcome = await (unclear ? request.query() : request.send(body))
-        if (outcome.state === 'refused' || outcome.state === 'unclear') toast.error(outcome.message || '操作失败')
+        if (outcome.state === 'refused' || outcome.state === 'unclear') {
+          toast.error(outcome.message || '操作失败')
+          // Whoever is told to open it again finds what is stored by now.
+          if (isOutdated(outcome)) void refresh()
+        }
         if (outcome.state !== 'done') return false
         onDone(outcome.value)
         return true

@@ -15,6 +15,14 @@ export type RecordWrite = Content & {
   existing?: Pick<ConsoleRecord, 'id' | 'version'>
 }
 
+export type RecordWritesOptions = {
+  rule: OutcomeRule
+  saved?: string
+  deleted?: string
+  /** Busy after a save until the page has read its rows again: a change of an old one would be refused. */
+  untilRead?: boolean
+}
+
 /** The cloud counts these by itself. */
 const counted = ['usage_count']
 
@@ -33,7 +41,7 @@ export function holds(stored: unknown, sent: unknown): boolean {
  * Everything that a page of records writes, one thing at a time. A save without a known outcome goes out again as it was;
  * when a change is then told to be out of date, that may be its own first arrival, so the record is read.
  */
-export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; saved?: string; deleted?: string }) {
+export function useRecordWrites({ rule, saved, deleted, untilRead = false }: RecordWritesOptions) {
   const saveOnce = useIdempotentRecordSave()
   const refresh = useConsoleRefresh()
   const { busy, alone } = useAlone()
@@ -58,8 +66,9 @@ export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; s
     busy,
     unclear: request.unclear,
     /** The stored record, or null when it isn't known to be stored; the user has been told why. */
-    save: (record: RecordWrite) =>
-      alone(async () => {
+    async save(record: RecordWrite) {
+      let read = Promise.resolve()
+      const stored = await alone(async () => {
         isRepeated.current = request.unclear
         const outcome = await (request.unclear ? request.query() : request.send(record))
         if (outcome.state === 'refused' || outcome.state === 'unclear') {
@@ -67,12 +76,18 @@ export function useRecordWrites({ rule, saved, deleted }: { rule: OutcomeRule; s
           if (isOutdated(outcome)) void refresh()
         }
         if (outcome.state !== 'done') return null
-        void refresh()
+        read = refresh()
         if (saved) toast.success(saved)
         return outcome.value
-      }),
-    /** Gives up a save without a known outcome. */
-    forget: request.forget,
+      })
+      if (stored && untilRead) void alone(() => read)
+      return stored
+    },
+    /** Gives up a save without a known outcome: the page then shows whether it was stored. */
+    forget() {
+      if (request.body) void refresh()
+      request.forget()
+    },
     /** True once it is gone. */
     remove: (kind: RecordKind, row: Pick<ConsoleRecord, 'id' | 'version'>) =>
       alone(async () => {

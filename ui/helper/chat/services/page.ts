@@ -39,10 +39,10 @@ function derived<Source, State>(
 const sessionsOf = ({ phase, rows, activeId }: ConversationsState): SessionsState => ({
   phase: phase === 'ready' ? 'ready' : 'loading',
   byId: Object.fromEntries(
-    Object.values(rows).map(({ sessionId, projections, running, blank }) => {
+    Object.values(rows).map(({ sessionId, projections, running, blank, archived }) => {
       const { agentPreset, title } = projections.values
       const retainedBy = { mainView: sessionId === activeId ? 1 : 0 }
-      return [sessionId, { projectionValues: { agentPreset, title }, retainedBy, running, blank }]
+      return [sessionId, { projectionValues: { agentPreset, title }, retainedBy, running, blank, archived }]
     }),
   ),
 })

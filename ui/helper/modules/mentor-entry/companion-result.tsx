@@ -16,9 +16,11 @@ function Topics({ result }: { result: Result }) {
   async function open() {
     const { morviaCompanion } = globalThis as DesktopGlobals
     if (!morviaCompanion) return setFailure('请在桌面客户端打开内容日历')
+    // A topic that is gone can't be opened: the next press leads to the calendar itself.
+    const topic = count === 1 && only?.id && !failure ? { topicId: only.id } : {}
+    const place = batchId ? { batchId } : topic
     setFailure('')
     setBusy(true)
-    const place = batchId ? { batchId } : count === 1 && only?.id ? { topicId: only.id } : {}
     await morviaCompanion
       .open({ view: 'calendar', ...place })
       .catch(error => setFailure(withoutTransportPrefix(messageOf(error))))
@@ -50,7 +52,7 @@ function Topics({ result }: { result: Result }) {
         </p>
       )}
       <div className="beside">
-        <Button busy={busy} onClick={open}>
+        <Button variant={batchId ? 'default' : 'outline'} busy={busy} onClick={open}>
           {batchId ? '选择并排期' : '打开内容日历'}
         </Button>
       </div>

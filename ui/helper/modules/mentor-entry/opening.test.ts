@@ -10,6 +10,8 @@ function start(shown: string) {
   const kinds: Record<string, string> = { helper: 'standard', [one]: MENTOR_PRESET, [two]: MENTOR_PRESET }
   const opened: string[] = []
   const drafts: Record<string, string> = {}
+  const removed: string[] = []
+  const answering: string[] = []
   let view = shown
   const list = (): SessionsState => ({
     phase: 'ready',
@@ -19,7 +21,7 @@ function start(shown: string) {
         {
           projectionValues: { agentPreset, title: '' },
           retainedBy: { mainView: id === view ? 1 : 0 },
-          ...{ running: false, blank: false },
+          ...{ running: answering.includes(id), blank: false, archived: removed.includes(id) },
         },
       ]),
     ),
@@ -53,7 +55,7 @@ function start(shown: string) {
     opening.open({ mode, deliveryId: crypto.randomUUID(), ...more })
     await Promise.resolve()
   }
-  return { opening, opened, drafts, wish }
+  return { opening, opened, drafts, kinds, removed, answering, wish }
 }
 
 test('helper and mentor each come back with the conversation that was open last', async () => {
@@ -73,12 +75,27 @@ test('helper and mentor each come back with the conversation that was open last'
   expect(blank.opened).toEqual([one, 'default'])
 })
 
+test('a conversation that was removed, or belongs to the other one now, is not the last any more', async () => {
+  const { opened, wish, kinds, removed } = start('helper')
+  await wish('mentor', { sessionId: one })
+  removed.push('helper')
+  await wish('helper')
+  kinds[one] = 'standard'
+  await wish('mentor', { sessionId: two })
+  expect(opened).toEqual([one, 'default', two])
+})
+
 test('a question is delivered once, and never over a draft of the user’s own', async () => {
-  const { drafts, wish, opening } = start('helper')
+  const { drafts, wish, opening, answering } = start('helper')
   drafts[one] = '我写的'
   const question = { sessionId: one, prompt: '怎么拍？', deliveryId: 'first' }
   await wish('mentor', question)
   expect([drafts[one], opening.store.read().offer?.text]).toEqual(['我写的', '怎么拍？'])
+  // Sent: the second press of a double one must find nothing to send.
+  drafts[one] = ''
+  answering.push(one)
+  opening.changed()
+  expect([drafts[one], opening.store.read().offer?.text]).toEqual(['', '怎么拍？'])
   opening.replaceDraft()
   expect([drafts[one], opening.store.read().offer]).toEqual(['怎么拍？', null])
   drafts[one] = ''

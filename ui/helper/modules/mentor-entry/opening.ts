@@ -1,7 +1,7 @@
 import { MENTOR_PRESET } from '#common/agent/names.ts'
 import { isId } from '#common/checks.ts'
 import { createStore } from '../../../kit/store.ts'
-import type { OpenWish, PageServices } from '../../chat/contract.ts'
+import type { OpenWish, PageServices, SessionEntry } from '../../chat/contract.ts'
 
 const RETRY_MS = 400
 
@@ -24,8 +24,15 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
   let target: { sessionId: string } | 'new' | null = null
   let queued = false
   let ended = false
-  let wasRunning = false
   let retry: ReturnType<typeof setTimeout> | undefined
+
+  const kindOf = ({ projectionValues }: SessionEntry) =>
+    projectionValues.agentPreset === MENTOR_PRESET ? 'mentor' : 'helper'
+  /** The conversation to come back to. It may be off the list since, or have been blank and taken for the other one. */
+  function lastWith(kind: OpenWish['mode']): string {
+    const row = sessions.list.getSnapshot().byId[last[kind]]
+    return row && !row.archived && kindOf(row) === kind ? last[kind] : ''
+  }
 
   const inView = () => Object.entries(sessions.list.getSnapshot().byId).find(([, row]) => row.retainedBy.mainView > 0)
 
@@ -52,13 +59,10 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
   function deliver() {
     clearTimeout(retry)
     if (ended) return
-    const [sessionId = '', row] = inView() ?? []
+    const [sessionId = ''] = inView() ?? []
     const { offer } = store.read()
-    const hasSent = row?.running === true && !wasRunning
-    wasRunning = row?.running === true
-    // The draft that stood in its way is gone.
-    if (offer && offer.sessionId === sessionId && hasSent) drafts.set(sessionId, offer.text)
-    if (offer && (offer.sessionId !== sessionId || hasSent)) store.set({ offer: null })
+    // An offer waits for its button, also once the draft is sent: a second press would send what filled the composer anew.
+    if (offer && offer.sessionId !== sessionId) store.set({ offer: null })
     const text = drafts.get(sessionId)
     const binding = sessions.binding(sessionId)
     if (text !== undefined && binding) {
@@ -78,13 +82,13 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
     const { mode, sessionId, prompt, deliveryId, forceSession } = wish
     if (mode === 'mentor' && !isId(sessionId)) return
     const [current = '', row] = inView() ?? []
-    if (row) last[row.projectionValues.agentPreset === MENTOR_PRESET ? 'mentor' : 'helper'] = current
+    if (row) last[kindOf(row)] = current
     if (mode === 'mentor' && isId(sessionId)) {
       if (prompt && !delivered.has(deliveryId)) drafts.set(sessionId, prompt)
       delivered.add(deliveryId)
-      target = { sessionId: forceSession ? sessionId : last.mentor || sessionId }
+      target = { sessionId: forceSession ? sessionId : lastWith('mentor') || sessionId }
     } else {
-      const wanted = presented === 'mentor' ? last.helper || 'new' : current
+      const wanted = presented === 'mentor' ? lastWith('helper') || 'new' : current
       target = wanted === 'new' ? 'new' : wanted ? { sessionId: wanted } : null
     }
     presented = mode

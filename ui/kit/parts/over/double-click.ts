@@ -2,7 +2,8 @@ import { type MouseEvent, useRef } from 'react'
 
 /**
  * Many users press everything twice. The second press meets the dialog that the first has opened, and would close it
- * or press what lies under the pointer: the shade takes only presses that began on it.
+ * or press what lies under the pointer: the shade takes only presses that began on it. So does a screen that takes
+ * another one's place at a press.
  */
 export function useOwnPresses() {
   /** Every opening has a shade of its own. */

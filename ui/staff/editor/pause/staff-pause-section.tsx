@@ -6,7 +6,7 @@ import { PAUSE_PLATFORMS } from '#common/staff/vocabularies.ts'
 import { KeywordTags } from '#ui/console/shared/keyword-tags.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Checkbox, Input, NativeSelect, onEnter, Table } from '#ui/kit/parts/index.ts'
+import { Checkbox, Input, NativeSelect, onEnter, onLeave, Table } from '#ui/kit/parts/index.ts'
 import type { StaffForm } from '../../shared/form.ts'
 import { PauseWhitelistPopover } from './pause-whitelist-popover.tsx'
 
@@ -60,7 +60,7 @@ export function StaffPauseSection({ data, change }: StaffForm) {
             onChange={event => setTyped(event.target.value)}
             onKeyDown={onEnter(add)}
             // Whoever forgets to press Enter would save, and believe that the keyword is there.
-            onBlur={add}
+            onBlur={onLeave(add)}
           />
         </div>
       </section>

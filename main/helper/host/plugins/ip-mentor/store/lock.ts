@@ -3,6 +3,7 @@ import { open, readFile, rm, stat } from 'node:fs/promises'
 import { isRecord, isWhole } from '#common/checks.ts'
 import { codeOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
+import { patiently } from '#platform/node/index.ts'
 
 const ATTEMPTS = 100
 const PAUSE_MS = 20
@@ -30,7 +31,7 @@ async function removeIfAbandoned(path: string): Promise<void> {
 
 async function create(path: string) {
   try {
-    return await open(path, 'wx', 0o600)
+    return await patiently(() => open(path, 'wx', 0o600))
   } catch (error) {
     if (codeOf(error) === 'EEXIST') return null
     throw error
@@ -47,7 +48,8 @@ export async function whileLocked<T>(path: string, busy: () => Error, work: () =
         return await work()
       } finally {
         await file.close().catch(() => {})
-        await rm(path, { force: true }).catch(() => {})
+        // One that stayed behind would keep everybody out until this process ends.
+        await patiently(() => rm(path, { force: true })).catch(() => {})
       }
     }
     await removeIfAbandoned(path).catch(() => {})
