@@ -2,6 +2,7 @@ import '../ui/kit/look/tokens.css'
 import '../ui/kit/look/base.css'
 import '../ui/kit/look/shapes.css'
 import './view/page.css'
+import { dropSecondPresses } from '#ui/kit/presses/second-presses.ts'
 import { editorActions, editorEntries } from './editor/actions.ts'
 import { attachmentPage } from './editor/page.ts'
 import { boardHandlers } from './editor/pointer.ts'
@@ -29,6 +30,7 @@ showViews({
   download: downloadPage,
 })
 
+dropSecondPresses()
 setUpPlaces()
 listenToHost()
 listen({

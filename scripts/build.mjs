@@ -3,7 +3,7 @@ import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'no
 import { join } from 'node:path'
 import { build } from 'vite'
 import { buildAgent, load, selfContained } from './agent.mjs'
-import { dist, root } from './setup.mjs'
+import { dist, giveUp, root } from './setup.mjs'
 
 const shared = { configFile: false, logLevel: 'warn', publicDir: false }
 
@@ -122,7 +122,13 @@ function portraitRuntime() {
 }
 
 export async function buildAll() {
-  rmSync(dist, { recursive: true, force: true })
+  try {
+    rmSync(dist, { recursive: true, force: true })
+    mkdirSync(dist, { recursive: true })
+  } catch ({ message }) {
+    // Left by a run as root, as a rule.
+    giveUp(`无法重新生成文件夹 ${dist}，请检查它的权限和磁盘空间。\n${message}`)
+  }
   await Promise.all([
     Promise.all([page(), posterPage()]).then(describeInterface),
     bridge(),

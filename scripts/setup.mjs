@@ -57,7 +57,8 @@ export function installPackages() {
   oneAtATime(() => {
     if (isInstalled()) return
     console.log('正在安装依赖…')
-    const { status } = spawnSync(npm, ['ci', '--no-audit', '--no-fund'], {
+    // npm's warnings name things to do that nobody needs to.
+    const { status } = spawnSync(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
       cwd: root,
       stdio: 'inherit',
       shell: process.platform === 'win32',
@@ -66,7 +67,7 @@ export function installPackages() {
     mkdirSync(dirname(stamp), { recursive: true })
     writeFileSync(stamp, lock)
   })
-  if (!isInstalled()) giveUp('依赖安装失败，请检查网络后重试。')
+  if (!isInstalled()) giveUp('依赖安装失败。原因见上，多半是网络或文件夹的权限；解决后请重试。')
 }
 
 const DEBIAN_CHROMIUM = '/usr/lib/chromium/chromium'
@@ -139,7 +140,8 @@ export function setUp(use) {
   installPackages()
 }
 
-function giveUp(sentence) {
+/** Ends the command with a sentence that says what to do. */
+export function giveUp(sentence) {
   console.error(sentence)
   process.exit(1)
 }

@@ -62,6 +62,14 @@ test('a second start says that the program runs, and builds nothing', async () =
   expect(statSync(join(cloud, 'instance')).isSocket()).toBe(true)
 })
 
+test('a folder that can’t be written is named, before anything is built', async () => {
+  const { home, run } = terminal()
+  const file = join(home, 'file')
+  writeFileSync(file, '')
+  const { code, text } = await run('scripts/start.mjs', { MORVIA_CLOUD_FOLDER: file, MORVIA_DIST: 'dist-never' })
+  expect([code, text]).toEqual([1, `无法写入文件夹 ${file}，请检查它的权限和磁盘空间。\n`])
+})
+
 test.runIf(process.platform === 'linux')('all that is missing is named in one line', async () => {
   const { home, run } = terminal()
   const { code, text } = await run('scripts/start.mjs', { PATH: home, DISPLAY: ':0', MORVIA_HEADLESS: '0' })

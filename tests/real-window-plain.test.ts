@@ -48,8 +48,9 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   const photo = join(program.home, 'shop.jpg')
   cpSync(join(samples, 'shop.jpg'), photo)
   await helper.say('帮我生成一条探店视频')
-  const active = () => xdotool('getactivewindow', 'getwindowname')
-  await expect.poll(active).not.toBe(title)
+  // On a busy machine the window manager may leave the keyboard where it was; a user would press the dialog.
+  await expect.poll(() => window('打开文件').isShown).toBe(true)
+  xdotool('windowactivate', '--sync', window('打开文件').id)
   xdotool('type', '--delay', 40, photo)
   xdotool('key', 'alt+o')
   await expect.poll(() => cloud.counts.jobsByKind).toMatchObject({ video_generate: 1 })

@@ -38,6 +38,19 @@ test('only the main frame of the main window at its own address is served', asyn
   expect(handler).toHaveBeenCalledTimes(1)
 })
 
+test('a page never shows the words of the file system', async () => {
+  const { call, handler } = setUp()
+  const failing = (error: Error) => {
+    handler.mockImplementationOnce(() => {
+      throw error
+    })
+    return call('dovrel:version')
+  }
+  const full = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
+  await expect(failing(full)).rejects.toThrow('磁盘空间不足，请清理后重试')
+  await expect(failing(new Error('下载目录不存在'))).rejects.toThrow('下载目录不存在')
+})
+
 test.each([
   ['saving', 'dovrel:auth-login', '正在保存工作并更新，请稍候'],
   ['saving', 'dovrel:auth-send-sms', null],

@@ -2,10 +2,12 @@ import { mkdirSync, renameSync, rmdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import type { GrowthArticle, GrowthState } from '#common/articles/records.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
 import { ownerFolder } from '#main/articles/store/index.ts'
 import { hurriedJourney, patient } from '../support/journey.ts'
 import { press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
+import { articleBody } from './moves.ts'
 
 const title = ({ page }: RunningProgram) => page.getByLabel('文章标题')
 const open = ({ page }: RunningProgram, place: string) =>
@@ -67,4 +69,24 @@ hurriedJourney('nobody leaves an article that can’t be saved without knowing',
   await title(program).waitFor({ state: 'detached' })
   await open(program, 'articles')
   await said(program, '存不下的标题')
+})
+
+hurriedJourney('titles that came while the user was elsewhere can still be chosen', patient, async ({ program }) => {
+  const articleId = await begin(program)
+  await title(program).fill('早上六点')
+  await articleBody(program).click()
+  await program.page.keyboard.type('可颂要折叠二十七层。')
+  await press(program, '生成爆款标题')
+  await press(program, '返回')
+  const titles = async () =>
+    ((await program.call('wechatGrowth', { operation: 'state' })) as GrowthState<PublicTask>).tasks[0]?.result?.titles
+  await expect.poll(titles).toHaveLength(8)
+
+  await open(program, `write?article=${articleId}`)
+  await press(program, '选择标题')
+  const made = program.page.getByRole('radio').nth(3)
+  const words = (await made.locator('span').textContent()) ?? ''
+  await made.click()
+  await press(program, '应用标题')
+  expect(await title(program).inputValue()).toBe(words)
 })

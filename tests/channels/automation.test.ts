@@ -104,7 +104,7 @@ journey('the list keeps its order and its scopes through refusals and lost answe
 
   cloud.order({ do: 'answer', when: 'before', status: 409, method: 'PUT', path: `${API}/automations/order` })
   await row(first).dragTo(row(third))
-  await expect.poll(() => cloud.requests.filter(({ method }) => method === 'PUT').length).toBe(1)
+  await expect.poll(() => cloud.requests.filter(({ path }) => path.endsWith('/automations/order')).length).toBe(1)
   await expect.poll(names).toEqual(before)
   await expect.poll(() => button(program, first).isEnabled()).toBe(true)
   await row(first).dragTo(row(third))

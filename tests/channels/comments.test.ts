@@ -25,6 +25,10 @@ journey(
     await row.getByRole('button', { name: '回复', exact: true }).click()
     const dialog = page.getByRole('dialog', { name: '私信回复' })
     await dialog.getByLabel('回复内容').fill('有的，下午两点见！')
+    // Neither a slip of the pointer nor an Escape takes what was written.
+    await page.mouse.click(8, 300)
+    await page.keyboard.press('Escape')
+    expect(await dialog.getByLabel('回复内容').inputValue()).toBe('有的，下午两点见！')
     // What the channel turns down can be sent again as it stands.
     cloud.order({ do: 'platform', as: 'fail', kind: 'comment' })
     await dialog.getByRole('button', { name: '确定' }).click()

@@ -57,5 +57,11 @@ journey(
     await page.locator('tr', { hasText: '会员系统同步' }).getByText('已开启').waitFor()
     await remove.click()
     await said(program, '已删除')
+    // One whose answer is lost has been done all the same: nothing is left to press.
+    await press(program, '删除客资进群')
+    cloud.order({ do: 'lose', when: 'after', method: 'DELETE', path: `${API}/webhooks/<id>` })
+    await remove.click()
+    await page.getByRole('alertdialog').waitFor({ state: 'detached' })
+    expect(await page.locator('tr', { hasText: '客资进群' }).count()).toBe(0)
   },
 )

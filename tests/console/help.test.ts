@@ -1,5 +1,23 @@
+import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { HELP_CONTENT } from '#ui/console/help/articles/index.ts'
 import { startProgram } from '../support/program.ts'
+
+/** Names that the screens put together from several words. */
+const composed = ['添加分类', '从个人微信关联授权', '从视频号关联授权']
+
+test('Whatever the manual has somebody press or open is on a screen under that name', () => {
+  const close = (text: string) => text.replace(/\s/g, '')
+  const sourcesOf = (folder: string) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .filter(file => /\.tsx?$/.test(file) && !/\.test\.|console\/help\/articles/.test(file))
+      .map(file => close(readFileSync(`${folder}/${file}`, 'utf8')))
+  const screens = ['ui', 'common'].flatMap(sourcesOf).join('\n')
+  const told = [...JSON.stringify(HELP_CONTENT).matchAll(/(?:点|打开)“([^”]+)”/g)]
+  const names = new Set(told.flatMap(([, road = '']) => road.split(' → ')))
+  expect(names.size).toBeGreaterThan(100)
+  expect([...names].filter(name => !composed.includes(name) && !screens.includes(close(name)))).toEqual([])
+})
 
 test('A question leads through the manual to the page where it is settled', async () => {
   const program = await startProgram()

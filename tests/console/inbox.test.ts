@@ -16,6 +16,7 @@ async function openInbox(program: RunningProgram) {
 const open = ({ page }: RunningProgram, name: string) =>
   page.getByRole('region', { name: '聊天列表' }).getByRole('button', { name }).click()
 const box = ({ page }: RunningProgram) => page.getByLabel('输入消息')
+const isInBox = (program: RunningProgram) => box(program).evaluate(element => element === document.activeElement)
 const bubbles = ({ page }: RunningProgram) => page.getByRole('list', { name: '对话内容' }).locator('.bubble')
 const posted = ({ cloud }: RunningProgram, end: string) =>
   cloud.requests.filter(({ method, path }) => method === 'POST' && path.startsWith(API) && path.endsWith(end))
@@ -26,7 +27,7 @@ journey('what was sent without an answer reaches the customer once', patient, as
   cloud.order({ do: 'customer', name: '赶路的人', text: '请问海盐卷多少钱一个', account: 'wecom' })
   await open(program, '赶路的人')
   await press(program, /激活输入框/)
-  await expect.poll(() => box(program).evaluate(element => element === document.activeElement)).toBe(true)
+  await expect.poll(() => isInBox(program)).toBe(true)
 
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/conversations/<id>/messages` })
   await page.keyboard.type('九块钱一个，刚出炉')
@@ -51,14 +52,18 @@ journey('what was sent without an answer reaches the customer once', patient, as
 
   const lost = [`${API}/conversations/<id>/image-uploads`, `${API}/conversations/<id>/image-messages`]
   for (const path of lost) cloud.order({ do: 'lose', when: 'after', method: 'POST', path })
+  await box(program).focus()
   await page.getByLabel('选择图片').setInputFiles(join(samples, 'photo.jpg'))
-  await press(program, '发送图片')
   const dialog = page.getByRole('dialog', { name: '发送图片' })
+  await dialog.waitFor()
+  // The Enter that follows by habit sends it, and the next words go into the box.
+  await page.keyboard.press('Enter')
   const query = dialog.getByRole('button', { name: '查询原图片请求' })
   await query.click()
   await expect.poll(() => posted(program, '/image-messages').length).toBe(1)
   await query.click()
   await dialog.waitFor({ state: 'detached' })
+  await expect.poll(() => isInBox(program)).toBe(true)
   await expect.poll(() => bubbles(program).locator('img').count()).toBe(1)
   expect(posted(program, '/image-uploads')).toHaveLength(1)
 })
@@ -105,6 +110,12 @@ journey('a colleague who ends the conversation frees the inbox from an open pict
   for (const name of ['赶路的人', '等车的人']) cloud.order({ do: 'customer', name, text: '在吗', account: 'wecom' })
   await open(program, '赶路的人')
   await press(program, /激活输入框/)
+  // Whoever reads the end still does when a picture above it has arrived.
+  cloud.order({ do: 'customer', name: '赶路的人', picture: true, file: '清单', account: 'wecom' })
+  await bubbles(program).locator('img').waitFor()
+  const below = () => page.locator('.thread').evaluate(t => t.scrollHeight - t.clientHeight - t.scrollTop)
+  await expect.poll(below).toBeLessThan(2)
+
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/conversations/<id>/image-messages` })
   await page.getByLabel('选择图片').setInputFiles(join(samples, 'photo.jpg'))
   await press(program, '发送图片')

@@ -148,6 +148,8 @@ journey('a rewrite that is paid for is not left behind', async ({ program }) => 
   for (const name of ['选择创作方式', '我的作品']) await page.getByRole('link', { name }).click()
   await said(program, '请等待当前文案生成完成')
   slow.end()
+  await button(program, '确认使用').waitFor()
+  await page.evaluate(() => history.back())
   await press(program, '确认使用')
   await editor(program).waitFor()
   expect(cloud.counts.jobsByKind).toEqual({ rewrite: 1 })

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { hurriedJourney as journey } from '../support/journey.ts'
-import { openStep, press } from '../support/moves.ts'
+import { openStep, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 const editor = ({ page }: RunningProgram) => page.getByRole('textbox', { name: '文案内容' })
@@ -44,7 +44,11 @@ journey('a topic with a hook becomes a copy that is revised, checked and taken t
   const revised = await takeNewCopy(program)
   expect(revised).toMatch(/最好的黄油.*周末第二只半价/s)
 
+  const checking = cloud.order({ do: 'delay', path: '/v1/text/generate' })
   await choose(program, 'AI违禁检查')
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await said(program, '请等待AI违禁检查完成')
+  checking.end()
   await page.getByText('违禁词：最好').waitFor()
   await press(program, '应用审查后的文案')
   await press(program, '确认使用')

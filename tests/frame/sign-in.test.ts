@@ -110,6 +110,8 @@ journey(
     cloud.order({ do: 'sign-in', status: 'needs_phone' })
     await page.getByRole('heading', { name: '绑定手机号' }).waitFor()
     await proveNumber(page, '13900000002')
+    // Whoever signs in begins at the start, not where the one before has stopped.
+    await page.getByText('今天，想创作什么内容？').waitFor()
     await chooseInMenu(page, '账号信息')
     await page.getByRole('main').getByText('139****0002').waitFor()
     // What the one before was told is not the next one's business.

@@ -109,3 +109,21 @@ hurriedJourney(
     await expect.poll(() => copy().inputValue()).toBe(words)
   },
 )
+
+hurriedJourney('a copy that came while the user was elsewhere is fetched, not paid again', async ({ program }) => {
+  const { page, cloud } = program
+  await goTo(program, '走心视频')
+  await page.getByLabel('原创主题').fill('感谢老顾客')
+  const writing = cloud.order({ do: 'delay', path: '/v1/text/generate' })
+  await press(program, '原创')
+  await writing.met
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await page.waitForURL(/my-videos/)
+  writing.end()
+  await said(program, '文案已生成，请回到原项目查询结果')
+  await goTo(program, '走心视频')
+  await press(program, '查询本次结果')
+  await expect.poll(() => page.getByLabel('走心文案正文').inputValue()).not.toBe('')
+  expect(await button(program, '查询本次结果').count()).toBe(0)
+  expect(cloud.counts.chargesByKind).toEqual({ copy: 1 })
+})

@@ -84,6 +84,12 @@ hurriedJourney('a video is packaged by the defaults, by a template, and with a c
   expect(lastOrder(program)?.body).toMatchObject({ kind: 'effects', grade: 25 })
 
   await press(program, '自定义')
+  await toCover(program).waitFor({ state: 'detached' })
+  // A look around costs no second video.
+  await press(program, '全自动')
+  await toCover(program).waitFor()
+
+  await press(program, '自定义')
   await openTab(program, '网感包装模板')
   await press(program, '查看全部')
   await press(program, '新模板')

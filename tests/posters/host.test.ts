@@ -47,3 +47,26 @@ hurriedJourney('a paid poster comes although its answer was lost, and only to wh
   await openPosters(program, 'moments')
   await expect.poll(() => nameField(program).inputValue()).toBe('')
 })
+
+hurriedJourney(
+  'posters are made while their user is elsewhere, and wait for him as he left them',
+  async ({ program }) => {
+    const { cloud } = program
+    await openPosters(program, 'moments')
+    await nameField(program).fill('禾田烘焙')
+    const first = cloud.order({ do: 'delay', method: 'POST', path: '/v1/posters/jobs' })
+    await pressPoster(program, '生成 1 张海报')
+    await first.met
+    // Another project mounts nearly everything anew.
+    await goTo(program, '商品视频')
+    await program.page.waitForURL(/#\/product-video/)
+    first.end()
+    await expect.poll(() => cloud.counts.chargesByKind.poster).toBe(1)
+    await goTo(program, '海报获客')
+    await isAt(program, 'remake/setup')
+    await program.page.evaluate(() => location.assign('#/poster/moments/adjust'))
+    await poster(program).locator('svg image').first().waitFor({ state: 'attached', timeout: 60_000 })
+    await program.page.evaluate(() => location.assign('#/poster/moments/setup'))
+    await expect.poll(() => nameField(program).inputValue()).toBe('禾田烘焙')
+  },
+)

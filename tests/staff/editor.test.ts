@@ -29,6 +29,18 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await page.getByText('早班', { exact: true }).waitFor()
   expect(await opening(program).inputValue()).toBe('今天的吐司刚出炉')
 
+  // An answer that was lost stands in nobody's way: neither here nor when the rest is saved.
+  const info = page.getByRole('dialog', { name: 'AI 信息' })
+  const saveInfo = () => info.getByRole('button', { name: '保存' }).click()
+  await press(program, '编辑 AI 信息')
+  await page.getByLabel('备注信息').fill('中班')
+  cloud.order({ do: 'lose', when: 'after', method: 'PUT', path: record })
+  await saveInfo()
+  await info.getByRole('alert').waitFor()
+  await saveInfo()
+  await info.waitFor({ state: 'detached' })
+  await said(program, '中班')
+
   const slow = cloud.order({ do: 'delay', method: 'PUT', path: record })
   await press(program, '保存')
   await slow.met
@@ -51,6 +63,19 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await press(program, '确认')
   await press(program, '保存')
   await button(program, '时间段 开始时间 至 结束时间').waitFor({ state: 'detached' })
+
+  // Whoever opens a refused form again has what the colleague has stored.
+  await press(program, '编辑 AI 信息')
+  cloud.order({ do: 'colleague', kind: 'staff', record: '小麦店长', data: { remark: '晚班' } })
+  await page.getByLabel('备注信息').fill('夜班')
+  await saveInfo()
+  await info.getByRole('alert').waitFor()
+  await info.getByRole('button', { name: '取消' }).click()
+  await said(program, '晚班')
+  await press(program, '编辑 AI 信息')
+  await page.getByLabel('备注信息').fill('夜班')
+  await saveInfo()
+  await said(program, '夜班')
 
   await press(program, 'AI人设')
   await opening(program).fill('这句话还没保存')

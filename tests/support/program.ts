@@ -126,9 +126,8 @@ export async function startProgram(options: ProgramOptions = {}) {
     async signIn(number = '13800000001'): Promise<AccountSnapshot> {
       phone = number
       const { challenge_id } = await program.call('sendSms', { phone: number })
-      const account = await program.call('login', { phone: number, challenge_id, code: program.codeOf(number) })
-      if (!options.tour) await skipTour(running.page, account)
-      return account
+      const login = { phone: number, challenge_id, code: program.codeOf(number) }
+      return options.tour ? program.call('login', login) : signInKnowing(running.page, login)
     },
 
     /** The business helper's own page, which lies over the window. */
@@ -249,11 +248,14 @@ async function mainPage(browser: Browser): Promise<Page> {
   }
 }
 
-const skipTour = (page: Page, { user }: AccountSnapshot) =>
-  page.evaluate(
-    id => localStorage.setItem(`morvia:onboarding:1:${id}`, JSON.stringify({ step: 0, status: 'skipped' })),
-    user?.id,
-  )
+/** Signs in as somebody who has seen the tour. It begins with the first screen: the page itself has to note that in time. */
+const signInKnowing = (page: Page, login: Parameters<DovrelDesktop['login']>[0]) =>
+  page.evaluate(async login => {
+    const account = await window.dovrelDesktop?.login(login)
+    if (!account?.user) throw new Error('Nobody is signed in')
+    localStorage.setItem(`morvia:onboarding:1:${account.user.id}`, JSON.stringify({ step: 0, status: 'skipped' }))
+    return account
+  }, login)
 
 function childrenOf({ pid }: Pick<ChildProcess, 'pid'>): number[] {
   return spawnSync('pgrep', ['-P', String(pid)], { encoding: 'utf8' })

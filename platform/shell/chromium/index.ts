@@ -226,7 +226,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       about = { ...about, ...(name && { name }), ...more }
     },
     async single(onSecondLaunch) {
-      const instance: Server | null = await takeInstance(userData, onSecondLaunch)
+      const instance: Server | null = await aloud(takeInstance(userData, onSecondLaunch))
       if (instance) closers.push(() => instance.close())
       return instance !== null
     },

@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
-import { existsSync, lstatSync, mkdirSync, openSync, rmSync } from 'node:fs'
+import { accessSync, constants, existsSync, lstatSync, mkdirSync, openSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Failure } from '#common/failure.ts'
 
 /** What all systems allow a socket's path. */
 const MOST_PATH_BYTES = 100
@@ -45,7 +46,12 @@ export const tellInstance = async (folder: string) => existsSync(folder) && knoc
 
 /** Keeps a folder for this process, or tells the process that has it. Null: it was told. */
 export async function takeInstance(folder: string, onSecondLaunch: () => void): Promise<Server | null> {
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    accessSync(folder, constants.W_OK)
+  } catch (cause) {
+    throw new Failure(`无法写入文件夹 ${folder}，请检查它的权限和磁盘空间。`, { cause })
+  }
   const address = socketIn(folder)
   const madeAt = () => process.platform !== 'win32' && lstatSync(address, { throwIfNoEntry: false })?.ctimeMs
   for (;;) {

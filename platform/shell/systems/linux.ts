@@ -14,7 +14,14 @@ const letters: Record<string, string> = /utf-?8/i.test(LC_ALL || LC_CTYPE || LAN
 const zenity = (args: string[], window?: string | null): Command => ({
   program: 'zenity',
   args: [...args, ...(window ? ['--modal', `--attach=${window}`] : [])],
-  env: { ...letters, ZENITY_CANCEL: `${CANCELLED}`, ZENITY_ESC: `${CANCELLED}`, ZENITY_EXTRA: `${CANCELLED}` },
+  // Its own buttons speak the program's language, whatever the desktop's is.
+  env: {
+    ...letters,
+    LANGUAGE: 'zh_CN',
+    ZENITY_CANCEL: `${CANCELLED}`,
+    ZENITY_ESC: `${CANCELLED}`,
+    ZENITY_EXTRA: `${CANCELLED}`,
+  },
   ends: [0, CANCELLED],
 })
 
@@ -42,7 +49,7 @@ type Question = { title: string; text: string; buttons: string[]; careful: boole
 export const x11Dialogs = {
   /** Writes one path a line. */
   files: (question: PathQuestion, multiple: boolean) =>
-    choose(question, ['--separator=\n', ...(multiple ? ['--multiple'] : [])]),
+    choose({ title: '选择文件', ...question }, ['--separator=\n', ...(multiple ? ['--multiple'] : [])]),
   /** Ends with 0 when the first button was pressed; else it writes the name of one in the middle. */
   message: ({ title, text: said, buttons, careful }: Question, window: string | null) => {
     const text = [`--title=${title}`, `--text=${said}`, '--no-markup', '--width=360', `--ok-label=${buttons[0]}`]
@@ -68,8 +75,8 @@ export const linux: System = {
     // The list's separator may stand in a file's name.
     args: [...FILE_MANAGER, `array:string:${pathToFileURL(path).href.replaceAll(',', '%2C')}`, 'string:'],
   }),
-  saveDialog: question => choose(question, ['--save', '--confirm-overwrite']),
-  folderDialog: question => choose({ ...question, filters: [] }, ['--directory']),
+  saveDialog: question => choose({ title: '保存到', ...question }, ['--save', '--confirm-overwrite']),
+  folderDialog: question => choose({ title: '选择文件夹', ...question, filters: [] }, ['--directory']),
   tell: (title, message) => zenity(['--error', '--no-markup', '--width=360', `--title=${title}`, `--text=${message}`]),
   noDialog: '对话框未能打开。它需要 zenity，可以这样安装：sudo apt install zenity',
 }

@@ -26,7 +26,8 @@ export function ManualDialog() {
   const present = useCurrentAccount()
   /** What is saved takes the place of this one's list: of another, or one that loads late, it would be lost. */
   const [account] = useState(present)
-  const [entries, setEntries] = useState(() => manualForms(account).map(keyed))
+  const [recorded] = useState(() => manualForms(account).map(keyed))
+  const [entries, setEntries] = useState(recorded)
   const close = () => page.set({ dialog: null })
   const change = (key: string, patch: Partial<ManualForm>) =>
     setEntries(entries.map(entry => (entry.key === key ? { ...entry, form: { ...entry.form, ...patch } } : entry)))
@@ -42,6 +43,7 @@ export function ManualDialog() {
     <GrowthModal
       wide
       title="手动录入文章"
+      holdsWork={entries !== recorded}
       onClose={close}
       footer={
         <>

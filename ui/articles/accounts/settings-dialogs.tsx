@@ -20,7 +20,8 @@ export function AccountSettingsDialog() {
   const accountId = useGrowth(state => state.accountId)
   const binding = useGrowth(state => state.platformBusy)
   const account = useGrowth(({ growth }) => growth.accounts.find(each => each.accountId === accountId))
-  const [form, setForm] = useState(() => Object.fromEntries(fields.map(([field]) => [field, account?.[field] ?? ''])))
+  const [stored] = useState(() => Object.fromEntries(fields.map(([field]) => [field, account?.[field] ?? ''])))
+  const [form, setForm] = useState(stored)
   const close = () => page.set({ dialog: null })
 
   const [save, busy] = useAct(async () => {
@@ -32,6 +33,7 @@ export function AccountSettingsDialog() {
   return (
     <GrowthModal
       title="公众号设置"
+      holdsWork={form !== stored}
       onClose={close}
       footer={
         <>

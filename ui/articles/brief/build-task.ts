@@ -1,3 +1,4 @@
+import type { ArticleMessage } from '#common/articles/records.ts'
 import type { GrowthTaskRequest, GrowthTopic, GrowthWorkflow } from '#common/articles/tasks.ts'
 import { codePointLength } from '#common/checks.ts'
 import { isValidCustomLength, LENGTH_PRESETS, type WriterSettings } from './settings.ts'
@@ -29,6 +30,15 @@ const isLayoutOnly = (instruction: string) => layout.test(instruction) && textSt
 
 const line = (label: string, text: string | undefined) => text && label + text
 
+const wishLabel = '补充要求：'
+
+/** Whether the last thing that was done for the article is what the composer asks for. */
+export function isDoneWish(messages: readonly ArticleMessage[], composer = ''): boolean {
+  const wish = composer.trim()
+  const done = messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  return wish !== '' && (done === wish || done.endsWith(wishLabel + wish))
+}
+
 function briefLines({ settings, topics, selectedTopic }: GrowthTaskOptions) {
   const { tab, title, angle, outline } = settings
   if (tab === '自定义') return [title, line('切入角度：', angle), line('内容大纲：', outline)]
@@ -46,7 +56,7 @@ function instructionOf(options: GrowthTaskOptions, isWriting: boolean): string {
   if (given) return given
   const composer = options.settings.composer.trim()
   if (!isWriting) return composer
-  return [...briefLines(options), line('补充要求：', composer)].filter(Boolean).join('\n')
+  return [...briefLines(options), line(wishLabel, composer)].filter(Boolean).join('\n')
 }
 
 function lengthLimit({ settings, customLength, bodyWords, sourceText }: GrowthTaskOptions, isWriting: boolean): number {

@@ -36,6 +36,7 @@ export function InsertDialog({ controls, insertion, onClose }: InsertDialogProps
   return (
     <GrowthModal
       title={image ? '插入图片' : '插入链接'}
+      holdsWork={picked && address !== insertion.address}
       onClose={onClose}
       footer={
         <>

@@ -6,6 +6,7 @@ import { navigate } from '#ui/kit/navigation.ts'
 import { dismissToast, tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { createStore } from '#ui/kit/store.ts'
+import { isDoneWish } from '../brief/build-task.ts'
 import { writerSettings } from '../brief/settings.ts'
 import { createArticleSaving } from '../editor/saving.ts'
 import { isActiveTask, newestTask } from '../list/task-status.ts'
@@ -97,10 +98,13 @@ export function createGrowthPage(place: GrowthPlace) {
       const article = await articleOfView(growth)
       if (!article || !mine || mine !== shown) return
       saving.adoptArticle(article)
+      const task = newestTask(growth.tasks, article.articleId)
       const settings = writerSettings(article.writing)
+      // It was done while the user was elsewhere, and a press would have it done again.
+      if (task?.status === 'succeeded' && isDoneWish(article.messages, settings.composer)) settings.composer = ''
       // Whoever fills untouched articles sees from it that this one is in the user's hands.
       if (place.view === 'write' && !deepEqual(settings, article.writing)) saving.editArticle({ writing: settings })
-      set({ task: newestTask(growth.tasks, article.articleId), customLength: settings.customLength })
+      set({ task, customLength: settings.customLength })
     } catch (error) {
       if (mine === shown) failed(error)
     } finally {

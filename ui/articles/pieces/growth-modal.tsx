@@ -19,6 +19,8 @@ export type GrowthModalProps = {
   /** For galleries, previews and long forms. */
   wide?: boolean
   className?: string
+  /** Something was typed or picked in it: only its buttons take that away. */
+  holdsWork?: boolean
   /** What scrolls. */
   children?: ReactNode
   /** The buttons, the main one last. */
@@ -41,7 +43,7 @@ function returnFocus(event: Event) {
 const reachable = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex="0"]'
 
 /** The shell of every dialog of the articles. Keys work in it even while a preview frame has the focus. */
-export function GrowthModal({ title, text, onClose, wide, className, children, footer }: GrowthModalProps) {
+export function GrowthModal({ title, text, onClose, wide, className, holdsWork, children, footer }: GrowthModalProps) {
   // Before anything is drawn: a control in the dialog may take the focus at once.
   useState(rememberOpener)
   const close = useRef(onClose)
@@ -73,6 +75,7 @@ export function GrowthModal({ title, text, onClose, wide, className, children, f
         className={classes('growth-modal', wide && 'wide', className)}
         closeLabel="关闭"
         onLoadCapture={hearFrame}
+        holdsWork={holdsWork}
         onCloseAutoFocus={returnFocus}
         {...(!text && { 'aria-describedby': undefined })}
       >

@@ -17,6 +17,7 @@ type Input = {
 export function createFakeGrowth() {
   const articles = new Map<string, GrowthArticle>()
   const tasks = new Map<string, PublicTask>()
+  const wishes = new Map<string, string>()
   /** Every operation that was asked for. */
   const asked: Input[] = []
   /** Operations that fail from now on, with their sentences. */
@@ -59,8 +60,9 @@ export function createFakeGrowth() {
       const { blocks, cover, ...saved } = isWriting ? put({ ...article, ...patch }) : revise(articleId, patch)
       return saved
     },
-    generate({ articleId, key, task: { workflow, referenceText } }) {
+    generate({ articleId, key, task: { workflow, referenceText, instruction } }) {
       const { revisionId } = articleOf(articleId)
+      wishes.set(key, instruction)
       const task: PublicTask = {
         ...{ key, articleId, workflow, status: 'pending', message: '', sourceText: referenceText, result: null },
         ...{ mediaFailures: 0, stages: [], plannedStages: [], preview: null, baseRevisionId: revisionId },
@@ -77,6 +79,9 @@ export function createFakeGrowth() {
     const task = [...tasks.values()].at(-1)
     if (!task) throw new Error('生成任务不存在')
     tasks.set(task.key, { ...task, ...change })
+    const article = articleOf(task.articleId)
+    const wish = { role: 'user', content: wishes.get(task.key) ?? '' } as const
+    if (change.status === 'succeeded') put({ ...article, messages: [...article.messages, wish] })
   }
 
   return {

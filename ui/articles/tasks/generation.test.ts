@@ -36,7 +36,15 @@ async function open() {
   }
   const stored = () => fake.articles.get(articleId)
   const article = () => page.saving.store.read().article
-  return { fake, page, generation, finish, stored, article, saving: page.saving }
+  /** The user comes back to the article. */
+  async function comeBack() {
+    pages.pop()?.()
+    const again = createGrowthPage({ view: 'write', article: articleId, account: '' })
+    pages.push(again.show())
+    await vi.advanceTimersByTimeAsync(1000)
+    return again.saving.store.read().article
+  }
+  return { fake, page, generation, finish, stored, article, comeBack, saving: page.saving }
 }
 
 const written = { title: '新文章', blocks: text('写好的正文') }
@@ -68,6 +76,19 @@ test('a wish that was done leaves its field; one that failed stays to be sent ag
   finish({ ...written, sources: [] }, written)
   await generation.ask()
   expect(wish()).toBe('')
+})
+
+test.each([
+  ['写早餐', ''],
+  ['再短一点', '再短一点'],
+])('%# a wish that was done while the user was elsewhere isn’t done again at the next press', async (next, left) => {
+  const { generation, finish, article, comeBack, saving } = await open()
+  saving.editArticle({ writing: { ...article()?.writing, title: '早餐', composer: '写早餐' } })
+  await generation.send(() => [])
+  saving.editArticle({ writing: { ...article()?.writing, composer: next } })
+  await vi.advanceTimersByTimeAsync(1000)
+  finish({ ...written, sources: [] }, written)
+  expect(await comeBack()).toMatchObject({ ...written, writing: { composer: left } })
 })
 
 test('text that isn’t saved when a result lands stays, and the result can still be taken', async () => {

@@ -3,7 +3,7 @@ import { articleMoved, type GrowthArticle } from '#common/articles/records.ts'
 import type { GrowthWorkflow, PublicTask } from '#common/articles/tasks.ts'
 import { singleFlight } from '#common/queues.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
-import { buildGrowthTask } from '../brief/build-task.ts'
+import { buildGrowthTask, isDoneWish } from '../brief/build-task.ts'
 import { writerSettings } from '../brief/settings.ts'
 import { isActiveTask } from '../list/task-status.ts'
 import type { GrowthPage } from '../page/page.ts'
@@ -30,8 +30,6 @@ export function createGeneration(page: GrowthPage) {
   const once = singleFlight()
   /** The last task whose message was told. */
   let told = ''
-  /** The wish that a task was begun with from the composer: done, it leaves the field. */
-  let sent = { key: '', text: '' }
   /** Why the last question was not answered. */
   let trouble = ''
   const openArticle = () => saving.store.read().article
@@ -86,11 +84,10 @@ export function createGeneration(page: GrowthPage) {
     else toast.error(message, { id: message })
   }
 
-  /** What was typed for this task has been done; a new wish stays. */
-  function clearWish({ key }: PublicTask) {
-    const writing = openArticle()?.writing
-    if (sent.key === key && writing?.composer === sent.text)
-      saving.editArticle({ writing: { ...writing, composer: '' } })
+  /** What was typed for the last task has been done; a new wish stays. */
+  function clearWish() {
+    const { messages = [], writing } = openArticle() ?? {}
+    if (isDoneWish(messages, writing?.composer)) saving.editArticle({ writing: { ...writing, composer: '' } })
   }
 
   /** Brings the article as it is now into the page. Answers how the task stands for the user. */
@@ -98,15 +95,16 @@ export function createGeneration(page: GrowthPage) {
     const { result, articleId, workflow } = task
     const now = await requestWechatGrowth('read', { articleId })
     if (!isStill()) return null
-    clearWish(task)
     if (result?.blocks && hasOwnText(saving.store.read())) {
       saving.keepOwnText(now)
+      clearWish()
       // Should it fail, the user hears it from the save that follows by itself.
       await saving.flushArticle().catch(() => {})
       set({ setAside: now })
       return { ...task, status: 'review', message: '文章已更新，生成结果已保留' }
     }
     saving.updateArticle(now)
+    clearWish()
     if (workflow === 'cover') set({ dialog: 'cover' })
     if (result?.titles) set({ titles: result.titles, dialog: 'titles' })
     return task
@@ -151,9 +149,7 @@ export function createGeneration(page: GrowthPage) {
     async send(selectedBlocks: () => string[]) {
       const article = openArticle()
       if (!article) return
-      const text = article.writing?.composer ?? ''
-      const task = await start(article.blocks.length > 0 ? 'rewrite' : 'write', { selectedBlocks })
-      if (task) sent = { key: task.key, text }
+      await start(article.blocks.length > 0 ? 'rewrite' : 'write', { selectedBlocks })
     },
 
     async cancel(key: string) {
@@ -175,7 +171,7 @@ export function createGeneration(page: GrowthPage) {
         if (!page.isShown()) return
         saving.updateArticle(accepted, task.result?.blocks ? ['writing'] : undefined)
       }
-      clearWish(task)
+      clearWish()
       set({ setAside: null, task: { ...task, status: 'succeeded', message: '' } })
       await page.reload()
     },

@@ -1,7 +1,7 @@
 import { ChevronDown, Plus } from 'lucide-react'
 import { memo } from 'react'
 import { type ArticleMessage, untitled } from '#common/articles/records.ts'
-import type { PublicTask } from '#common/articles/tasks.ts'
+import type { GrowthTitle, PublicTask } from '#common/articles/tasks.ts'
 import { Button, Failure } from '#ui/kit/parts/index.ts'
 import { isActiveTask } from '../list/task-status.ts'
 import { act, useAct, useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
@@ -102,9 +102,20 @@ const Message = memo(({ message, place }: { message: ArticleMessage; place: numb
         <p className={message.role === 'user' ? 'bubble ours' : 'bubble'}>{message.content}</p>
       )}
       {task && task.mediaFailures > 0 && !busy && <MissingPictures task={task} />}
+      {task?.result?.titles && <MadeTitles titles={task.result.titles} />}
     </>
   )
 })
+
+/** Their dialog opens by itself only before the eyes of whoever has waited for them. */
+function MadeTitles({ titles }: { titles: GrowthTitle[] }) {
+  const page = useGrowthPage()
+  return (
+    <Button variant="outline" size="sm" onClick={() => page.set({ titles, dialog: 'titles' })}>
+      选择标题
+    </Button>
+  )
+}
 
 function MissingPictures({ task }: { task: PublicTask }) {
   const { retryMedia } = useGeneration()

@@ -14,7 +14,12 @@ test('the last video is the newest of the first work whose newest is still there
   })
   const unusable = [[file('a1', null, 'video')], [file('a2', null), file('a3', 100)]]
   expect(latestAvatarVideo(page(...unusable))).toBeUndefined()
-  expect(latestAvatarVideo(page(...unusable, [file('a4', 101)]))).toMatchObject({ id: idOf('a4'), expiresAt: 101 })
+  const all = page(...unusable, [file('a4', 101)], [file('a5', null)])
+  expect(latestAvatarVideo(all)).toMatchObject({ id: idOf('a4'), expiresAt: 101 })
+  // A filmed shop is no digital human.
+  const modes = ['digital', 'digital', 'heartfelt', 'digital']
+  const items = all.items.map((work, place) => ({ ...work, mode: modes[place] }))
+  expect(latestAvatarVideo({ ...all, items })).toMatchObject({ id: idOf('a5') })
 })
 
 const video = artifact('avatar', idOf('a1'))

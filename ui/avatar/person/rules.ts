@@ -11,6 +11,8 @@ type AvatarMode = WorkflowState['avatarMode']
 export function latestAvatarVideo(answer: unknown): WorkflowArtifact | undefined {
   const { items, server_time } = parseWorksPage(answer)
   for (const work of items) {
+    // What other works were made from is listed as the same kind of file: a filmed shop, a dish.
+    if (work.mode !== undefined && work.mode !== 'digital') continue
     const file = preferredFile(work, 'avatar')
     if (!file || !isFileUsable(file, server_time)) continue
     const { id, created_at, expires_at, duration } = file

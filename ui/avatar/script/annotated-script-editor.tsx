@@ -3,12 +3,12 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef
 import type { TextRange, VoiceAnnotation } from '#common/creation/voice.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { newHexId } from '#ui/kit/cloud/hex.ts'
-import { Button, oneStop, Tool, Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
+import { Button, classes, oneStop, Tool, Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { attachField } from './field/script-field.ts'
 import { MarkList } from './mark-list.tsx'
 import { AnnotationMenu } from './menu/annotation-menu.tsx'
-import { createScriptEditor, type MenuKind, MOST_LETTERS, type ScriptEditor } from './model/editor.ts'
+import { createScriptEditor, type MenuKind, MOST_LETTERS, type ScriptEditor, TOO_LONG } from './model/editor.ts'
 import './script.css'
 
 export type AnnotatedScriptEditorProps = {
@@ -48,6 +48,10 @@ export function AnnotatedScriptEditor(props: AnnotatedScriptEditorProps) {
     return () => clearTimeout(timer)
   }, [editor, message])
 
+  const { length } = codePoints(script.text)
+  /** Other screens hand over longer copies. */
+  const isTooLong = length > MOST_LETTERS
+
   return (
     <section className="sheet copy-editor" aria-label="配音文案" onKeyDown={event => travelByKey(event, editor)}>
       <div className="beside">
@@ -64,10 +68,10 @@ export function AnnotatedScriptEditor(props: AnnotatedScriptEditorProps) {
       <ScriptField editor={editor} />
       <div className="stack">
         <MarkList annotations={script.annotations} editor={editor} />
-        <p className="beside small quiet">
-          <span role="status">{message?.text}</span>
+        <p className={classes('beside small', isTooLong ? 'trouble' : 'quiet')}>
+          <span role="status">{message?.text ?? (isTooLong && TOO_LONG)}</span>
           <span className="push">
-            {codePoints(script.text).length} / {MOST_LETTERS}
+            {length} / {MOST_LETTERS}
           </span>
         </p>
       </div>

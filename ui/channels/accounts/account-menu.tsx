@@ -2,6 +2,7 @@ import { Ellipsis } from 'lucide-react'
 import { useState } from 'react'
 import type { ChannelAccount } from '#common/channels/accounts.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { isOutdated } from '#ui/console/shared/requests/outcome-rules.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { Menu, MenuContent, MenuItem, MenuTrigger, Tool } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
@@ -59,6 +60,7 @@ export function ChannelAccountMenu({ account, configured, onSaved, onManageCards
           onSaved()
         } catch (failure) {
           setError(cleanBridgeError(failure, '保存失败'))
+          if (isOutdated(failure)) onSaved()
         }
       }),
   })

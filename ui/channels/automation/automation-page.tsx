@@ -5,6 +5,7 @@ import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { AutomationResources } from '#common/channels/flows/records.ts'
 import { searchField } from '#ui/console/shared/lists/use-paged-list.ts'
+import { useRowInQuestion } from '#ui/console/shared/lists/use-row-in-question.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
@@ -19,7 +20,6 @@ import {
   LoadingFace,
   NativeSelect,
   PageHead,
-  useOwnPresses,
 } from '#ui/kit/parts/index.ts'
 import { FlowEditor } from './editor/flow-editor.tsx'
 import { FlowTable } from './list/flow-table.tsx'
@@ -47,10 +47,9 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     retry: false,
   })
   const flows = useFlows()
-  const { shade } = useOwnPresses()
   const [target, setTarget] = useState<AutomationEditorTarget | null>(null)
   const [scoped, setScoped] = useState<(Scoped & { row: StoredFlow }) | null>(null)
-  const [deleting, setDeleting] = useState<StoredFlow | null>(null)
+  const [deleting, setDeleting] = useRowInQuestion(flows.list.rows)
   const [picking, setPicking] = useState(false)
   const [place, setPlace] = useState(firstPlace)
   const writes = useRecordWrites({
@@ -100,7 +99,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     </Button>
   )
   return (
-    <section {...shade} className="automation stack" aria-label="自动化列表">
+    <section className="automation stack" aria-label="自动化列表">
       <PageHead
         title="自动化列表"
         actions={add(() => {

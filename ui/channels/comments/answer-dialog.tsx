@@ -75,18 +75,10 @@ function Answer({ answering, open, one, onClose, onSent }: AnswerProps) {
     discard: onClose,
   })
 
-  /** A press beside the dialog takes nothing that was typed. */
-  const keepTyped = (event: Event) => text !== '' && event.preventDefault()
-
   const isPublic = action === 'public_reply'
   return (
     <Dialog open={open} onOpenChange={next => !next && !locked && onClose()}>
-      <DialogContent
-        aria-describedby={undefined}
-        closeDisabled={locked}
-        onPointerDownOutside={keepTyped}
-        onEscapeKeyDown={keepTyped}
-      >
+      <DialogContent aria-describedby={undefined} closeDisabled={locked}>
         <DialogTitle>{isPublic ? '评论回复' : '私信回复'}</DialogTitle>
         <p>{`${isPublic ? '评论回复给' : '发送私信给'} ${customer_name}`}</p>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}

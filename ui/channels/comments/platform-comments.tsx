@@ -6,6 +6,7 @@ import { type Column, RecordTable } from '#ui/console/shared/lists/record-table.
 import { SizedFoot, usePageSize } from '#ui/console/shared/lists/sized-foot.tsx'
 import { useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { consoleKey, useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { isOutdated } from '#ui/console/shared/requests/outcome-rules.ts'
 import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -67,7 +68,14 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
     void refresh()
   }
   const run = (work: () => Promise<void>) =>
-    void one.alone(() => work().catch(error => void toast.error(cleanBridgeError(error, '操作失败'))))
+    void one.alone(async () => {
+      try {
+        await work()
+      } catch (error) {
+        toast.error(cleanBridgeError(error, '操作失败'))
+        if (isOutdated(error)) void refresh()
+      }
+    })
   const interact = ({ id, version }: CommentItem, action: 'fav' | 'like') =>
     run(async () => {
       const receipt = await sendAction(id, { expected_version: version, action, text: '' }, newRequestKey())

@@ -30,7 +30,8 @@ export type TopicBriefEditorProps = {
 
 /** Where a topic is written down: what it is about, when it is due, and what it is to become. */
 export function TopicBriefEditor({ initial, busy = false, errorText = '', onClose, onSave }: TopicBriefEditorProps) {
-  const [draft, setDraft] = useState(() => draftOf(initial, today))
+  const [opened] = useState(() => draftOf(initial, today))
+  const [draft, setDraft] = useState(opened)
   const [fault, setFault] = useState('')
   const kinds = useRef<HTMLElement>(null)
   // In a small window they lie below what is seen. Whatever else can be missing stands above them.
@@ -55,7 +56,7 @@ export function TopicBriefEditor({ initial, busy = false, errorText = '', onClos
   return (
     <Dialog open onOpenChange={() => busy || onClose()}>
       {/* Neither a slip of the pointer nor leaving before it is saved must throw away what has been written. */}
-      <DialogContent className="topic-editor" closeDisabled={busy} onInteractOutside={event => event.preventDefault()}>
+      <DialogContent className="topic-editor" closeDisabled={busy} holdsWork={draft !== opened}>
         <DialogHeader>
           <DialogTitle>{initial.id ? '编辑选题简报' : '添加一个选题'}</DialogTitle>
           <DialogDescription>先把想法记下来，选好要做的内容，再带入对应模块创作。</DialogDescription>

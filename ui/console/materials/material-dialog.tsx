@@ -28,7 +28,7 @@ export function MaterialDialog(props: MaterialEditorProps) {
   const one = isGroup ? words.groups?.name : words.one
   return (
     <Dialog open={open} onOpenChange={next => !next && editor.cancel()}>
-      <DialogContent className="material-dialog" closeDisabled={editor.locked}>
+      <DialogContent className="material-dialog" closeDisabled={editor.locked} holdsWork={false}>
         <DialogTitle>{`${row ? '编辑' : '添加'}${one}`}</DialogTitle>
         <DialogBody>
           <fieldset className="stack" disabled={editor.locked}>

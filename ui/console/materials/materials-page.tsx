@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Button, ConfirmDialog, PageHead, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import type { MaterialScope } from '../shared/files/material-image-field.tsx'
+import { useRowInQuestion } from '../shared/lists/use-row-in-question.ts'
 import { useRecordWrites } from '../shared/requests/use-record-writes.ts'
 import { GroupList } from './group-list.tsx'
 import { MATERIALS, type Material, type MaterialKind } from './kinds.ts'
@@ -22,7 +23,7 @@ export function MaterialsPage({ kind }: { kind: MaterialKind }) {
   const writes = useRecordWrites({ rule: 'standard', saved: '保存成功', deleted: '删除成功' })
   const [editing, setEditing] = useState<Editing | null>(null)
   const [shown, setShown] = useState(editing)
-  const [deleting, setDeleting] = useState<Material | null>(null)
+  const [deleting, setDeleting] = useRowInQuestion([...list.rows, ...groups.list.rows])
   // The form stays in its dialog while that fades.
   if (editing && editing !== shown) setShown(editing)
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { holds } from '../shared/requests/use-record-writes.ts'
+import { holds } from '../shared/requests/request.ts'
 import { areComplete, messagesOf, openingOf, type QuickReplyMessage, withoutKeys } from './messages.ts'
 
 test('older replies open as one text', () => {

@@ -16,6 +16,7 @@ import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
 import { FilterButtons } from '../shared/lists/filter-buttons.tsx'
 import { type Column, ListFoot, RecordTable } from '../shared/lists/record-table.tsx'
 import { searchField, useFilter, usePagedList } from '../shared/lists/use-paged-list.ts'
+import { useRowInQuestion } from '../shared/lists/use-row-in-question.ts'
 import { Options } from '../shared/options.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { customerRequest } from '../shared/requests/request.ts'
@@ -51,7 +52,7 @@ export function SmartCardsPage() {
   const { navigate } = useEditorGuard()
   const [editing, setEditing] = useState<Editing | null>(null)
   const [shown, setShown] = useState(editing)
-  const [deleting, setDeleting] = useState<SmartCard | null>(null)
+  const [deleting, setDeleting] = useRowInQuestion(list.rows)
   // The form stays in the panel while that fades.
   if (editing && editing !== shown) setShown(editing)
 
@@ -151,7 +152,7 @@ export function SmartCardsPage() {
       <ListFoot {...list} />
 
       <SideSheet open={editing !== null} onOpenChange={next => !next && cancel()}>
-        <SideSheetContent className="card-editor" closeDisabled={writes.busy}>
+        <SideSheetContent className="card-editor" closeDisabled={writes.busy} holdsWork={false}>
           {shown && (
             <CardForm
               key={shown.opening}

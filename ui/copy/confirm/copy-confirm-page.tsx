@@ -1,3 +1,4 @@
+import { useBlocker } from '@tanstack/react-router'
 import { ArrowRight, Ellipsis, Heart, History, RefreshCw, ShieldCheck, X, Zap } from 'lucide-react'
 import { Suspense, useEffect, useRef, useState } from 'react'
 import { codePointLength } from '#common/checks.ts'
@@ -76,6 +77,13 @@ export function CopyConfirmPage() {
   const { copy, copyTitle } = state
   const isBlank = !copy.trim()
   const doing = checking ? '正在AI法务检查中' : busy ? '正在生成' : undefined
+
+  /** The report is paid for and can't be fetched again: whoever wants to leave is asked to wait for it. */
+  function holdsBack() {
+    if (checking) toast.info('请等待AI违禁检查完成', { id: 'copy-check' })
+    return checking
+  }
+  useBlocker({ shouldBlockFn: holdsBack, enableBeforeUnload: false })
 
   async function runCheck() {
     setChecking(true)

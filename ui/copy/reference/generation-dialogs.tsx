@@ -69,11 +69,7 @@ export function ResultDialog({ screen, state: { result, handingOver } }: View) {
   return (
     <Dialog open={result !== null} onOpenChange={forget}>
       {/* It is paid for, and kept nowhere else: a slip of the pointer must not throw it away. */}
-      <DialogContent
-        className="copy-dialog"
-        closeDisabled={handingOver}
-        onInteractOutside={event => event.preventDefault()}
-      >
+      <DialogContent className="copy-dialog" closeDisabled={handingOver} holdsWork>
         <DialogHeader>
           <p className="small quiet">
             {shown.kind === 'benchmark'

@@ -1,6 +1,7 @@
 /** How the screens have texts written. */
 export * from './intents.ts'
 export type { TextAnswer, TextCall } from './ledger.ts'
+export * from './pending-copy.tsx'
 export * from './text-generation.ts'
 export * from './text-once.ts'
 export * from './text-work.ts'

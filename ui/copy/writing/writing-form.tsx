@@ -1,10 +1,10 @@
 import { Link } from '@tanstack/react-router'
-import { ArrowLeft, History, Sparkles } from 'lucide-react'
+import { ArrowLeft, Sparkles } from 'lucide-react'
 import type { CopyCreationMode } from '#ui/creation/model/workflow/copy-records.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/layout/page.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button, Checkbox, Failure, StepFooter } from '#ui/kit/parts/index.ts'
-import { creationReading, MAX_TEXT, openingOf, useOpenRequest } from '../requests/index.ts'
+import { creationReading, MAX_TEXT, PENDING_COPY, PendingCopy, useOpenRequest } from '../requests/index.ts'
 import { formOf, type Writing } from './controller.ts'
 import { CopySheet } from './copy-sheet.tsx'
 import { HookChoice } from './hook-choice.tsx'
@@ -28,8 +28,6 @@ const forms = {
     placeholder: '可以是一个想法，也可以是一篇完整文案',
   },
 } as const
-
-const PENDING = '上次生成结果待确认'
 
 export const BackToChooser = () => (
   <Button asChild variant="ghost" className="back-to-chooser">
@@ -87,15 +85,8 @@ export function WritingForm({ mode, writing, error }: { mode: CopyCreationMode; 
         </CopySheet>
         {mode === 'hooks' && <HookChoice {...{ hook, expanded }} disabled={busy} onChange={writing.edit} />}
       </div>
-      {error && <Failure title={pending ? PENDING : '还没有拿到文案'} cause={error} action={lookUp} />}
-      {pending && !error && (
-        <div className="sheet pending-copy beside" role="status">
-          <History className="icon" />
-          <b>{PENDING}</b>
-          <span className="quiet cut">{openingOf(pending.body.text, 100)}</span>
-          {lookUp}
-        </div>
-      )}
+      {error && <Failure title={pending ? PENDING_COPY : '还没有拿到文案'} cause={error} action={lookUp} />}
+      {pending && !error && <PendingCopy text={pending.body.text} lookUp={lookUp} />}
       <div className="writing-end">
         <BackToChooser />
         <StepFooter reason={lack}>

@@ -1,4 +1,5 @@
 import { cloudCaller } from '#ui/kit/cloud/request.ts'
+import { isGone } from '../orders/answers.ts'
 import { loadDeferredMedia } from './local-media.ts'
 import { namedMediaUploader } from './named-media.ts'
 
@@ -6,3 +7,12 @@ export { CloudCallError, type CloudMethod, unwrapCloudResult } from '#ui/kit/clo
 
 /** The page's one way to the cloud. Media that are only on this machine go there with the request that uses them. */
 export const callCloud = cloudCaller(namedMediaUploader(loadDeferredMedia))
+
+/** What is gone already was deleted on another device, or by an earlier press whose answer was lost: it is as it was wanted. */
+export async function deleteOnce(path: string): Promise<void> {
+  try {
+    await callCloud('DELETE', path)
+  } catch (error) {
+    if (!isGone(error)) throw error
+  }
+}

@@ -82,6 +82,16 @@ test.each<[string, () => Promise<unknown>, unknown]>([
   expect(settlementOf('generation', failure)).toBe('unclear')
 })
 
+test('what is gone already can be deleted, and what is refused is told', async () => {
+  const { deleteAsset, deleteBrandAsset, deleteCopyHistory } = cloudApi
+  for (const way of [deleteAsset, deleteBrandAsset, deleteCopyHistory, voiceApi.deletePronunciation]) {
+    cloudRequest.mockResolvedValueOnce({ cloudError: { status: 404, message: '不存在' } })
+    await way('a')
+    cloudRequest.mockResolvedValueOnce({ cloudError: { status: 409, message: '素材正在使用' } })
+    await expect(way('a')).rejects.toThrow('素材正在使用')
+  }
+})
+
 test('a broken row costs itself, not its list', async () => {
   const output = { role: 'video', asset: { id: 'a' } }
   cloudRequest.mockResolvedValue([null, { ...project, mode: 'digital', outputs: [null, { asset: null }, output] }])

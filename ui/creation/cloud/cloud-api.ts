@@ -16,7 +16,7 @@ import { isPackagingTemplateId } from '../model/templates/input-schema.ts'
 import type { CopyGeneration } from '../model/workflow/copy-records.ts'
 import { assetsChanged } from './asset-events.ts'
 import { assetMedia } from './asset-media.ts'
-import { callCloud } from './call-cloud.ts'
+import { callCloud, deleteOnce } from './call-cloud.ts'
 import type { StorageUsage } from './cloud-space.ts'
 import { createJob, packagingTemplates } from './create-job.ts'
 import {
@@ -86,7 +86,7 @@ export const cloudApi = {
   copyHistory: () => callCloud<Records.Listed<Records.SavedCopy>>('GET', '/v1/copy/history'),
   saveCopyHistory: (content: string, title = '') =>
     callCloud<Records.SavedCopy>('POST', '/v1/copy/history', { content, title }),
-  deleteCopyHistory: (id: string) => callCloud<unknown>('DELETE', `/v1/copy/history/${id}`),
+  deleteCopyHistory: (id: string) => deleteOnce(`/v1/copy/history/${id}`),
   fissionCopyHistory: (id: string, variant: Records.CopyVariant, key: string) =>
     callCloud<Records.TextResult>('POST', `/v1/copy/history/${id}/fission`, { variant }, key),
 
@@ -147,7 +147,7 @@ export const cloudApi = {
     return item
   },
   async deleteBrandAsset(id: string) {
-    await callCloud('DELETE', `/v1/brand-assets/${id}`)
+    await deleteOnce(`/v1/brand-assets/${id}`)
     assetsChanged('dovrel-brand-assets-changed')
   },
   ...uploads,
@@ -164,5 +164,5 @@ export const cloudApi = {
 
 async function removeAsset(id: string): Promise<void> {
   if (id.startsWith('local-')) await localMedia.remove(id)
-  else await callCloud('DELETE', `/v1/assets/${id}`)
+  else await deleteOnce(`/v1/assets/${id}`)
 }

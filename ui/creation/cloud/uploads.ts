@@ -3,6 +3,7 @@ import type { BrandImageCategory, DovrelDesktop, UploadKind, UploadRequest } fro
 import { recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
 import { CloudCallError, requestCloud, unwrapCloudResult } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { bytesOf } from '#ui/kit/file-bytes.ts'
 import { type BrandAsset, checkBrandImageFile } from '../model/media/brand-images.ts'
 import { type SignedIn, signedIn } from './account.ts'
 import { assetsChanged } from './asset-events.ts'
@@ -27,8 +28,6 @@ type UploadNeeds = {
   storage: StorageChecks
   changed: typeof assetsChanged
 }
-
-const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer())
 
 /** Uploads to the user's library, each under a key that outlives its answer. */
 export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, changed }: UploadNeeds) {

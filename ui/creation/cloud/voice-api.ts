@@ -1,7 +1,7 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { VoiceDesign, VoiceDraft } from '#common/creation/voice.ts'
 import { number, optional, recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
-import { callCloud } from './call-cloud.ts'
+import { callCloud, deleteOnce } from './call-cloud.ts'
 import type { Answer, LibraryAsset } from './records.ts'
 import { assetShape, soundAsset, soundItems } from './shapes.ts'
 
@@ -48,13 +48,13 @@ export const voiceApi = {
     callCloud('GET', '/v1/voice/expressions').then(soundItems<SavedExpression>(recordOf({ id: text, name: text }))),
   saveExpression: (id: string, body: Change<SavedExpression>) =>
     callCloud<SavedExpression>('PUT', `/v1/voice/expressions/${id}`, body),
-  deleteExpression: (id: string) => callCloud<unknown>('DELETE', `/v1/voice/expressions/${id}`),
+  deleteExpression: (id: string) => deleteOnce(`/v1/voice/expressions/${id}`),
 
   pronunciations: () =>
     callCloud('GET', '/v1/voice/pronunciations').then(soundItems<Pronunciation>(pronunciationShape)),
   savePronunciation: (id: string, body: Change<Pronunciation>) =>
     callCloud<Pronunciation>('PUT', `/v1/voice/pronunciations/${id}`, body),
-  deletePronunciation: (id: string) => callCloud<unknown>('DELETE', `/v1/voice/pronunciations/${id}`),
+  deletePronunciation: (id: string) => deleteOnce(`/v1/voice/pronunciations/${id}`),
   readings: (word: string, speechProfile: string) =>
     callCloud('POST', '/v1/voice/readings', { word, speech_profile: speechProfile }).then(soundItems<Answer>(isRecord)),
 

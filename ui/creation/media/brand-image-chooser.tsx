@@ -69,7 +69,7 @@ export function BrandImageChooser({ accept, multiple, onFiles }: ChooserProps) {
   }
 
   return (
-    <DialogContent className="brand-chooser">
+    <DialogContent className="brand-chooser" holdsWork={chosen.length > 1}>
       <DialogHeader>
         <DialogTitle>从图片资料选择</DialogTitle>
         <DialogDescription>{multiple ? '可以选择多张图片' : '选择一张图片'}</DialogDescription>

@@ -44,7 +44,7 @@ export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
         title="实拍剪辑"
         description="添加素材、确定声音，生成多种镜头安排。"
         actions={
-          <Button variant="outline" size="sm" disabled={locked} onClick={() => void begin()}>
+          <Button variant="outline" disabled={locked} onClick={() => void begin()}>
             <Plus className="icon" />
             新建项目
           </Button>

@@ -60,12 +60,7 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
         title="实拍剪辑"
         description="上传实拍视频，继续完成特效包装、封面设计和发布。"
         actions={
-          <Button
-            variant="outline"
-            size="sm"
-            disabled={held}
-            onClick={() => void selectMode('live', true).catch(toastFailure)}
-          >
+          <Button variant="outline" disabled={held} onClick={() => void selectMode('live', true).catch(toastFailure)}>
             <Plus className="icon" />
             新建项目
           </Button>

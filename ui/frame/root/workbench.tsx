@@ -4,20 +4,23 @@ import { CreationWorkspaceProvider } from '#ui/creation/workspace/creation-works
 import { DownloadQueueProvider } from '#ui/creation/workspace/download-queue.tsx'
 import { SpeechCapabilitiesProvider } from '#ui/creation/workspace/speech-capabilities.tsx'
 import { Toaster } from '#ui/kit/parts/index.ts'
+import { PosterShelf } from '#ui/posters/poster-shelf.tsx'
 import { AppShell } from '../shell/app-shell.tsx'
 
 /** What surrounds every screen of a signed-in user. Another active project mounts everything inside the workspace anew. */
 export const Workbench = () => (
-  <CreationWorkspaceProvider>
-    <Toaster position="top-center" />
-    <DownloadQueueProvider>
-      <SpeechCapabilitiesProvider>
-        <CloudGenerationProvider>
-          <AppShell>
-            <Outlet />
-          </AppShell>
-        </CloudGenerationProvider>
-      </SpeechCapabilitiesProvider>
-    </DownloadQueueProvider>
-  </CreationWorkspaceProvider>
+  <PosterShelf>
+    <CreationWorkspaceProvider>
+      <Toaster position="top-center" />
+      <DownloadQueueProvider>
+        <SpeechCapabilitiesProvider>
+          <CloudGenerationProvider>
+            <AppShell>
+              <Outlet />
+            </AppShell>
+          </CloudGenerationProvider>
+        </SpeechCapabilitiesProvider>
+      </DownloadQueueProvider>
+    </CreationWorkspaceProvider>
+  </PosterShelf>
 )

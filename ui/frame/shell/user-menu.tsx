@@ -35,7 +35,13 @@ export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open 
   const signOut = async () => {
     // What the next account may not see is lost with this one: the screen asks about it first.
     if (!(await mayLeave(router, '/'))) return
-    await tellWhile('正在退出登录…', logout()).catch(() => toast.error('退出失败，请检查网络后重试'))
+    try {
+      await tellWhile('正在退出登录…', logout())
+    } catch {
+      return void toast.error('退出失败，请检查网络后重试')
+    }
+    // The address may name a record that the next account doesn't have.
+    await router.navigate({ to: '/' })
   }
   const name = user?.phone_masked ?? '界面预览'
   const own = ['/account', '/my-referral', '/my-context'].includes(path)

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { heartfeltLayoutForText, heartfeltTextProblem } from '#common/heartfelt/lines.ts'
 import { confirmHeartfeltText, type HeartfeltOptions } from '#common/heartfelt/options.ts'
-import { useTextWork } from '#ui/copy/requests/index.ts'
+import { PendingCopy, PROJECT_LEFT, useOpenRequest, useTextWork } from '#ui/copy/requests/index.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import type { LibraryItem } from '#ui/creation/cloud/library-records.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/layout/page.tsx'
@@ -19,7 +19,7 @@ import { useHeartfeltCatalog } from '../use-heartfelt-catalog.ts'
 import { useHeartfeltDraft } from '../use-heartfelt-draft.ts'
 import { CopyPart } from './copy-part.tsx'
 import { LibraryPart } from './library-part.tsx'
-import { type WritingKind, withCopyOf, withLibraryCopy, writeHeartfeltCopy } from './writing.ts'
+import { heartfeltReading, type WritingKind, withCopyOf, withLibraryCopy, writeHeartfeltCopy } from './writing.ts'
 import './copy.css'
 
 /** The first step of a heartfelt video: a few lines that are worth reading. */
@@ -27,6 +27,7 @@ export function HeartfeltCopyPage() {
   const { draft, read, save, projectId } = useHeartfeltDraft()
   const { catalog } = useHeartfeltCatalog()
   const work = useTextWork()
+  const pending = heartfeltReading(useOpenRequest())
   const { update } = useHeldWorkflow().operations
   const { scope, isStill } = useAccountScope(projectId)
   const busy = useWorkspaceValue('busy')
@@ -72,7 +73,10 @@ export function HeartfeltCopyPage() {
       await writeHeartfeltCopy(kind, text, { ...work, save, isStill: () => isStill(scope) })
       offerBack(before)
     } catch (error) {
-      toast.error(cleanBridgeError(error, '创作失败，请重试'))
+      const sentence = cleanBridgeError(error, '创作失败，请重试')
+      // The text is there all the same.
+      if (sentence === PROJECT_LEFT) toast.info(sentence)
+      else toast.error(sentence)
     } finally {
       workspaceActions.setFollowing(false)
       setCreating(undefined)
@@ -106,12 +110,22 @@ export function HeartfeltCopyPage() {
       <WorkflowPageHeader
         title="走心视频"
         action={
-          <Button variant="outline" size="sm" disabled={busy || following} onClick={() => void begin()}>
+          <Button variant="outline" disabled={busy || following} onClick={() => void begin()}>
             <Plus className="icon" />
             新建项目
           </Button>
         }
       />
+      {pending && !creating && (
+        <PendingCopy
+          text={pending.text}
+          lookUp={
+            <Button variant="outline" size="sm" className="push" onClick={() => void write(pending.kind, pending.text)}>
+              查询本次结果
+            </Button>
+          }
+        />
+      )}
       <div className="heartfelt-texts">
         <LibraryPart
           chosenId={draft.sourceItemId}

@@ -1,6 +1,6 @@
 import { breakHeartfeltLines, HEARTFELT_PROMPT_START, heartfeltPrompt } from '#common/heartfelt/lines.ts'
 import type { HeartfeltOptions } from '#common/heartfelt/options.ts'
-import { PROJECT_LEFT, type TextWork } from '#ui/copy/requests/index.ts'
+import { type OpenRequest, PROJECT_LEFT, type TextWork } from '#ui/copy/requests/index.ts'
 import type { LibraryItem } from '#ui/creation/cloud/library-records.ts'
 import type { HeartfeltCatalog, HeartfeltEvidence } from '../api.ts'
 import type { HeartfeltDraft } from '../use-heartfelt-draft.ts'
@@ -58,12 +58,18 @@ const written = {
   },
 } satisfies Record<WritingKind, Partial<HeartfeltOptions>>
 
+/** What the account's open request was asked with, if it is one of this screen's. */
+export function heartfeltReading(open: OpenRequest | undefined): { kind: WritingKind; text: string } | undefined {
+  if (open?.path !== path || !String(open.body.context).startsWith(HEARTFELT_PROMPT_START)) return undefined
+  return { kind: open.body.kind === 'copy' ? 'copy' : 'rewrite', text: String(open.body.text) }
+}
+
 /** Has a copy written into the draft. One that an earlier press has paid for is fetched before another is made. */
 export async function writeHeartfeltCopy(kind: WritingKind, text: string, needs: Needs): Promise<void> {
   const { write, openRequest, flush, save, isStill } = needs
   const open = await openRequest()
-  const isOurs = open?.path === path && String(open.body.context).startsWith(HEARTFELT_PROMPT_START)
-  const body = isOurs ? open.body : { kind, text, context: heartfeltPrompt(kind), use_my_context: true }
+  const body =
+    open && heartfeltReading(open) ? open.body : { kind, text, context: heartfeltPrompt(kind), use_my_context: true }
   await write(path, body, String(body.kind), {
     async keep(answer) {
       // It stays stored, and is there at the next press.

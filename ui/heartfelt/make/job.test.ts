@@ -35,7 +35,7 @@ function bench() {
   const answer = (id: string): GenerationJob => ({
     ...{ id, kind: 'effects', status: state.jobStatus, artifact_id: idOf('f1'), snapshot: snapshot() },
   })
-  const job = createHeartfeltJob({
+  const needs: Parameters<typeof createHeartfeltJob>[0] = {
     draft,
     layout: ({ x, y, scale }) => ({ x, y, scale }),
     workspace: {
@@ -61,8 +61,9 @@ function bench() {
     isStill: () => state.isShown,
     sayDone: sentence => state.said.push(sentence),
     uuid: () => `a${++keys}`,
-  })
-  return Object.assign(state, { job })
+  }
+  const open = () => createHeartfeltJob(needs)
+  return Object.assign(state, { job: open(), open })
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -95,6 +96,12 @@ test('after a lost answer the same settings are the same order, and others are a
     expect(state.following).toBe(false)
   }
   expect(orders.map(({ key }) => key)).toEqual(['a1', 'a1', 'a2'])
+  // Whoever has left the screen meanwhile is told again.
+  const later = state.open()
+  expect(later.store.read().error).toBe('提交失败，保留原请求后可重试')
+  await later.submit()
+  expect(orders.at(-1)?.key).toBe('a2')
+  expect(state.open().store.read().error).toBe('')
 })
 
 test('a result that comes for changed settings is kept, and not published', async () => {

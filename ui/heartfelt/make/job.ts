@@ -16,6 +16,7 @@ import type { HeartfeltDraft } from '../use-heartfelt-draft.ts'
 import type { HeartfeltCaptionLayout } from './stage/layout.ts'
 
 const POLL_MS = 1800
+const UNSETTLED = '提交失败，保留原请求后可重试'
 
 type HeartfeltJobNeeds = {
   draft: HeartfeltDraft
@@ -61,8 +62,11 @@ function heartfeltJobBody(
 /** Has a heartfelt video made, once for what the user has set, and follows its job. */
 export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   const { draft, layout, workspace, cloud, updateWorkflow, isStill, sayDone, uuid, now = Date.now } = needs
+  const { intent: earlier } = draft.read()
+  /** Whoever comes back to an order that nobody has answered is told: it may be paid for. */
+  const error = earlier && !earlier.jobId && !earlier.terminal ? UNSETTLED : ''
   /** `status` stands on the button while something runs. */
-  const store = createStore({ status: '', percent: undefined as number | undefined, error: '' })
+  const store = createStore({ status: '', percent: undefined as number | undefined, error })
   let submitting = false
   let followed: { id: string; stop(): void } | undefined
 
@@ -162,7 +166,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
         await order(asset.id)
         follow()
       } catch (error) {
-        if (isStill()) settle(cleanBridgeError(error, '提交失败，保留原请求后可重试'))
+        if (isStill()) settle(cleanBridgeError(error, UNSETTLED))
       }
       submitting = false
     },

@@ -6,6 +6,7 @@ import './frame/frame.css'
 import './items/items.css'
 import './composer/composer.css'
 import { toast } from '../../kit/notices/toasts.ts'
+import { dropSecondPresses } from '../../kit/presses/second-presses.ts'
 import { PageFrame } from './frame/page-frame.tsx'
 import { createModuleLoader } from './services/loader.ts'
 import { createPage } from './services/page.ts'
@@ -31,6 +32,8 @@ async function begin() {
   }
   await loading
 }
+
+dropSecondPresses()
 
 // The program puts downloads into its own folder and says how that went.
 addEventListener('morvia:download', event => {

@@ -1,5 +1,5 @@
 import { Slot } from 'radix-ui'
-import type { ComponentProps, MouseEvent } from 'react'
+import { type ComponentProps, type MouseEvent, useRef } from 'react'
 import { classes } from './classes.ts'
 
 export type ButtonVariant = 'default' | 'secondary' | 'outline' | 'destructive' | 'ghost' | 'link'
@@ -25,8 +25,12 @@ export const buttonVariants = ({
 /** A view has one plain Button: its next step. */
 export function Button({ variant, size, asChild, busy = false, className, onClick, children, ...rest }: ButtonProps) {
   const Element = asChild ? Slot.Root : 'button'
+  /** After a quick answer the second press of a double one would have the same work done, and paid, again. */
+  const hasRun = useRef<boolean>(null)
+  if (hasRun.current === false && (busy || rest.disabled)) hasRun.current = true
   const press = (event: MouseEvent<HTMLButtonElement>) => {
-    if (busy) return event.preventDefault()
+    if (busy || (event.detail > 1 && hasRun.current)) return event.preventDefault()
+    hasRun.current = false
     onClick?.(event)
   }
   return (

@@ -122,8 +122,11 @@ export function createBrandLibrary({ cloud, done }: LibraryNeeds) {
       await load()
     },
 
-    /** Without an item: back to the list. */
-    show: (item?: BrandAsset) => store.set({ opened: item && viewOf(item), error: '' }),
+    /** Without an item: back to the list, as it is by now. */
+    show(item?: BrandAsset) {
+      store.set({ opened: item && viewOf(item), error: '' })
+      if (!item) void load()
+    },
     describe: (naming: Partial<Naming>) => changeOpened(naming),
     /** Without a file the picture stays as it is. */
     replace(file?: File) {

@@ -21,7 +21,7 @@ export function UploadDialog({ library }: { library: BrandLibrary }) {
   const shown = useLastShown(pending.length > 0 ? pending : undefined) ?? []
   return (
     <Dialog open={dialog === 'upload'} onOpenChange={() => library.showDialog(undefined)}>
-      <DialogContent className="brand-upload" aria-describedby={undefined}>
+      <DialogContent className="brand-upload" aria-describedby={undefined} holdsWork>
         <DialogHeader>
           <DialogTitle>上传图片</DialogTitle>
         </DialogHeader>

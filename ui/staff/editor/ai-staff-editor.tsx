@@ -74,7 +74,7 @@ export function AiStaffEditor({ record, startGuide, onClose, onSaved, onEditPubl
   const sections: Record<StaffEditorSection, ReactNode> = {
     AI人设: <StaffPersonaSection {...form} />,
     技能矩阵: <StaffSkillsCanvas {...form} {...{ spaces, channels, customerFields, guideNode }} />,
-    智能任务: <StaffTaskTab staff={record} onStaffSaved={editor.merge} onEditPublic={onEditPublic} />,
+    智能任务: <StaffTaskTab staff={editor.record} onStaffSaved={editor.merge} onEditPublic={onEditPublic} />,
     学习资料: <StaffKnowledgeSection {...form} spaces={spaces} />,
     工作范围: <StaffScopeSection {...form} channels={channels} />,
     暂停接待: <StaffPauseSection {...form} />,
@@ -153,7 +153,7 @@ export function AiStaffEditor({ record, startGuide, onClose, onSaved, onEditPubl
 
       <StaffInfoDialog
         open={dialog === 'info'}
-        record={record}
+        record={editor.record}
         onClose={() => setDialog(null)}
         onSaved={editor.merge}
       />

@@ -1,10 +1,12 @@
+import { useQuery } from '@tanstack/react-query'
 import { useCallback, useRef } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { AiStaff, StaffData } from '#common/staff/records.ts'
 import { staffDataOf } from '#common/staff/stored.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
-import { saveRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
+import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
+import { customerRequest, saveRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 import type { StaffForm } from '../shared/form.ts'
@@ -24,10 +26,24 @@ function withSoundSchedule(data: StaffData): StaffData {
   return { ...data, schedule: data.hours === 'weekly' ? schedule : [] }
 }
 
+/**
+ * As it is stored by now. A colleague may change it while the editor is open, or a save arrive whose answer was lost:
+ * whatever names the version of the opening would be refused from then on.
+ */
+function useNewest(record: AiStaff) {
+  const { data, refetch } = useQuery({
+    queryKey: consoleKey('records', 'edited-staff', record.id),
+    queryFn: () => customerRequest<AiStaff>('GET', `/records/staff/${record.id}`),
+    retry: false,
+  })
+  return { newest: data && data.version > record.version ? data : record, refetch }
+}
+
 /** The working copy of a staff member. `onSaved` gets every newer record that the cloud answers with. */
 export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => void) {
+  const { newest, refetch } = useNewest(record)
   const draft = useRecordDraft<AiStaff, Draft>({
-    stored: record,
+    stored: newest,
     draftOf,
     contentOf: ({ name, data }) => [name, { ...data, remark: data.remark ?? '' }],
   })
@@ -52,7 +68,9 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
         else toast.info('已保存提交的内容，之后的修改仍待保存')
         return isWhole ? saved : null
       } catch (error) {
-        if (scope === workspaceScopeKey()) toast.error(cleanBridgeError(error, '保存失败'))
+        if (scope !== workspaceScopeKey()) return null
+        toast.error(cleanBridgeError(error, '保存失败'))
+        void refetch()
         return null
       }
     })
@@ -72,6 +90,8 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
     [changeDraft],
   )
   return {
+    /** The stored record that the draft is made of. */
+    record: draft.base ?? record,
     data: draft.value.data,
     change,
     name: draft.value.name,

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
 import { type Column, ConsoleEmptyState, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { listStateOf, searchField, useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
+import { useRowInQuestion } from '#ui/console/shared/lists/use-row-in-question.ts'
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 import { formatBeijingTime } from '#ui/kit/dates.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
@@ -26,12 +27,12 @@ export function StaffListPage({ onCreate, onSelect }: StaffListPageProps) {
   const [view, setView] = useState<View>('card')
   const [previewed, setPreviewed] = useState<AiStaff | null>(null)
   const lastPreviewed = useLastShown(previewed)
-  const [leaving, setLeaving] = useState<AiStaff | null>(null)
   const staff = useRecordCatalog<AiStaff>('staff', search.applied.q)
   const channels = useRecordCatalog('channel')
   const operations = useStaffOperations()
 
   const list = listStateOf(staff, staff.data?.items ?? [])
+  const [leaving, setLeaving] = useRowInQuestion(list.rows)
   const channelNames = new Map(channels.data?.items.map(({ id, name }) => [id, name]))
   const pieces = { operations, onPreview: setPreviewed, onDelete: setLeaving }
   const columns: Column<AiStaff>[] = [
@@ -57,9 +58,7 @@ export function StaffListPage({ onCreate, onSelect }: StaffListPageProps) {
   ]
 
   async function remove() {
-    // A colleague may have changed it since the question was put; who has been told so and confirms again means that one.
-    const newest = leaving && (list.rows.find(({ id }) => id === leaving.id) ?? leaving)
-    if (newest && (await operations.remove(newest))) setLeaving(null)
+    if (leaving && (await operations.remove(leaving))) setLeaving(null)
   }
   return (
     <section className="staff-list">

@@ -5,7 +5,16 @@ import { isTaskLinkedToStaff, type SmartTask } from '#common/staff/tasks.ts'
 import { ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
-import { Button, Checkbox, Dialog, DialogBody, DialogContent, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  Checkbox,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  useHeldWork,
+} from '#ui/kit/parts/index.ts'
 import { linkPublicTasks } from './link.ts'
 import { TaskSearch } from './list/task-search.tsx'
 import { type TaskColumn, taskColumns } from './list/task-table.tsx'
@@ -38,6 +47,8 @@ function Picker({ staff, onClose, onSaved, saving, setSaving }: PickerProps & Sa
   const [picked, setPicked] = useState<ReadonlyMap<string, SmartTask>>(new Map())
   const [failure, setFailure] = useState('')
   const refresh = useConsoleRefresh()
+
+  useHeldWork(picked.size > 1)
 
   const open = list.rows.filter(task => !isTaskLinkedToStaff(task, staff))
   function pick(tasks: readonly SmartTask[], isPicked: boolean) {

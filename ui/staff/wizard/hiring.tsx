@@ -2,7 +2,9 @@ import './wizard.css'
 import { type MouseEvent, useRef, useState } from 'react'
 import type { ConsoleRecord, RecordPage } from '#common/console/records.ts'
 import { type AiStaff, defaultStaffData } from '#common/staff/records.ts'
+import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, classes, StepFooter } from '#ui/kit/parts/index.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
 import { takeTemplate, templatesFor } from './draft.ts'
@@ -67,19 +69,31 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
     if (step === 0 && first && !data.template) setData(takeTemplate(templates, data, first))
     setStep(step + 1)
   }
-  async function createFromTemplate() {
-    if (!name.trim()) return
+  async function createFromTemplate(): Promise<boolean> {
+    if (!name.trim() && !unclear) return false
     const record = await create(async () => {
       const path = '/staff-field-catalog'
       const catalogue = data.fields.length ? (await customerRequest<RecordPage<ConsoleRecord>>('GET', path)).items : []
       return { name, data: { ...data, fields: createdFields(data.fields, fields, catalogue) } }
     })
     if (record && shown.current) setCreated(record)
+    return record !== null
   }
   async function createGeneric() {
     const record = await create(genericStaff)
     if (record && shown.current) onCreated(record, false)
   }
+
+  useGuardedEditor({
+    dirty: !created && (step > 1 || unclear),
+    locked: creating,
+    async save() {
+      if (name.trim() || unclear) return createFromTemplate()
+      toast.info('请先走完创建步骤，给 TA 起个名字')
+      return false
+    },
+    discard: onClose,
+  })
 
   const contents = [
     <IndustryStep

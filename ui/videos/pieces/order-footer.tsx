@@ -22,19 +22,28 @@ export function OrderFooter({ generation, issues, label, disabled = false, child
   const { status, running, pending, generate } = generation
   const project = useWorkspaceValue('active')
   const lacks = issues.length > 0 && !pending
+  const isMade = project?.outputs.some(({ role }) => role === 'source') ?? false
+  /** The video is there: what comes next is to look at it, and not to pay for another. */
+  const goesOn = isMade && !running && !pending
   return (
     <footer>
       {children}
       <OrderStatus status={status} />
       <StepFooter reason={lacks && <MissingList items={issues} />}>
-        {project?.outputs.some(({ role }) => role === 'source') && (
-          <Button variant="outline" size="lg" asChild>
+        <Button
+          size="lg"
+          variant={goesOn ? 'outline' : 'default'}
+          busy={running}
+          disabled={disabled || !project || lacks}
+          onClick={() => void generate()}
+        >
+          {label}
+        </Button>
+        {isMade && (
+          <Button size="lg" variant={goesOn ? 'default' : 'outline'} asChild>
             <Link to="/creation-result">前往生成预览</Link>
           </Button>
         )}
-        <Button size="lg" busy={running} disabled={disabled || !project || lacks} onClick={() => void generate()}>
-          {label}
-        </Button>
       </StepFooter>
     </footer>
   )

@@ -35,8 +35,10 @@ export function createDialogs(options: {
       const rehearsed = await rehearsal.ask('open', { ...asked })
       if (rehearsed !== undefined) return [rehearsed ?? []].flat().map(String)
       if (headless) return []
-      const question = { ...asked, window: windowOf(owner) }
-      if (asked.folder) return [(await system.folder(question)) ?? []].flat()
+      // To the system's dialogs a folder is the place where they begin.
+      const { folder, ...rest } = asked
+      const question = { ...rest, window: windowOf(owner) }
+      if (folder) return [(await system.folder(question)) ?? []].flat()
       if (own) return own.openFiles(owner, asked)
       const { text } = await system.show(x11Dialogs.files(questionOf(question), asked.multiple ?? false))
       return text ? text.split('\n') : []

@@ -34,6 +34,8 @@ export function openView(
   let wanted: Place = { owner: null, area: { x: 0, y: 0, width: 0, height: 0 }, shown: true }
   let current: Place = { ...wanted, shown: false }
   let moving = false
+  /** The page of the window that the view lay in last. */
+  let around: Page | null = null
 
   /** Each step takes a while, and only the newest place matters when it's done. */
   async function follow() {
@@ -66,7 +68,8 @@ export function openView(
     wanted = { ...wanted, ...part }
     follow().catch(error => {
       moving = false
-      if (!page.closed) console.warn('The view could not be moved', error)
+      // A window that closes takes along what lies in it.
+      if (!page.closed && !around?.closed) console.warn('The view could not be moved', error)
     })
   }
 
@@ -77,6 +80,9 @@ export function openView(
       show: shown => change({ shown }),
       destroy,
     },
-    attach: owner => change({ owner: owner?.system?.id ?? null }),
+    attach(owner) {
+      around = owner?.page ?? around
+      change({ owner: owner?.system?.id ?? null })
+    },
   }
 }

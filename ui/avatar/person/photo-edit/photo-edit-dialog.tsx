@@ -42,6 +42,7 @@ export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
     <ChoiceDialog
       open={open}
       className="photo-edit"
+      holdsWork={false}
       title={`更换${word}`}
       text={target === 'background' && '行业无人场景，留出人物站位，适合口播视频。'}
       view={`${target}:${draft.mode}`}

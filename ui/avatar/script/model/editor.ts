@@ -6,6 +6,7 @@ import { type MarkFields, type MarkType, withMark } from './marking.ts'
 import { coversWords, followField, type Script, type Shown } from './script.ts'
 
 export const MOST_LETTERS = 5000
+export const TOO_LONG = `文案最多${MOST_LETTERS}字`
 const MOST_STEPS = 100
 /** Keys that follow each other this quickly are undone together. */
 const ONE_RUN = 650
@@ -132,7 +133,7 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
       // What is too long already can still be made shorter.
       if (length > MOST_LETTERS && length > codePoints(script.text).length) {
         set(place())
-        return say(`文案最多${MOST_LETTERS}字`)
+        return say(TOO_LONG)
       }
       const edited = followField(script, shown)
       if (edited !== script) {

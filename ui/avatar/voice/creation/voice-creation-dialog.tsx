@@ -40,8 +40,8 @@ export function VoiceCreationDialog({ open, onOpenChange, onSaved }: Props) {
       <DialogContent
         className="voice-creation"
         aria-describedby={undefined}
-        // Candidates that have been paid for end with the dialog: a click beside it is no wish to leave.
-        onInteractOutside={event => event.preventDefault()}
+        // Candidates that have been paid for end with the dialog.
+        holdsWork
       >
         <DialogTitle>添加声音</DialogTitle>
         {session.user && (

@@ -108,6 +108,7 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
     <DialogContent
       className="douyin-card-form"
       closeDisabled={held}
+      holdsWork={false}
       {...(!deletes && { 'aria-describedby': undefined })}
     >
       <DialogTitle>{deletes ? '删除卡片' : card ? '编辑' : '新建'}</DialogTitle>

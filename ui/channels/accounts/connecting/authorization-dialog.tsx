@@ -45,9 +45,15 @@ export function AuthorizationDialog({ authorization, contract, accounts, open }:
   const fields = typedFields[mode]
   const hasStatus = answer !== null || unknown
   const typed = { form, onType: authorization.type }
+  const isFilled = fields ? fields.some(([key]) => form[key]) : Boolean(form.device_id || form.proxy)
   return (
     <Dialog open={open} onOpenChange={next => !next && authorization.close()}>
-      <DialogContent className="authorization-dialog" aria-describedby={undefined} closeDisabled={busy}>
+      <DialogContent
+        className="authorization-dialog"
+        aria-describedby={undefined}
+        closeDisabled={busy}
+        holdsWork={isFilled && !hasStatus}
+      >
         <DialogTitle>{fields ? `接入${contract.name}` : `${contract.name}授权`}</DialogTitle>
         {hasStatus ? (
           <AuthorizationStatus authorization={authorization} />

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ChannelAccount, OperationAnswer } from '#common/channels/accounts.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { isUnclear } from '#ui/console/shared/requests/outcome-rules.ts'
+import { isOutdated, isUnclear } from '#ui/console/shared/requests/outcome-rules.ts'
 import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
 import { Button, Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
@@ -41,7 +41,10 @@ function Revocation({ account, busy, alone, onClose, onSaved }: RevocationProps)
         setMessage(answer.message)
       } catch (failure) {
         setError(cleanBridgeError(failure, '撤销结果尚未确认'))
-        if (!isUnclear('standard', failure)) return
+        if (!isUnclear('standard', failure)) {
+          if (isOutdated(failure)) onSaved()
+          return
+        }
         setState('unknown')
         setMessage(UNKNOWN)
       }

@@ -13,7 +13,7 @@ import { AUTOMATION_NODE_LABELS, automationLimits } from '#common/channels/flows
 import { useEditorGuard, useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
-import { Button, Input, useOwnPresses } from '#ui/kit/parts/index.ts'
+import { Button, Input } from '#ui/kit/parts/index.ts'
 import { scopeSummary } from '../describe.ts'
 import { ScopeDialog, type Scoped } from '../scope/scope-dialog.tsx'
 import type { AutomationEditorTarget, StoredFlow } from '../target.ts'
@@ -39,7 +39,6 @@ const makeNode = (type: string) =>
 export function FlowEditor({ target, resources, writes, onClose }: FlowEditorProps) {
   const { row, preview } = target
   const { navigate } = useEditorGuard()
-  const { shade } = useOwnPresses()
   const draft = useRecordDraft<StoredFlow, Pick<AutomationEditorTarget, 'name' | 'data'>>({
     stored: row ?? null,
     draftOf: () => ({ name: target.name, data: target.data }),
@@ -83,7 +82,7 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
   useGuardedEditor({ dirty: !preview && (draft.dirty || unclear), locked: busy, save, discard: onClose })
 
   return (
-    <section {...shade} className="flow-editor" aria-label={name}>
+    <section className="flow-editor" aria-label={name}>
       <header className="page-head">
         <Button variant="ghost" disabled={busy || unclear} onClick={() => navigate(onClose)}>
           <ArrowLeft className="icon" />

@@ -14,6 +14,7 @@ import {
   DialogTitle,
   Field,
   NumberInput,
+  useHeldWork,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { Choice } from '../editor/choice.tsx'
@@ -75,6 +76,7 @@ function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onCl
     save: async () => onConfirm(value),
     discard: onClose,
   })
+  useHeldWork(open && draft.dirty)
   const held = busy || unclear
   return (
     <>

@@ -73,8 +73,6 @@ function WebhookSheet({ opening, open, one, onClose, onSaved }: WebhookSheetProp
   useGuardedEditor({ dirty: unsaved, locked: one.busy, save: saveFirst, discard: onClose })
   /** Rows can still be dragged, and open lists ticked, while the fields are locked. */
   const change: typeof draft.change = part => !locked && draft.change(part)
-  /** A press beside the sheet takes nothing that was typed. */
-  const keepTyped = (event: Event) => unsaved && event.preventDefault()
 
   return (
     <SideSheet open={open} onOpenChange={next => !next && !locked && onClose()}>
@@ -82,8 +80,7 @@ function WebhookSheet({ opening, open, one, onClose, onSaved }: WebhookSheetProp
         className="webhook-editor"
         aria-describedby={undefined}
         closeDisabled={locked}
-        onPointerDownOutside={keepTyped}
-        onEscapeKeyDown={keepTyped}
+        holdsWork={unsaved}
       >
         <SideSheetTitle className="paper-title">{webhook ? '编辑 Webhook' : '添加 Webhook'}</SideSheetTitle>
         <DialogBody>

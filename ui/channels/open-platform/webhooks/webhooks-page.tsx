@@ -8,6 +8,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { MoreFoot, withFurtherFailure } from '#ui/console/shared/lists/more-foot.tsx'
 import { type Column, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
+import { useRowInQuestion } from '#ui/console/shared/lists/use-row-in-question.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Checkbox, ConfirmDialog, PageHead, Tool } from '#ui/kit/parts/index.ts'
@@ -49,15 +50,21 @@ function WebhookList({ onLog }: { onLog(): void }) {
   const one = useAlone()
   const { busy, alone } = one
   const [opening, setOpening] = useState<WebhookOpening | null>(null)
-  const [deletingId, setDeletingId] = useState('')
-  /** As the list has it by now: a colleague's change would refuse every further press otherwise. */
-  const deleting = list.rows.find(({ id }) => id === deletingId)
+  const [deleting, setDeleting] = useRowInQuestion(list.rows)
   const [secret, setSecret] = useState<string | null>(null)
   const [isHelping, setHelping] = useState(false)
 
-  const fail = (error: unknown) => void toast.error(cleanBridgeError(error, '操作失败'))
   const read = (id: string, query = '') => customerRequest<Webhook>('GET', `/webhooks/${id}${query}`)
-  const run = (work: () => Promise<void>) => void alone(() => work().catch(fail))
+  const run = (work: () => Promise<void>) =>
+    void alone(async () => {
+      try {
+        await work()
+      } catch (error) {
+        toast.error(cleanBridgeError(error, '操作失败'))
+        // A colleague may have changed it, or taken it away.
+        list.retry()
+      }
+    })
 
   const edit = ({ id }: Webhook) => run(async () => setOpening(openingOf(await read(id))))
   const copy = ({ id }: Webhook) =>
@@ -68,23 +75,17 @@ function WebhookList({ onLog }: { onLog(): void }) {
   const reveal = ({ id }: Webhook) => run(async () => setSecret((await read(id, '?reveal=true')).secret ?? ''))
   const toggle = ({ id }: Webhook) =>
     run(async () => {
-      try {
-        const fresh = await read(id)
-        const body = { ...webhookFormOf(fresh), enabled: !isOn(fresh), expected_version: fresh.version }
-        await customerRequest('PUT', `/webhooks/${id}`, body)
-      } finally {
-        list.retry()
-      }
+      const fresh = await read(id)
+      const body = { ...webhookFormOf(fresh), enabled: !isOn(fresh), expected_version: fresh.version }
+      await customerRequest('PUT', `/webhooks/${id}`, body)
+      list.retry()
     })
   const remove = ({ id, version }: Webhook) =>
     run(async () => {
-      try {
-        await customerRequest('DELETE', `/webhooks/${id}?version=${version}`)
-        setDeletingId('')
-        toast.success('已删除')
-      } finally {
-        list.retry()
-      }
+      await customerRequest('DELETE', `/webhooks/${id}?version=${version}`)
+      setDeleting(null)
+      toast.success('已删除')
+      list.retry()
     })
 
   const columns: Column<Webhook>[] = [
@@ -123,7 +124,7 @@ function WebhookList({ onLog }: { onLog(): void }) {
           <Tool label={`查看${webhook.name}密钥`} disabled={busy} onClick={() => reveal(webhook)}>
             <KeyRound className="icon" />
           </Tool>
-          <Tool label={`删除${webhook.name}`} disabled={busy} onClick={() => setDeletingId(webhook.id)}>
+          <Tool label={`删除${webhook.name}`} disabled={busy} onClick={() => setDeleting(webhook)}>
             <Trash2 className="icon" />
           </Tool>
         </span>
@@ -163,14 +164,14 @@ function WebhookList({ onLog }: { onLog(): void }) {
       <SecretDialog secret={secret} onClose={() => setSecret(null)} />
       <HelpDialog open={isHelping} title="Webhooks 帮助文档" paragraphs={protocol} onClose={() => setHelping(false)} />
       <ConfirmDialog
-        open={deleting !== undefined}
+        open={deleting !== null}
         title="删除 Webhook"
         text={`确定删除「${deleting?.name}」吗？删除后停止该配置的推送。`}
         confirmLabel="确定"
         destructive
         busy={busy}
         onConfirm={() => deleting && remove(deleting)}
-        onCancel={() => setDeletingId('')}
+        onCancel={() => setDeleting(null)}
       />
     </section>
   )

@@ -78,18 +78,10 @@ export function PlanDialog({ open, accounts, writes, onClose }: PlanDialogProps)
   }
   const isTyped = open && (unclear || !deepEqual(form, blank))
   useGuardedEditor({ dirty: isTyped, locked: busy, save, discard })
-  /** A press beside the dialog takes nothing that was typed. */
-  const keepTyped = (event: Event) => isTyped && event.preventDefault()
 
   return (
     <Dialog open={open} onOpenChange={next => !next && !locked && onClose()}>
-      <DialogContent
-        className="plan-dialog"
-        aria-describedby={undefined}
-        closeDisabled={locked}
-        onPointerDownOutside={keepTyped}
-        onEscapeKeyDown={keepTyped}
-      >
+      <DialogContent className="plan-dialog" aria-describedby={undefined} closeDisabled={locked} holdsWork={isTyped}>
         <DialogTitle>新建计划</DialogTitle>
         <DialogBody>
           <fieldset className="stack" disabled={locked}>

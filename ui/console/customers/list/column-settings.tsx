@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Columns3, GripVertical, Lock, X } from 'lucide-react'
 import { useState } from 'react'
 import type { CustomerColumns } from '#common/console/customers.ts'
+import { deepEqual } from '#common/creation/deep-equal.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Checkbox, Popover, PopoverContent, PopoverTrigger, Tool, useReorder } from '#ui/kit/parts/index.ts'
 import { customerRequest } from '../../shared/requests/request.ts'
@@ -66,7 +67,8 @@ export function CustomerColumnSettings({ columns, disabled, queryKey, nameOf }: 
   }
 
   return (
-    <Popover open={open} onOpenChange={turn}>
+    // A press beside it takes no order that was made.
+    <Popover open={open} onOpenChange={next => (next || deepEqual(items, columns?.items)) && turn(next)}>
       <PopoverTrigger asChild>
         <Button variant="outline" size="sm" disabled={disabled || !columns}>
           <Columns3 className="icon" />

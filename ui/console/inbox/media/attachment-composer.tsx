@@ -93,6 +93,7 @@ export function AttachmentComposer(props: AttachmentComposerProps) {
             取消
           </Button>
           <Button
+            autoFocus
             disabled={disabled || held}
             onClick={async () => chosen && finish(await media.send(chosen.file, { media_type: chosen.kind }))}
           >

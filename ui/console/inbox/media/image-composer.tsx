@@ -58,7 +58,9 @@ export function ImageComposer({ ref, ...props }: MediaComposerProps & { ref?: Re
           <Button variant="outline" disabled={held} onClick={() => setChosen(null)}>
             取消
           </Button>
+          {/* Whoever has pasted a picture presses Enter to send it. */}
           <Button
+            autoFocus
             disabled={held}
             onClick={async () => {
               if (!chosen || disabled) return

@@ -1,5 +1,6 @@
 import { Pin, PinOff } from 'lucide-react'
 import { useState } from 'react'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   Menu,
@@ -26,6 +27,10 @@ export function TalkHead({ inbox, detail, members, control }: TalkProps & { cont
   const PinIcon = data.pinned ? PinOff : Pin
   const end = async () => {
     if (await control('end')) setEnding(false)
+  }
+  /** Nothing else on the screen shows whose it is now. */
+  const pass = async (member_id: string, to: string) => {
+    if (await control('assign', { member_id })) toast.success(`已转接给${to}`)
   }
   return (
     <header className="beside">
@@ -54,7 +59,7 @@ export function TalkHead({ inbox, detail, members, control }: TalkProps & { cont
             </MenuTrigger>
             <MenuContent align="end">
               {others.map(({ id, name }) => (
-                <MenuItem key={id} onSelect={() => void control('assign', { member_id: id })}>
+                <MenuItem key={id} onSelect={() => void pass(id, name)}>
                   {name}
                 </MenuItem>
               ))}

@@ -68,17 +68,42 @@ export const listRecords = <Row = ConsoleRecord>(
 ): Promise<RecordPage<Row>> =>
   customerRequest('GET', `/records/${kind}${queryOf({ limit, offset, q, space_id: spaceId })}`)
 
-/** A change names the version that it was based on; a new record is made once, however often its key is sent. */
-export const saveRecord = <Data extends object>(
+/** The cloud counts these by itself. */
+const counted = ['usage_count']
+
+/** Whether a stored record holds what was sent; the order of the fields says nothing. */
+export function holds(stored: unknown, sent: unknown): boolean {
+  if (typeof sent !== 'object' || sent === null) return stored === sent
+  if (typeof stored !== 'object' || stored === null || Array.isArray(stored) !== Array.isArray(sent)) return false
+  if (Array.isArray(sent) && sent.length !== (stored as unknown[]).length) return false
+  return Object.entries(sent).every(
+    ([name, value]) =>
+      value === undefined || counted.includes(name) || holds((stored as Record<string, unknown>)[name], value),
+  )
+}
+
+/**
+ * A new record is made once, however often its key is sent. A change names the version that it was based on; what is then
+ * told to be out of date may be so by its own first arrival, whose answer was lost, so the record is read.
+ */
+export async function saveRecord<Data extends object>(
   kind: RecordKind,
   name: string,
   data: Data,
   existing?: Pick<ConsoleRecord, 'id' | 'version'>,
   key = newRequestKey(),
-): Promise<ConsoleRecord<Data>> =>
-  existing
-    ? customerRequest('PUT', `/records/${kind}/${existing.id}`, { name, data, expected_version: existing.version })
-    : customerRequest('POST', `/records/${kind}`, { name, data }, key)
+): Promise<ConsoleRecord<Data>> {
+  if (!existing) return customerRequest('POST', `/records/${kind}`, { name, data }, key)
+  const path = `/records/${kind}/${existing.id}`
+  try {
+    return await customerRequest('PUT', path, { name, data, expected_version: existing.version })
+  } catch (error) {
+    if (!(error instanceof CustomerRequestError && error.status === 409)) throw error
+    const stored = await customerRequest<ConsoleRecord<Data>>('GET', path).catch(() => null)
+    if (stored && holds({ name: stored.name, data: stored.data }, { name, data })) return stored
+    throw error
+  }
+}
 
 const deleted = new Set<string>()
 /** Whether an answer tells of a record that was deleted from this window. */

@@ -1,10 +1,9 @@
-import { useRef } from 'react'
 import type { ConsoleRecord, RecordKind } from '#common/console/records.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 import { useConsoleRefresh } from './catalog.ts'
 import { isOutdated, type OutcomeRule } from './outcome-rules.ts'
-import { CustomerRequestError, customerRequest, deleteRecord, workspaceScopeKey } from './request.ts'
+import { deleteRecord, workspaceScopeKey } from './request.ts'
 import { useIdempotentRecordSave } from './use-idempotent-record-save.ts'
 import { usePendingRequest } from './use-pending-request.ts'
 
@@ -23,43 +22,14 @@ export type RecordWritesOptions = {
   untilRead?: boolean
 }
 
-/** The cloud counts these by itself. */
-const counted = ['usage_count']
-
-/** Whether a stored record holds what was sent; the order of the fields says nothing. */
-export function holds(stored: unknown, sent: unknown): boolean {
-  if (typeof sent !== 'object' || sent === null) return stored === sent
-  if (typeof stored !== 'object' || stored === null || Array.isArray(stored) !== Array.isArray(sent)) return false
-  if (Array.isArray(sent) && sent.length !== (stored as unknown[]).length) return false
-  return Object.entries(sent).every(
-    ([name, value]) =>
-      value === undefined || counted.includes(name) || holds((stored as Record<string, unknown>)[name], value),
-  )
-}
-
-/**
- * Everything that a page of records writes, one thing at a time. A save without a known outcome goes out again as it was;
- * when a change is then told to be out of date, that may be its own first arrival, so the record is read.
- */
+/** Everything that a page of records writes, one thing at a time. A save without a known outcome goes out again as it was. */
 export function useRecordWrites({ rule, saved, deleted, untilRead = false }: RecordWritesOptions) {
   const saveOnce = useIdempotentRecordSave()
   const refresh = useConsoleRefresh()
   const { busy, alone } = useAlone()
-  const isRepeated = useRef(false)
   const request = usePendingRequest<RecordWrite, ConsoleRecord>({
     rule,
-    async send({ kind, name, data, existing }) {
-      try {
-        return await saveOnce(kind, name, data, existing)
-      } catch (error) {
-        const mayBeOwn = isRepeated.current && error instanceof CustomerRequestError && error.status === 409
-        if (!existing || !mayBeOwn) throw error
-        const path = `/records/${kind}/${existing.id}`
-        const stored = await customerRequest<ConsoleRecord>('GET', path).catch(() => null)
-        if (stored && holds({ name: stored.name, data: stored.data }, { name, data })) return stored
-        throw error
-      }
-    },
+    send: ({ kind, name, data, existing }) => saveOnce(kind, name, data, existing),
   })
 
   return {
@@ -69,7 +39,6 @@ export function useRecordWrites({ rule, saved, deleted, untilRead = false }: Rec
     async save(record: RecordWrite) {
       let read = Promise.resolve()
       const stored = await alone(async () => {
-        isRepeated.current = request.unclear
         const outcome = await (request.unclear ? request.query() : request.send(record))
         if (outcome.state === 'refused' || outcome.state === 'unclear') {
           toast.error(outcome.message)

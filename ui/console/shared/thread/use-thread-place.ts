@@ -12,6 +12,7 @@ export function useThreadPlace(messages: readonly { id: string }[], follows: boo
   const view = useRef<HTMLDivElement>(null)
   const list = useRef<HTMLOListElement>(null)
   const atEnd = useRef(true)
+  const before = useRef(0)
   const first = useRef<{ id: string; element: HTMLElement; at: number } | null>(null)
 
   const count = messages.length
@@ -40,7 +41,10 @@ export function useThreadPlace(messages: readonly { id: string }[], follows: boo
     list,
     look() {
       const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = view.current ?? {}
-      atEnd.current = scrollHeight - clientHeight - scrollTop < NEAR
+      // Only who scrolls up leaves the end: it also moves away when a picture has grown since the last scrolling.
+      const isUp = scrollTop < before.current
+      before.current = scrollTop
+      atEnd.current = scrollHeight - clientHeight - scrollTop < NEAR || (atEnd.current && !isUp)
     },
   }
 }

@@ -21,8 +21,8 @@ export const applyCopyGeneration = (state: WorkflowState, { text, ...made }: Cop
 /** The copy and all that a new one takes away with it. */
 const copyFields = [
   ...(['copy', 'copyIntent', 'copyTitle', 'copyLabel', 'copyGeneration', 'copyHistory', 'title'] as const),
-  ...(['artifacts', 'pendingJobs', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId', 'videoStale'] as const),
-  ...(['voicePreview', 'pendingVoicePreview', 'voicePreviewFingerprint'] as const),
+  ...(['artifacts', 'pendingJobs', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId'] as const),
+  ...(['videoStale', 'videoSettings', 'voicePreview', 'pendingVoicePreview', 'voicePreviewFingerprint'] as const),
   ...(['coverDocument', 'coverCandidateRoot', 'coverContent'] as const),
 ]
 

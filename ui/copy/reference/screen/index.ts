@@ -21,9 +21,10 @@ export function createReferenceScreen(needs: ReferenceNeeds) {
 
     /** A text that is written from here can't be fetched again: whoever wants to leave is asked to wait for it. */
     holdsBack(): boolean {
-      const { generating } = read()
+      const { generating, result, handingOver } = read()
       if (generating) toast.info('请等待当前文案生成完成', { id: 'reference-generating' })
-      return generating
+      // Its dialog covers every way out but the way back of the mouse and the keyboard.
+      return generating || (result !== null && !handingOver)
     },
 
     leave() {

@@ -55,11 +55,17 @@ export const effectsFingerprint = (state: WorkflowState): string =>
 
 const withoutMusic = (state: WorkflowState) => effectsFingerprint({ ...state, bgm: false, bgmId: '', bgmVolume: 0 })
 
-/** Marks a finished video that no longer shows what is set. */
-const markStale = (state: WorkflowState): WorkflowState => ({
-  ...state,
-  videoStale: state.videoStale || state.artifacts.video !== undefined,
-})
+/** What a finished video shows of the settings: music alone can be replaced in it, but not under a template. */
+const shownSettings = (state: WorkflowState) =>
+  state.packagingTemplate ? effectsFingerprint(state) : withoutMusic(state)
+
+/** A finished video is stale while it doesn't show what is set. */
+function judgeVideo(previous: WorkflowState, next: WorkflowState): WorkflowState {
+  const hasVideo = next.artifacts.video !== undefined
+  const videoSettings = previous.videoStale ? previous.videoSettings : shownSettings(previous)
+  if (hasVideo && videoSettings === shownSettings(next)) return { ...next, videoStale: false, videoSettings: undefined }
+  return { ...next, videoStale: next.videoStale || hasVideo, videoSettings }
+}
 
 /** What a change of the effects settings, of the source or of the project costs. */
 export function invalidateEffects(previous: WorkflowState, next: WorkflowState): WorkflowState {
@@ -71,14 +77,16 @@ export function invalidateEffects(previous: WorkflowState, next: WorkflowState):
     previous.sourceRevision !== next.sourceRevision ||
     sourceVideoArtifact(previous)?.id !== sourceVideoArtifact(next)?.id ||
     previous.sourceMuted !== next.sourceMuted
-  return sourceChanged ? invalidate(next, 'videoSourceChanged') : markStale(invalidate(next, 'effectsChanged'))
+  return sourceChanged
+    ? invalidate(next, 'videoSourceChanged')
+    : judgeVideo(previous, invalidate(next, 'effectsChanged'))
 }
 
 /** Takes over default settings: results, jobs and title stay, only a finished video may no longer fit. */
 export function applyDefaultsPatch(previous: WorkflowState, next: WorkflowState): WorkflowState {
   const { artifacts, pendingJobs, title, videoStale } = previous
   const merged = { ...next, artifacts, pendingJobs, title, videoStale }
-  return effectsFingerprint(previous) === effectsFingerprint(merged) ? merged : markStale(merged)
+  return effectsFingerprint(previous) === effectsFingerprint(merged) ? merged : judgeVideo(previous, merged)
 }
 
 /** What the button that makes the finished video says. */

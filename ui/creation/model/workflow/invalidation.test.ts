@@ -5,6 +5,7 @@ import { changeSpeechProfile, clearDownstream, commitWorkflow, editCopy, replace
 import { applyDefaultsPatch, invalidateEffects } from './effects.ts'
 import { artifact, artifactId, fullState, idOf, jobId, photoId, projectOf } from './fixture.ts'
 import { attachPendingJob, settleJob } from './jobs.ts'
+import { normalizeWorkflowState } from './normalize.ts'
 import { applyOutfitResult, rebuildPhotoEditChain, undoPhotoEdit } from './photo-edits.ts'
 import type { ArtifactKind, WorkflowState } from './state.ts'
 
@@ -184,12 +185,21 @@ test.each<Row>([
   expect(kinds(after.artifacts).sort()).toEqual((left.artifacts ?? all.artifacts).split(' ').filter(Boolean).sort())
   expect(kinds(after.pendingJobs).sort()).toEqual((left.jobs ?? all.jobs).split(' ').filter(Boolean).sort())
 
-  const own = ['copy', 'speechProfile', 'sourceRevision', 'bgmVolume', 'effectStyle', 'speed', 'gradeEnabled']
+  const own = 'copy speechProfile sourceRevision bgmVolume effectStyle speed gradeEnabled videoSettings'.split(' ')
   const changed = Object.keys({ ...before, ...after })
     .filter(name => !['artifacts', 'pendingJobs', ...own].includes(name))
     .filter(name => before[name as keyof WorkflowState] !== after[name as keyof WorkflowState])
   const changes = Object.fromEntries(changed.map(name => [name, after[name as keyof WorkflowState]]))
   expect(changes).toEqual(fields)
+})
+
+test('a paid video fits again once its settings are back, but not under others', () => {
+  const tried = effects({ effectsMode: 'custom' })(fullState({ effectsMode: 'auto' }))
+  const louder = effects({ bgmVolume: 50 })(tried)
+  const stored = normalizeWorkflowState(fullState(), JSON.parse(JSON.stringify(louder)))
+  expect(tried.videoStale).toBe(true)
+  expect(effects({ effectStyle: '积木风格' })(stored).videoStale).toBe(true)
+  expect(effects({ effectsMode: 'auto' })(stored).videoStale).toBe(false)
 })
 
 test('a commit moves the marks of the copy, takes inputs of another template out again and counts for titles once', () => {

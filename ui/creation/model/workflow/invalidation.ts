@@ -16,6 +16,8 @@ const timeline = { pipConfig: undefined, pipTimelineJobId: undefined, pipTimelin
 const trial = { voicePreview: undefined, pendingVoicePreview: undefined, voicePreviewFingerprint: undefined }
 const design = { coverDocument: undefined, coverCandidateRoot: undefined, coverContent: {} }
 
+const fitting = { videoStale: false, videoSettings: undefined }
+
 const spoken = ['avatar', 'video', 'cover'] as const
 const finished = ['video', 'cover'] as const
 
@@ -31,7 +33,7 @@ export const consequences = {
   copyReplaced: {
     artifacts: { only: ['source', 'outfit'] },
     jobs: { only: ['outfit'] },
-    reset: { ...origin, ...trial, ...timeline, ...design, copyIntent: undefined, title: '', videoStale: false },
+    reset: { ...origin, ...trial, ...timeline, ...design, copyIntent: undefined, title: '', ...fitting },
   },
   speechProfileChanged: {
     artifacts: { only: ['outfit'] },
@@ -44,17 +46,17 @@ export const consequences = {
   videoSourceChanged: {
     artifacts: { without: finished },
     jobs: { without: ['effects', 'cover'] },
-    reset: { effectsError: undefined, videoStale: false, title: '' },
+    reset: { effectsError: undefined, ...fitting, title: '' },
   },
   digitalProjectSourceChanged: {
     artifacts: { only: ['audio'] },
     jobs: { only: [] },
-    reset: { ...timeline, videoStale: false, title: '' },
+    reset: { ...timeline, ...fitting, title: '' },
   },
   projectSourceChanged: {
     artifacts: { only: [] },
     jobs: { only: [] },
-    reset: { ...timeline, videoStale: false, title: '' },
+    reset: { ...timeline, ...fitting, title: '' },
   },
 
   clearedFromCopy: { artifacts: { only: [] } },
@@ -97,10 +99,10 @@ export const consequences = {
   effectsFinished: {
     artifacts: { without: ['cover'] },
     jobs: { without: ['effects', 'cover'] },
-    reset: { videoStale: false, effectsError: undefined, title: '' },
+    reset: { ...fitting, effectsError: undefined, title: '' },
   },
   /** Only the music of the finished video was replaced. */
-  remixFinished: { jobs: { without: ['effects'] }, reset: { videoStale: false, effectsError: undefined } },
+  remixFinished: { jobs: { without: ['effects'] }, reset: { ...fitting, effectsError: undefined } },
 } as const satisfies Record<string, Consequence>
 
 function keep<Values extends object>(values: Values, kept: Kept<string> | undefined): Values {

@@ -160,6 +160,8 @@ export type WorkflowState = CopyOrigin & {
   bgmVolume: number
   /** The finished video was made with other settings. */
   videoStale: boolean
+  /** Those that it was made with: whoever goes back to them needn't pay for it anew. */
+  videoSettings?: string
   effectsError?: string
 
   coverStyle: number

@@ -1,3 +1,4 @@
+import { bytesOf } from '#ui/kit/file-bytes.ts'
 import { photoMaxBytes } from './photo-limits.ts'
 import { readWebpOrientation, unreadableWebp } from './webp-orientation.ts'
 
@@ -25,7 +26,7 @@ export async function normalizeAvatarPhoto(file: File): Promise<File> {
   if (file.size === 0 || file.size > photoMaxBytes) throw new Error('照片须为10MB以内的非空图片')
   if (file.type !== 'image/webp') return file
 
-  const { orientation, decoded } = readWebpOrientation(new Uint8Array(await file.arrayBuffer()))
+  const { orientation, decoded } = readWebpOrientation(await bytesOf(file))
   const picture = await createImageBitmap(decoded).catch(cause => {
     throw new Error(unreadableWebp, { cause })
   })

@@ -29,7 +29,7 @@ const guides = [
 export function LinkDialog({ text, open, guide, error, write, start, setOpen, setGuide }: LinkImport) {
   return (
     <Dialog open={open} onOpenChange={setOpen}>
-      <DialogContent closeLabel="关闭" className="link-dialog">
+      <DialogContent closeLabel="关闭" className="link-dialog" holdsWork={false}>
         <DialogHeader>
           <DialogTitle>粘贴视频链接</DialogTitle>
           <DialogDescription>支持视频号和抖音链接</DialogDescription>

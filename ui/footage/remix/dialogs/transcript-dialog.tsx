@@ -41,7 +41,7 @@ export function TranscriptDialog({ remix, state, onClose }: RemixView & { onClos
   }
   return (
     <Dialog open onOpenChange={() => !busy && onClose()}>
-      <DialogContent closeDisabled={busy}>
+      <DialogContent closeDisabled={busy} holdsWork={false}>
         <DialogHeader>
           <DialogTitle>提取视频文案</DialogTitle>
           <DialogDescription>识别视频里说的话，修改后作为朗读文案。</DialogDescription>

@@ -2,6 +2,7 @@ import { Check, ChevronDown } from 'lucide-react'
 import { Select as Radix } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { classes } from '../classes.ts'
+import { useStaysOpen } from '../over/double-click.ts'
 import { useFieldControl } from './fields.tsx'
 
 /** A select whose entries hold more than text. For plain texts `NativeSelect` is lighter. */
@@ -19,7 +20,13 @@ export const SelectTrigger = ({ className, children, ...rest }: ComponentProps<t
 
 export const SelectContent = ({ className, children, ...rest }: ComponentProps<typeof Radix.Content>) => (
   <Radix.Portal>
-    <Radix.Content position="popper" sideOffset={4} {...rest} className={classes('menu', className)}>
+    <Radix.Content
+      position="popper"
+      sideOffset={4}
+      {...rest}
+      {...useStaysOpen(rest.onPointerDownOutside)}
+      className={classes('menu', className)}
+    >
       <Radix.Viewport>{children}</Radix.Viewport>
     </Radix.Content>
   </Radix.Portal>

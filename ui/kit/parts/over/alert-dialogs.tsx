@@ -3,7 +3,6 @@ import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { Button } from '../buttons.tsx'
 import { classes } from '../classes.ts'
 import { Failure } from '../shapes/failure.tsx'
-import { useOwnPresses } from './double-click.ts'
 import { useReturnFocus } from './return-focus.ts'
 
 export const AlertDialog = Radix.Root
@@ -11,10 +10,9 @@ export const AlertDialogTrigger = Radix.Trigger
 
 export function AlertDialogContent({ className, ...rest }: ComponentProps<typeof Radix.Content>) {
   const focus = useReturnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
-  const { shade } = useOwnPresses()
   return (
     <Radix.Portal>
-      <Radix.Overlay {...shade} className="shade asking">
+      <Radix.Overlay className="shade asking">
         <Radix.Content {...rest} {...focus} className={classes('dialog', 'stack', className)} />
       </Radix.Overlay>
     </Radix.Portal>

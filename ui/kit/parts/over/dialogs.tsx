@@ -3,6 +3,7 @@ import { Dialog as Radix } from 'radix-ui'
 import type { ComponentProps, ReactNode } from 'react'
 import { classes } from '../classes.ts'
 import { useOwnPresses } from './double-click.ts'
+import { usePanelWork } from './held-work.ts'
 import { useReturnFocus } from './return-focus.ts'
 
 type PanelProps = ComponentProps<typeof Radix.Content> & {
@@ -11,23 +12,38 @@ type PanelProps = ComponentProps<typeof Radix.Content> & {
   /** The name of the way out at the top right. */
   closeLabel?: string
   closeDisabled?: boolean
+  /**
+   * It holds what would have to be typed, picked or paid for again: only its buttons close it. Long texts are noticed
+   * without this, and a form inside says it by `useHeldWork`; `false` is for what stays, and for callers that ask.
+   */
+  holdsWork?: boolean
 }
 
 type Look = { look: string; place?: string }
 
 /** A panel over the shaded page with the way out at its top right. `className` and `style` are the panel's own. */
 function Panel({ look, place, closeLabel = '关闭弹窗', closeDisabled, ...props }: PanelProps & Look): ReactNode {
-  const { overlayClassName, className, style, children, ...rest } = props
+  const { overlayClassName, className, style, children, holdsWork, ...rest } = props
   const focus = useReturnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
   const { shade, isOwn } = useOwnPresses()
+  const { Forms, forms, onInput, ...work } = usePanelWork()
+  const isHeld = () => holdsWork ?? work.isHeld()
   const pressOutside: PanelProps['onPointerDownOutside'] = event =>
-    isOwn() ? rest.onPointerDownOutside?.(event) : event.preventDefault()
+    isOwn() && !isHeld() ? rest.onPointerDownOutside?.(event) : event.preventDefault()
+  const pressEscape: PanelProps['onEscapeKeyDown'] = event =>
+    isHeld() ? event.preventDefault() : rest.onEscapeKeyDown?.(event)
   return (
     <Radix.Portal>
       <Radix.Overlay {...shade} className={classes('shade', place, overlayClassName)}>
-        <Radix.Content {...rest} {...focus} onPointerDownOutside={pressOutside} className="closable">
-          <div className={classes(look, 'stack', className)} style={style}>
-            {children}
+        <Radix.Content
+          {...rest}
+          {...focus}
+          onPointerDownOutside={pressOutside}
+          onEscapeKeyDown={pressEscape}
+          className="closable"
+        >
+          <div className={classes(look, 'stack', className)} style={style} onInput={onInput}>
+            <Forms value={forms}>{children}</Forms>
           </div>
           <Radix.Close className="tool" aria-label={closeLabel} title={closeLabel} disabled={closeDisabled}>
             <X className="icon" />

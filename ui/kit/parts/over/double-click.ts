@@ -1,9 +1,8 @@
 import { type MouseEvent, useRef } from 'react'
 
 /**
- * Many users press everything twice. The second press meets the dialog that the first has opened, and would close it
- * or press what lies under the pointer: the shade takes only presses that began on it. So does a screen that takes
- * another one's place at a press.
+ * Many users press everything twice. The second press meets the shade of the dialog that the first has opened, and would
+ * close it: the shade takes only presses that began on it.
  */
 export function useOwnPresses() {
   /** Every opening has a shade of its own. */
@@ -21,6 +20,25 @@ export function useOwnPresses() {
         event.preventDefault()
         event.stopPropagation()
       },
+    },
+  }
+}
+
+/** As long as the systems take a second press for one half of a double one. */
+const DOUBLE_PRESS_MS = 500
+
+type Outside = CustomEvent<{ originalEvent: PointerEvent }>
+
+/** A menu covers its own button: the second press would fall beside the menu that the first has opened, and close it. */
+export function useStaysOpen(onPointerDownOutside?: (event: Outside) => void) {
+  const openedAt = useRef(0)
+  return {
+    ref(panel: Element | null) {
+      if (panel) openedAt.current = performance.now()
+    },
+    onPointerDownOutside(event: Outside) {
+      if (event.detail.originalEvent.timeStamp - openedAt.current < DOUBLE_PRESS_MS) event.preventDefault()
+      else onPointerDownOutside?.(event)
     },
   }
 }

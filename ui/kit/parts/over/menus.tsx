@@ -2,13 +2,19 @@ import { Check } from 'lucide-react'
 import { DropdownMenu as Radix } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { classes } from '../classes.ts'
+import { useStaysOpen } from './double-click.ts'
 
 export const Menu = Radix.Root
 export const MenuTrigger = Radix.Trigger
 
 export const MenuContent = ({ className, ...rest }: ComponentProps<typeof Radix.Content>) => (
   <Radix.Portal>
-    <Radix.Content sideOffset={4} {...rest} className={classes('menu', className)} />
+    <Radix.Content
+      sideOffset={4}
+      {...rest}
+      {...useStaysOpen(rest.onPointerDownOutside)}
+      className={classes('menu', className)}
+    />
   </Radix.Portal>
 )
 

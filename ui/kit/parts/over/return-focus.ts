@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { type FocusEvent, useRef } from 'react'
 
 type Handler = ((event: Event) => void) | undefined
 
@@ -19,9 +19,14 @@ export function useReturnFocus(onOpen: Handler, onClose: Handler) {
       before.current = lasting(document.activeElement)
       onOpen?.(event)
     },
+    /** A control with `autoFocus` takes the focus before the dialog would: nobody asks for it then. */
+    onFocus({ relatedTarget }: FocusEvent) {
+      before.current ??= lasting(relatedTarget)
+    },
     onCloseAutoFocus(event: Event) {
       onClose?.(event)
       const target = before.current
+      before.current = null
       if (event.defaultPrevented || !(target instanceof HTMLElement) || !target.isConnected) return
       event.preventDefault()
       target.focus({ preventScroll: true })

@@ -36,6 +36,8 @@ export type ChoiceDialogProps = {
   busy?: boolean
   /** The button waits for something, and the dialog can be left meanwhile. */
   confirmBusy?: boolean
+  /** As a `DialogContent` takes it. */
+  holdsWork?: boolean
   /** Absent where the dialog has nothing to confirm for now. */
   onConfirm?(): void
   onClose(): void
@@ -50,6 +52,7 @@ export function ChoiceDialog({ open = true, busy = false, cancelLabel = '取消'
       <DialogContent
         className={classes('choice-dialog', props.className)}
         onOpenAutoFocus={focusChosen}
+        holdsWork={props.holdsWork}
         {...(!text && { 'aria-describedby': undefined })}
       >
         <DialogHeader>

@@ -13,7 +13,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '#ui/kit/parts/index.ts'
-import { useStore } from '#ui/kit/store.ts'
+import { usePicked, useStore } from '#ui/kit/store.ts'
 import { type CoverEntry, dragged, editOf, textBoxesOf } from './document.ts'
 import type { CoverEditing } from './editing.ts'
 import { HistoryButtons, PhotoPanel, TextPanel } from './panels.tsx'
@@ -35,13 +35,9 @@ type Props = {
 
 export function EditorDialog({ onConfirm, ...props }: Props) {
   const { mode, editing, busy } = props
+  const isEdited = usePicked(editing.store, ({ last }) => last > 0)
   return (
-    <DialogContent
-      className="cover-editor"
-      aria-describedby={undefined}
-      // A press that misses the dialog must not cost the edits.
-      onPointerDownOutside={event => editing.store.read().last > 0 && event.preventDefault()}
-    >
+    <DialogContent className="cover-editor" aria-describedby={undefined} holdsWork={isEdited}>
       <DialogHeader>
         <DialogTitle>{mode === 'edit' ? '编辑封面' : '智能改图'}</DialogTitle>
       </DialogHeader>

@@ -80,12 +80,7 @@ export function PipTimelineEditor({ onClose }: { onClose(): void }) {
 
   return (
     <Dialog open onOpenChange={leave}>
-      <DialogContent
-        className="pip-editor"
-        aria-describedby={undefined}
-        closeDisabled={running}
-        onPointerDownOutside={event => isUnsaved && event.preventDefault()}
-      >
+      <DialogContent className="pip-editor" aria-describedby={undefined} closeDisabled={running} holdsWork={isUnsaved}>
         <DialogHeader>
           <DialogTitle>手动插入画中画</DialogTitle>
         </DialogHeader>

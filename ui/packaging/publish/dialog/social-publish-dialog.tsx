@@ -46,7 +46,8 @@ export function SocialPublishDialog({ assetId, initialTitle, narration = '' }: P
         <Send className="icon" />
         多平台发布
       </Button>
-      <DialogContent className="social-publish" aria-describedby={undefined}>
+      {/* What is written stays for the next time. */}
+      <DialogContent className="social-publish" aria-describedby={undefined} holdsWork={false}>
         <DialogHeader>
           <DialogTitle>多平台发布</DialogTitle>
         </DialogHeader>

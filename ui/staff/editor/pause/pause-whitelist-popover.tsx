@@ -40,12 +40,17 @@ export function PauseWhitelistPopover({ label, disabled, rules, onChange }: Paus
   const put = (index: number, part: Partial<PauseWhitelistRule>) =>
     setDraft(list.map((rule, at) => (at === index ? { ...rule, ...part } : rule)))
 
+  /** A press beside it takes no rules that were typed. */
+  function turn(open: boolean) {
+    if (open) setDraft(rules)
+    else if (draft === rules) setDraft(null)
+  }
   function confirm() {
     onChange(list.map(({ match, content }) => ({ match, content: content.trim() })))
     setDraft(null)
   }
   return (
-    <Popover open={draft !== null} onOpenChange={open => setDraft(open ? rules : null)}>
+    <Popover open={draft !== null} onOpenChange={turn}>
       <PopoverTrigger asChild>
         <Button variant="outline" size="sm" disabled={disabled} aria-label={`${label}消息白名单，${rules.length}条`}>
           消息白名单 {rules.length}

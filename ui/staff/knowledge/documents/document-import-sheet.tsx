@@ -49,7 +49,7 @@ export function DocumentImportSheet({ spaceId, mode, onClose }: DocumentImportSh
 
   return (
     <SideSheet open={mode !== null} onOpenChange={next => !next && !saving.busy && close()}>
-      <SideSheetContent className="knowledge-sheet" closeDisabled={saving.busy}>
+      <SideSheetContent className="knowledge-sheet" closeDisabled={saving.busy} holdsWork={file !== null}>
         <header className="paper-head">
           <SideSheetTitle className="paper-title">{words.title}</SideSheetTitle>
           <SideSheetDescription>{words.about}</SideSheetDescription>

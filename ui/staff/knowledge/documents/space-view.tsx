@@ -1,8 +1,8 @@
 import { ArrowLeft, FileText } from 'lucide-react'
-import { useState } from 'react'
 import type { ConsoleRecord } from '#common/console/records.ts'
 import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
+import { useRowInQuestion } from '#ui/console/shared/lists/use-row-in-question.ts'
 import { listRecords } from '#ui/console/shared/requests/request.ts'
 import { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
@@ -31,7 +31,7 @@ export function SpaceView({ space, importing, onImported, onBack }: SpaceViewPro
     blank: true,
   })
   const writes = useRecordWrites({ rule: 'standard', deleted: '删除成功' })
-  const [deleting, setDeleting] = useState<ConsoleRecord | null>(null)
+  const [deleting, setDeleting] = useRowInQuestion(list.rows)
 
   const columns: Column<ConsoleRecord>[] = [
     {

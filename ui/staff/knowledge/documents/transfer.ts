@@ -4,18 +4,16 @@ import { afterPaint, base64Of } from '#ui/console/shared/files/read-file.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { useContentKeys } from '#ui/console/shared/requests/use-content-keys.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
+import { bytesOf, unreadableFile } from '#ui/kit/file-bytes.ts'
 
 /** Imports files. One that is tried again, from this screen and into the same space, doesn't stand there twice. */
 export function useDocumentImport(spaceId: string) {
   const sendOnce = useContentKeys()
   return async (file: File): Promise<void> => {
     await afterPaint()
-    const unreadable = '文件读取失败，请重新选择'
-    const bytes = await file.arrayBuffer().catch(() => {
-      throw new Error(unreadable)
-    })
+    const bytes = await bytesOf(file)
     const content = JSON.stringify([spaceId, file.name, await sha256Hex(bytes)])
-    const content_base64 = await base64Of(new Blob([bytes]), unreadable)
+    const content_base64 = await base64Of(new Blob([bytes]), unreadableFile)
     await sendOnce(content, key =>
       customerRequest('POST', `/knowledge-spaces/${spaceId}/documents`, { filename: file.name, content_base64 }, key),
     )

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
 import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { searchField, useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
+import { useRowInQuestion } from '#ui/console/shared/lists/use-row-in-question.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { deleteRecord, listRecords } from '#ui/console/shared/requests/request.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
@@ -74,7 +75,7 @@ export function ReferenceList() {
   const deletion = useFormSave('删除失败')
   const [sheet, setSheet] = useState<Sheet | null>(null)
   const shown = useLastShown(sheet)
-  const [deleting, setDeleting] = useState<ReferenceKnowledge | null>(null)
+  const [deleting, setDeleting] = useRowInQuestion(list.rows)
 
   const open = (about: Sheet['about'], record: ReferenceKnowledge | null = null) =>
     setSheet({ about, record, opening: (shown?.opening ?? 0) + 1 })
@@ -152,7 +153,12 @@ export function ReferenceList() {
 
       {/* Whoever leaves by accident is asked about what they have typed. */}
       <SideSheet open={sheet !== null} onOpenChange={next => !next && !saving.busy && navigate(close)}>
-        <SideSheetContent aria-describedby={undefined} className="knowledge-sheet" closeDisabled={saving.busy}>
+        <SideSheetContent
+          aria-describedby={undefined}
+          className="knowledge-sheet"
+          closeDisabled={saving.busy}
+          holdsWork={false}
+        >
           {shown?.about === 'learning' && (
             <ReferenceLearningSheet key={shown.opening} learning={learning} saving={saving} onClose={close} />
           )}

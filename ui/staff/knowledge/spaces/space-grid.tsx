@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
+import { useRowInQuestion } from '#ui/console/shared/lists/use-row-in-question.ts'
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 import { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
 import { ConfirmDialog, useLastShown } from '#ui/kit/parts/index.ts'
@@ -10,13 +11,14 @@ import { type KnowledgeSpace, staffOfSpace } from './spaces.ts'
 
 export type SpaceGridProps = { spaces: readonly KnowledgeSpace[] | undefined; onOpen(space: KnowledgeSpace): void }
 
-type Dialog = { about: 'name' | 'staff' | 'delete'; space: KnowledgeSpace | null }
+type Dialog = { about: 'name' | 'staff'; space: KnowledgeSpace | null }
 
 /** All knowledge spaces, and what can be done with each. */
 export function SpaceGrid({ spaces, onOpen }: SpaceGridProps) {
   const staff = useRecordCatalog<AiStaff>('staff').data?.items ?? []
   const writes = useRecordWrites({ rule: 'standard', deleted: '删除成功' })
   const [dialog, setDialog] = useState<Dialog | null>(null)
+  const [deleting, setDeleting] = useRowInQuestion(spaces ?? [])
   // It stays as it is while it fades.
   const space = useLastShown(dialog)?.space ?? null
   const close = () => setDialog(null)
@@ -34,22 +36,22 @@ export function SpaceGrid({ spaces, onOpen }: SpaceGridProps) {
             onOpen={() => onOpen(each)}
             onRename={() => setDialog({ about: 'name', space: each })}
             onStaff={() => setDialog({ about: 'staff', space: each })}
-            onDelete={() => setDialog({ about: 'delete', space: each })}
+            onDelete={() => setDeleting(each)}
           />
         ))}
       </div>
       <SpaceNameDialog open={isOpen('name')} space={space} onClose={close} />
       {space && <SpaceStaffDialog open={isOpen('staff')} space={space} onClose={close} />}
       <ConfirmDialog
-        open={isOpen('delete')}
+        open={deleting !== null}
         title="确认删除"
-        text={`您确定要删除"${space?.name}"知识库吗？此操作无法撤销。`}
+        text={`您确定要删除"${deleting?.name}"知识库吗？此操作无法撤销。`}
         confirmLabel="确认删除"
         destructive
         busy={writes.busy}
-        onCancel={close}
+        onCancel={() => setDeleting(null)}
         onConfirm={async () => {
-          if (space && (await writes.remove('knowledge_space', space))) close()
+          if (deleting && (await writes.remove('knowledge_space', deleting))) setDeleting(null)
         }}
       />
     </>

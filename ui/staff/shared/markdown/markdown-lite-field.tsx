@@ -31,6 +31,8 @@ export function MarkdownLiteField({ label, footer, ...text }: MarkdownLiteFieldP
           className="markdown-dialog"
           aria-describedby={undefined}
           closeLabel="关闭"
+          // The text stays in the field below.
+          holdsWork={false}
           onOpenAutoFocus={event => {
             event.preventDefault()
             const surface =

@@ -107,10 +107,6 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
       setSaving(false)
     }
   }
-  /** A press beside the sheet takes nothing that was typed. */
-  const keepTyped = (event: Event) => {
-    if (!deepEqual(form, initial)) event.preventDefault()
-  }
   const parts = { form, change, locked, channels }
   return (
     <SideSheet open={open} onOpenChange={next => !next && !locked && onClose()}>
@@ -118,8 +114,7 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
         className="task-editor"
         aria-describedby={undefined}
         closeDisabled={locked}
-        onPointerDownOutside={keepTyped}
-        onEscapeKeyDown={keepTyped}
+        holdsWork={!deepEqual(form, initial)}
       >
         <SideSheetTitle className="paper-title">{record || staffId ? '智能任务' : '新建智能任务'}</SideSheetTitle>
         <DialogBody className="task-form" inert={saving}>

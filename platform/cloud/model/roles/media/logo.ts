@@ -10,7 +10,7 @@ export function logo(talk: Talk): Answer {
   if (!listed) return use('assets', { action: 'list' }, '我去图片资料里找一下。')
   if (listed.failed) return { text: `图片资料暂时打不开。${troubleOf(listed)}` }
   const logos = listOf(answerOf(listed).brand_assets).filter(({ category }) => category === 'logo')
-  if (!logos.length) return { text: '图片资料里还没有标志。请到“特效包装”里的“图片资料”添加，之后海报和视频都能用上。' }
+  if (!logos.length) return { text: '图片资料里还没有标志。请到“我的资料”里的“图片资料”添加，之后海报和视频都能用上。' }
 
   const names = logos.map(({ name }) => ({ label: String(name) }))
   if (logos.length > 1 && mayCall(talk, 'ask_user'))

@@ -10,6 +10,7 @@ import {
   Input,
   NativeSelect,
   Radios,
+  useHeldWork,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 
@@ -53,6 +54,7 @@ type MappingFormProps = Omit<MappingDialogProps, 'entry' | 'title'> & { start: M
 function MappingForm(props: MappingFormProps) {
   const { start, nameLabel, idLabel, idProps, values, taken = [], trouble, isReady, onConfirm, onClose } = props
   const [entry, setEntry] = useState(start)
+  useHeldWork(entry !== start)
   const change = (part: Partial<MappingEntry>) => setEntry({ ...entry, ...part })
   return (
     <>

@@ -52,10 +52,11 @@ export function WebhookLogPage({ onBack }: { onBack(): void }) {
       try {
         await customerRequest('POST', `/webhooks/logs/${id}/retry`)
         toast.success('已加入重试队列')
-        list.retry()
       } catch (error) {
         toast.error(cleanBridgeError(error, '重试失败'))
       }
+      // Where it failed, a colleague may have been faster.
+      list.retry()
     })
 
   const look = (title: string, value: unknown) => (

@@ -1,0 +1,26 @@
+import { expect } from 'vitest'
+import { hurriedJourney } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+
+hurriedJourney('what was typed about a published article stays until it is saved', async ({ program }) => {
+  const { page } = program
+  await page.evaluate(() => location.assign('#/wechat-growth/accounts'))
+  await button(program, '绑定公众号').first().click()
+  await said(program, '公众号已授权')
+  await press(program, '查看数据')
+
+  await press(program, '手动录入文章')
+  const title = page.getByLabel('文章标题')
+  await title.fill('开业那天的故事')
+  await page.mouse.click(5, 5)
+  await page.keyboard.press('Escape')
+  expect(await title.inputValue()).toBe('开业那天的故事')
+  await page.getByLabel('阅读量').fill('1200')
+  await press(program, '保存')
+  await said(program, '已保存')
+  await press(program, '手动录入文章')
+  expect(await title.inputValue()).toBe('开业那天的故事')
+  // Nothing was typed now.
+  await page.keyboard.press('Escape')
+  await title.waitFor({ state: 'detached' })
+})

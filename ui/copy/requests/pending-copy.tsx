@@ -1,0 +1,16 @@
+import { History } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { openingOf } from './text-work.ts'
+import './pending-copy.css'
+
+export const PENDING_COPY = '上次生成结果待确认'
+
+/** Tells of a text that was paid for and hasn't been fetched. `text` is what it was asked with, `lookUp` the button. */
+export const PendingCopy = ({ text, lookUp }: { text: string; lookUp: ReactNode }) => (
+  <div className="sheet pending-copy beside" role="status">
+    <History className="icon" />
+    <b>{PENDING_COPY}</b>
+    <span className="quiet cut">{openingOf(text, 100)}</span>
+    {lookUp}
+  </div>
+)

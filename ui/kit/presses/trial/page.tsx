@@ -1,0 +1,89 @@
+import { useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import '#ui/kit/look/tokens.css'
+import '#ui/kit/look/base.css'
+import '#ui/kit/look/shapes.css'
+import {
+  Button,
+  Menu,
+  MenuContent,
+  MenuItem,
+  MenuTrigger,
+  Select,
+  SelectContent,
+  SelectItem,
+  SelectTrigger,
+  SelectValue,
+} from '#ui/kit/parts/index.ts'
+import { useAlone } from '#ui/kit/use-alone.ts'
+import { dropSecondPresses } from '../second-presses.ts'
+
+dropSecondPresses()
+
+/** What a press may put under the pointer, and what was done. */
+function Trial() {
+  const [done, setDone] = useState<string[]>([])
+  const [rows, setRows] = useState(['甲', '乙'])
+  const [playing, setPlaying] = useState(false)
+  const [writing, setWriting] = useState(false)
+  const { busy, alone } = useAlone()
+  const tell = (what: string) => setDone(done => [...done, what])
+  return (
+    <main className="stack" style={{ width: 300, padding: 24 }}>
+      <Menu>
+        <MenuTrigger asChild>
+          <Button>更多</Button>
+        </MenuTrigger>
+        <MenuContent>
+          <MenuItem>改名</MenuItem>
+        </MenuContent>
+      </Menu>
+      <Select defaultValue="a">
+        <SelectTrigger aria-label="声音">
+          <SelectValue />
+        </SelectTrigger>
+        <SelectContent>
+          <SelectItem value="a">温柔</SelectItem>
+        </SelectContent>
+      </Select>
+      <label>
+        <input type="checkbox" /> 记住
+      </label>
+      <Button
+        onClick={() => {
+          tell(playing ? '停' : '放')
+          setPlaying(!playing)
+        }}
+      >
+        {playing ? '取消' : '开始'}
+      </Button>
+      <Button busy={busy} onClick={() => void alone(async () => tell('订'))}>
+        生成
+      </Button>
+      <Button disabled={busy} onClick={() => void alone(async () => tell('建'))}>
+        新建
+      </Button>
+      <Button onClick={() => tell('翻')}>下一页</Button>
+      {writing ? (
+        <input aria-label="标题" defaultValue="面包" />
+      ) : (
+        <Button onClick={() => setWriting(true)}>写标题</Button>
+      )}
+      {rows.map(row => (
+        <Button
+          key={row}
+          onClick={() => {
+            tell(`删${row}`)
+            setRows(rows.filter(each => each !== row))
+          }}
+        >
+          删除
+        </Button>
+      ))}
+      <output>{done.join()}</output>
+    </main>
+  )
+}
+
+const root = document.getElementById('root')
+if (root) createRoot(root).render(<Trial />)

@@ -1,0 +1,90 @@
+import type { SessionScope } from '#common/account.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { type HostMessage, type PageMessage, postToFrame, readFrameMessage } from '#common/posters/frame.ts'
+import { type PosterScene, type PosterStep, posterScenes, posterSteps } from '#common/posters/places.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { responseTo } from './answers.ts'
+
+export type PosterPlace = { scene: PosterScene; step: PosterStep }
+export type PosterPage = ReturnType<typeof createPosterPage>
+
+/** What shows the page at the moment. */
+type Screen = { element: HTMLElement; moved(place: PosterPlace): void; openLibrary(): void }
+
+export const placeOf = (args: unknown): PosterPlace | null => {
+  const { scene, step } = isRecord(args) ? args : ({} as PlainRecord)
+  const place = { scene: posterScenes.find(id => id === scene), step: posterSteps.find(id => id === step) }
+  return place.scene && place.step ? { scene: place.scene, step: place.step } : null
+}
+
+/**
+ * The poster page in its frame. Everything that the user has made, paid posters too, lives in that frame's memory: it
+ * stays the same one while other screens are shown, and its orders are answered there, too.
+ */
+export function createPosterPage(account: SessionScope | null, shelf: () => HTMLElement | null) {
+  const frame = document.createElement('iframe')
+  frame.className = 'poster-frame'
+  frame.title = '海报获客创作区'
+  frame.sandbox.add('allow-scripts', 'allow-same-origin', 'allow-downloads')
+  frame.src = new URL('poster/workspace.html', window.location.href).href
+  let screen: Screen | null = null
+  let place: PosterPlace | null = null
+
+  /** Moved in any other way a frame loads its page anew. */
+  function moveTo(parent: HTMLElement) {
+    if (frame.isConnected && 'moveBefore' in parent) parent.moveBefore(frame, null)
+    else parent.append(frame)
+  }
+  function tell(message: HostMessage) {
+    if (frame.contentWindow) postToFrame(frame.contentWindow, message, window.location)
+  }
+  const tellPlace = () => place && tell({ type: 'route', ...place })
+
+  async function answer(request: PageMessage & { type: 'request' }) {
+    const response = await responseTo({ account, bridge: getDesktopBridge, media: cloudApi }, request)
+    if (response) tell(response)
+  }
+  function listen(event: MessageEvent) {
+    const message = readFrameMessage<PageMessage>(event, frame.contentWindow, window.location)
+    switch (message?.type) {
+      case 'ready':
+        return void tellPlace()
+      case 'open-library':
+        return screen?.openLibrary()
+      case 'position': {
+        const moved = placeOf(message.args)
+        return void (moved && screen?.moved(moved))
+      }
+      case 'request':
+        return void answer(message)
+    }
+  }
+  window.addEventListener('message', listen)
+
+  return {
+    tell,
+
+    /** Shows the page in this screen until the returned function is called. */
+    show(next: Screen) {
+      screen = next
+      moveTo(next.element)
+      return () => {
+        screen = null
+        const waiting = shelf()
+        if (waiting?.isConnected && frame.isConnected) moveTo(waiting)
+      }
+    },
+
+    /** The window's address names this place now. */
+    goTo(next: PosterPlace | null) {
+      place = next
+      tellPlace()
+    },
+
+    end() {
+      window.removeEventListener('message', listen)
+      frame.remove()
+    },
+  }
+}

@@ -1,0 +1,34 @@
+import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
+import type { PosterPage } from './poster-page.ts'
+import './posters.css'
+
+/** Where the session's poster page waits while another screen is shown. */
+type Shelf = { element: HTMLElement | null; page: PosterPage | null }
+
+const ShelfContext = createContext<Shelf>({ element: null, page: null })
+
+export const usePosterShelf = () => useContext(ShelfContext)
+
+/** Belongs around everything that another project mounts anew. */
+export function PosterShelf({ children }: { children: ReactNode }) {
+  const [shelf] = useState<Shelf>({ element: null, page: null })
+  useEffect(
+    () => () => {
+      shelf.page?.end()
+      shelf.page = null
+    },
+    [shelf],
+  )
+  return (
+    <ShelfContext value={shelf}>
+      {children}
+      <div
+        ref={element => {
+          shelf.element = element
+        }}
+        className="poster-shelf"
+        inert
+      />
+    </ShelfContext>
+  )
+}
