@@ -110,6 +110,8 @@ hurriedJourney('a remark that a colleague writes meanwhile is not overwritten un
   const account = '抖音 · 小满面包房'
   await openAccounts(program)
   await choose(program, account, '编辑备注')
+  // Of changes the page learns from its first look on.
+  await expect.poll(() => cloud.requests.some(({ path }) => path.endsWith('/events?after=0'))).toBe(true)
   cloud.order({ do: 'colleague', kind: 'channel', record: account, data: { remark: '城西店' } })
   await said(program, '城西店')
   const dialog = page.getByRole('dialog', { name: '编辑备注' })
