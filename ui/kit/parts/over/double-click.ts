@@ -32,9 +32,13 @@ type Outside = CustomEvent<{ originalEvent: PointerEvent }>
 /** A menu covers its own button: the second press would fall beside the menu that the first has opened, and close it. */
 export function useStaysOpen(onPointerDownOutside?: (event: Outside) => void) {
   const openedAt = useRef(0)
+  const opened = useRef<Element>(null)
   return {
     ref(panel: Element | null) {
-      if (panel) openedAt.current = performance.now()
+      // Drawn again, an open menu is told of anew.
+      if (!panel || panel === opened.current) return
+      opened.current = panel
+      openedAt.current = performance.now()
     },
     onPointerDownOutside(event: Outside) {
       if (event.detail.originalEvent.timeStamp - openedAt.current < DOUBLE_PRESS_MS) event.preventDefault()
