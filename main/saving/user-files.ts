@@ -2,7 +2,7 @@ import { constants } from 'node:fs'
 import { access, chmod, realpath, rename, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { codeOf } from '#common/failure.ts'
-import { createFile, ifExists, patiently, throughStaging, underFreeName } from '#platform/node/index.ts'
+import { createFile, ifExists, patiently, syncName, throughStaging, underFreeName } from '#platform/node/index.ts'
 
 export type Warn = (message: string, error: unknown) => void
 
@@ -24,6 +24,7 @@ export async function replaceFile(
       check?.()
       await rename(staged, target)
     })
+    await syncName(target)
   }
   await throughStaging(dirname(target), replace, warn)
 }

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { codeOf } from '#common/failure.ts'
+import { forgetfulDisk } from './fixture-disk.ts'
 import { patiently, placeUnderFreeName, readCapped, throughStaging, writeAtomic } from './index.ts'
 
 async function setUp() {
@@ -33,6 +34,14 @@ test('a finished file gets the first free name in one step, past files and links
   expect(await placeUnderFreeName(at('staged'), at('成片.mp4'))).toBe(at('成片 (2).mp4'))
   expect((await stat(at('成片 (2).mp4'))).ino).toBe((await stat(at('staged'))).ino)
   expect(await readFile(at('成片.mp4'), 'utf8')).toBe('old')
+})
+
+test('a finished file outlives a power cut under its name, in a new folder, too', async () => {
+  const disk = await forgetfulDisk()
+  await mkdir(join(disk.root, '下载/成片'), { recursive: true })
+  await writeFile(join(disk.root, 'staged'), 'new')
+  await placeUnderFreeName(join(disk.root, 'staged'), join(disk.root, '下载/成片/a.mp4'))
+  expect(await readFile(join(await disk.cut(), '下载/成片/a.mp4'), 'utf8')).toBe('new')
 })
 
 test('a file is read up to its cap and no further', async () => {

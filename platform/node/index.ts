@@ -78,8 +78,37 @@ export async function patiently<T>(step: () => Promise<T>, platform: string = pr
   return step()
 }
 
+/** How systems answer that flush nothing on request, such as network drives: there, their own journal has to do. */
+const REFUSALS = ['EPERM', 'EACCES', 'EBUSY', 'EISDIR', 'EINVAL', 'ENOTSUP', 'ENOSYS']
+/** Every file system has written down by itself what is older than this. */
+const SETTLED_MS = 60_000
+
+async function flush(path: string, flags: string): Promise<void> {
+  try {
+    const handle = await open(path, flags)
+    await handle.sync().finally(() => handle.close())
+  } catch (error) {
+    if (!REFUSALS.includes(codeOf(error) ?? '')) throw error
+  }
+}
+
+/** Flushes the names that a folder holds. Windows does so only for what was opened for writing; elsewhere no folder can be. */
+export const syncFolder = (folder: string) => flush(folder, process.platform === 'win32' ? 'r+' : 'r')
+
 /**
- * Replaces `path` in one step: exclusive temporary file, flush, rename. A power cut leaves the old or the new content.
+ * Has the name of a new, renamed or linked file survive a power cut: flushing the file keeps its bytes only. A folder
+ * that is new itself needs the same, and so does the one above it.
+ */
+export async function syncName(path: string): Promise<void> {
+  const folder = dirname(path)
+  await syncFolder(folder)
+  const isNew = (await stat(folder)).birthtimeMs > Date.now() - SETTLED_MS
+  if (isNew && folder !== dirname(folder)) await syncName(folder)
+}
+
+/**
+ * Replaces `path` in one step: exclusive temporary file, flush, rename. A power cut leaves the old or the new content,
+ * and the new one once this has resolved.
  * `check` runs right before the rename; its failure leaves the old file.
  * `damaged` keeps an old file that couldn't be understood as "<path>.damaged", where it may be rescued by hand.
  * Files are private to the user unless `shared`, which leaves them the process's default permissions.
@@ -105,12 +134,13 @@ export async function writeAtomic(
       if (damaged) await ifExists(rename(path, `${path}.damaged`))
       await rename(temporary, path)
     })
+    await syncName(path)
   } finally {
     await rm(temporary, { force: true })
   }
 }
 
-/** Writes a new file: never replaces one, and leaves none that is half written. `shared` as above. */
+/** Writes a new file, as safe from power cuts: never replaces one, and leaves none that is half written. */
 export async function createFile(path: string, content: string | Uint8Array, { shared = false } = {}): Promise<void> {
   const file = await open(path, 'wx', shared ? undefined : PRIVATE_FILE)
   try {
@@ -120,6 +150,7 @@ export async function createFile(path: string, content: string | Uint8Array, { s
     } finally {
       await file.close()
     }
+    await syncName(path)
   } catch (error) {
     await rm(path, { force: true })
     throw error
@@ -163,6 +194,8 @@ export const placeUnderFreeName = (source: string, wanted: string, check?: () =>
       // Some file systems know no hard links.
       await copyFile(source, target, constants.COPYFILE_EXCL)
     }
+    await flush(target, 'r+')
+    await syncName(target)
   })
 
 /**

@@ -2,7 +2,7 @@ import { lstat, mkdir, mkdtemp, open, realpath, rename, rm, writeFile } from 'no
 import { dirname, join } from 'node:path'
 import { codeOf, messageOf } from '#common/failure.ts'
 import { limiter, type SerialQueue } from '#common/queues.ts'
-import { ifExists, patiently } from '#platform/node/index.ts'
+import { ifExists, patiently, syncFolder, syncName } from '#platform/node/index.ts'
 import { isSignedBy } from '../../releases/index.ts'
 import {
   artifactURL,
@@ -194,6 +194,8 @@ async function place(stage: string, { path, bytes }: Entry): Promise<void> {
   await writeFile(file, bytes, { flag: 'wx', mode: 0o600 })
 }
 
+const foldersOf = (path: string): string[] => (path === '.' ? [] : [dirname(path), ...foldersOf(dirname(path))])
+
 /**
  * Without it a power cut may leave empty files in a release that the state already names: it would be taken for a
  * damaged one and banned. Flushed together, hundreds of files need hardly longer than a few.
@@ -204,7 +206,11 @@ async function flush(stage: string, files: readonly ReleaseFile[]): Promise<void
     const file = await open(join(stage, path), 'r+')
     await file.sync().finally(() => file.close())
   }
-  await Promise.all(files.map(({ path }) => inTurn(() => sync(path))))
+  const folders = new Set(files.flatMap(({ path }) => foldersOf(path)))
+  await Promise.all([
+    ...files.map(({ path }) => inTurn(() => sync(path))),
+    ...[...folders].map(folder => inTurn(() => syncFolder(join(stage, folder)))),
+  ])
 }
 
 /** Whether the revision's folder is there already. One name always means the same files. */
@@ -219,6 +225,7 @@ async function isPlaced(target: string, files: readonly ReleaseFile[]): Promise<
 async function moveTo(target: string, stage: string, files: readonly ReleaseFile[]): Promise<void> {
   try {
     await patiently(() => rename(stage, target))
+    await syncName(target)
   } catch (error) {
     const code = codeOf(error)
     // Somebody else has placed the same release meanwhile.

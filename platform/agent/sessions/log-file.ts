@@ -2,6 +2,7 @@ import { open, readFile } from 'node:fs/promises'
 import type { LogEvent } from '#common/agent/events.ts'
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
+import { syncName } from '#platform/node/index.ts'
 import { RemoteError } from '../remote.ts'
 
 const damaged = () =>
@@ -86,6 +87,7 @@ function logFile(path: string, goodBytes: number, cut: boolean): LogFile {
 export async function createLogFile(path: string): Promise<LogFile> {
   const file = await open(path, 'a', 0o600)
   await file.close()
+  await syncName(path)
   return logFile(path, 0, true)
 }
 

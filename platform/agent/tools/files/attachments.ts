@@ -1,9 +1,9 @@
-import { mkdir, open } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
 import type { FilePart, ImagePart } from '#common/agent/events.ts'
 import { Failure } from '#common/failure.ts'
 import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
-import { underFreeName } from '#platform/node/index.ts'
+import { createFile, underFreeName } from '#platform/node/index.ts'
 import type { HostPlugin } from '../../contract.ts'
 import { RemoteError } from '../../remote.ts'
 import { extensionOf, MAX_FILE_BYTES, pictureOf, withFile } from './kinds.ts'
@@ -23,15 +23,7 @@ async function keep(workspace: string, name: string, data: Uint8Array): Promise<
   if (data.length > MAX_FILE_BYTES) throw new Failure('每个文件不能超过 20 MB，没有添加')
   return withFile(name, async () => {
     await mkdir(join(workspace, folder), { recursive: true })
-    return underFreeName(join(workspace, folder, safeName(name)), async target => {
-      const file = await open(target, 'wx')
-      try {
-        await file.writeFile(data)
-        await file.sync()
-      } finally {
-        await file.close()
-      }
-    })
+    return underFreeName(join(workspace, folder, safeName(name)), target => createFile(target, data, { shared: true }))
   })
 }
 
