@@ -6,6 +6,7 @@ import { bridgeEvents } from '#common/bridge/events.ts'
 import { Failure } from '#common/failure.ts'
 import { product } from '#common/product.ts'
 import { within } from '#common/waiting.ts'
+import { onStoredDamage } from '#platform/node/stored-file.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import { type AccountSession, createAuth } from './account/session.ts'
 import { readTestLoginKey } from './account/test-login-key.ts'
@@ -21,6 +22,7 @@ import { createCloudClient } from './cloud/index.ts'
 import { createDesktopRelay, type DesktopRelay } from './phone/relay.ts'
 import { specialDataFolder } from './program/data-folder.ts'
 import { createShutdown } from './program/drain.ts'
+import { createProgramNotices } from './program/notices.ts'
 import { allowRendererFullscreen, downloadHosts, withoutFragment } from './program/policy.ts'
 import { createServices, type Services } from './services.ts'
 import { restoreAfterUpdate } from './update/after-update.ts'
@@ -94,6 +96,9 @@ async function start({ shell, system, readFiles, process }: Program): Promise<vo
   let webLoader: WebLoader | null = null
   const window = () => mainWindow.current()
   const snapshot = () => phoneAuth?.snapshot() ?? null
+
+  const notices = createProgramNotices(() => window()?.page.send(bridgeEvents.programNotice))
+  onStoredDamage(notices.add)
 
   const rendererURL = pathToFileURL(join(files.web.builtinRoot, 'index.html')).href
   const isTrustedAddress = (address: string) =>
@@ -207,6 +212,7 @@ async function start({ shell, system, readFiles, process }: Program): Promise<vo
         loader: () => webLoader,
         relay: () => desktopRelay,
         updatePreparation,
+        notices,
         isSignedIn: () => Boolean(snapshot()?.user),
         services,
       }),

@@ -27,6 +27,8 @@ export type ChildMessage =
   | { kind: 'progress'; phase: StartupPhase }
   | { kind: 'ready'; url: string }
   | { kind: 'fatal' }
+  /** A stored file was damaged: what the user is to hear of it. */
+  | { kind: 'damage'; sentence: string }
   | { kind: 'platform-session'; session: object | null }
   | { kind: 'credential-response'; requestId: number; configured?: boolean; error?: true }
   | ({ kind: 'mentor-response'; requestId: number } & Outcome)

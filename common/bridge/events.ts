@@ -7,5 +7,6 @@ export const bridgeEvents = {
   helperFailure: 'dovrel:business-helper-failure',
   helperTourAction: 'dovrel:business-helper-tour-action',
   openMyContext: 'dovrel:my-context-open',
+  programNotice: 'dovrel:program-notice',
   openCompanion: 'dovrel:companion-open',
 } as const

@@ -99,6 +99,8 @@ export interface DovrelDesktop {
   webResourceReady(handshake: Records.ResourceHandshake): Answer<Records.ResourceHandshake | null>
   webResourceCheck(): Answer<unknown>
   webResourceState(): Answer<unknown>
+  /** The sentences for the user that have come up in the main process; each is handed out once. */
+  takeProgramNotices(): Answer<string[]>
   getDesktopRelayState(): Answer<Records.RelayState>
 
   showBusinessHelper(bounds: Records.Bounds): Answer<unknown>
@@ -137,6 +139,8 @@ export interface DovrelDesktop {
   onUpdateState(listener: (state: Records.UpdateState) => void): Unsubscribe
   /** The listener saves the page's work; its failure stops the update. */
   onPrepareUpdate(listener: () => Promise<void> | void): Unsubscribe
+  /** There are sentences to take. */
+  onProgramNotice(listener: () => void): Unsubscribe
   onBusinessHelperFailure(listener: (message: string) => void): Unsubscribe
   onBusinessHelperTourAction(listener: (action: Records.TourAction) => void): Unsubscribe
   onOpenMyContext(listener: () => void): Unsubscribe

@@ -53,6 +53,7 @@ export const bridgeMethods = {
   webResourceReady: ['dovrel:web-resource-ready', 1],
   webResourceCheck: ['dovrel:web-resource-check', 0],
   webResourceState: ['dovrel:web-resource-state', 0],
+  takeProgramNotices: ['dovrel:program-notices', 0],
   getDesktopRelayState: ['dovrel:desktop-relay-state', 0],
 
   showBusinessHelper: ['dovrel:business-helper-show', 1],

@@ -1,6 +1,7 @@
 import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import { type DesktopRelay, relayOffline } from '../phone/relay.ts'
+import type { ProgramNotices } from '../program/notices.ts'
 import type { Services } from '../services.ts'
 import type { UpdatePreparation } from '../update/update-preparation.ts'
 import type { WebLoader } from '../web-loader/loader.ts'
@@ -22,6 +23,7 @@ export function programChannels({
   loader,
   relay,
   updatePreparation,
+  notices,
   isSignedIn,
   services,
 }: {
@@ -32,6 +34,7 @@ export function programChannels({
   loader(): WebLoader | null
   relay(): DesktopRelay | null
   updatePreparation: UpdatePreparation
+  notices: ProgramNotices
   isSignedIn(): boolean
   services: Pick<Services, 'updater' | 'harness' | 'myContext' | 'posterService' | 'articles' | 'portrait'>
 }) {
@@ -57,6 +60,7 @@ export function programChannels({
       if (updating.includes(updater.snapshot().status)) throw new Error('SHELL_UPDATE_IN_PROGRESS')
       return loader()?.check() ?? { status: 'disabled' }
     },
+    'dovrel:program-notices': notices.take,
     'dovrel:desktop-relay-state': () => relay()?.snapshot() ?? relayOffline,
 
     'dovrel:business-helper-show': harness.showHelper,

@@ -4,6 +4,7 @@ import { isMediaOperation } from '#common/agent/media.ts'
 import { resourceSessionId } from '#common/agent/mentor-policy.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
+import { tellStoredDamage } from '#platform/node/stored-file.ts'
 import { relayModelCall } from './relay/model-relay.ts'
 import { type AgentHostOptions, type HostState, sendTo } from './state.ts'
 import type { Settle, Supervisor } from './supervisor.ts'
@@ -128,6 +129,7 @@ export function createMessageLoop(
       )
     },
     context: (state, { requestId }) => giveContext(state, requestId),
+    damage: (state, { sentence }) => verify(state) && typeof sentence === 'string' && tellStoredDamage(sentence),
     // It is for the account page of an outside platform, which this program doesn't show.
     'platform-session': () => {},
     'credential-response'({ requests }, { requestId, configured, error }) {

@@ -41,6 +41,7 @@ export default function bridge(host: BridgeHost): void {
       invoke(bridgeChannels.updateReady).catch(() => {})
       return stop
     },
+    onProgramNotice: listener => host.on(bridgeEvents.programNotice, () => listener()),
     onBusinessHelperFailure: subscription(bridgeEvents.helperFailure),
     onBusinessHelperTourAction: subscription(bridgeEvents.helperTourAction),
     onOpenMyContext: listener => host.on(bridgeEvents.openMyContext, () => listener()),

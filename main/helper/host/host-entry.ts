@@ -6,6 +6,7 @@ import { valid as validMentorInput } from '#common/agent/mentor-policy.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
 import { messageOf } from '#common/failure.ts'
 import type { AgentRuntime, RunningProfile } from '#platform/agent/index.ts'
+import { onStoredDamage } from '#platform/node/stored-file.ts'
 import { boot } from './boot.ts'
 import { processChannel } from './channel.ts'
 import { hasModelCredential } from './credential-check.ts'
@@ -18,6 +19,7 @@ import { installPermissionResume, type PermissionResume } from './permission-res
 const [runtimeRoot = '', overlay = ''] = process.argv.slice(2)
 const home = process.env.VAV_HOME ?? ''
 const channel = processChannel()
+onStoredDamage(sentence => channel.send({ kind: 'damage', sentence }))
 
 const runtime: AgentRuntime = await import(pathToFileURL(join(runtimeRoot, 'vav/runtime.mjs')).href)
 const gateway = startPlatformGateway({ channel })

@@ -6,12 +6,14 @@ import { SpeechCapabilitiesProvider } from '#ui/creation/workspace/speech-capabi
 import { Toaster } from '#ui/kit/parts/index.ts'
 import { PosterShelf } from '#ui/posters/poster-shelf.tsx'
 import { AppShell } from '../shell/app-shell.tsx'
+import { ProgramNotices } from './program-notices.tsx'
 
 /** What surrounds every screen of a signed-in user. Another active project mounts everything inside the workspace anew. */
 export const Workbench = () => (
   <PosterShelf>
     <CreationWorkspaceProvider>
       <Toaster position="top-center" />
+      <ProgramNotices />
       <DownloadQueueProvider>
         <SpeechCapabilitiesProvider>
           <CloudGenerationProvider>

@@ -1,0 +1,151 @@
+import { randomUUID } from 'node:crypto'
+import { channel, subscribe } from 'node:diagnostics_channel'
+import { copyFile, link, readFile, rename, rm } from 'node:fs/promises'
+import { Failure } from '#common/failure.ts'
+import { ifExists, patiently, placeUnderFreeName, readCapped, writeAtomic } from './index.ts'
+
+/** How a store is read, and what saves it when its file is damaged or gone. */
+export type Upkeep<T> = {
+  /** What is stored, in the user's words: every sentence about it begins so. */
+  name: string
+  /**
+   * Makes sense of the content, and fails where it makes none. `refuseLater` tells it from content that is whole, but
+   * was written by a later version of the program.
+   */
+  parse(text: string): T
+  /** A file with more bytes than this makes no sense. */
+  most?: number
+  /**
+   * A second file beside the first. `same` has every write twice, for what must never be forgotten, such as the keys of
+   * paid requests; `previous` is the file as it was before the last write, which costs next to nothing.
+   */
+  copy?: 'same' | 'previous'
+  /**
+   * Says what it means for the user that the store begins anew. Without it a store that has no good copy stays closed:
+   * taken for an empty one it would pay twice, or lose the user's work for good.
+   */
+  anew?: string
+  /** The failure while the file can't be read. */
+  closed?: string
+}
+
+class LaterVersion extends Error {}
+
+/** Fails for content of a later version than the latest that is known here: such a file is never set aside. */
+export function refuseLater(version: unknown, latest: number): void {
+  if (typeof version === 'number' && version > latest) throw new LaterVersion()
+}
+
+/** Parts of the program that are built as modules of their own share this channel, and no variable. */
+const DAMAGE = 'stored-file:damage'
+
+/** Listens for what the user must hear about damaged stores: one sentence each. */
+export const onStoredDamage = (tell: (sentence: string) => void): void =>
+  subscribe(DAMAGE, sentence => tell(String(sentence)))
+export const tellStoredDamage = (sentence: string): void => channel(DAMAGE).publish(sentence)
+
+const turns = new Map<string, Promise<unknown>>()
+
+/** One write or repair of a file at a time: a repair must never undo a write that came in between. */
+function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
+  const turn = (turns.get(path) ?? Promise.resolve()).then(work)
+  const settled = turn
+    .catch(() => {})
+    .finally(() => {
+      if (turns.get(path) === settled) turns.delete(path)
+    })
+  turns.set(path, settled)
+  return turn
+}
+
+/** Moves a file out of the way, where it may be rescued by hand. Nothing that was kept before is replaced. */
+async function setAside(path: string): Promise<void> {
+  await placeUnderFreeName(path, `${path}.damaged`)
+  await patiently(() => rm(path, { force: true }))
+}
+
+/** The file under a second name. It is never changed in place, so no byte needs to be copied. */
+async function keepAs(path: string, name: string): Promise<void> {
+  const temporary = `${name}.${randomUUID()}.tmp`
+  try {
+    await link(path, temporary).catch(() => copyFile(path, temporary))
+    await patiently(() => rename(temporary, name))
+  } finally {
+    await rm(temporary, { force: true })
+  }
+}
+
+type Found<T> = { text: string; value: T } | 'missing' | 'damaged'
+
+/**
+ * A small file that one process owns, read and written as a whole. Where it was read and makes no sense, it is kept as
+ * "<path>.damaged", the copy takes its place, and the user is told. One that is locked, or of a later version, fails the
+ * reading and stays as it is.
+ */
+export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
+  const { name, parse, most, copy, anew, closed = `${name}暂时无法读取，请稍后重试` } = upkeep
+  const copyPath = `${path}.bak`
+
+  async function look(file: string): Promise<Found<T>> {
+    const reading = most === undefined ? readFile(file) : readCapped(file, most)
+    // A file of too many bytes reads as an empty one: neither makes sense.
+    const text = await ifExists(reading.then(bytes => bytes?.toString('utf8') ?? ''))
+    if (text === null) return 'missing'
+    try {
+      return { text, value: parse(text) }
+    } catch (error) {
+      if (error instanceof LaterVersion) throw error
+      return 'damaged'
+    }
+  }
+
+  async function repair(): Promise<T | null> {
+    const found = await look(path)
+    if (typeof found === 'object') return found.value
+    const second = copy ? await look(copyPath) : 'missing'
+    if (found === 'missing' && second === 'missing') return null
+    if (typeof second === 'object') {
+      if (found === 'damaged') await setAside(path)
+      // On a full disk the copy goes on alone.
+      await writeAtomic(path, second.text).catch(() => {})
+      const outcome = copy === 'same' ? '已用备份完整恢复' : '已恢复到上一次保存的内容，请检查最近的修改'
+      tellStoredDamage(`${name}的文件损坏或丢失，${outcome}`)
+      return second.value
+    }
+    if (anew === undefined) throw new Error(`${path} is damaged, and there is no good copy`)
+    if (found === 'damaged') await setAside(path)
+    if (second === 'damaged') await setAside(copyPath)
+    tellStoredDamage(`${name}的文件已损坏，${anew}`)
+    return null
+  }
+
+  async function write(content: string | Uint8Array, options?: Parameters<typeof writeAtomic>[2]) {
+    const kept = copy === 'previous' && (await ifExists(keepAs(path, copyPath).then(() => true)))
+    // The copy first: when it fails, nothing has changed. A store has one from its first write on.
+    if (copy && !kept) await writeAtomic(copyPath, content, options)
+    await writeAtomic(path, content, options)
+  }
+
+  return {
+    /** What is stored; null where nothing is, and where a damaged store has begun anew. */
+    async read(): Promise<T | null> {
+      try {
+        const found = await look(path)
+        return typeof found === 'object' ? found.value : await inTurn(path, repair)
+      } catch (cause) {
+        const sentence = cause instanceof LaterVersion ? `${name}由更高版本的程序保存，请更新程序后再使用` : closed
+        throw new Failure(sentence, { cause })
+      }
+    },
+
+    /** Replaces the content. Read it first: what can't be read must not be written over. */
+    write: (...change: Parameters<typeof write>): Promise<void> => inTurn(path, () => write(...change)),
+
+    /** The copy goes first: left alone, it would bring the store back. */
+    remove: (): Promise<void> =>
+      inTurn(path, async () => {
+        await rm(copyPath, { force: true })
+        await rm(path, { force: true })
+      }),
+  }
+}
