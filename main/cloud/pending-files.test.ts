@@ -12,7 +12,7 @@ test('a pending request outlives its store, and a damaged one is never taken for
   const store = filePendingStore(folder)
   expect(await store.read('../cover')).toEqual(entry)
 
-  await writeFile(join(folder, (await readdir(folder))[0] ?? ''), '{}')
+  for (const name of await readdir(folder)) await writeFile(join(folder, name), '{}')
   await expect(store.read('../cover')).rejects.toThrow()
   await store.remove('../cover')
   expect(await store.read('../cover')).toBeNull()

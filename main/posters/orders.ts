@@ -42,13 +42,26 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
     }
   }
 
+  /** What became of a key whose receipt is damaged. Nothing is ordered while the cloud doesn't say. */
+  async function findAgain({ call }: Scope, key: string) {
+    try {
+      const { job_id = null, state } = newsOf(await call({ method: 'GET', path: `${JOBS}/by-key/${key}` }))
+      return { job_id, state }
+    } catch (cause) {
+      if (statusOf(cause) === 404) return { job_id: null, state: 'rejected' }
+      const sentence = '一份海报生成记录已损坏，需要先向云端核对，本次没有提交。请检查网络后重试'
+      throw new Failure(sentence, { status: 409, cause })
+    }
+  }
+
   /** Opens the receipt of an order that may go out, or answers the one that its key has already. */
   async function admit(scope: Scope, key: string, body: unknown): Promise<PosterRequestReceipt | undefined> {
     const { ownerId } = scope.account
     const hash = hashOf(body)
+    await scope.during(() => receipts.mend(ownerId, lost => findAgain(scope, lost)))
     const all = await scope.during(() => receipts.all(ownerId))
     const earlier = all.find(known => known.key === key)
-    if (earlier && earlier.hash !== hash) throw new Failure('原请求标识已用于不同的海报需求', { status: 409 })
+    if (earlier?.hash && earlier.hash !== hash) throw new Failure('原请求标识已用于不同的海报需求', { status: 409 })
     if (earlier) return earlier
     if (all.some(known => known.hash === hash && isInFlight(known)))
       throw new Failure('相同海报已有在途或未知回执，请查询原任务，不要重复生成', { status: 409 })
@@ -73,7 +86,7 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
       try {
         return await lookUp(scope, { jobId: earlier.job_id, key })
       } catch (error) {
-        if (resend && earlier.job_id === null && statusOf(error) === 404) return send(scope, key, body)
+        if (resend && earlier.hash && earlier.job_id === null && statusOf(error) === 404) return send(scope, key, body)
         throw error
       }
     },

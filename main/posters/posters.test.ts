@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -159,16 +159,36 @@ describe('an order is paid once', () => {
     expect((await receipt('key-00000001')).state).toBe('unknown')
   })
 
-  test('a receipt that cannot be read stops new orders, and no status', async () => {
+  test('a receipt that cannot be opened stops new orders, and no status', async () => {
     const { execute, restarted, answers, files, sent } = await setUp({ 'POST jobs': running() })
     await execute(order('key-00000001'))
     const { path } = await files('requests')
-    await writeFile(join(path, 'key-00000001.json'), '{"key": "key-0')
+    await mkdir(join(path, 'key-00000003.json'))
     const again = restarted()
     await expect(again(order('key-00000002', { index: 1 }))).rejects.toThrow('为避免重复付费')
     expect(sent).toEqual(['POST jobs'])
     answers[`GET jobs/${id('c')}`] = running()
     expect(await again({ action: 'status', job_id: id('c') })).toEqual(running())
+  })
+
+  test('a damaged receipt holds orders back until the cloud knows its key, which is never sent again', async () => {
+    const { execute, restarted, answers, files, sent } = await setUp({ 'POST jobs': cloudError(503, '云端连接中断') })
+    await execute(order('key-00000001')).catch(() => {})
+    const { path } = await files('requests')
+    await writeFile(join(path, 'key-00000001.json'), '{"key": "key-0')
+    const lookUp = 'GET jobs/by-key/key-00000001'
+    answers['POST jobs'] = running('e')
+    answers[lookUp] = cloudError(503, '云端连接中断')
+    const again = restarted()
+    await expect(again(order('key-00000002'))).rejects.toThrow('需要先向云端核对，本次没有提交')
+    expect(sent).toEqual(['POST jobs', lookUp])
+
+    delete answers[lookUp]
+    expect(await again(order('key-00000002'))).toEqual(running('e'))
+    for (const execute of [again, restarted()])
+      await expect(execute({ ...order('key-00000001'), resend: true })).rejects.toMatchObject({ status: 404 })
+    expect(sent.filter(name => name === 'POST jobs')).toHaveLength(2)
+    expect(await readFile(join(path, 'key-00000001.json.damaged'), 'utf8')).toBe('{"key": "key-0')
   })
 
   test('what the cloud client would never send is refused before a receipt could block it', async () => {

@@ -1,15 +1,16 @@
 import { createHash } from 'node:crypto'
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { hasExactly, isKey, type PlainRecord } from '#common/checks.ts'
+import { isKey, isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { limiter, serialQueue } from '#common/queues.ts'
 import { ifExists, privateFolder, writeAtomic } from '#platform/node/index.ts'
+import { tellStoredDamage } from '#platform/node/stored-file.ts'
 
 /** What is known of one order. It stays for good, so that its key never orders a second poster. */
 export type PosterRequestReceipt = {
   key: string
-  /** SHA-256 of the body's JSON text. */
+  /** SHA-256 of the body's JSON text. Empty after damage: what went out isn't known, so the key is only looked up. */
   hash: string
   /** `submitting`, `rejected`, `unknown`, or the job's status as last seen. */
   state: string
@@ -28,63 +29,95 @@ export const hashOf = (body: unknown) =>
     .update(JSON.stringify(body ?? null))
     .digest('hex')
 
-function parseReceipt(text: string): PosterRequestReceipt {
-  const value: unknown = JSON.parse(text)
-  const { key, hash, state, job_id } = hasExactly(value, ['key', 'hash', 'state', 'job_id'])
-    ? value
-    : ({} as PlainRecord)
-  const isText = [key, hash, state].every(member => typeof member === 'string')
-  if (!isText || !(job_id === null || typeof job_id === 'string')) throw new Error('Not a receipt')
-  return value as PosterRequestReceipt
+/** The receipt of this key; null for a text that makes no sense. */
+function parseReceipt(text: string, key: string): PosterRequestReceipt | null {
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch {
+    return null
+  }
+  if (!isRecord(value) || value.key !== key) return null
+  const { hash, state, job_id } = value
+  const isWhole =
+    typeof hash === 'string' && typeof state === 'string' && (job_id === null || typeof job_id === 'string')
+  return isWhole ? (value as PosterRequestReceipt) : null
 }
 
-async function readReceipts(folder: string): Promise<PosterRequestReceipt[]> {
+type Known = {
+  receipts: Map<string, PosterRequestReceipt>
+  /** The keys whose receipts make no sense: each file still has its name. */
+  damaged: Set<string>
+}
+
+async function readReceipts(folder: string): Promise<Known> {
   const names = (await ifExists(readdir(folder))) ?? []
-  const keys = names.flatMap(name => (name.endsWith(SUFFIX) && isKey(name.slice(0, -SUFFIX.length)) ? [name] : []))
+  const keys = names.flatMap(name => (name.endsWith(SUFFIX) ? [name.slice(0, -SUFFIX.length)] : [])).filter(isKey)
+  const known: Known = { receipts: new Map(), damaged: new Set() }
   const inTurn = limiter(32)
-  return Promise.all(keys.map(name => inTurn(async () => parseReceipt(await readFile(join(folder, name), 'utf8')))))
+  const read = async (key: string) => {
+    const receipt = parseReceipt(await readFile(join(folder, key + SUFFIX), 'utf8'), key)
+    if (receipt) known.receipts.set(key, receipt)
+    else known.damaged.add(key)
+  }
+  await Promise.all(keys.map(key => inTurn(() => read(key))))
+  return known
 }
 
 /**
  * The receipts of all accounts, one file an order. They are read once a run: nobody else writes them, and a busy shop
- * has thousands. One that can't be read fails every order, because it may be the one that guards against paying twice.
+ * has thousands. One that can't be opened fails every order, because it may be the one that guards against paying twice;
+ * a damaged one holds them back until the cloud has said what became of its key.
  */
 export function createReceipts(folderOf: (ownerId: string) => string, warn: (message: string, error: unknown) => void) {
-  const known = new Map<string, Map<string, PosterRequestReceipt>>()
+  const known = new Map<string, Known>()
   const inOrder = serialQueue()
 
-  async function all(ownerId: string): Promise<Map<string, PosterRequestReceipt>> {
+  async function all(ownerId: string): Promise<Known> {
     const here = known.get(ownerId)
     if (here) return here
     try {
       const read = await readReceipts(folderOf(ownerId))
-      const receipts = known.get(ownerId) ?? new Map(read.map(receipt => [receipt.key, receipt]))
-      known.set(ownerId, receipts)
-      return receipts
+      const first = known.get(ownerId) ?? read
+      known.set(ownerId, first)
+      return first
     } catch (cause) {
       const sentence = '本机的海报生成记录无法读取，为避免重复付费，本次没有提交。请联系客服处理'
       throw new Failure(sentence, { status: 409, cause })
     }
   }
 
-  async function write(ownerId: string, receipt: PosterRequestReceipt): Promise<void> {
+  async function write(ownerId: string, receipt: PosterRequestReceipt, damaged = false): Promise<void> {
     const folder = await privateFolder(folderOf(ownerId))
-    await writeAtomic(join(folder, receipt.key + SUFFIX), JSON.stringify(receipt))
+    await writeAtomic(join(folder, receipt.key + SUFFIX), JSON.stringify(receipt), { damaged })
   }
 
   return {
-    all: async (ownerId: string) => [...(await all(ownerId)).values()],
+    all: async (ownerId: string) => [...(await all(ownerId)).receipts.values()],
+
+    /** Has `find` ask the cloud about every damaged receipt, and puts a new one in its place. */
+    async mend(ownerId: string, find: (key: string) => Promise<Pick<PosterRequestReceipt, 'state' | 'job_id'>>) {
+      const { receipts, damaged } = await all(ownerId)
+      if (damaged.size === 0) return
+      for (const key of damaged) {
+        const receipt = { key, hash: '', ...(await find(key)) }
+        await write(ownerId, receipt, true)
+        receipts.set(key, receipt)
+        damaged.delete(key)
+      }
+      tellStoredDamage('海报生成记录的文件已损坏，已向云端核对，不会重复付费')
+    },
 
     /** Opens the receipt of an order that hasn't gone out yet. It is on the disk when this resolves. */
     async open(ownerId: string, receipt: PosterRequestReceipt): Promise<void> {
-      const receipts = await all(ownerId)
+      const { receipts } = await all(ownerId)
       await write(ownerId, receipt)
       receipts.set(receipt.key, receipt)
     },
 
     /** Notes what has become of an order. It is out already: a full disk must not hide the poster from its buyer. */
     async update(ownerId: string, key: string, news: Partial<PosterRequestReceipt>): Promise<void> {
-      const receipts = await all(ownerId)
+      const { receipts } = await all(ownerId)
       const receipt = receipts.get(key)
       if (!receipt || (receipt.state === news.state && receipt.job_id === news.job_id)) return
       Object.assign(receipt, news)

@@ -10,7 +10,7 @@ export type Upkeep<T> = {
   name: string
   /**
    * Makes sense of the content, and fails where it makes none. `refuseLater` tells it from content that is whole, but
-   * was written by a later version of the program.
+   * was written by a later version of the program. A `Failure` is what the user reads where the store stays closed.
    */
   parse(text: string): T
   /** A file with more bytes than this makes no sense. */
@@ -25,7 +25,7 @@ export type Upkeep<T> = {
    * taken for an empty one it would pay twice, or lose the user's work for good.
    */
   anew?: string
-  /** The failure while the file can't be read. */
+  /** The sentence of every other failure to read. */
   closed?: string
 }
 
@@ -75,7 +75,7 @@ async function keepAs(path: string, name: string): Promise<void> {
   }
 }
 
-type Found<T> = { text: string; value: T } | 'missing' | 'damaged'
+type Found<T> = { text: string; value: T } | { damage: unknown } | null
 
 /**
  * A small file that one process owns, read and written as a whole. Where it was read and makes no sense, it is kept as
@@ -90,31 +90,32 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     const reading = most === undefined ? readFile(file) : readCapped(file, most)
     // A file of too many bytes reads as an empty one: neither makes sense.
     const text = await ifExists(reading.then(bytes => bytes?.toString('utf8') ?? ''))
-    if (text === null) return 'missing'
+    if (text === null) return null
     try {
       return { text, value: parse(text) }
-    } catch (error) {
-      if (error instanceof LaterVersion) throw error
-      return 'damaged'
+    } catch (damage) {
+      if (damage instanceof LaterVersion) throw damage
+      return { damage }
     }
   }
 
   async function repair(): Promise<T | null> {
     const found = await look(path)
-    if (typeof found === 'object') return found.value
-    const second = copy ? await look(copyPath) : 'missing'
-    if (found === 'missing' && second === 'missing') return null
-    if (typeof second === 'object') {
-      if (found === 'damaged') await setAside(path)
+    if (found && 'value' in found) return found.value
+    const second = copy ? await look(copyPath) : null
+    if (second && 'value' in second) {
+      if (found) await setAside(path)
       // On a full disk the copy goes on alone.
       await writeAtomic(path, second.text).catch(() => {})
       const outcome = copy === 'same' ? '已用备份完整恢复' : '已恢复到上一次保存的内容，请检查最近的修改'
       tellStoredDamage(`${name}的文件损坏或丢失，${outcome}`)
       return second.value
     }
-    if (anew === undefined) throw new Error(`${path} is damaged, and there is no good copy`)
-    if (found === 'damaged') await setAside(path)
-    if (second === 'damaged') await setAside(copyPath)
+    const damaged = found ?? second
+    if (!damaged) return null
+    if (anew === undefined) throw damaged.damage
+    if (found) await setAside(path)
+    if (second) await setAside(copyPath)
     tellStoredDamage(`${name}的文件已损坏，${anew}`)
     return null
   }
@@ -131,8 +132,9 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     async read(): Promise<T | null> {
       try {
         const found = await look(path)
-        return typeof found === 'object' ? found.value : await inTurn(path, repair)
+        return found && 'value' in found ? found.value : await inTurn(path, repair)
       } catch (cause) {
+        if (cause instanceof Failure) throw cause
         const sentence = cause instanceof LaterVersion ? `${name}由更高版本的程序保存，请更新程序后再使用` : closed
         throw new Failure(sentence, { cause })
       }

@@ -3,7 +3,8 @@ import { type AuthorizationRecord, finishedSyncs, type SyncReceipt } from '#comm
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
-import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { privateFolder } from '#platform/node/index.ts'
+import { storedFile } from '#platform/node/stored-file.ts'
 import { ownerFolder } from '../store/index.ts'
 import type { DraftPayload } from './draft-payload.ts'
 
@@ -24,8 +25,7 @@ export type Journal = { authorizations: Omit<AuthorizationRecord, 'qrImage'>[]; 
 /** For whom a step runs. `check` fails once somebody else is signed in. */
 export type JournalScope = { ownerId: string; check(): void }
 
-function parse(text: string | null): Journal {
-  if (text === null) return { authorizations: [], jobs: [] }
+function parse(text: string): Journal {
   const value: unknown = JSON.parse(text)
   if (!isRecord(value) || !Array.isArray(value.authorizations) || !Array.isArray(value.jobs))
     throw new Error('Not a journal')
@@ -35,15 +35,18 @@ function parse(text: string | null): Journal {
 /** What was asked of the platform, one file a user. All steps run one after another. */
 export function createJournal(root: string) {
   const inOrder = serialQueue()
-  const fileOf = ({ ownerId }: JournalScope) => join(ownerFolder(root, ownerId), 'platform-v1.json')
+  /** Without its copy a damaged journal would have the same article sent to the platform twice. */
+  const fileOf = ({ ownerId }: JournalScope) =>
+    storedFile(join(ownerFolder(root, ownerId), 'platform-v1.json'), {
+      name: '公众号同步记录',
+      parse,
+      copy: 'same',
+      closed: '公众号同步记录无法读取',
+    })
 
   async function load(scope: JournalScope): Promise<Journal> {
     scope.check()
-    try {
-      return parse(await readTextIfExists(fileOf(scope)))
-    } catch (cause) {
-      throw new Failure('公众号同步记录无法读取', { cause })
-    }
+    return (await fileOf(scope).read()) ?? { authorizations: [], jobs: [] }
   }
 
   return {
@@ -62,7 +65,7 @@ export function createJournal(root: string) {
         scope.check()
         try {
           await privateFolder(ownerFolder(root, scope.ownerId))
-          await writeAtomic(fileOf(scope), JSON.stringify(journal))
+          await fileOf(scope).write(JSON.stringify(journal))
         } catch (cause) {
           throw new Failure('同步记录未能保存到本机，请检查磁盘空间后重试', { cause })
         }

@@ -152,7 +152,8 @@ test('the journal drops finished syncs beyond the last hundred, and never one th
   await platform.syncStatus(scope, 'b')
   const kept = (await jobs()).map(({ id }) => id)
   expect([kept.length, kept[0], kept.at(-2), kept.at(-1)]).toEqual([101, 'f1', 'a', 'b'])
-  await writeFile(file, '{')
+  // Both copies: one alone is replaced by the other.
+  for (const path of [file, `${file}.bak`]) await writeFile(path, '{')
   await expect(platform.syncStatus(scope, 'b')).rejects.toThrow('公众号同步记录无法读取')
 })
 

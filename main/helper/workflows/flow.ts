@@ -66,6 +66,7 @@ export const assetView = assetViews(rules, [
 
 /** The flows of an account, each usable only in the conversation that has prepared it. */
 export const flowLedger = createLedger<Flow>({
+  name: '视频流程',
   folder: 'video-workflows',
   isWhole: ({ steps }) => Array.isArray(steps) && steps.length <= MOST_STEPS && steps.every(isRecord),
   missing: () => new ToolFailure('流程不存在或无法读取', 'FLOW_NOT_FOUND'),

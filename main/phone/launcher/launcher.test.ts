@@ -150,7 +150,7 @@ test('receipts of the first form lead to their conversation and are kept in the 
 
 test.each([
   ['{', '帮手请求记录暂不可用'],
-  [{ schema: 3, records: [] }, '帮手请求记录无效'],
+  [{ schema: 3, records: [] }, '手机任务的记录由更高版本的程序保存，请更新程序后再使用'],
   [{ schema: 1, records: [stored('phone-0001'), stored('phone-0001')] }, '帮手请求记录无效'],
   [{ schema: 2, records: [stored('phone-0001', { phase: 'sent' })], shared: {} }, '帮手请求记录无效'],
   [{ schema: 2, records: [] }, '共享会话记录无效'],

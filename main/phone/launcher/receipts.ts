@@ -3,7 +3,8 @@ import { isAmong, isHash, isKey, isNumberWithin, isRecord } from '#common/checks
 import { Failure } from '#common/failure.ts'
 import type { Persona } from '#common/phone/calls.ts'
 import { serialQueue } from '#common/queues.ts'
-import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { privateFolder } from '#platform/node/index.ts'
+import { refuseLater, storedFile } from '#platform/node/stored-file.ts'
 import { isPersona, isSessionId } from './input.ts'
 
 export const MOST_RECORDS = 5000
@@ -43,18 +44,14 @@ const isLaunchRecord = (value: unknown): value is LaunchRecord =>
 const isSlot = (value: unknown): value is SharedSlot =>
   isRecord(value) && isSessionId(value.sessionId) && typeof value.initialized === 'boolean'
 
-const unusable = (cause: unknown) => new Failure('帮手请求记录暂不可用', { cause })
+const SCHEMA = 2
 
-function readReceipts(text: string) {
-  let stored: unknown
-  try {
-    stored = JSON.parse(text)
-  } catch (cause) {
-    throw unusable(cause)
-  }
+function parse(text: string) {
+  const stored: unknown = JSON.parse(text)
   const { schema, records, shared } = isRecord(stored) ? stored : {}
+  refuseLater(schema, SCHEMA)
   const areWhole =
-    (schema === 1 || schema === 2) &&
+    (schema === 1 || schema === SCHEMA) &&
     Array.isArray(records) &&
     records.length <= MOST_RECORDS &&
     records.every(isLaunchRecord) &&
@@ -68,18 +65,21 @@ function readReceipts(text: string) {
 
 /** An account's requests from the phone: one receipt each, never removed, and no text of any conversation. */
 export function createReceipts(root: string) {
-  const path = join(root, 'mobile-launch-receipts.json')
+  /** It alone knows what was sent. */
+  const file = storedFile(join(root, 'mobile-launch-receipts.json'), {
+    name: '手机任务的记录',
+    parse,
+    copy: 'same',
+    closed: '帮手请求记录暂不可用',
+  })
   const records = new Map<string, LaunchRecord>()
   const shared = new Map<Persona, SharedSlot>()
   const inOrder = serialQueue()
   let loading: Promise<void> | undefined
 
   async function load() {
-    const text = await readTextIfExists(path).catch(cause => {
-      throw unusable(cause)
-    })
-    if (text === null) return
-    const stored = readReceipts(text)
+    const stored = await file.read()
+    if (!stored) return
     for (const record of stored.records) records.set(record.key, record)
     for (const [persona, slot] of stored.shared) shared.set(persona, slot)
   }
@@ -87,18 +87,21 @@ export function createReceipts(root: string) {
   return {
     records,
     shared,
-    /** Reads the file once. One that can't be understood is left alone: it alone knows what was sent. */
+    /** Reads the file once; where that fails, the next call tries again. */
     load() {
-      loading ??= load()
+      loading ??= load().catch(error => {
+        loading = undefined
+        throw error
+      })
       return loading
     },
     /** Writes what is known at this moment. */
     save(): Promise<void> {
-      const content = { schema: 2, records: [...records.values()], shared: Object.fromEntries(shared) }
+      const content = { schema: SCHEMA, records: [...records.values()], shared: Object.fromEntries(shared) }
       const text = `${JSON.stringify(content)}\n`
       return inOrder(async () => {
         await privateFolder(root)
-        await writeAtomic(path, text)
+        await file.write(text)
       })
     },
   }

@@ -2,7 +2,8 @@ import { createHash } from 'node:crypto'
 import { join, parse } from 'node:path'
 import { isRecord, matches, type PlainRecord } from '#common/checks.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
-import { createFile, privateFolder, readTextIfExists } from '#platform/node/index.ts'
+import { createFile, privateFolder } from '#platform/node/index.ts'
+import { storedFile } from '#platform/node/stored-file.ts'
 import type { CloudClient } from '../../../cloud/index.ts'
 import { type MediaCall, newId, readByKey, ToolFailure } from '../frame/index.ts'
 import { assetView } from '../rules.ts'
@@ -13,13 +14,21 @@ type AvatarPairReceipt = { owner: string; key: string }
 
 const isPairKey = matches(/^morvia-pair-[0-9a-f]{32}$/)
 
-/** The key under which these two were sent before; null when they never were. */
-async function earlierKey(file: string, owner: string): Promise<string | null> {
-  const text = await readTextIfExists(file)
-  if (text === null) return null
+const receiptAt = (path: string) => storedFile(path, { name: '双镜头上传回执', parse: parseReceipt, copy: 'same' })
+
+function parseReceipt(text: string): AvatarPairReceipt {
   const receipt: unknown = JSON.parse(text)
-  if (!isRecord(receipt) || receipt.owner !== owner || !isPairKey(receipt.key)) throw new ToolFailure('上传回执无效')
-  return receipt.key
+  if (!isRecord(receipt) || !isPairKey(receipt.key)) throw new Error('Not a receipt')
+  return receipt as AvatarPairReceipt
+}
+
+/** The key under which these two were sent before; null when they never were. */
+async function earlierKey(file: ReturnType<typeof receiptAt>, owner: string): Promise<string | null> {
+  const receipt = await file.read().catch(() => {
+    throw new ToolFailure('上传回执无效')
+  })
+  if (receipt && receipt.owner !== owner) throw new ToolFailure('上传回执无效')
+  return receipt?.key ?? null
 }
 
 const assetOf = (answer: unknown) =>
@@ -55,13 +64,20 @@ export async function uploadPair(call: MediaCall, options: PairUploadOptions): P
   try {
     call.check()
     const folder = await privateFolder(join(context.home, 'avatar-pair-uploads'))
-    const file = join(folder, `${createHash('sha256').update(JSON.stringify(hashes)).digest('hex')}.json`)
+    const path = join(folder, `${createHash('sha256').update(JSON.stringify(hashes)).digest('hex')}.json`)
+    const file = receiptAt(path)
     const earlier = await earlierKey(file, context.owner)
     if (earlier) return await lookUp(call, earlier)
 
     const key = `morvia-pair-${newId()}`
     const receipt: AvatarPairReceipt = { owner: context.owner, key }
-    await createFile(file, JSON.stringify(receipt))
+    // Refused where another call has just begun to send these two.
+    await createFile(path, JSON.stringify(receipt))
+    await file.write(JSON.stringify(receipt)).catch(async error => {
+      // Left behind, it would keep these two from ever being sent.
+      await file.remove()
+      throw error
+    })
     const name = parse(front).name.slice(0, MOST_NAME)
     // Not checked before: a receipt without an upload would keep these two from ever being sent.
     const sent = { kind: 'avatar', name, pairTicket: ticket, idempotencyKey: key, expectedSession: expected } as const

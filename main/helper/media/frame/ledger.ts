@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
-import { isId, isRecord } from '#common/checks.ts'
+import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { privateFolder, readCapped, writeAtomic } from '#platform/node/index.ts'
+import { privateFolder } from '#platform/node/index.ts'
+import { storedFile } from '#platform/node/stored-file.ts'
 import type { MediaContext } from './call.ts'
 import type { ToolFailure } from './failure.ts'
 
@@ -17,6 +18,8 @@ export const newId = () => randomBytes(16).toString('hex')
 export type LedgerEntry = { id: string; owner: string; session_id: string }
 
 export type LedgerOptions<Entry> = {
+  /** What an entry is to the user. */
+  name: string
   /** Its name in the account's home. */
   folder: string
   /** Whether a file's lists are what they should be. */
@@ -26,9 +29,16 @@ export type LedgerOptions<Entry> = {
   foreign(): ToolFailure
 }
 
-/** Plans and flows, one file each. They are never removed: their keys are all that finds what was ordered. */
-export function createLedger<Entry extends LedgerEntry>({ folder, isWhole, missing, foreign }: LedgerOptions<Entry>) {
-  const fileOf = ({ home }: MediaContext, id: string) => join(home, folder, `${id}.json`)
+/** Plans and flows, two files each. They are never removed: their keys are all that finds what was ordered. */
+export function createLedger<Entry extends LedgerEntry>({
+  name,
+  folder,
+  isWhole,
+  missing,
+  foreign,
+}: LedgerOptions<Entry>) {
+  const fileOf = ({ home }: MediaContext, id: string) =>
+    storedFile(join(home, folder, `${id}.json`), { name, parse, most: MOST_BYTES, copy: 'same' })
 
   return {
     /**
@@ -39,26 +49,24 @@ export function createLedger<Entry extends LedgerEntry>({ folder, isWhole, missi
       const text = JSON.stringify(entry)
       if (Buffer.byteLength(text) > MOST_BYTES) throw new Failure('记录过大，无法保存', { code: TOO_LARGE })
       await privateFolder(join(context.home, folder))
-      await writeAtomic(fileOf(context, entry.id), text)
+      await fileOf(context, entry.id).write(text)
     },
 
     async load(context: MediaContext, id: unknown): Promise<Entry> {
       if (!isId(id)) throw missing()
-      const bytes = await readCapped(fileOf(context, id), MOST_BYTES).catch(() => null)
-      const entry = parsed(bytes)
-      if (entry === undefined) throw missing()
-      const isOurs =
-        isRecord(entry) && entry.id === id && entry.owner === context.owner && entry.session_id === context.sessionId
+      const entry = await fileOf(context, id)
+        .read()
+        .catch(() => null)
+      if (!entry) throw missing()
+      const isOurs = entry.id === id && entry.owner === context.owner && entry.session_id === context.sessionId
       if (!isOurs || !isWhole(entry as Entry)) throw foreign()
       return entry as Entry
     },
   }
 }
 
-function parsed(bytes: Buffer | null): unknown {
-  try {
-    return bytes ? JSON.parse(bytes.toString()) : undefined
-  } catch {
-    return undefined
-  }
+function parse(text: string): PlainRecord {
+  const entry: unknown = JSON.parse(text)
+  if (!isRecord(entry)) throw new Error('Not an entry')
+  return entry
 }

@@ -30,6 +30,7 @@ export type MediaPlan = {
 }
 
 export const plans = createLedger<MediaPlan>({
+  name: '生成方案',
   folder: 'media-plans',
   isWhole: ({ tasks }) => Array.isArray(tasks) && tasks.length >= 1 && tasks.length <= MOST_TASKS,
   missing: () => new ToolFailure('生成方案不存在或无法读取', 'PLAN_NOT_FOUND'),
