@@ -43,13 +43,27 @@ journey(
     await press(program, '查询原上传结果')
     await page.getByRole('button', { name: '移除素材1' }).waitFor()
 
-    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/mass_send` })
+    const saving = { when: 'after', method: 'POST', path: `${API}/records/mass_send` } as const
+    const stored = () => cloud.requests.filter(({ method, path }) => method === 'POST' && path === saving.path)
     await press(program, '保存')
+    const question = page.getByRole('alertdialog')
+    await question.getByText(`将立即发送给所选的 ${sendable} 位顾客，发出后不能撤回`).waitFor()
+    await question.getByRole('button', { name: '取消' }).click()
+    await press(program, '企微群发任务')
+    await page.getByRole('dialog').getByRole('button', { name: '保存后，继续' }).click()
+    await question.getByRole('button', { name: '取消' }).click()
+    await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click()
+    expect(stored()).toHaveLength(0)
+
+    cloud.order({ do: 'lose', ...saving })
+    await press(program, '保存')
+    await question.getByRole('button', { name: '发送' }).click()
     await said(program, '保存结果待确认，请保留原请求查询。')
     await press(program, '查询原保存请求')
     await said(program, '任务已提交，等待渠道回执')
     const task = page.getByRole('row').filter({ hasText: '周六新品' })
-    expect(await task.count()).toBe(1)
+    // Fails where there are two.
+    await task.waitFor()
     await expect
       .poll(async () => {
         await task.getByRole('button', { name: '操作 周六新品' }).click()
@@ -83,7 +97,8 @@ journey('a plan is made once though its answer was lost, and closed', patient, a
   await press(program, '查询原保存请求')
   await said(program, '计划已提交，等待渠道回执')
   const plan = page.getByRole('row').filter({ hasText: '直播提问' })
-  expect(await plan.count()).toBe(1)
+  // Fails where there are two.
+  await plan.waitFor()
 
   await button(program, '操作 可颂视频的评论').click()
   await page.getByRole('menuitem', { name: '关闭' }).click()

@@ -1,5 +1,5 @@
 import { ArrowLeft, Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import {
   type MassAudience,
   massLimits,
@@ -13,6 +13,7 @@ import type { useRecordWrites } from '#ui/console/shared/requests/use-record-wri
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
+  ConfirmDialog,
   Field,
   Input,
   Menu,
@@ -53,6 +54,7 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
   const [uploading, setUploading] = useState(false)
   const { name, audience, text, media } = form
   const { busy, unclear } = writes
+  const sending = useQuestion()
   const locked = busy || unclear
   const change = (part: Partial<TaskForm>) => setForm(current => ({ ...current, ...part }))
   function changeAudience(part: Partial<MassAudience>) {
@@ -63,10 +65,10 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
   async function save(): Promise<boolean> {
     if (uploading) return false
     const data = taskDataOf(form)
-    const trouble = !unclear && taskTrouble(name, data, estimate)
-    if (trouble) {
-      toast.error(trouble)
-      return false
+    if (!unclear) {
+      const trouble = taskTrouble(name, data, estimate)
+      if (trouble) toast.error(trouble)
+      if (trouble || !(await sending.ask())) return false
     }
     const stored = await writes.save({ kind: 'mass_send', name: name.trim(), data })
     if (stored) onClose()
@@ -187,6 +189,28 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
           </fieldset>
         </ScrollTabs>
       </div>
+      <ConfirmDialog
+        open={sending.isOpen}
+        title="立即群发"
+        text={`将立即发送给所选${estimate ? `的 ${estimate.sendable_count} 位` : ''}顾客，发出后不能撤回`}
+        confirmLabel="发送"
+        onConfirm={() => sending.answer(true)}
+        onCancel={() => sending.answer(false)}
+      />
     </section>
   )
+}
+
+/** Asks in the midst of a save, which may also have been begun by leaving the form; with the form goes the question. */
+function useQuestion() {
+  const [resolve, setResolve] = useState<((agrees: boolean) => void) | null>(null)
+  useEffect(() => () => resolve?.(false), [resolve])
+  return {
+    isOpen: resolve !== null,
+    ask: () => new Promise<boolean>(settle => setResolve(() => settle)),
+    answer(agrees: boolean) {
+      resolve?.(agrees)
+      setResolve(null)
+    },
+  }
 }
