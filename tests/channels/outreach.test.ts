@@ -55,10 +55,14 @@ journey(
     await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click()
     expect(stored()).toHaveLength(0)
 
-    cloud.order({ do: 'lose', ...saving })
+    cloud.order({ do: 'answer', status: 408, ...saving })
     await press(program, '保存')
     await question.getByRole('button', { name: '发送' }).click()
     await said(program, '保存结果待确认，请保留原请求查询。')
+    expect(await page.getByPlaceholder('请输入群发文本内容').isDisabled()).toBe(true)
+    cloud.order({ do: 'lose', ...saving })
+    await press(program, '查询原保存请求')
+    await expect.poll(() => stored().length).toBe(2)
     await press(program, '查询原保存请求')
     await said(program, '任务已提交，等待渠道回执')
     const task = page.getByRole('row').filter({ hasText: '周六新品' })
@@ -78,7 +82,7 @@ journey(
   },
 )
 
-journey('a plan is made once though its answer was lost, and closed', patient, async ({ program }) => {
+journey('a plan is made once though its answer came too late, and closed', patient, async ({ program }) => {
   const { page, cloud } = program
   await program.signIn()
   await openSettings(program, '自动触达')
@@ -91,7 +95,7 @@ journey('a plan is made once though its answer was lost, and closed', patient, a
   await dialog.getByRole('button', { name: '直播' }).click()
   await dialog.getByLabel('渠道账号').selectOption({ index: 1 })
   await press(program, '使用推荐话术')
-  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/auto_reach` })
+  cloud.order({ do: 'answer', when: 'after', status: 408, method: 'POST', path: `${API}/records/auto_reach` })
   await confirm.click()
   await said(program, '提交结果待确认，请查询原保存请求。')
   await press(program, '查询原保存请求')

@@ -32,7 +32,7 @@ export function AutoReachPage() {
   const accounts = resources.data?.channel.filter(({ platform }) => platform === 'douyin') ?? []
   const filter = useFilter(noOutreachFilter)
   const { list, onSize } = useOutreachList('auto_reach', filter.applied)
-  const writes = useRecordWrites({ rule: 'standard', saved: '计划已提交，等待渠道回执' })
+  const writes = useRecordWrites({ rule: 'with time-out', saved: '计划已提交，等待渠道回执' })
   const [opening, setOpening] = useState({ count: 0, open: false })
   const [detail, setDetail] = useState<OutreachRecord | null>(null)
   const search = () => {

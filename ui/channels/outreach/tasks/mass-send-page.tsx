@@ -18,7 +18,7 @@ export function MassSendPage({ onEditorChange }: { onEditorChange(open: boolean)
   const resources = useOutreachResources()
   const accounts = resources.data?.channel.filter(({ platform }) => platform === 'wecom') ?? []
   const { list, onSize } = useOutreachList('mass_send')
-  const writes = useRecordWrites({ rule: 'standard', saved: '任务已提交，等待渠道回执' })
+  const writes = useRecordWrites({ rule: 'with time-out', saved: '任务已提交，等待渠道回执' })
   const [editing, setEditing] = useState<{ start: TaskForm; isCopy: boolean } | null>(null)
   const [detail, setDetail] = useState<OutreachRecord | null>(null)
 
