@@ -30,7 +30,7 @@ export type WorksItem = {
   /** Why the work failed, as a code. */
   error?: string
   retryable?: boolean
-  /** `video_generate` marks a video of the creation modes. */
+  /** `video_generate` marks a video of the creation modes, `poster` a poster: that one belongs to no project. */
   job_kind?: string
   mode?: CreationMode
 }

@@ -113,3 +113,32 @@ test('pictures that the user has no more are refused before anything is planned'
     value: { detail: '素材不存在或已删除' },
   })
 })
+
+test('every poster is a work of its own, also while it is made and when it failed; a picture of an article is none', async () => {
+  const works = async (status = 'all') =>
+    (await get(`/v1/works?limit=20&offset=0&status=${status}&keyword=`)).value.items
+  const { id: plan_id } = await plan({ scene: 'activity', ratio: '3:4', count: 2 })
+  await post('/v1/posters/jobs', { plan_id, index: 0 }, `wg-image-${crypto.randomUUID()}`)
+  const held = local.order({ do: 'hold-jobs', kind: 'poster', stage: 'generating' })
+  const first = await order(plan_id)
+  expect(await works('generating')).toMatchObject([{ id: first.id, title: '鲜橙汁 · 海报1', files: [] }])
+  held.end()
+  const { artifact_id, receipt } = await made(first)
+  local.order({ do: 'fail-job', kind: 'poster', code: 'IMAGE_DOWNLOAD_FAILED' })
+  const second = await order(plan_id, 1)
+  await made(second)
+  expect(await works('failed')).toMatchObject([{ id: second.id, job_kind: 'poster', retryable: false }])
+  expect(await works()).toHaveLength(2)
+  expect(await works('completed')).toMatchObject([{ id: first.id, files: [{ id: artifact_id, kind: 'image' }] }])
+  // Only films are offered for going on with.
+  expect((await get('/v1/projects?limit=20&offset=0&status=available')).value.items).toEqual([])
+
+  const { candidates } = (await get(`/v1/projects/${first.id}/thumbnail`)).value
+  expect(candidates[0]).toMatchObject({ asset_id: artifact_id, source: 'image' })
+  expect((await ask('DELETE', `/v1/works/${first.id}`, { token: local.signIn('13900139000') })).status).toBe(404)
+  const deleted = (await ask('DELETE', `/v1/works/${first.id}`, { token })).value
+  expect(deleted).toEqual({
+    ...{ deleted: true, project_id: first.id, asset_ids: [artifact_id, receipt.background_asset_id] },
+  })
+  expect(await works()).toMatchObject([{ id: second.id }])
+})

@@ -7,13 +7,13 @@ import { hasSecondPicture, posterFormats, posterRatios } from '../catalog/poster
 import type { Core } from '../core/core.ts'
 import type { Job } from '../core/jobs.ts'
 import { typesetActivity } from '../core/poster-activity.ts'
+import { POSTER, posterSettings } from '../core/poster-works.ts'
 import { type PlannedPanel, writePosterPlan } from '../core/poster-writer.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 import { webpOf } from '../studio/painter.ts'
 import { paintPosterPicture, paintPosterText } from '../studio/painter-poster.ts'
 
 const PLAN = 'poster_plan'
-const POSTER = 'poster'
 const MODEL = 'qwen-poster'
 /** Ordered as a failure, it leaves a poster whose words lie over its subject. */
 const COMPOSE_FIX = 'compose_fix'
@@ -27,9 +27,6 @@ const failures = new Map([
   ['PROVIDER_SUBMISSION_UNKNOWN', '生成结果暂时无法确认，请稍后查询'],
   ['IMAGE_DOWNLOAD_FAILED', '图片已生成，正在取回'],
 ])
-
-/** The words of a poster that the cloud has set itself, anew after a repair. */
-type Setting = { id: string; artifact_id: string; layers: ReceiptLayer[] }
 
 const isTexts = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every(text => isFilledText(text, 80))
@@ -50,7 +47,7 @@ function checkBrief(core: Core, owner: string, { brief }: PlainRecord): PosterBr
 /** Posters: a plan of their pictures and words first, then a paid job for each picture. They belong to no project. */
 export const posterRoutes: Family = core => {
   const { jobs, assets, store } = core
-  const repaired = store.table<Setting>('poster-settings')
+  const repaired = posterSettings(store)
 
   jobs.kind(PLAN, {
     stages: [

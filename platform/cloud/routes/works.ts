@@ -1,6 +1,7 @@
 import { isId } from '#common/checks.ts'
 import type { ThumbnailCandidate, WorksFile, WorksItem, WorksPage } from '#common/creation/works.ts'
 import { canRetry, type Job } from '../core/jobs.ts'
+import { createPosterWorks } from '../core/poster-works.ts'
 import type { Project } from '../core/projects.ts'
 import { type Call, type Family, originOf, refusal, route } from '../core/route.ts'
 import { isCoverPreview } from './covers.ts'
@@ -41,15 +42,23 @@ const archive = new Map<string, (item: WorksItem) => boolean>([
   ['expired', item => item.files.length > 0 && !isThere(item)],
 ])
 
-/** What the user has made and is having made: one work a project that has files or a job. */
-export const worksRoutes: Family = ({ projects, jobs, assets, clock, store, counts }) => {
+const fileOf = (
+  kind: WorksFile['kind'],
+  { id, created_at, duration, expires_at, available }: Omit<WorksFile, 'kind'>,
+) => ({
+  ...{ id, kind, created_at, duration, expires_at, available },
+})
+
+/** What the user has made and is having made: one work a project that has files or a job, and one a poster. */
+export const worksRoutes: Family = core => {
+  const { projects, jobs, assets, clock, store, counts } = core
+  const posters = createPosterWorks(core)
   const receipts = store.table<{ id: string; owner: string; asset_ids: string[] }>('deleted-works')
 
   function itemOf(project: Project, job: Job | undefined): WorksItem {
     const files = project.outputs.flatMap(({ role, asset }): WorksFile[] => {
       const kind = fileKinds.get(role)
-      const { id, created_at, duration, expires_at, available } = assets.recall(asset)
-      return kind ? [{ id, kind, created_at, duration, expires_at, available }] : []
+      return kind ? [fileOf(kind, assets.recall(asset))] : []
     })
     return {
       ...{ id: project.id, title: project.name, mode: project.mode, created_at: project.created_at },
@@ -60,44 +69,98 @@ export const worksRoutes: Family = ({ projects, jobs, assets, clock, store, coun
     }
   }
 
-  function list({ user, query }: Call, filters: typeof works): WorksPage {
+  /** Neither edited nor ordered anew from here: both are done where it was made. */
+  function posterItem(job: Job): WorksItem {
+    const picture = posters.pictureOf(job)
+    const ordered = Math.floor(job.at / 1000)
+    return {
+      ...{ id: job.id, title: posters.titleOf(job), created_at: ordered, updated_at: picture?.created_at ?? ordered },
+      status: statuses[jobs.view(job).status],
+      files: picture ? [fileOf('image', picture)] : [],
+      ...{ job_id: job.id, job_kind: job.kind, error: job.end?.error, retryable: false },
+    }
+  }
+  const posterItems = (owner: string) =>
+    posters
+      .list(owner)
+      .filter(({ id }) => !receipts.get(id))
+      .map(posterItem)
+
+  function projectItems(owner: string): WorksItem[] {
     const newest = new Map<unknown, Job>()
-    for (const job of jobs.list(user.id))
+    for (const job of jobs.list(owner))
       if (filmJobs.includes(job.kind) && job.end?.status !== 'cancelled' && !isCoverPreview(job.request))
         newest.set(job.request.project_id, job)
+    return projects
+      .list(owner)
+      .map(project => itemOf(project, newest.get(project.id)))
+      .filter(item => item.files.length > 0 || item.job_id)
+  }
+
+  function page(all: WorksItem[], { query }: Call, filters: typeof works): WorksPage {
     const fits = filters.get(query.get('status') ?? 'all')
     if (!fits) throw refusal(422, '作品状态无效')
     const keyword = query.get('keyword') ?? ''
-    const items = projects
-      .list(user.id)
-      .map(project => itemOf(project, newest.get(project.id)))
-      .filter(item => (item.files.length > 0 || item.job_id) && item.title.includes(keyword) && fits(item))
+    const items = all
+      .filter(item => item.title.includes(keyword) && fits(item))
       .sort((a, b) => b.updated_at - a.updated_at)
     const from = Number(query.get('offset') ?? 0)
     const most = Number(query.get('limit') ?? 20)
     return { items: items.slice(from, from + most), total: items.length, server_time: clock() / 1000 }
   }
 
+  /** The pictures that can stand for a work, the best first; `still` asks for one out of a film. */
+  function picturesOf(owner: string, id: string, cover: string | null): { id: string; still: boolean }[] {
+    const poster = posters.find(owner, id)
+    if (poster) return posters.filesOf(poster).map(file => ({ id: file, still: false }))
+    const rank = ({ role, asset }: Project['outputs'][number]) =>
+      asset.id === cover ? 0 : ['cover', 'video', 'source'].indexOf(role) + 1
+    return [...projects.get(owner, id).outputs]
+      .sort((a, b) => rank(a) - rank(b))
+      .map(({ role, asset }) => ({ id: asset.id, still: role !== 'cover' }))
+  }
+
+  /** Stops what is being made for a work, and answers everything that was. */
+  function end(owner: string, id: string): string[] {
+    const poster = posters.find(owner, id)
+    if (poster) {
+      // The job stays: sent again under its key, its order must not make another one.
+      jobs.cancel(poster)
+      return posters.filesOf(poster)
+    }
+    const project = projects.get(owner, id)
+    const made = jobs.list(owner).filter(({ request }) => request.project_id === id)
+    made.forEach(jobs.cancel)
+    projects.remove(project)
+    const results = made.map(job => job.end?.result?.artifact_id).filter(isId)
+    return [...new Set([...project.outputs.map(({ asset }) => asset.id), ...results])]
+  }
+
   return [
-    route({ method: 'GET', path: '/v1/works', handle: call => list(call, works) }),
-    route({ method: 'GET', path: '/v1/projects', handle: call => list(call, archive) }),
+    route({
+      method: 'GET',
+      path: '/v1/works',
+      handle: call => page([...projectItems(call.user.id), ...posterItems(call.user.id)], call, works),
+    }),
+    route({
+      method: 'GET',
+      path: '/v1/projects',
+      handle: call => page(projectItems(call.user.id), call, archive),
+    }),
     route({
       method: 'GET',
       path: '/v1/projects/<id>/thumbnail',
       handle(call): { candidates: ThumbnailCandidate[] } {
         const { user, params, query } = call
-        const { outputs } = projects.get(user.id, params.id)
-        const rank = ({ role, asset }: Project['outputs'][number]) =>
-          asset.id === query.get('cover_asset_id') ? 0 : ['cover', 'video', 'source'].indexOf(role) + 1
-        const candidates = [...outputs]
-          .sort((a, b) => rank(a) - rank(b))
-          .flatMap(({ role, asset: { id } }): ThumbnailCandidate[] => {
-            if (!assets.has(user.id, id)) return []
-            const { path, still, ticket_expires_at } = assets.ticket(user.id, id)
-            const picture = role === 'cover' ? path : still
-            const source = role === 'cover' ? 'image' : 'video'
-            return picture ? [{ asset_id: id, source, url: originOf(call) + picture, ticket_expires_at }] : []
-          })
+        const pictures = picturesOf(user.id, params.id, query.get('cover_asset_id'))
+        const candidates = pictures.flatMap(({ id, still }): ThumbnailCandidate[] => {
+          if (!assets.has(user.id, id)) return []
+          const ticket = assets.ticket(user.id, id)
+          const { ticket_expires_at } = ticket
+          const picture = still ? ticket.still : ticket.path
+          const source = still ? 'video' : 'image'
+          return picture ? [{ asset_id: id, source, url: originOf(call) + picture, ticket_expires_at }] : []
+        })
         return { candidates: candidates.slice(0, 6) }
       },
     }),
@@ -108,13 +171,7 @@ export const worksRoutes: Family = ({ projects, jobs, assets, clock, store, coun
         const receipt = ({ asset_ids }: { asset_ids: string[] }) => ({ deleted: true, project_id: id, asset_ids })
         const earlier = receipts.get(id)
         if (earlier?.owner === user.id) return receipt(earlier)
-        const project = projects.get(user.id, id)
-        const made = jobs.list(user.id).filter(({ request }) => request.project_id === id)
-        made.forEach(jobs.cancel)
-        const results = made.map(({ end }) => end?.result?.artifact_id).filter(isId)
-        const ids = new Set([...project.outputs.map(({ asset }) => asset.id), ...results])
-        const asset_ids = assets.removeResults(user.id, [...ids])
-        projects.remove(project)
+        const asset_ids = assets.removeResults(user.id, end(user.id, id))
         return receipt(receipts.put({ id, owner: user.id, asset_ids }))
       },
     }),

@@ -58,6 +58,8 @@ export function describeWork(
     /** The picture on this machine that can stand for the work. */
     picture: picture && shelf.saved.get(picture.id),
     canRetry: work.status === 'failed' && work.retryable === true && Boolean(work.job_id) && !needsAuthorisation,
+    /** A poster has no project that could ever be opened. */
+    hasProject: work.job_kind !== 'poster',
     canEdit: reopenRouteFor(work.id, projects, work) !== undefined,
     needsAuthorisation,
     canDownload: preferredFiles(work, 'all', isAvailable(shelf)).length > 0,

@@ -76,14 +76,16 @@ export function WorkCard(props: WorkCardProps) {
             {retrying === 'this' ? '重试中…' : '重试'}
           </Button>
         )}
-        <Tool
-          label={`重新编辑${title}`}
-          tip={view.canEdit ? '编辑' : '此历史作品没有可恢复的工程资料'}
-          aria-disabled={cantEdit}
-          onClick={() => !cantEdit && props.onEdit()}
-        >
-          <PencilLine className="icon" />
-        </Tool>
+        {view.hasProject && (
+          <Tool
+            label={`重新编辑${title}`}
+            tip={view.canEdit ? '编辑' : '此历史作品没有可恢复的工程资料'}
+            aria-disabled={cantEdit}
+            onClick={() => !cantEdit && props.onEdit()}
+          >
+            <PencilLine className="icon" />
+          </Tool>
+        )}
         <Tool label={`下载${title}`} tip="下载" disabled={!view.canDownload} onClick={props.onDownload}>
           <Download className="icon" />
         </Tool>
