@@ -57,7 +57,11 @@ async function changeBackground(program: RunningProgram) {
 
 journey('a photo is edited, speaks for one payment, and is back', patient, async ({ program }) => {
   const { page, cloud } = program
-  await begin(program, 'photo')
+  // The voice was meant for a film; the photo says the same.
+  await begin(program, 'film')
+  await dub(program)
+  await press(program, '图片数字人')
+  await button(program, '生成图片数字人').waitFor()
   await fillInPhoto(program)
   await press(program, '保存形象')
   await said(program, '照片形象已保存')
@@ -65,7 +69,6 @@ journey('a photo is edited, speaks for one payment, and is back', patient, async
   const photoSize = () =>
     page.getByAltText('小满预览').evaluate((photo: HTMLImageElement) => [photo.naturalWidth, photo.naturalHeight])
   await expect.poll(photoSize).toEqual([200, 300])
-  await dub(program)
   await changeBackground(program)
 
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })

@@ -204,6 +204,35 @@ test('a kind of digital human opens a project that is of that kind now, and none
   expect(read().projects.map(({ id }) => id)).toEqual([idOf('e2'), idOf('e1')])
 })
 
+test('the other kind of digital human goes on with the same text and its dubbing, never with another text', async () => {
+  const lastWeek = { avatarMode: 'image', copy: '上周的文案', artifacts: { audio: artifact('audio', idOf('c1')) } }
+  const records = { ...drafted, [draftKey(other)]: draftText({ workflow: lastWeek }) }
+  const { workspace, operations, read } = workspaceWith([digital, projectOf({ id: other })], { records })
+  await workspace.open()
+  const spoken = {
+    copy: '今天的文案',
+    voiceId: idOf('f'),
+    speed: 1.2,
+    artifacts: { audio: artifact('audio', idOf('c2')) },
+  }
+  const film = { ...spoken.artifacts, avatar: artifact('avatar', idOf('b')) }
+  operations.patchDraft({ workflow: { ...spoken, title: '标题', avatarId: idOf('f1'), artifacts: film } })
+
+  await operations.selectDigitalType('image')
+  expect(read().active).toMatchObject({ id: idOf('e1'), name: expect.stringContaining('图片数字人') })
+  expect(read().active?.draft.workflow).toEqual({ ...spoken, avatarMode: 'image' })
+  await operations.selectDigitalType('video')
+  expect(read().active?.id).toBe(mine)
+  await operations.selectDigitalType('image')
+  expect(read().active?.id).toBe(idOf('e1'))
+
+  // A dubbing that was paid for since isn't left behind either.
+  const anew = { artifacts: { audio: artifact('audio', idOf('c3')) } }
+  operations.patchDraft({ workflow: { ...spoken, ...anew, avatarMode: 'image' } })
+  await operations.selectDigitalType('video')
+  expect(read().active).toMatchObject({ id: idOf('e2'), draft: { workflow: anew } })
+})
+
 test('an answer that a newer one has overtaken does not bring the old source back', async () => {
   const project = vi.fn(async () => digital)
   const { workspace, operations, read } = workspaceWith([digital], { records: drafted, api: { project } })

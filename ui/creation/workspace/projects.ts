@@ -14,6 +14,8 @@ import {
   digitalProjectAvatarMode,
   digitalProjectDraft,
   digitalProjectName,
+  saysTheSame,
+  spokenPartOf,
 } from '../model/projects/digital.ts'
 import { copyAndVoiceRoutes } from '../model/projects/routes.ts'
 import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
@@ -48,6 +50,7 @@ export type WorkspaceOperations = {
   selectMode(mode: CreationMode, fresh?: boolean): Promise<void>
   /** Null: the workspace is busy, or something else was opened meanwhile. */
   selectProject(id: string, jobId?: string): Promise<CreationProject | null>
+  /** Goes on with the same text, voice and dubbing in a project of that kind. */
   selectDigitalType(avatarMode: AvatarMode): Promise<void>
   newDigitalProject(avatarMode: AvatarMode): Promise<void>
   /** Keeps the media of a digital-human project on this machine. */
@@ -140,6 +143,13 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     if (still()) shelf.open(draft ? { ...project, draft } : project)
   }
 
+  async function beginDigital(avatarMode: AvatarMode, spoken?: PlainRecord) {
+    if (!userId) return
+    await exclusively(undefined, still =>
+      create('digital', still, digitalProjectName(avatarMode, now()), digitalProjectDraft(avatarMode, spoken)),
+    )
+  }
+
   /** Opens the most recent project that fits, passing over those that are gone; begins one when none is left. */
   async function openKnown(fits: (project: CreationProject) => boolean, begin: () => Promise<void>): Promise<void> {
     const known = () => shelf.known().find(fits)
@@ -204,18 +214,18 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       })
     },
 
-    async newDigitalProject(avatarMode) {
-      if (!userId) return
-      await exclusively(undefined, still =>
-        create('digital', still, digitalProjectName(avatarMode, now()), digitalProjectDraft(avatarMode)),
-      )
-    },
+    newDigitalProject: avatarMode => beginDigital(avatarMode),
 
     async selectDigitalType(avatarMode) {
       if (isHeld()) return
+      const open = active()
+      const left = open?.mode === 'digital' ? open : undefined
       await openKnown(
-        project => project.mode === 'digital' && digitalProjectAvatarMode(project) === avatarMode,
-        () => operations.newDigitalProject(avatarMode),
+        project =>
+          project.mode === 'digital' &&
+          digitalProjectAvatarMode(project) === avatarMode &&
+          (!left || saysTheSame(left, project)),
+        () => beginDigital(avatarMode, left && spokenPartOf(left)),
       )
     },
 

@@ -1,4 +1,4 @@
-import { isId, isRecord } from '#common/checks.ts'
+import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { WorkflowState } from '../workflow/state.ts'
 
@@ -12,14 +12,46 @@ export const digitalProjectName = (mode: AvatarMode, now: Date) => {
   return `${avatarModeLabel(mode)} ${now.toLocaleString('zh-CN', parts)}`
 }
 
-/** The first draft of a digital-human project. */
-export const digitalProjectDraft = (avatarMode: AvatarMode) => ({
+/** The first draft of a digital-human project, with what it takes along from another one. */
+export const digitalProjectDraft = (avatarMode: AvatarMode, spoken: PlainRecord = {}) => ({
   digitalProject: { avatarMode, lastStep: '/copy' },
-  workflow: { avatarMode },
+  workflow: { ...spoken, avatarMode },
 })
 
 export const digitalProjectAvatarMode = ({ draft }: Pick<CreationProject, 'draft'>): AvatarMode =>
   isRecord(draft.workflow) && draft.workflow.avatarMode === 'image' ? 'image' : 'video'
+
+/** What the person says, how the text came about, and the voice that says it. */
+const spokenFields = [
+  ...['industry', 'industryStatus', 'textProvider', 'companionReference'],
+  ...['copy', 'copyTitle', 'copyLabel', 'copyGeneration', 'copyIntent', 'copyUseContext', 'copyHistory'],
+  ...['copyCreation', 'copyCreationResult'],
+  ...['voiceId', 'voiceSearch', 'speechProfile', 'emotion', 'speed', 'voiceDesign'],
+  ...['voicePreview', 'voicePreviewFingerprint'],
+] as const satisfies readonly (keyof WorkflowState)[]
+
+const workflowOf = ({ draft }: Pick<CreationProject, 'draft'>): PlainRecord =>
+  isRecord(draft.workflow) ? draft.workflow : {}
+
+const dubbingOf = (project: Pick<CreationProject, 'draft'>): PlainRecord | undefined => {
+  const { artifacts } = workflowOf(project)
+  return isRecord(artifacts) && isRecord(artifacts.audio) ? artifacts.audio : undefined
+}
+
+/** What a project of the other kind of digital human goes on with: the text, the voice and the dubbing that is paid for. */
+export function spokenPartOf(project: Pick<CreationProject, 'draft'>): PlainRecord {
+  const workflow = workflowOf(project)
+  const audio = dubbingOf(project)
+  const fields = spokenFields.filter(name => workflow[name] !== undefined).map(name => [name, workflow[name]])
+  return { ...Object.fromEntries(fields), ...(audio && { artifacts: { audio } }) }
+}
+
+/** Whether `other` says the same text, and no dubbing would have to be paid for again there. */
+export function saysTheSame(project: Pick<CreationProject, 'draft'>, other: Pick<CreationProject, 'draft'>): boolean {
+  const [text, otherText] = [project, other].map(each => String(workflowOf(each).copy ?? '').trim())
+  const dubbing = dubbingOf(project)
+  return text === otherText && (!dubbing || dubbing.id === dubbingOf(other)?.id)
+}
 
 export type ArchiveItem = { assetId: string; kind: 'audio' | 'image' | 'video' | 'avatar' }
 
