@@ -105,7 +105,7 @@ export function validateTask(input: unknown): GrowthTaskInput {
   hold(isFilledText(instruction, MOST_INSTRUCTION), badText)
   const coverFeedback = textOf(input.coverFeedback, MOST_FEEDBACK).trim()
   hold(!coverFeedback || workflow === 'cover', '封面修改意见只能用于封面生成')
-  const wished = withWishes(constraints, instruction)
+  const wished = withWishes(constraints, instruction, workflow)
   const referenceUrl = textOf(input.referenceUrl, MOST_ADDRESS)
   hold(!referenceUrl || isPublicAddress(referenceUrl), '参考链接无效')
   return {

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import type { GrowthConstraints, GrowthWorkflow } from '#common/articles/tasks.ts'
+import { withWishes } from './wishes.ts'
+
+const wished = (wish: string, workflow: GrowthWorkflow = 'rewrite', given: Partial<GrowthConstraints> = {}) =>
+  withWishes(
+    {
+      allowSearch: true,
+      factsPolicy: 'provided_and_cited_only',
+      editScope: 'full',
+      imagePolicy: 'existing_only',
+      ...given,
+    },
+    wish,
+    workflow,
+  )
+
+test.each([
+  ['标题改得更吸引人，标题不超过20字', undefined],
+  ['标题改得更吸引人，不超过20字', undefined],
+  ['标题改得更吸引人。语气活泼一点，20字以内', undefined],
+  ['标题：不超过20字以内', undefined],
+  ['改成不超过20字的标题', undefined],
+  ['每段不超过60字', undefined],
+  ['每段正文最多60字', undefined],
+  ['介绍三款面包，每款上限50字', undefined],
+  ['第一段不超过50字', undefined],
+  ['开头点明文章主题，不超过50字', undefined],
+  ['每个部分不超过400字', undefined],
+  ['结尾加一句提醒，不超过30字', undefined],
+  ['补充门店地址，不超过30字', undefined],
+  ['精简一点，不超过800字', 800],
+  ['写给每位老顾客，800字以内', 800],
+  ['标题不变，正文不超过200字', 200],
+  ['标题更吸引人，不超过800字', 800],
+  ['标题和正文一共不超过800字', 800],
+  ['每段不超过60字，全文不超过800字', 800],
+  ['全文800字以内，标题不超过20字', 800],
+  ['写一篇不超过800字的文章，分三段，每段都有小标题', 800],
+  ['周末吐司怎么挑\n补充要求：200字以内', 200],
+])('“%s” limits the article to %s characters', (wish, limit) => {
+  expect(wished(wish).maxVisibleChars).toBe(limit)
+})
+
+test.each<[string, GrowthWorkflow, Partial<GrowthConstraints>, number | undefined]>([
+  ['标题不超过20字', 'title', { editScope: 'title_only' }, 20],
+  ['只改标题，标题不超过20字', 'rewrite', {}, 20],
+  ['只改标题颜色，标题不超过20字', 'layout', {}, undefined],
+  ['改短一点，不超过60字', 'rewrite', { editScope: 'block_ids' }, undefined],
+])('“%s” in the task %s %j: %s', (wish, workflow, given, limit) => {
+  expect(wished(wish, workflow, given).maxVisibleChars).toBe(limit)
+})
+
+test.each([
+  ['不要图片说明文字', 'existing_only'],
+  ['不要图片上的文字', 'existing_only'],
+  ['不要配图的水印', 'existing_only'],
+  ['不需要图片太大', 'existing_only'],
+  ['要不要配图都行', 'existing_only'],
+  ['别写成纯文字', 'existing_only'],
+  ['不要图片', 'off'],
+  ['不要配图，也不要图片说明文字', 'off'],
+  ['写一篇不需要配图的文章', 'off'],
+  ['纯文字就好', 'off'],
+])('“%s” leaves the pictures: %s', (wish, policy) => {
+  expect(wished(wish).imagePolicy).toBe(policy)
+})
