@@ -26,8 +26,8 @@ export function applyEffectDefaults(data: DefaultSettings): Partial<WorkflowStat
     customStyleId: style.startsWith('custom-') ? style.slice('custom-'.length) : undefined,
     gradeEnabled: grade !== null,
     colorGrade: grade === null ? '' : gradeValue(grade),
+    // The bindings stay for "自定义": they were made by hand, segment by segment.
     pip: false,
-    pipConfig: undefined,
     bgm: music.id !== '',
     bgmId: music.id,
     bgmVolume: music.volume,

@@ -60,7 +60,7 @@ test('every choice can be sent as the new default', () => {
 })
 
 test('defaults leave what was made and only mark it; a setting that the cloud complains of stops them', () => {
-  const before = fullState()
+  const before = fullState({ pip: true })
   const after = commitWorkflow(
     before,
     { ...before, ...applyEffectDefaults(answer()), ...applyCoverDefaults(answer()) },
@@ -68,6 +68,7 @@ test('defaults leave what was made and only mark it; a setting that the cloud co
   )
   expect(after).toMatchObject({
     ...{ artifacts: before.artifacts, pendingJobs: before.pendingJobs, title: before.title, videoStale: true },
+    ...{ pip: false, pipConfig: before.pipConfig },
     ...{
       colorGrade: '达芬奇模版21',
       effectStyle: '',
