@@ -169,6 +169,21 @@ test('what the user edits outlasts the AI and another narration; what the AI wro
   expect(dialog.snapshot().narration).toBe('新的口播')
 })
 
+test('a title follows the cover page until it is edited here, and the AI writes one only where that one is refused', async () => {
+  const { dialog } = await setUp()
+  const titles = () => dialog.snapshot().metadataDrafts.map(({ title }) => title)
+  await dialog.generateMetadata()
+  expect(titles()).toEqual(['新品上市', '面包刚刚出炉了', '新品上市', '新品上市'])
+  dialog.metadataDraft({ title: '我的标题' })
+  dialog.toggle('ref3')
+  dialog.review()
+  dialog.setAsset(video, '第二只半价\n#面包', '口播')
+  expect(titles()).toEqual(['我的标题', '面包刚刚出炉了', '第二只半价', '第二只半价'])
+  expect(dialog.snapshot().confirmation).toBeNull()
+  dialog.review()
+  expect(dialog.snapshot().confirmation).toMatchObject({ title: '第二只半价', description: 'AI 摘要' })
+})
+
 test('an AI answer that comes after the dialog was closed is fetched, not paid for again', async () => {
   const { dialog, next, log } = await setUp()
   const writing = dialog.generateMetadata()

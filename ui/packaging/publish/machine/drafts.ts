@@ -1,6 +1,7 @@
 import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import {
   checkPlatformMetadata,
+  isFitTitle,
   isSocialPlatform,
   joinKeywords,
   type PlatformMetadata,
@@ -40,6 +41,7 @@ export function keepingEdits(draft: MetadataDraft, edited: MetadataDraft | undef
 
 type Video = {
   assetId?: string
+  /** The title of the cover page, with its topics. */
   initialTitle: string
   /** The narration in effect, and whether the user typed it. */
   narration: string
@@ -57,23 +59,29 @@ export function createDrafts(core: Core) {
   let pageNarration = ''
   let aiRequests = 0
 
-  /** The record of this video and narration. */
+  /** The record of this video and narration. Its titles are the user's and the AI's: the cover page's may still change. */
   function record(): MetadataRecord {
-    const title = firstCodePoints((video.initialTitle.split(/[\r\n#]/)[0] ?? '').trim(), TITLE_LENGTH)
     const found = registry.metadata.get(draftKeyOf(video)) ?? {
       status: 'idle',
       error: '',
-      drafts: socialPlatforms.map(platform => draftOf({ platform, title, summary: '', keywords: [] })),
+      drafts: socialPlatforms.map(platform => draftOf({ platform, title: '', summary: '', keywords: [] })),
     }
     registry.metadata.set(draftKeyOf(video), found)
     return found
+  }
+
+  /** The draft with the cover page's title, unless the user has written another or the platform takes only the AI's. */
+  function titled(draft: MetadataDraft): MetadataDraft {
+    const title = firstCodePoints((video.initialTitle.split(/[\r\n#]/)[0] ?? '').trim(), TITLE_LENGTH)
+    const keepsOwn = draft.dirty.title || (draft.title && !isFitTitle(draft.platform, title))
+    return keepsOwn ? draft : { ...draft, title }
   }
 
   /** Shows the drafts: those of the pending publish while there is one. */
   function show(more: Partial<PublishSnapshot> = {}): void {
     if (!core.isLive()) return
     const { pending, contentPlatform, errorAbout } = { ...read(), ...more }
-    const drafts = pending ? pending.body.platform_metadata.map(draftOf) : structuredClone(record().drafts)
+    const drafts = pending ? pending.body.platform_metadata.map(draftOf) : structuredClone(record().drafts).map(titled)
     const tab = drafts.find(({ platform }) => platform === contentPlatform) ?? drafts[0]
     const isMended = drafts.some(draft => draft.platform === errorAbout && checkPlatformMetadata(draft).length === 0)
     set({
@@ -109,7 +117,13 @@ export function createDrafts(core: Core) {
     pageNarration = narration
     const own = assetId ? ownNarration(assetId, narration) : undefined
     const next = { assetId, initialTitle, narration: own ?? narration, isOwn: own !== undefined }
-    if (draftKeyOf(next) === draftKeyOf(video)) return
+    if (draftKeyOf(next) === draftKeyOf(video)) {
+      if (initialTitle === video.initialTitle) return
+      video = next
+      // What was being confirmed has another title by now; a pending publish goes out again as it was.
+      show(read().pending ? {} : { confirmation: null })
+      return
+    }
     invalidateRequest()
     const { pending, metadataDrafts } = read()
     const before = video.assetId === assetId ? metadataDrafts : []

@@ -121,6 +121,10 @@ export function checkPlatformMetadata(metadata: PlatformMetadata): string[] {
   return faults.flatMap(([isBroken, sentence]) => (isBroken ? sentence : []))
 }
 
+/** Whether a platform takes this title, whatever else is published with it. */
+export const isFitTitle = (platform: SocialPlatform, title: string) =>
+  checkPlatformMetadata({ platform, title, summary: '-', keywords: [] }).length === 0
+
 export const splitKeywords = (text: string): string[] =>
   text
     .split(/[,，、;；\n#]+/)
