@@ -59,5 +59,13 @@ hurriedJourney(
       ...{ mode: 'motion', params: { ratio: 'auto' } },
       materials: [{ role: 'person' }, { role: 'reference_video' }],
     })
+
+    // Nothing says yet what the video is about.
+    await press(program, '继续特效包装')
+    await page.waitForURL(/effects/)
+    await goTo(program, '封面设计')
+    await press(program, '生成标题')
+    await said(program, '请先填写文案')
+    expect(cloud.counts.chargesByKind.title).toBeUndefined()
   },
 )

@@ -37,6 +37,8 @@ export function GenerationPreviewPage() {
   const { width = 0, height = 0, duration = 0 } = version?.asset ?? {}
   const size = width > 0 && height > 0 ? { width, height } : sizeOf(form.ratio ?? '9:16')
   const isHeld = busy || saving || held
+  // A replica's words tell the model how to copy the reference, not what the video is about.
+  const copy = mode === 'creative' ? form.intent || form.prompt || active?.name || '' : ''
   const message = media.error ? '视频暂无法预览' : version ? '正在加载视频…' : '暂无生成视频'
   const back = version ? '调整创作要求' : mode === 'creative' ? '前往灵感创意' : '前往复刻创作'
   const route = creationModeRoutes[mode]
@@ -105,7 +107,7 @@ export function GenerationPreviewPage() {
               size="lg"
               busy={busy}
               disabled={saving || held || !media.url}
-              onClick={() => void result.goOn(form.intent || form.prompt || active?.name || '')}
+              onClick={() => void result.goOn(copy)}
             >
               继续特效包装
             </Button>

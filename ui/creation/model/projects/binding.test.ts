@@ -70,6 +70,7 @@ test.each<[text: string, more: Partial<CreationProject>]>([
   ['新茶上市', { draft: { form } }],
   ['拍一杯茶', { draft: { form: { ...form, commerce: null } } }],
   ['', { draft: { form: 7, heartfelt: null } }],
+  ['', { mode: 'motion', draft: { form: { prompt: '保持人物的面部特征' } } }],
 ])('a title is written from "%s" %#', (text, more) => {
   expect(titleSourceText(projectOf({ mode: 'creative', ...more }))).toBe(text)
 })

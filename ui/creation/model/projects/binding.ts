@@ -24,7 +24,8 @@ export function titleSourceText(project: CreationProject): string {
   if (mode === 'heartfelt') return textOf(recordOf(draft.heartfelt).text)
   const written = recordOf(draft.titleSourceCopy)
   if (source && written.sourceId === source.id && typeof written.text === 'string') return written.text
-  const form = recordOf(draft.form)
+  // A replica's form tells the model how to copy the reference, not what the video is about.
+  const form = mode === 'motion' || mode === 'omni' ? {} : recordOf(draft.form)
   const brief = recordOf(form.commerce)
   const candidates = [
     confirmedRemix(project)?.text,
