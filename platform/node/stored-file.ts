@@ -78,7 +78,7 @@ async function keepAs(path: string, name: string): Promise<void> {
 type Found<T> = { text: string; value: T } | { damage: unknown } | null
 
 /**
- * A small file that one process owns, read and written as a whole. Where it was read and makes no sense, it is kept as
+ * A file that is read and written as a whole. Where it was read and makes no sense, it is kept as
  * "<path>.damaged", the copy takes its place, and the user is told. One that is locked, or of a later version, fails the
  * reading and stays as it is.
  */
@@ -128,11 +128,16 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
   }
 
   return {
-    /** What is stored; null where nothing is, and where a damaged store has begun anew. */
-    async read(): Promise<T | null> {
+    /**
+     * What is stored; null where nothing is, and where a damaged store has begun anew. Where other processes write the
+     * file, too, `alone` keeps them away during a repair.
+     */
+    async read(alone: <R>(work: () => Promise<R>) => Promise<R> = work => work()): Promise<T | null> {
       try {
         const found = await look(path)
-        return found && 'value' in found ? found.value : await inTurn(path, repair)
+        if (found && 'value' in found) return found.value
+        if (!found && !(copy && (await look(copyPath)))) return null
+        return await alone(() => inTurn(path, repair))
       } catch (cause) {
         if (cause instanceof Failure) throw cause
         const sentence = cause instanceof LaterVersion ? `${name}由更高版本的程序保存，请更新程序后再使用` : closed

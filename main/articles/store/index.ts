@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { copyFile, link, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { validateDesign } from '#common/articles/design.ts'
 import { visibleChars } from '#common/articles/plain-text.ts'
@@ -7,10 +6,11 @@ import { type ArticleKind, articleMoved, untitled } from '#common/articles/recor
 import { picturesOf } from '#common/articles/stored-pictures.ts'
 import { FALLBACK_THEME, palettes } from '#common/articles/themes/palettes.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
-import { isWhole, type PlainRecord } from '#common/checks.ts'
-import { codeOf, Failure } from '#common/failure.ts'
+import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
-import { patiently, privateFolder, writeAtomic } from '#platform/node/index.ts'
+import { privateFolder } from '#platform/node/index.ts'
+import { refuseLater, storedFile } from '#platform/node/stored-file.ts'
 import { sha256 } from '../sha256.ts'
 import { createPictureFiles } from './pictures.ts'
 import { emptyStore, type GrowthStoreData, isGrowthKey, isStoreOf, isWriting, type StoredArticle } from './records.ts'
@@ -21,65 +21,37 @@ const MOST_TITLE = 200
 /** Where everything of one user's articles lies. */
 export const ownerFolder = (root: string, ownerId: string) => join(root, sha256(ownerId))
 
-/** How the main file was found. Only one that is sound may take the backup's place. */
-type Condition = 'sound' | 'missing' | 'damaged' | 'unreadable'
-
 /** The articles, accounts and tasks of one user: one JSON file, and the pictures beside it. */
 export function createGrowthStore(root: string, ownerId: string) {
   if (typeof ownerId !== 'string' || ownerId === '') throw new Failure('请先登录')
   const folder = ownerFolder(root, ownerId)
-  const file = join(folder, 'content-v1.json')
-  const backup = `${file}.bak`
   const pictures = createPictureFiles(join(folder, 'pictures'))
+  const stored = storedFile(join(folder, 'content-v1.json'), {
+    name: '公众号文章',
+    parse,
+    copy: 'previous',
+    closed: '文章目录读取失败，请保留本地文件并重试',
+  })
   const inOrder = serialQueue()
-
-  const unreadable = (cause: unknown) => new Failure('文章目录读取失败，请保留本地文件并重试', { cause })
 
   function parse(text: string): GrowthStoreData {
     const data: unknown = JSON.parse(text)
+    if (isRecord(data)) refuseLater(data.schemaVersion, 1)
     if (!isStoreOf(data, ownerId)) throw new Error('Not a store of this user')
     pictures.restore(data)
     return data
   }
 
-  async function load(): Promise<{ data: GrowthStoreData; condition: Condition }> {
-    let condition: Condition = 'unreadable'
-    try {
-      const text = await readFile(file, 'utf8')
-      condition = 'damaged'
-      return { data: parse(text), condition: 'sound' }
-    } catch (error) {
-      if (codeOf(error) === 'ENOENT') return { data: emptyStore(ownerId), condition: 'missing' }
-      try {
-        return { data: parse(await readFile(backup, 'utf8')), condition }
-      } catch {
-        throw unreadable(error)
-      }
-    }
-  }
+  const load = async () => (await stored.read()) ?? emptyStore(ownerId)
 
-  /** The main file under a second name. It is never changed in place, so no byte needs to be copied. */
-  async function keepAs(name: string): Promise<void> {
-    const temporary = `${name}.${randomUUID()}.tmp`
-    try {
-      await link(file, temporary).catch(() => copyFile(file, temporary))
-      await patiently(() => rename(temporary, name))
-    } finally {
-      await rm(temporary, { force: true })
-    }
-  }
-
-  async function save(data: GrowthStoreData, condition: Condition): Promise<void> {
+  async function save(data: GrowthStoreData): Promise<void> {
     for (const { cover } of data.articles) {
       // The picture as it was generated, several times the size of the cover: nobody asks for it again.
       if (cover && 'sourceSrc' in cover) delete cover.sourceSrc
     }
     await privateFolder(folder)
     await pictures.keep(data)
-    const text = pictures.stringify(data)
-    if (condition === 'sound') await keepAs(backup)
-    if (condition === 'damaged') await keepAs(`${file}.damaged`)
-    await writeAtomic(file, text)
+    await stored.write(pictures.stringify(data))
   }
 
   /** The file system's own words say nothing to a user. */
@@ -88,16 +60,14 @@ export function createGrowthStore(root: string, ownerId: string) {
     throw new Failure('文章未能保存到本机，请检查磁盘空间后重试', { cause })
   }
 
-  const read = () => inOrder(async () => (await load()).data)
+  const read = () => inOrder(load)
 
   /** Changes the stored records in one step: a failure of `change` leaves them as they were. */
   const update = <T>(change: (data: GrowthStoreData) => Promise<T> | T): Promise<T> =>
     inOrder(async () => {
-      const { data, condition } = await load()
-      // A lock that passes in a moment: the backup is older, and must not end up over a good file.
-      if (condition === 'unreadable') throw unreadable(null)
+      const data = await load()
       const result = await change(data)
-      await save(data, condition).catch(notWritten)
+      await save(data).catch(notWritten)
       return result
     })
 

@@ -108,7 +108,7 @@ export function createPictureFiles(folder: string) {
     const name = `${sha256(bytes)}.${ending}`
     if (!kept.has(name)) {
       const path = join(await privateFolder(folder), name)
-      if (!(await usableFile(path))) await writeAtomic(path, bytes)
+      if ((await usableFile(path))?.size !== bytes.length) await writeAtomic(path, bytes)
       kept.add(name)
     }
     remember(name, text)

@@ -128,7 +128,7 @@ test('pictures that an earlier store holds in its text load, and move out of it'
   expect((await store.read()).articles[0]?.cover).not.toHaveProperty('sourceSrc')
 })
 
-test('a damaged store goes on from its backup; one that can’t be read right now is not replaced by it', async () => {
+test('a damaged or missing store goes on from its backup; one that can’t be read right now is not replaced', async () => {
   const { store, folder, file } = await setUp()
   await store.createArticle()
   await store.createArticle()
@@ -145,11 +145,15 @@ test('a damaged store goes on from its backup; one that can’t be read right no
   // In place of a lock, which tests can't put on a file everywhere.
   await rename(file, join(folder, 'good'))
   await mkdir(file)
-  expect(await count()).toBe(1)
+  await expect(count()).rejects.toThrow('文章目录读取失败，请保留本地文件并重试')
   await expect(store.createArticle()).rejects.toThrow('文章目录读取失败，请保留本地文件并重试')
   await rm(file, { recursive: true })
-  expect(await count()).toBe(0)
   await rename(join(folder, 'good'), file)
+  expect(await count()).toBe(2)
+
+  await rm(file)
+  expect(await count()).toBe(1)
+  await store.createArticle()
   expect(await count()).toBe(2)
 
   await Promise.all([writeFile(file, '{}'), writeFile(`${file}.bak`, '{}')])

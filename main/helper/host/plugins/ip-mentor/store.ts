@@ -8,7 +8,8 @@ import {
   isCompanionInput,
 } from '#common/companion/state.ts'
 import { Failure } from '#common/failure.ts'
-import { ifExists, privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { ifExists, privateFolder } from '#platform/node/index.ts'
+import { refuseLater, storedFile } from '#platform/node/stored-file.ts'
 import { changes } from './store/actions.ts'
 import { whileLocked } from './store/lock.ts'
 
@@ -20,6 +21,13 @@ const isState = (value: unknown): value is CompanionState =>
   value.schema === 1 &&
   Number.isSafeInteger(value.revision) &&
   lists.every(name => Array.isArray(value[name]))
+
+function parse(text: string): CompanionState {
+  const state: unknown = JSON.parse(text)
+  if (isRecord(state)) refuseLater(state.schema, 1)
+  if (!isState(state)) throw new Failure('陪跑数据版本无效')
+  return state
+}
 
 const comma = Buffer.from(',')
 const rowBytes = new WeakMap<object, Buffer>()
@@ -53,24 +61,6 @@ async function markOf(file: string): Promise<string | null> {
 /** What was read or written last. With thousands of topics, reading takes longer than writing. */
 let known: { file: string; mark: string | null; state: CompanionState } | undefined
 
-async function readState(file: string): Promise<CompanionState> {
-  let stored: unknown
-  let mark: string | null
-  try {
-    // Before the text: a file that is replaced in between must not be taken for the one that was read.
-    mark = await markOf(file)
-    if (mark !== null && known?.file === file && known.mark === mark) return known.state
-    const text = await readTextIfExists(file)
-    if (text === null) return emptyCompanionState()
-    stored = JSON.parse(text)
-  } catch (cause) {
-    throw new Failure('陪跑数据读取失败，请保留原文件后重试', { cause })
-  }
-  if (!isState(stored)) throw new Failure('陪跑数据版本无效')
-  known = { file, mark, state: stored }
-  return stored
-}
-
 /**
  * The content calendar and the account diagnoses in one account's home. The main process and the agent host both
  * write it, so every write holds a lock file from reading to renaming. A state that was answered never changes.
@@ -78,22 +68,38 @@ async function readState(file: string): Promise<CompanionState> {
 export function createCompanionStore(home: string) {
   const folder = resolve(home, 'ip-companion')
   const file = join(folder, 'state-v1.json')
+  const closed = '陪跑数据读取失败，请保留原文件后重试'
+  const stored = storedFile(file, { name: '内容日历', parse, copy: 'previous', closed })
+
+  const locked = <T>(work: () => Promise<T>) =>
+    whileLocked(join(folder, 'write.lock'), () => new Failure('陪跑数据正在保存，请稍后重试'), work)
+
+  async function readState(alone?: typeof locked): Promise<CompanionState> {
+    // Before the text: a file that is replaced in between must not be taken for the one that was read.
+    const mark = await markOf(file).catch(cause => {
+      throw new Failure(closed, { cause })
+    })
+    if (mark !== null && known?.file === file && known.mark === mark) return known.state
+    const state = await stored.read(alone)
+    if (!state) return emptyCompanionState()
+    known = { file, mark, state }
+    return state
+  }
 
   return {
     /** Runs one action; the answer is the whole state as it is afterwards. */
     async execute(action: unknown, input: unknown = {}): Promise<CompanionState> {
       if (!isCompanionInput(input)) throw new Failure('陪跑请求无效')
       if (!isCompanionAction(action)) throw new Failure('不支持的陪跑操作')
-      if (action === 'read') return readState(file)
+      if (action === 'read') return readState(locked)
       await privateFolder(folder)
-      const busy = () => new Failure('陪跑数据正在保存，请稍后重试')
-      return whileLocked(join(folder, 'write.lock'), busy, async () => {
-        const state = await readState(file)
+      return locked(async () => {
+        const state = await readState()
         const { expectedRevision } = input
         if (expectedRevision !== undefined && expectedRevision !== state.revision)
           throw new Failure('内容已被更新，请刷新后再操作')
         const changed = { ...state, ...changes[action](state, input), revision: state.revision + 1 }
-        await writeAtomic(file, contentOf(changed))
+        await stored.write(contentOf(changed))
         // It is saved, whether or not its mark can be read.
         known = { file, mark: await markOf(file).catch(() => null), state: changed }
         return changed

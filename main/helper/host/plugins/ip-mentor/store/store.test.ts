@@ -39,7 +39,7 @@ test('a topic is stored whole, and only over the version that was read', async (
     x: 1,
   })
   const { revision, topics } = await run('save_topic', { topic: given })
-  expect([revision, await readdir(folder)]).toEqual([1, ['state-v1.json']])
+  expect([revision, await readdir(folder)]).toEqual([1, ['state-v1.json', 'state-v1.json.bak']])
   expect(topics[0]).toEqual({
     ...topic('a', { targets: ['copy', 'digital'], source: 'manual', copy: '原文', sourceContent: '原文' }),
     ...{ referenceText: '', angle: '', prompt: '', goal: '', rationale: '', evidence: ['一'], sourceRefs: [] },
@@ -192,7 +192,7 @@ test('of writes from two sides none is lost', async () => {
   const writes = Array.from({ length: 20 }, (_, n) => (n % 2 ? run : another)('save_topic', { topic: topic(`t${n}`) }))
   await Promise.all(writes)
   expect(await run('read')).toMatchObject({ revision: 20, topics: { length: 20 } })
-  expect(await readdir(folder)).toEqual(['state-v1.json'])
+  expect(await readdir(folder)).toEqual(['state-v1.json', 'state-v1.json.bak'])
 
   // What another process has written has the same length here.
   await writeFile(file, (await readFile(file, 'utf8')).replace('选题t1', '选题X1'))
@@ -229,7 +229,8 @@ test('a lock goes with its process; one that may still be held stays', async () 
 
 test.each([
   ['{"schema":1,', '陪跑数据读取失败，请保留原文件后重试'],
-  ['{"schema":2,"revision":1,"topics":[]}', '陪跑数据版本无效'],
+  ['{"schema":1,"revision":1,"topics":[]}', '陪跑数据版本无效'],
+  ['{"schema":2,"revision":1,"topics":[]}', '内容日历由更高版本的程序保存，请更新程序后再使用'],
 ])('a file that can’t be read is never written over: %s', async (content, sentence) => {
   const { run, folder, file } = await setUp()
   await mkdir(folder)
