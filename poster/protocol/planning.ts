@@ -1,16 +1,104 @@
-import { messageOf } from '#common/failure.ts'
+import { messageOf, statusOf } from '#common/failure.ts'
 import type { PosterBrief } from '#common/posters/brief.ts'
+import type { PosterPlan } from '#common/posters/plan.ts'
+import { pause } from '#common/waiting.ts'
 import { briefBody } from '../brief/brief.ts'
 import { validate } from '../brief/validate.ts'
 import { isRefused } from '../frame/request.ts'
+import type { PlanScope } from '../state/records.ts'
+import { type Draft, limits } from '../state/scenes.ts'
 import { draft, key, planState, state } from '../state/state.ts'
 import { inputsChanged, type Page, stillRunning } from './page.ts'
 
+const notPrepared = '生成准备失败，请重试。'
+
+/** One press on the button: what was shown then. It lives as long as the page, and so does the order that follows it. */
+type Attempt = {
+  scope: PlanScope
+  work: string
+  values: Draft
+  version: number | undefined
+  /** The planning request's key. */
+  planKey: string
+  /** How often the cloud didn't know the key. */
+  missed: number
+}
+
 const hasLocalPictures = ({ brief }: PosterBrief) => /"local-[0-9a-f]{32}"/.test(JSON.stringify(brief.materials))
+const hasChanged = ({ scope, version }: Attempt) => scope.inputVersion !== version
+/** A new creation of the scene has begun since, with a plan scope of its own. */
+const isForgotten = ({ scope, work }: Attempt) => state.scenePlans[work] !== scope
+
+/** Makes the plan the one that is ordered next; fails with the reason why it can't be. */
+function accept(plan: PosterPlan, attempt: Attempt): void {
+  const { scope, values } = attempt
+  if (hasChanged(attempt)) {
+    scope.planDirty = true
+    throw new Error(inputsChanged)
+  }
+  if (!plan.plan?.items?.length || plan.plan.questions?.some(({ required }) => required)) throw new Error(notPrepared)
+  scope.pendingPlan = plan
+  scope.planDirty = false
+  if (plan.plan.moments_copy) values.copy = plan.plan.moments_copy
+}
 
 /** Turns the form into a plan and orders its pictures. */
 export function createPlanning(page: Page, runPlan: () => Promise<void>) {
   const { api, render, toast } = page
+
+  async function uploadPictures(body: PosterBrief, attempt: Attempt): Promise<PosterBrief> {
+    const { scope, work } = attempt
+    if (!hasLocalPictures(body)) return body
+    scope.preparationStage = '正在上传素材'
+    render()
+    const resolved = await api({ action: 'resolve_local', body })
+    if (hasChanged(attempt) || key() !== work) throw new Error(inputsChanged)
+    scope.preparationStage = undefined
+    render()
+    return { ...body, ...resolved }
+  }
+
+  /** What became of a planning request whose answer got lost: its plan, or null while that isn't known. */
+  async function findPlan(attempt: Attempt): Promise<PosterPlan | null> {
+    const found = await api({ action: 'plan_status', key: attempt.planKey }).catch(error => {
+      // The request itself may still be on its way: only the second time it counts as lost.
+      if (statusOf(error) === 404 && ++attempt.missed > 1) return { status: 'failed', result: null }
+      return null
+    })
+    // A poster is being made anew, from the plan that this one would replace.
+    if (attempt.scope.confirming) return null
+    if (found?.status === 'failed' || found?.status === 'cancelled') throw new Error(notPrepared)
+    return found?.status === 'succeeded' ? (found.result ?? null) : null
+  }
+
+  /** Notes how the request stands. True when there is a plan that can be ordered now. */
+  async function conclude(attempt: Attempt, find: () => Promise<PosterPlan | null>): Promise<boolean> {
+    const { scope } = attempt
+    try {
+      const plan = await find()
+      if (plan) accept(plan, attempt)
+      scope.planUnknown = !plan
+      scope.error = plan ? '' : stillRunning
+      return plan !== null
+    } catch (error) {
+      scope.planUnknown = false
+      scope.error = messageOf(error)
+      return false
+    }
+  }
+
+  /** Keeps asking for the plan, and orders it while the user still waits for it at the form. */
+  async function follow(attempt: Attempt): Promise<void> {
+    const { scope, work } = attempt
+    while (scope.planUnknown) {
+      await pause(limits.pollMs)
+      if (isForgotten(attempt)) return
+      const isPlanned = await conclude(attempt, () => findPlan(attempt))
+      if (key() === work && !isForgotten(attempt)) render()
+      // Whoever has gone back to earlier posters would lose what is being done there.
+      if (isPlanned && key() === work && !isForgotten(attempt) && state.step === 1) await runPlan()
+    }
+  }
 
   return async function preparePlan(): Promise<void> {
     const scope = planState()
@@ -24,46 +112,26 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
       return page.showAlert()
     }
 
-    const [values, work, version] = [draft(), key(), scope.inputVersion]
-    const hasChanged = () => scope.inputVersion !== version
-    let body = briefBody()
-    let wasSent = false
-    let isUsable = false
+    const work = key()
+    const planKey = crypto.randomUUID()
+    const attempt: Attempt = { scope, work, values: draft(), version: scope.inputVersion, planKey, missed: 0 }
+    const brief = briefBody()
     scope.preparing = true
     state.step = 2
     render()
-    try {
-      if (hasLocalPictures(body)) {
-        scope.preparationStage = '正在上传素材'
-        render()
-        const resolved = await api({ action: 'resolve_local', body })
-        if (hasChanged() || key() !== work) throw new Error(inputsChanged)
-        body = { ...body, ...resolved }
-        scope.preparationStage = undefined
-        render()
-      }
-      wasSent = true
-      const plan = await api({ action: 'prepare', body, key: crypto.randomUUID() })
-      wasSent = false
-      if (hasChanged()) {
-        scope.planDirty = true
-        throw new Error(inputsChanged)
-      }
-      if (!plan.plan?.items?.length || plan.plan.questions?.some(({ required }) => required))
-        throw new Error('生成准备失败，请重试。')
-      scope.pendingPlan = plan
-      scope.planDirty = false
-      if (plan.plan.moments_copy) values.copy = plan.plan.moments_copy
-      isUsable = key() === work
-    } catch (error) {
-      scope.planUnknown = wasSent && !isRefused(error)
-      scope.error = scope.planUnknown ? stillRunning : messageOf(error)
-    } finally {
-      scope.preparing = false
-      scope.preparationStage = undefined
-      if (key() === work && !isUsable) state.step = 1
-      render()
-    }
+    const isPlanned = await conclude(attempt, async () => {
+      const body = await uploadPictures(brief, attempt)
+      return api({ action: 'prepare', body, key: planKey }).catch(error => {
+        if (isRefused(error)) throw error
+        return findPlan(attempt)
+      })
+    })
+    const isUsable = isPlanned && key() === work
+    scope.preparing = false
+    scope.preparationStage = undefined
+    if (key() === work && !isUsable) state.step = 1
+    render()
     if (isUsable) await runPlan()
+    else if (scope.planUnknown) void follow(attempt)
   }
 }

@@ -254,3 +254,46 @@ test('a plan that arrives when the user is elsewhere orders nothing there', asyn
   state.route = 'moments'
   expect(planState()).toMatchObject({ preparing: false, error: '' })
 })
+
+type Lookup = { status: string; result?: PosterPlan } | Failure
+const missing = new Failure('没有这次海报请求的记录', { status: 404 })
+const planned = { status: 'succeeded', result: planOf(3) }
+const stillRunning = '本次生成仍在处理中，请勿重复提交。'
+
+test.each<[string, Lookup[], orders: number, error: string, meanwhile?: () => void]>([
+  ['is there', [planned], 3, ''],
+  ['comes late', [missing, { status: 'running' }, new Failure('请求超时'), planned], 3, ''],
+  ['fails', [{ status: 'running' }, { status: 'failed' }], 0, '生成准备失败，请重试。'],
+  ['never reached the cloud', [missing, missing], 0, '生成准备失败，请重试。'],
+  ['is for other inputs', [missing, planned], 0, '资料已变更，请重新生成。', markInputsChanged],
+  ['comes while earlier posters are worked on', [missing, planned], 0, '', () => (state.step = 3)],
+])('a plan whose answer was lost, and that %s', async (_, answers, orders, error, meanwhile) => {
+  const service = start()
+  const left = [...answers]
+  service.trouble(({ action }) => {
+    if (action === 'prepare') return new Failure('云端连接中断', { status: 503 })
+    return action === 'plan_status' && left.shift()
+  })
+  await service.generate()
+  meanwhile?.()
+  while (left.length > 0) {
+    expect(planState()).toMatchObject({ planUnknown: true, error: stillRunning })
+    await service.generate()
+    expect(service.notices.pop()).toBe(stillRunning)
+    await service.nextPoll()
+  }
+  expect(planState()).toMatchObject({ planUnknown: false, error })
+  expect(service.ordered()).toHaveLength(orders)
+  expect(service.calls.filter(({ action }) => action === 'prepare')).toHaveLength(1)
+  expect(new Set(service.calls.flatMap(({ action, key }) => (/^p/.test(action) ? key : []))).size).toBe(1)
+})
+
+test('a plan that comes after a new creation was begun orders nothing', async () => {
+  const service = start()
+  service.trouble(({ action }) => action === 'prepare' && new Failure('请求超时'))
+  await service.generate()
+  state.scenePlans = {}
+  service.trouble(({ action }) => action === 'plan_status' && planned)
+  for (let poll = 0; poll < 3; poll++) await service.nextPoll()
+  expect(service.calls.map(({ action }) => action)).toEqual(['prepare', 'plan_status'])
+})

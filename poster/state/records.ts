@@ -120,7 +120,7 @@ export type Result = {
 
 /** Planning and its troubles, for one result key. */
 export type PlanScope = {
-  /** The last planning request ended without a definite answer. */
+  /** The last planning request ended without a definite answer: it is asked for, and the scene is locked until then. */
   planUnknown?: boolean
   pendingPlan?: PosterPlan
   preparing?: boolean
