@@ -127,3 +127,53 @@ hurriedJourney('a copy that came while the user was elsewhere is fetched, not pa
   expect(await button(program, '查询本次结果').count()).toBe(0)
   expect(cloud.counts.chargesByKind).toEqual({ copy: 1 })
 })
+
+hurriedJourney(
+  'a paid video is published after an order with another clip was refused, and one that ends elsewhere is there',
+  patient,
+  async ({ program }) => {
+    const { cloud } = program
+    const choose = async (name: string, colour: string) => {
+      await program.page.getByLabel('选择原始视频').setInputFiles(await filmed(program, name, colour, 12))
+      await program.page.getByRole('button', { name }).waitFor()
+    }
+    await goTo(program, '数字人视频')
+    await goTo(program, '文案确认')
+    await program.page.getByRole('textbox', { name: '文案内容' }).fill('价钱会被忘记\n用心会被记得')
+    await press(program, '制作走心视频')
+    await choose('门店.mp4', 'blue')
+    await press(program, '生成视频')
+    await said(program, '走心视频已生成，可直接下载')
+
+    await choose('工厂.mp4', 'red')
+    const refusal = { status: 402, body: { detail: '余额不足，请充值后再生成' } }
+    cloud.order({ do: 'answer', when: 'before', method: 'POST', path: '/v1/jobs', ...refusal })
+    await press(program, '生成视频')
+    await said(program, '余额不足，请充值后再生成')
+    await press(program, '用回上次原素材')
+    await said(program, '已生成')
+    await press(program, '前往发布')
+    await program.page.waitForURL(/cover/)
+    await press(program, '生成封面')
+    await program.page.getByRole('link', { name: '满意，前往发布' }).click({ timeout: 90_000 })
+    await program.page.waitForURL(/publish/)
+    expect(cloud.counts.chargesByKind).toEqual({ effects: 1, cover: 1 })
+
+    await goTo(program, '走心视频')
+    await goTo(program, '视频制作')
+    await choose('仓库.mp4', 'red')
+    const held = cloud.order({ do: 'hold-jobs', kind: 'effects', stage: 'generating' })
+    await press(program, '生成视频')
+    await said(program, '正在生成…')
+    await untilDraftsKept(program)
+    await program.kill({ browser: true })
+    await program.startAgain()
+    await goTo(program, '走心视频')
+    await goTo(program, '发布')
+    await said(program, '当前走心视频设置已更改，请回到视频制作重新生成。')
+    held.end()
+    await said(program, '走心视频已生成，可直接下载')
+    await program.page.getByText('当前走心视频设置已更改，请回到视频制作重新生成。').waitFor({ state: 'hidden' })
+    expect(cloud.counts.chargesByKind).toEqual({ effects: 2, cover: 1 })
+  },
+)

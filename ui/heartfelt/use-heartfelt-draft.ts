@@ -14,12 +14,11 @@ export type HeartfeltDraft = {
   save(change: HeartfeltChange): void
 }
 
-/** The draft of the open heartfelt project. Its screens are only shown while there is one. */
-export function useHeartfeltDraft(): HeartfeltDraft & { draft: HeartfeltOptions } {
+/** For what isn't to be drawn anew at every change of the draft. */
+export function useHeldHeartfeltDraft(): HeartfeltDraft {
   const { store, operations } = useHeldWorkspace()
-  const project = usePicked(store, ({ active }) => active)
-  const projectId = project?.id ?? ''
-  const held = useMemo((): HeartfeltDraft => {
+  const projectId = usePicked(store, ({ active }) => active?.id ?? '')
+  return useMemo(() => {
     const first = store.read().active
     const read = () => {
       const { active } = store.read()
@@ -30,12 +29,18 @@ export function useHeartfeltDraft(): HeartfeltDraft & { draft: HeartfeltOptions 
     return {
       projectId,
       read,
-      save(change) {
+      save(change: HeartfeltChange) {
         const next = typeof change === 'function' ? change(read()) : { ...read(), ...change }
         operations.patchDraft({ heartfelt: normalizeHeartfeltOptions(next) }, projectId)
       },
     }
   }, [store, operations, projectId])
+}
+
+/** The draft of the open heartfelt project. Its screens are only shown while there is one. */
+export function useHeartfeltDraft(): HeartfeltDraft & { draft: HeartfeltOptions } {
+  const project = usePicked(useHeldWorkspace().store, ({ active }) => active)
+  const held = useHeldHeartfeltDraft()
   const draft = useMemo(() => (project ? heartfeltDraftOf(project) : held.read()), [project, held])
   return useMemo(() => ({ ...held, draft }), [held, draft])
 }

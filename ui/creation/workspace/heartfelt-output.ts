@@ -1,17 +1,25 @@
 import { useEffect } from 'react'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { follow } from '#common/waiting.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { artifactFromMedia } from '../model/workflow/artifacts.ts'
+import { isGone } from '../orders/answers.ts'
 import { useHeldWorkspace } from './creation-workspace.tsx'
-import { currentHeartfeltOutput, heartfeltDraftOf } from './heartfelt.ts'
+import { currentHeartfeltOutput, heartfeltDraftOf, withHeartfeltVideo } from './heartfelt.ts'
 import { useHeldWorkflow } from './workflow.tsx'
+
+const RETRY_MS = 5000
+
+const outputOf = (project: CreationProject | null) =>
+  project?.mode === 'heartfelt' ? currentHeartfeltOutput(heartfeltDraftOf(project)) : undefined
 
 /** Keeps the finished heartfelt video in the workflow, where cover and publishing look for it. */
 export function useHeartfeltOutputSync(): void {
   const workspace = useHeldWorkspace().store
   const { store, operations } = useHeldWorkflow()
   const projectId = usePicked(workspace, ({ active }) => (active?.mode === 'heartfelt' ? active.id : undefined))
-  const jobId = usePicked(workspace, ({ active }) => currentHeartfeltOutput(active)?.jobId)
+  const jobId = usePicked(workspace, ({ active }) => outputOf(active)?.jobId)
   const videoId = usePicked(store, ({ state }) => state.artifacts.video?.id)
   const isStale = usePicked(store, ({ state }) => state.videoStale)
 
@@ -22,25 +30,20 @@ export function useHeartfeltOutputSync(): void {
 
   useEffect(() => {
     const project = workspace.read().active
-    const output = currentHeartfeltOutput(project)
+    const output = outputOf(project)
     if (!project || !output || output.jobId !== jobId || output.assetId === videoId) return
-    let wanted = true
+    const stopping = new AbortController()
+    const { signal } = stopping
     const take = async () => {
       const [job, media] = await Promise.all([cloudApi.job(output.jobId), cloudApi.media(output.assetId)])
-      const { project_id, source_revision } = job.snapshot
-      const isSame = project_id === project.id && source_revision === project.source_revision
-      if (!wanted || job.status !== 'succeeded' || job.artifact_id !== media.asset.id || !isSame) return
-      const video = { ...artifactFromMedia('video', media, job.snapshot), label: '走心视频' }
-      const { text } = heartfeltDraftOf(project)
-      operations.update(state => ({
-        ...{ ...state, copy: text, creationMode: 'heartfelt' as const, videoStale: false },
-        artifacts: { ...state.artifacts, video },
-      }))
+      const isIt = job.status === 'succeeded' && job.artifact_id === media.asset.id
+      if (signal.aborted || !isIt || job.snapshot.project_id !== project.id) return
+      const video = artifactFromMedia('video', media, job.snapshot)
+      operations.update(state => withHeartfeltVideo(state, video, heartfeltDraftOf(project).text))
     }
-    // The next start tries again.
-    take().catch(() => {})
-    return () => {
-      wanted = false
-    }
+    // Without it a paid video can't be published: only a video that is gone ends the attempts.
+    const isOver = () => take().then(() => true, isGone)
+    follow({ read: isOver, ended: Boolean, everyMs: RETRY_MS, signal }).catch(() => {})
+    return () => stopping.abort()
   }, [jobId, videoId, workspace, operations])
 }

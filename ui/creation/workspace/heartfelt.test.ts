@@ -6,8 +6,9 @@ import {
   type HeartfeltOptions,
   heartfeltFingerprint,
 } from '#common/heartfelt/options.ts'
-import { idOf, projectOf } from '../model/workflow/fixture.ts'
-import { currentHeartfeltOutput, heartfeltDraftOf, recoverHeartfeltIntent } from './heartfelt.ts'
+import { mergeProjectIntoWorkflow } from '../model/projects/binding.ts'
+import { artifact, fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
+import { currentHeartfeltOutput, heartfeltDraftOf, recoverHeartfeltIntent, withHeartfeltVideo } from './heartfelt.ts'
 
 const clip = { id: idOf('ab'), kind: 'live_video', name: '门店.mp4', created_at: 1, duration: 12 }
 const options = {
@@ -38,6 +39,12 @@ test('a work without a draft on this machine gets it back from its job', () => {
   expect(recovered.intent).toMatchObject({ key: `recovered-${job.id}`, body, jobId: job.id, terminal: false })
 })
 
+test('a work gets its draft back also when another clip was tried since', () => {
+  const project = { ...projectWith(), source: { ...clip, id: idOf('ac') }, source_revision: 3 }
+  const recovered = heartfeltDraftOf(recoverHeartfeltIntent(project, job, clip))
+  expect(recovered).toMatchObject({ asset: clip, intent: { jobId: job.id } })
+})
+
 test('a job that runs again is followed under the key that it was ordered with', () => {
   const { intent } = heartfeltDraftOf(recoverHeartfeltIntent(projectWith(ordered), job))
   expect(intent).toEqual({ ...ordered.intent, terminal: false })
@@ -47,7 +54,7 @@ test.each<[string, HeartfeltOptions, Partial<GenerationJob>]>([
   ['was changed since the order', { ...ordered, volume: 0.5 }, {}],
   ['was ordered as another job', ordered, { id: idOf('bb') }],
   ['has other settings, and no order', { ...options, text: '别的' }, {}],
-  ['works on another source by now', ordered, { snapshot: { ...body, source_revision: 1 } }],
+  ['was ordered with another clip', ordered, { snapshot: { ...body, reference_id: idOf('ac') } }],
   [
     'has this result already',
     { ...ordered, output: { jobId: job.id, assetId: idOf('f1'), fingerprint: '', snapshot: {} } },
@@ -58,12 +65,26 @@ test.each<[string, HeartfeltOptions, Partial<GenerationJob>]>([
   expect(recoverHeartfeltIntent(project, { ...job, ...change })).toBe(project)
 })
 
-test('a finished video counts for the settings and the source that it was made of', () => {
+test('a finished video counts for the clip and the settings that it was made of, whatever was ordered since', () => {
   const fingerprint = heartfeltFingerprint(options)
   const output = { jobId: job.id, assetId: idOf('f1'), fingerprint, snapshot: { ...body } }
-  const project = projectWith({ ...options, output })
-  expect(currentHeartfeltOutput(project)).toEqual(output)
-  expect(currentHeartfeltOutput(projectWith({ ...options, output, keepSound: true }))).toBeUndefined()
-  expect(currentHeartfeltOutput({ ...project, source_revision: 3 })).toBeUndefined()
-  expect(currentHeartfeltOutput({ ...project, mode: 'live' })).toBeUndefined()
+  const refused = { key: 'second-key', body: { ...body, source_revision: 3, reference_id: idOf('ac') } }
+  expect(currentHeartfeltOutput({ ...options, output, intent: refused })).toEqual(output)
+  expect(currentHeartfeltOutput({ ...options, output, asset: { ...clip, id: idOf('ac') } })).toBeUndefined()
+  expect(currentHeartfeltOutput({ ...options, output, keepSound: true })).toBeUndefined()
+})
+
+test('the workflow keeps video, cover and title until a video of another clip takes their place', () => {
+  const film = artifact('video', idOf('f1'), { reference_id: clip.id })
+  const cover = artifact('cover', idOf('f2'))
+  const before = fullState({ creationMode: 'heartfelt', title: '谢谢', artifacts: { video: film, cover } })
+  const ordered = projectOf({ mode: 'heartfelt', source: { ...clip, id: idOf('ac') }, source_revision: 3 })
+  const waiting = mergeProjectIntoWorkflow(before, ordered)
+  expect(waiting).toMatchObject({ title: '谢谢', sourceRevision: 3, artifacts: { video: film, cover } })
+
+  const again = artifact('video', idOf('f3'), { reference_id: clip.id })
+  expect(withHeartfeltVideo(waiting, again, '谢谢你').artifacts).toMatchObject({ video: { id: again.id }, cover })
+  const other = artifact('video', idOf('f4'), { reference_id: idOf('ac') })
+  expect(withHeartfeltVideo(waiting, other, '谢谢你')).toMatchObject({ title: '', copy: '谢谢你' })
+  expect(withHeartfeltVideo(waiting, other, '谢谢你').artifacts.cover).toBeUndefined()
 })

@@ -6,18 +6,20 @@ import {
   defaultHeartfeltOptions,
   type HeartfeltJobBody,
   type HeartfeltOptions,
+  type HeartfeltOutput,
   heartfeltBodyFingerprint,
   heartfeltFingerprint,
   heartfeltJobOptions,
   normalizeHeartfeltOptions,
 } from '#common/heartfelt/options.ts'
+import { invalidate } from '../model/workflow/invalidation.ts'
+import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
 
-/** Whether a job makes the video of this heartfelt project from its present source. */
+/** Whether a job makes a video of this heartfelt project. */
 export const isHeartfeltEffectsJob = (project: CreationProject, { kind, snapshot }: GenerationJob): boolean =>
   project.mode === 'heartfelt' &&
   kind === 'effects' &&
   snapshot.project_id === project.id &&
-  snapshot.source_revision === project.source_revision &&
   typeof snapshot.reference_id === 'string' &&
   isRecord(snapshot.heartfelt_options)
 
@@ -87,16 +89,23 @@ export function recoverHeartfeltIntent(
   return { ...project, draft: { ...project.draft, heartfelt } }
 }
 
-/** The finished video of a project, as long as its settings are those that the video was made with. */
-export function currentHeartfeltOutput(project: CreationProject | null) {
-  if (project?.mode !== 'heartfelt') return undefined
-  const draft = heartfeltDraftOf(project)
-  const { output } = draft
-  const { project_id, source_revision, reference_id } = output?.snapshot ?? {}
-  const isCurrent =
-    output?.fingerprint === heartfeltFingerprint(draft) &&
-    project_id === project.id &&
-    source_revision === project.source_revision &&
-    reference_id === project.source?.id
-  return isCurrent ? output : undefined
+/**
+ * The finished video, as long as the draft's clip and settings are those that it was made with. The project's source
+ * doesn't count: an order that failed has already replaced it by its own clip.
+ */
+export const currentHeartfeltOutput = (draft: HeartfeltOptions): HeartfeltOutput | undefined =>
+  draft.output?.fingerprint === heartfeltFingerprint(draft) ? draft.output : undefined
+
+/** The workflow with a finished video to publish. What was made for a video of another clip goes. */
+export function withHeartfeltVideo(state: WorkflowState, video: WorkflowArtifact, copy: string): WorkflowState {
+  const before = state.artifacts.video
+  const isSameClip = !before || before.snapshot.reference_id === video.snapshot.reference_id
+  const kept = isSameClip ? state : invalidate(state, 'effectsFinished')
+  return {
+    ...kept,
+    copy,
+    creationMode: 'heartfelt',
+    videoStale: false,
+    artifacts: { ...kept.artifacts, video: { ...video, label: '走心视频' } },
+  }
 }

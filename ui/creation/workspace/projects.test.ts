@@ -275,7 +275,8 @@ test.each<[string, snapshot: object, draft: object, recovered: object | undefine
   ['with the source of the project', { reference_id: filmed }, {}, { source: filmed }],
   ['with a source that only the cloud knows', { reference_id: elsewhere }, {}, { source: elsewhere }],
   ['without asking for a source that its draft has', { reference_id: elsewhere }, { heartfelt: { text: '走心' } }, {}],
-  ['unless the job is of an older source', { reference_id: filmed, source_revision: 1 }, {}, undefined],
+  ['whatever was tried since', { reference_id: filmed, source_revision: 1 }, {}, { source: filmed }],
+  ['unless the job is of another project', { reference_id: filmed, project_id: idOf('d9') }, {}, undefined],
 ])('a heartfelt work goes on with its job %s', async (_name, snapshot, draft, recovered) => {
   const job: GenerationJob = {
     ...{ id: idOf('b'), kind: 'effects', status: 'running' },

@@ -3,6 +3,7 @@ import { CloudGenerationProvider } from '#ui/creation/workspace/cloud-generation
 import { CreationWorkspaceProvider } from '#ui/creation/workspace/creation-workspace.tsx'
 import { DownloadQueueProvider } from '#ui/creation/workspace/download-queue.tsx'
 import { SpeechCapabilitiesProvider } from '#ui/creation/workspace/speech-capabilities.tsx'
+import { HeartfeltJobProvider } from '#ui/heartfelt/job-provider.tsx'
 import { Toaster } from '#ui/kit/parts/index.ts'
 import { PosterShelf } from '#ui/posters/poster-shelf.tsx'
 import { AppShell } from '../shell/app-shell.tsx'
@@ -17,9 +18,11 @@ export const Workbench = () => (
       <DownloadQueueProvider>
         <SpeechCapabilitiesProvider>
           <CloudGenerationProvider>
-            <AppShell>
-              <Outlet />
-            </AppShell>
+            <HeartfeltJobProvider>
+              <AppShell>
+                <Outlet />
+              </AppShell>
+            </HeartfeltJobProvider>
           </CloudGenerationProvider>
         </SpeechCapabilitiesProvider>
       </DownloadQueueProvider>

@@ -75,7 +75,7 @@ function clipProblem(seconds: number, duration: number): string {
 }
 
 function GenerateFooter({ make }: { make: Make }) {
-  const { draft, ready, preview, busy, status, percent, trouble, previewError, isCurrent, job, playback } = make
+  const { draft, ready, preview, busy, status, percent, trouble, previewError, output, playback } = make
   const { asset, duration, intent } = draft
   const short = asset ? clipProblem(asset.duration ?? 0, duration) : ''
   /** It went out, and nobody knows whether it has arrived. */
@@ -86,7 +86,7 @@ function GenerateFooter({ make }: { make: Make }) {
     playback.stop()
     // The finished video is shown as soon as it is there.
     playback.edit(false)
-    await job.submit()
+    await make.submit()
   }
   return (
     <footer>
@@ -107,12 +107,12 @@ function GenerateFooter({ make }: { make: Make }) {
       <StepFooter reason={missing && <span className={classes('phrases', short && 'trouble')}>{missing}</span>}>
         <Button
           size="lg"
-          variant={isCurrent ? 'secondary' : 'default'}
+          variant={output ? 'secondary' : 'default'}
           busy={busy}
           disabled={!busy && (!asset || !ready || !preview || short !== '')}
           onClick={() => void submit()}
         >
-          {status || (isCurrent ? '重新生成' : '生成视频')}
+          {status || (output ? '重新生成' : '生成视频')}
         </Button>
       </StepFooter>
     </footer>

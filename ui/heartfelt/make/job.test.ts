@@ -37,7 +37,6 @@ function bench() {
   })
   const needs: Parameters<typeof createHeartfeltJob>[0] = {
     draft,
-    layout: ({ x, y, scale }) => ({ x, y, scale }),
     workspace: {
       confirm: async () => projectOf({ mode: 'heartfelt', source_revision: 1 }),
       flush: async () => void state.stored.push(structuredClone(latest.intent)),
@@ -62,7 +61,11 @@ function bench() {
     sayDone: sentence => state.said.push(sentence),
     uuid: () => `a${++keys}`,
   }
-  const open = () => createHeartfeltJob(needs)
+  const open = () => {
+    const job = createHeartfeltJob(needs)
+    job.show()
+    return { ...job, submit: () => job.submit(({ x, y, scale }) => ({ x, y, scale })) }
+  }
   return Object.assign(state, { job: open(), open })
 }
 

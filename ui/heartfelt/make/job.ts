@@ -11,6 +11,7 @@ import {
 import { artifactFromMedia, timeText } from '#ui/creation/model/workflow/artifacts.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { pollJob } from '#ui/creation/orders/follow-job.ts'
+import { withHeartfeltVideo } from '#ui/creation/workspace/heartfelt.ts'
 import { createStore } from '#ui/kit/store.ts'
 import type { HeartfeltDraft } from '../use-heartfelt-draft.ts'
 import type { HeartfeltCaptionLayout } from './stage/layout.ts'
@@ -18,10 +19,11 @@ import type { HeartfeltCaptionLayout } from './stage/layout.ts'
 const POLL_MS = 1800
 const UNSETTLED = '提交失败，保留原请求后可重试'
 
+/** Where the subtitles stand on the stage now. */
+type LayoutOf = (draft: HeartfeltOptions) => HeartfeltCaptionLayout
+
 type HeartfeltJobNeeds = {
   draft: HeartfeltDraft
-  /** Where the subtitles stand on the stage now. */
-  layout(draft: HeartfeltOptions): HeartfeltCaptionLayout
   workspace: {
     confirm(assetId: string): Promise<CreationProject>
     flush(): Promise<unknown>
@@ -36,7 +38,7 @@ type HeartfeltJobNeeds = {
     media(id: string): Promise<MediaLink>
   }
   updateWorkflow(change: (state: WorkflowState) => WorkflowState): void
-  /** Whether the screen is shown for the same account and project as at the beginning. */
+  /** Whether the same account and project are open as at the beginning. */
   isStill(): boolean
   sayDone(sentence: string): void
   uuid(): string
@@ -59,9 +61,11 @@ function heartfeltJobBody(
   }
 }
 
-/** Has a heartfelt video made, once for what the user has set, and follows its job. */
+export type HeartfeltJob = ReturnType<typeof createHeartfeltJob>
+
+/** Has a heartfelt video made, once for what the user has set, and follows its job on whatever screen the user is. */
 export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
-  const { draft, layout, workspace, cloud, updateWorkflow, isStill, sayDone, uuid, now = Date.now } = needs
+  const { draft, workspace, cloud, updateWorkflow, isStill, sayDone, uuid, now = Date.now } = needs
   const { intent: earlier } = draft.read()
   /** Whoever comes back to an order that nobody has answered is told: it may be paid for. */
   const error = earlier && !earlier.jobId && !earlier.terminal ? UNSETTLED : ''
@@ -69,12 +73,17 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   const store = createStore({ status: '', percent: undefined as number | undefined, error })
   let submitting = false
   let followed: { id: string; stop(): void } | undefined
+  /** The screen that makes the video is shown, which keeps the project open until the job has ended. */
+  let shown = false
+  const hold = (following: boolean) => {
+    if (shown) workspace.setFollowing(following)
+  }
 
   const endIntent = () => draft.save(old => (old.intent ? { ...old, intent: { ...old.intent, terminal: true } } : old))
 
   function settle(error = '') {
     followed = undefined
-    workspace.setFollowing(false)
+    hold(false)
     store.set({ status: '', percent: undefined, error })
   }
 
@@ -92,11 +101,8 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     draft.save({ output: { jobId: job.id, assetId: media.asset.id, fingerprint, snapshot: job.snapshot } })
     // What the user has changed meanwhile waits for a video of its own.
     if (fingerprint === heartfeltFingerprint(draft.read())) {
-      const video = { ...artifactFromMedia('video', media, job.snapshot), label: '走心视频' }
-      updateWorkflow(state => ({
-        ...{ ...state, copy: latest.text, creationMode: 'heartfelt' as const, videoStale: false },
-        artifacts: { ...state.artifacts, video: { ...video, createdAt: timeText(now() / 1000) } },
-      }))
+      const video = { ...artifactFromMedia('video', media, job.snapshot), createdAt: timeText(now() / 1000) }
+      updateWorkflow(state => withHeartfeltVideo(state, video, latest.text))
       sayDone('走心视频已生成，可直接下载')
     }
     // It reads again what the cloud has added; the next start does, too.
@@ -108,7 +114,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const { intent } = draft.read()
     if (!intent?.jobId || intent.terminal || followed?.id === intent.jobId) return
     followed?.stop()
-    workspace.setFollowing(true)
+    hold(true)
     store.set({ status: '等待生成…', error: '' })
     const heard =
       <Values extends unknown[]>(listener: (...values: Values) => void) =>
@@ -127,7 +133,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     followed = { id: intent.jobId, stop: pollJob(intent.jobId, handlers, POLL_MS) }
   }
 
-  async function order(sourceId: string) {
+  async function order(sourceId: string, layout: LayoutOf) {
     const check = () => {
       if (!isStill()) throw new Error('账号或项目已经切换')
     }
@@ -145,7 +151,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     await workspace.flush()
     check()
     const { id: jobId } = await cloud.order(body, key)
-    // It is paid for: whoever comes back to the project finds it, even if this screen has been left.
+    // It is paid for: whoever comes back to the project finds it, even if another one is open by now.
     draft.save(old => (old.intent?.key === key ? { ...old, intent: { ...old.intent, jobId } } : old))
     // A start that comes before it is stored finds the job by the same order's key.
     workspace.flush().catch(() => {})
@@ -156,25 +162,34 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     store,
     follow,
     /** Orders the video that the draft describes. The same settings never become a second order. */
-    async submit(): Promise<void> {
+    async submit(layout: LayoutOf): Promise<void> {
       const { asset } = draft.read()
       if (submitting || followed || !asset) return
       submitting = true
-      workspace.setFollowing(true)
+      hold(true)
       store.set({ status: '准备素材…', error: '' })
       try {
-        await order(asset.id)
+        await order(asset.id, layout)
         follow()
       } catch (error) {
         if (isStill()) settle(cleanBridgeError(error, UNSETTLED))
       }
       submitting = false
     },
-    /** The screen goes; the job goes on in the cloud, and is followed again from there. */
+    /** The screen that makes the video is shown, until the answered function is called. */
+    show(): () => void {
+      shown = true
+      hold(submitting || followed !== undefined)
+      return () => {
+        hold(false)
+        shown = false
+      }
+    },
+    /** The project goes; the job goes on in the cloud, and is followed again from there. */
     close() {
       followed?.stop()
       followed = undefined
-      workspace.setFollowing(false)
+      hold(false)
     },
   }
 }

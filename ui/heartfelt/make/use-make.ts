@@ -1,17 +1,16 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { heartfeltTextProblem } from '#common/heartfelt/lines.ts'
-import { heartfeltFingerprint } from '#common/heartfelt/options.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
-import { useHeldWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
-import { useHeldWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { currentHeartfeltOutput } from '#ui/creation/workspace/heartfelt.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAccountScope } from '#ui/kit/session/use-account-scope.ts'
 import { usePicked, useStore } from '#ui/kit/store.ts'
 import { heartfeltApi } from '../api.ts'
+import { useHeartfeltJob } from '../job-provider.tsx'
 import { type HeartfeltChange, useHeartfeltDraft } from '../use-heartfelt-draft.ts'
-import { createHeartfeltJob } from './job.ts'
 import { heartfeltCaptionLayout } from './stage/layout.ts'
 import { createPlayback } from './stage/playback.ts'
 import { createSubtitles } from './stage/subtitles.ts'
@@ -46,10 +45,8 @@ function useFilm(id: string | undefined) {
 
 /** What the parts of the screen share. The screen is mounted anew for every project and every account. */
 export function useMake() {
-  const held = useHeartfeltDraft()
-  const { draft, read, save, projectId } = held
-  const { operations } = useHeldWorkspace()
-  const { update } = useHeldWorkflow().operations
+  const { draft, read, save, projectId } = useHeartfeltDraft()
+  const job = useHeartfeltJob()
   const { scope, isStill } = useAccountScope(projectId)
   const workspaceBusy = useWorkspaceValue('busy')
   const following = useWorkspaceValue('following')
@@ -57,23 +54,11 @@ export function useMake() {
 
   const [subtitles] = useState(() => createSubtitles(heartfeltApi.preview))
   const [playback] = useState(() => createPlayback({ read, media: cloudApi.media, music: new Audio() }))
-  const [job] = useState(() =>
-    createHeartfeltJob({
-      draft: held,
-      layout: latest => heartfeltCaptionLayout(latest, subtitles.store.read().preview),
-      workspace: operations,
-      cloud: { ...cloudApi, order: cloudApi.create },
-      updateWorkflow: update,
-      isStill: () => isStill(scope),
-      sayDone: sentence => void toast.success(sentence),
-      uuid: () => crypto.randomUUID(),
-    }),
-  )
   const preview = usePicked(subtitles.store, state => state.preview)
   const previewError = usePicked(subtitles.store, state => state.error)
   const { status, percent, error: jobError } = useStore(job.store)
 
-  const { text, confirmedText, pages, style, asset, output, intent } = draft
+  const { text, confirmedText, pages, style, asset } = draft
   const ready = confirmedText === text && heartfeltTextProblem(text, pages) === ''
   // biome-ignore lint/correctness/useExhaustiveDependencies: only these change the pictures; the rest is read with them
   useEffect(() => subtitles.show(ready ? read() : undefined), [subtitles, ready, text, pages, style])
@@ -81,27 +66,27 @@ export function useMake() {
   /** Goes on where a failure has ended it. */
   const drawStyles = useCallback(() => void subtitles.showStyles(words), [subtitles, words])
   useEffect(drawStyles, [drawStyles])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another order is to be followed
-  useEffect(() => job.follow(), [job, intent?.jobId, intent?.terminal])
+  useEffect(() => job.show(), [job])
   useEffect(
     () => () => {
-      job.close()
       playback.close()
       subtitles.close()
     },
-    [job, playback, subtitles],
+    [playback, subtitles],
   )
 
-  const isCurrent = output !== undefined && output.fingerprint === heartfeltFingerprint(draft)
+  const output = currentHeartfeltOutput(draft)
   const source = useFilm(asset?.id)
-  const finished = useFilm(isCurrent ? output.assetId : undefined)
+  const finished = useFilm(output?.assetId)
 
   return {
-    ...{ draft, read, save, preview, ready, subtitles, playback, job },
+    ...{ draft, read, save, preview, ready, subtitles, playback },
     ...{ source, finished, bringing, setBringing },
     ...{ status, percent, trouble: previewError || jobError, previewError },
-    /** The finished video is made of what is set now. */
-    isCurrent,
+    /** The finished video, while it is made of what is set now. */
+    output,
+    /** Orders the video with the subtitles where they stand on the stage. */
+    submit: () => job.submit(latest => heartfeltCaptionLayout(latest, subtitles.store.read().preview)),
     busy: status !== '' || workspaceBusy || following || bringing,
     isStill: () => isStill(scope),
     drawStyles,

@@ -83,16 +83,19 @@ export const projectNeedsMerge = (state: WorkflowState, project: CreationProject
 export function mergeProjectIntoWorkflow(state: WorkflowState, project: CreationProject): WorkflowState {
   const { id: projectId, mode: creationMode, source_revision: sourceRevision } = project
   const isDigital = creationMode === 'digital'
-  const changed = holdsOtherSource(state, project)
+  // A finished heartfelt video stays: its draft tells whether it still fits, and an order that fails costs nothing.
+  const isJudgedByDraft = creationMode === 'heartfelt' && state.projectId === projectId
+  const changed = !isJudgedByDraft && holdsOtherSource(state, project)
   const base = changed
     ? invalidate(state, isDigital ? 'digitalProjectSourceChanged' : 'projectSourceChanged')
     : { ...state }
-  return invalidateEffects(state, {
+  const bound = {
     ...base,
     ...{ projectId, creationMode, sourceRevision, sourceMuted: isMuted(state, project) },
     ...(!isDigital && { copy: titleSourceText(project) }),
     artifacts: { ...base.artifacts, ...(!hasLeftSource(state, project) && sourceArtifacts(project)) },
-  })
+  }
+  return isJudgedByDraft ? bound : invalidateEffects(state, bound)
 }
 
 /** The workflow as it begins with a video that was just made the project's source. */

@@ -30,7 +30,7 @@ function coverInputs(state: WorkflowState): unknown[] {
   if (!coverRecipe) return [source, state.title, state.coverStyle]
   const automatic = isCoverAutomatic(state.coverAutomatic, coverContent)
   return [
-    ...[source, state.projectId, state.sourceRevision, coverRecipe, automatic],
+    ...[source, state.projectId, coverRecipe, automatic],
     automatic ? coverBriefOf(state) : '',
     sorted(coverContent),
     coverSource ? { ...coverSource, crop_zoom: coverSource.crop_zoom ?? 1 } : null,

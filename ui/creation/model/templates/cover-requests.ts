@@ -117,7 +117,8 @@ export function buildCoverRequest(
   }
 }
 
-const always = ['reference_id', 'project_id', 'source_revision']
+/** The video says enough: the project's revision grows whenever another one is looked at. */
+const always = ['reference_id', 'project_id']
 const ofRecipes = [
   ...['cover_recipe', 'cover_document', 'cover_photo_job_id', 'cover_candidate_count'],
   ...['expected_cover_definition_sha256', 'cover_image_assets'],

@@ -33,13 +33,12 @@ const titleOf = (text: string) => text.split(/[\n。！？]/, 1)[0] || '走心�
 
 /** The stage, and the way on with what it shows. */
 export function PreviewPanel({ make }: { make: Make }) {
-  const { draft, playback, isCurrent, finished, busy } = make
+  const { draft, playback, output, finished, busy } = make
   const { update } = useHeldWorkflow().operations
   const editing = usePicked(playback.store, state => state.editing)
   const { saving, save } = useSaving()
-  const canShowFinished = isCurrent && finished.url !== undefined
+  const canShowFinished = output !== undefined && finished.url !== undefined
   const showsFinished = canShowFinished && !editing
-  const result = isCurrent ? draft.output : undefined
 
   async function publish() {
     playback.stop()
@@ -53,7 +52,7 @@ export function PreviewPanel({ make }: { make: Make }) {
     <section className="sheet heartfelt-preview" aria-labelledby="heartfelt-preview">
       <header>
         <h2 id="heartfelt-preview">{showsFinished ? '成片预览' : '制作预览'}</h2>
-        <p className="quiet">{isCurrent ? '已生成' : '拖动字幕调整位置，拖动手柄缩放'}</p>
+        <p className="quiet">{output ? '已生成' : '拖动字幕调整位置，拖动手柄缩放'}</p>
       </header>
       <Stage make={make} showsFinished={showsFinished} />
       {draft.asset && <StageBar make={make} canShowFinished={canShowFinished} />}
@@ -62,13 +61,13 @@ export function PreviewPanel({ make }: { make: Make }) {
           variant="outline"
           size="lg"
           busy={saving}
-          disabled={!result || busy}
-          onClick={() => result && void save(result.assetId)}
+          disabled={!output || busy}
+          onClick={() => output && void save(output.assetId)}
         >
           <Download className="icon" />
           {saving ? '正在保存…' : '下载视频'}
         </Button>
-        <Button size="lg" disabled={!result || busy} onClick={() => void publish()}>
+        <Button size="lg" disabled={!output || busy} onClick={() => void publish()}>
           前往发布
           <ArrowRight className="icon" />
         </Button>

@@ -1,0 +1,49 @@
+import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { heartfeltDraftOf } from '#ui/creation/workspace/heartfelt.ts'
+import { useHeldWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { useAccountScope } from '#ui/kit/session/use-account-scope.ts'
+import { usePicked } from '#ui/kit/store.ts'
+import { createHeartfeltJob, type HeartfeltJob } from './make/job.ts'
+import { useHeldHeartfeltDraft } from './use-heartfelt-draft.ts'
+
+const JobContext = createContext<HeartfeltJob | null>(null)
+
+/** The job of the open heartfelt project. */
+export function useHeartfeltJob(): HeartfeltJob {
+  const job = useContext(JobContext)
+  if (!job) throw new Error('HeartfeltJobProvider missing')
+  return job
+}
+
+/** Follows the job of the open heartfelt project on every screen. It is mounted anew for every project. */
+export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
+  const draft = useHeldHeartfeltDraft()
+  const { store, operations } = useHeldWorkspace()
+  const { update } = useHeldWorkflow().operations
+  const { scope, isStill } = useAccountScope(draft.projectId)
+  const [job] = useState(
+    () =>
+      store.read().active?.mode === 'heartfelt' &&
+      createHeartfeltJob({
+        draft,
+        workspace: operations,
+        cloud: { ...cloudApi, order: cloudApi.create },
+        updateWorkflow: update,
+        isStill: () => isStill(scope),
+        sayDone: sentence => void toast.success(sentence),
+        uuid: () => crypto.randomUUID(),
+      }),
+  )
+  const open = usePicked(store, ({ active }) => {
+    const intent = active?.mode === 'heartfelt' ? heartfeltDraftOf(active).intent : undefined
+    return intent?.terminal ? undefined : intent?.jobId
+  })
+  useEffect(() => {
+    if (job && open) job.follow()
+  }, [job, open])
+  useEffect(() => (job ? job.close : undefined), [job])
+  return <JobContext value={job || null}>{children}</JobContext>
+}
