@@ -45,7 +45,8 @@ export type PosterActions = {
   }
   prepare: { takes: { key: string; body: PosterBrief }; gives: PosterPlan }
   plan_status: { takes: { key: string }; gives: PosterPlanLookup }
-  generate: { takes: { key: string; body: PosterOrder }; gives: PosterJob }
+  /** `resend`: an order that never reached the cloud, or was refused there, goes out anew under its own key. */
+  generate: { takes: { key: string; body: PosterOrder; resend?: boolean }; gives: PosterJob }
   status: { takes: { job_id: string } | { key: string }; gives: PosterJob }
   recover: { takes: { job_id: string; recompose?: boolean }; gives: PosterJob }
   image: { takes: { asset_id: string }; gives: PosterImage }

@@ -1,10 +1,11 @@
-import { messageOf } from '#common/failure.ts'
+import { messageOf, statusOf } from '#common/failure.ts'
 import type { PosterJob } from '#common/posters/job.ts'
 import type { Item, Result } from '../state/records.ts'
 import { limits } from '../state/scenes.ts'
 import { current, state } from '../state/state.ts'
 import { layersOfReceipt } from './base-layers.ts'
 import { countStatus, isOpen, saveHistory } from './history.ts'
+import { sendOrder } from './order.ts'
 import type { Page } from './page.ts'
 
 const ended = ['failed', 'cancelled', 'rejected']
@@ -15,7 +16,7 @@ const isChecking = ({ receipt }: Item) =>
 
 function isSettled(item: Item): boolean {
   const { status, key, job_id, receipt, src, previewAttempts = 0 } = item
-  if (status === 'pending' || status === 'submitting' || !key) return true
+  if (status === 'submitting' || !key) return true
   if (status === 'failed') return (!job_id && !receipt) || previewAttempts >= limits.previewAttempts
   return status === 'ready' && !!src && receipt?.quality?.status !== 'not_evaluated'
 }
@@ -43,10 +44,11 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
     item.previewAttempts = 0
   }
 
-  async function query(item: Item): Promise<void> {
+  async function query(item: Item, result: Result): Promise<void> {
     const { key = '' } = item
     // While this waits the user may have ordered the picture anew: the old answer says nothing about that.
     const isStale = () => item.key !== key
+    const isWanted = () => result.items.includes(item) && Object.values(state.results).includes(result)
     try {
       const job = await api({ action: 'status', ...(item.job_id ? { job_id: item.job_id } : { key }) })
       if (isStale()) return
@@ -58,7 +60,9 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
       item.error = item.status === 'running' ? undefined : (job.error ?? undefined)
     } catch (error) {
       // A finished poster stays on the screen, even if its check can't be asked for at the moment.
-      if (isStale() || item.status === 'ready') return
+      if (isStale() || item.status === 'ready' || item.status === 'submitting') return
+      // The order never reached the cloud. Under its own key it can't be made twice, even if it is only late.
+      if (statusOf(error) === 404 && !item.job_id && isWanted()) return sendOrder(api, item, true)
       item.error = messageOf(error)
       item.status = 'unknown'
       if (item.receipt?.status !== 'succeeded') return
@@ -82,7 +86,7 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
     for (const item of result.items) {
       if (isSettled(item)) continue
       const { status } = item
-      await query(item)
+      await query(item, result)
       if (item.status === 'ready' && status !== 'ready' && current() === result) render()
     }
     countStatus(result)

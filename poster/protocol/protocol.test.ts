@@ -114,16 +114,45 @@ test('a lost answer stops the orders after it, and its poster comes by looking i
   expect(service.ordered().map(({ body }) => body?.index)).toEqual([0, 1, 2])
 })
 
-test('an order that the cloud never saw stays open and is asked for at every poll', async () => {
+test('an order that the cloud never saw goes out again, word by word and under its own key', async () => {
   const service = start()
   service.trouble(({ action, body }) => action === 'refuse' && body?.index === 0 && new Failure('请求超时'))
   await service.generate()
   await service.nextPoll()
-  await service.nextPoll()
   expect(service.statuses()).toEqual(['unknown', 'failed', 'failed'])
-  const { key } = service.ordered()[0] ?? {}
-  expect(service.calls.filter(call => call.action === 'status' && call.key === key)).toHaveLength(3)
-  expect(service.ordered()).toHaveLength(1)
+  service.trouble(() => undefined)
+  Object.assign(current()?.items[0]?.panel ?? {}, { headline: '另一句' })
+  await service.nextPoll()
+  expect(service.statuses()).toEqual(['running', 'failed', 'failed'])
+  const [first, ...again] = service.ordered()
+  expect(again.length).toBeGreaterThan(0)
+  for (const order of again) expect(order).toEqual({ ...first, resend: true })
+})
+
+test('a remake whose second answer is lost gets its third poster, and a refusal says why there is none', async () => {
+  const service = start()
+  state.route = 'remake'
+  state.assets.reference = { id: 'a', name: '', url: '' }
+  service.trouble(({ action, body }) => {
+    if (action === 'generate' && body?.index === 1) return new Failure('云端连接中断', { status: 503 })
+    if (action === 'refuse' && body?.index === 2) return new Failure('余额不足', { status: 402 })
+  })
+  await service.generate()
+  expect(service.statuses()).toEqual(['running', 'running', 'failed'])
+  expect(current()?.items[2]?.error).toBe('余额不足')
+  expect(service.ordered().map(({ body }) => body?.index)).toEqual([0, 1, 2])
+})
+
+test('a lost order is not sent again once its scene was cleared', async () => {
+  const service = start()
+  service.trouble(({ action }) => action === 'refuse' && new Failure('请求超时'))
+  await service.generate()
+  const before = service.ordered().length
+  service.trouble(({ action }) => {
+    if (action === 'status') state.results = {}
+  })
+  await service.nextPoll()
+  expect(service.ordered()).toHaveLength(before)
 })
 
 test('a refused redo leaves the finished poster among the versions, and the next redo is ordered', async () => {

@@ -2,11 +2,11 @@ import { messageOf } from '#common/failure.ts'
 import type { ProductMode } from '#common/posters/brief.ts'
 import type { PosterOrder } from '#common/posters/job.ts'
 import type { PosterPanel, PosterPlan } from '#common/posters/plan.ts'
-import { isRefused } from '../frame/request.ts'
 import type { Item, PlanScope, Result, TextLayer } from '../state/records.ts'
 import { type Draft, limits } from '../state/scenes.ts'
 import { clone, current, draft, key, planState, selectedIndex, state } from '../state/state.ts'
 import { soundPanel } from './base-layers.ts'
+import { sendOrder } from './order.ts'
 import { inputsChanged, type Page, tasksRunning } from './page.ts'
 
 type CopyLayers = (panel: PosterPanel, fields: Draft) => TextLayer[]
@@ -62,16 +62,15 @@ function orderOf({ panel }: Item, index: number, { result, work, scope }: Batch)
  * Gives the item a new key. What belongs to the former request goes, so that no answer of it is taken for the new one.
  * The user's own words stay: the order doesn't carry them, and the new picture would bring the old ones back.
  */
-function startOver(item: Item, isRedo: boolean): string {
+function startOver(item: Item, order: PosterOrder, isRedo: boolean): void {
   if (isRedo && item.status === 'ready') {
     const { versions = [], ...version } = item
     item.versions = [...versions, clone(version)].slice(-limits.versions)
     item.revision += 1
   }
-  const request = crypto.randomUUID()
   Object.assign(item, {
-    key: request,
-    status: 'submitting',
+    key: crypto.randomUUID(),
+    order,
     src: undefined,
     job_id: undefined,
     receipt: undefined,
@@ -79,7 +78,6 @@ function startOver(item: Item, isRedo: boolean): string {
     error: undefined,
     previewAttempts: 0,
   } satisfies Partial<Item>)
-  return request
 }
 
 /** Orders the pictures of the pending plan, one request after the other and each under a key of its own. */
@@ -105,18 +103,16 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     if (hasResult) toast(scope.error)
   }
 
-  async function order(item: Item, index: number, batch: Batch): Promise<boolean> {
-    const body = orderOf(item, index, batch)
-    const request = startOver(item, batch.isRedo)
-    try {
-      const job = await api({ action: 'generate', key: request, body })
-      item.job_id = job.id
-      item.status = job.status === 'succeeded' ? 'loading' : 'running'
-    } catch (error) {
-      item.status = isRefused(error) ? 'failed' : 'unknown'
-      item.error = messageOf(error)
+  /**
+   * Nothing more is sent while it isn't known what became of a request. A remake has no button for its missing posters:
+   * they keep orders of their own, which go out with the next query.
+   */
+  function putOff(batch: Batch): void {
+    for (const [index, item] of batch.result.items.entries()) {
+      if (item.status !== 'pending') continue
+      if (batch.work === 'remake') startOver(item, orderOf(item, index, batch), false)
+      else item.status = 'failed'
     }
-    return item.status !== 'unknown'
   }
 
   async function orderAll(items: readonly Item[], batch: Batch): Promise<void> {
@@ -125,9 +121,10 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
       const index = result.items.indexOf(item)
       // An earlier version has been brought back in its place: nobody wants it made anew any more.
       if (index < 0) continue
-      const isClear = await order(item, index, batch)
-      // Whoever can't say what became of one request isn't sent another.
-      if (!isClear) for (const other of result.items) if (other.status === 'pending') other.status = 'failed'
+      startOver(item, orderOf(item, index, batch), batch.isRedo)
+      await sendOrder(api, item)
+      const isClear = item.status !== 'unknown'
+      if (!isClear) putOff(batch)
       if (key() === work) render()
       if (!isClear) return
     }

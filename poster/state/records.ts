@@ -1,5 +1,5 @@
 import type { PosterAngle, PosterMaterialRole, ProductMode } from '#common/posters/brief.ts'
-import type { PosterReceipt } from '#common/posters/job.ts'
+import type { PosterOrder, PosterReceipt } from '#common/posters/job.ts'
 import type { PosterScene } from '#common/posters/places.ts'
 import type { PosterPanel, PosterPlan } from '#common/posters/plan.ts'
 import type { Draft, Purpose } from './scenes.ts'
@@ -88,6 +88,8 @@ export type Item = {
   /** Earlier versions, oldest first, each without versions of its own. */
   versions?: Item[]
   key?: string
+  /** What is ordered under the key: sent again, it has to be the same to the letter. */
+  order?: PosterOrder
   job_id?: string
   receipt?: PosterReceipt
   artifact_id?: string

@@ -42,6 +42,23 @@ hurriedJourney('a lost answer costs no second poster, and the rest is ordered on
   expect(await picture?.evaluate(image => image.isConnected)).toBe(true)
 })
 
+hurriedJourney('a remake is finished by itself after its plan and an order got lost', patient, async ({ program }) => {
+  const { cloud } = program
+  await openPosters(program, 'remake')
+  await choosePicture(program, /^选择参考海报/, 'shop.jpg')
+  await pressPoster(program, '3 张')
+  const plan = cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/posters/plans' })
+  const first = cloud.order({ do: 'delay', ...ORDERS })
+  await pressPoster(program, '生成 3 张海报')
+  await plan.met
+  await first.met
+  const second = cloud.order({ do: 'lose', when: 'before', ...ORDERS })
+  first.end()
+  await second.met
+  await expect.poll(() => pictures(program).count()).toBe(3)
+  expect(paid(program)).toBe(3)
+})
+
 hurriedJourney('a refused redo gives the poster back, and a new title costs nothing', patient, async ({ program }) => {
   const { cloud } = program
   const frame = poster(program)
