@@ -14,7 +14,7 @@ import { IndustryPreferenceDialog } from '../library/preference-dialog.tsx'
 import { type IndustryPreference, useIndustryPreference } from '../library/queries.ts'
 import { ReplicateDialog } from '../library/replicate-dialog.tsx'
 import { createLibrarySearch } from '../library/topics.ts'
-import { useTextGeneration } from '../requests/index.ts'
+import { keepInHistory, useTextGeneration, useTextWork } from '../requests/index.ts'
 import { ResultDialog, StructureDialog } from './generation-dialogs.tsx'
 import { ResultsView } from './results-view.tsx'
 import { createReferenceScreen } from './screen/index.ts'
@@ -34,10 +34,11 @@ function Workspace({ back }: { back: ReactNode }) {
   const userId = useSession().user?.id ?? null
   const workflow = useWorkflow()
   const texts = useTextGeneration()
+  const work = useTextWork()
   const preference = useIndustryPreference(userId)
-  const latest = useRef({ texts, preference })
+  const latest = useRef({ texts, work, preference })
   useEffect(() => {
-    latest.current = { texts, preference }
+    latest.current = { texts, work, preference }
   })
   const [screen] = useState(() =>
     createReferenceScreen({
@@ -46,6 +47,7 @@ function Workspace({ back }: { back: ReactNode }) {
       library: createLibrarySearch(cloudApi),
       topics: isDesktopShell() ? topicSearch : previewTopicSearch,
       texts: () => latest.current.texts,
+      keep: written => keepInHistory(latest.current.work, written),
       industries: () => latest.current.preference.industries,
       openCopy: () => navigate({ to: '/copy' }),
     }),

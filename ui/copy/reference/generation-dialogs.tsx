@@ -65,10 +65,9 @@ export function ResultDialog({ screen, state: { result, handingOver } }: View) {
   const shown = useLastShown(result)
   if (!shown) return null
   const { text, action, source } = shown.generation
-  const forget = () => !handingOver && screen.set({ result: null })
   return (
-    <Dialog open={result !== null} onOpenChange={forget}>
-      {/* It is paid for, and kept nowhere else: a slip of the pointer must not throw it away. */}
+    <Dialog open={result !== null} onOpenChange={screen.leaveGeneratedCopy}>
+      {/* It is paid for: a slip of the pointer must not send the user looking for it in the history. */}
       <DialogContent className="copy-dialog" closeDisabled={handingOver} holdsWork>
         <DialogHeader>
           <p className="small quiet">
@@ -95,7 +94,7 @@ export function ResultDialog({ screen, state: { result, handingOver } }: View) {
               disabled={handingOver}
             />
           </div>
-          <Button variant="outline" disabled={handingOver} onClick={forget}>
+          <Button variant="outline" disabled={handingOver} onClick={screen.leaveGeneratedCopy}>
             关闭，重新选择
           </Button>
           <Button autoFocus busy={handingOver} onClick={screen.confirmGeneratedCopy}>

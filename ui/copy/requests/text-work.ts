@@ -25,7 +25,7 @@ export type TextWork = {
   flush(): Promise<unknown>
 }
 
-type Keeper = Pick<TextWork, 'workflow' | 'flush'>
+type Keeper = Pick<TextWork, 'flush'> & { workflow: Pick<CopyWorkflow, 'read' | 'update'> }
 
 export function useTextWork(): TextWork {
   const { user, generation } = useSession()

@@ -4,7 +4,7 @@ import type { CopyGeneration } from '#ui/creation/model/workflow/copy-records.ts
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { scriptOf } from '../../library/labels.ts'
-import { copyIntentForSource, openingOf } from '../../requests/index.ts'
+import { copyIntentForSource, KEPT_IN_HISTORY, openingOf } from '../../requests/index.ts'
 import type { Screen } from './state.ts'
 
 const AS_IT_IS = '直接使用原文'
@@ -61,6 +61,12 @@ export function createHandOver({ read, set, workflow, openCopy }: Screen) {
     takeOriginal,
     useLibraryOriginal: (item: LibraryItem) => takeOriginal(scriptOf(item), item.title),
 
+    leaveGeneratedCopy() {
+      if (read().handingOver) return
+      set({ result: null })
+      toast.info(KEPT_IN_HISTORY)
+    },
+
     async confirmGeneratedCopy() {
       const { result, handingOver, structures } = read()
       if (!result || handingOver) return
@@ -72,7 +78,8 @@ export function createHandOver({ read, set, workflow, openCopy }: Screen) {
       try {
         const isReplaced = await workflow.requestCopyReplacement(generation.text, state => {
           earlier = state
-          return applyCopyGeneration(state, generation, label)
+          const copyHistory = state.copyHistory.filter(({ id }) => id !== generation.id)
+          return { ...applyCopyGeneration(state, generation, label), copyHistory }
         })
         if (!isReplaced) return
         await openCopy()

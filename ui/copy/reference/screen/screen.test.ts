@@ -5,7 +5,7 @@ import type { CopyGeneration } from '#ui/creation/model/workflow/copy-records.ts
 import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import type { ReferenceTopic } from '../../library/topics.ts'
-import type { TextGeneration } from '../../requests/index.ts'
+import { KEPT_IN_HISTORY, keepInHistory, type TextGeneration } from '../../requests/index.ts'
 import type { TopicPage, TopicSearch } from '../search/topic-search.ts'
 import { createReferenceScreen } from './index.ts'
 import type { ReferenceNeeds } from './state.ts'
@@ -42,20 +42,27 @@ function setUp(start: Partial<WorkflowState> = {}) {
   const update: ReferenceNeeds['workflow']['update'] = change => {
     project.state = typeof change === 'function' ? change(project.state) : { ...project.state, ...change }
   }
+  const read = () => project.state
   const screen = createReferenceScreen({
+    keep: written => keepInHistory({ workflow: { read, update }, flush: async () => {} }, written),
     ...{ ...cloud, userId: 'u', isPreview: false, topics: cloud, texts: () => cloud, industries: () => [] },
     library: { searchLibraryForKeyword: async () => null, searchLibraryTopics: never },
     storage: { getItem: () => null, setItem() {} },
     workflow: {
-      ...{ read: () => project.state, update, isTextTaskBusy: () => false },
+      ...{ read, update, isTextTaskBusy: () => false },
       async requestCopyReplacement(_, apply) {
         if (project.agrees) update(apply)
         return project.agrees
       },
     },
   })
-  const { read } = screen.store
-  return { screen, read, cloud, project, card: () => read().results.items[0] as ReferenceTopic }
+  return {
+    screen,
+    read: screen.store.read,
+    cloud,
+    project,
+    card: () => screen.store.read().results.items[0] as ReferenceTopic,
+  }
 }
 
 test('an answer that comes after the user has moved on is dropped, and the keyword can be continued', async () => {
@@ -167,6 +174,19 @@ test('a written copy stays on offer when the old one is kept, or put back after 
     ...{ title: `${'字'.repeat(48)}...`, text_kind: 'edited_transcript' },
     ...{ platform: 'www.douyin.com', source_id: '1234567890' },
   })
+})
+
+test('a written copy that is not taken now waits in the history, and one that is taken leaves it', async () => {
+  const { screen, read, project, card } = setUp({ copy: '旧稿' })
+  await screen.submitSearch('花')
+  await screen.actOnTopic(card(), 'rewrite')
+  expect(project.state.copyHistory).toMatchObject([{ id: 'g', content: '新稿' }])
+  screen.leaveGeneratedCopy()
+  expect([read().result, project.state.copy, notices()]).toEqual([null, '旧稿', [KEPT_IN_HISTORY]])
+  expect(project.state.copyHistory).toHaveLength(1)
+  await screen.actOnTopic(card(), 'rewrite')
+  await screen.confirmGeneratedCopy()
+  expect(project.state).toMatchObject({ copy: '新稿', copyHistory: [] })
 })
 
 test('the history is asked when the typing rests, and the highlight stays on its entry', async () => {

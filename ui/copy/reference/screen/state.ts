@@ -25,6 +25,8 @@ export type ReferenceNeeds = {
   isPreview: boolean
   workflow: Pick<WorkflowOperations, 'read' | 'update' | 'requestCopyReplacement' | 'isTextTaskBusy'>
   texts(): Pick<TextGeneration, 'run' | 'fromSource'>
+  /** Puts a paid text into the project's history. */
+  keep(written: Pick<CopyGeneration, 'id' | 'text'>): Promise<void>
   industries(): readonly LibraryIndustry[]
   library: LibrarySearch
   topics: TopicSearch
