@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs'
+import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney } from '../support/journey.ts'
@@ -7,7 +7,7 @@ import { hurryPage, openStep } from '../support/moves.ts'
 const COPY = '写了一下午的文案'
 
 hurriedJourney(
-  'a full disk is told, and a start with the page’s storage wiped brings the drafts back',
+  'a full disk is told, and a start with the page’s storage wiped and its address lost brings the drafts back',
   async ({ program }) => {
     const { page } = program
     const copy = () => program.page.getByRole('textbox', { name: '文案内容' })
@@ -31,6 +31,7 @@ hurriedJourney(
     await openStep(program, '文案确认')
     await program.kill({ browser: true })
     rmSync(join(program.userData, 'chromium/Default/Local Storage'), { recursive: true, maxRetries: 5 })
+    for (const copy of ['shell-origin', 'shell-origin.bak']) writeFileSync(join(program.userData, copy), '')
     await program.startAgain()
     await openStep(program, '文案确认')
     expect(await copy().inputValue()).toBe(COPY)

@@ -12,6 +12,12 @@ const RELEASED_MS = 6000
 /** A cold start may take half a minute. One that may not be steered, by an administrator's rule, never answers. */
 const ANSWER_MS = 60_000
 
+/** Where the browser keeps what the shown pages of a partition store. */
+export const profileOf = (partition: string): string =>
+  partition === ''
+    ? 'chromium'
+    : join('chromium-partitions', createHash('sha256').update(partition).digest('hex').slice(0, 16))
+
 export type Browsers = ReturnType<typeof createBrowsers>
 
 /**
@@ -95,11 +101,9 @@ export function createBrowsers(options: {
     return starting
   }
 
-  const main = () => start('main', { partition: '', headless, profile: 'chromium', withWindow: true })
-  const own = (partition: string) => {
-    const profile = join('chromium-partitions', createHash('sha256').update(partition).digest('hex').slice(0, 16))
-    return start(`own ${partition}`, { partition, headless, profile, withWindow: true })
-  }
+  const main = () => start('main', { partition: '', headless, profile: profileOf(''), withWindow: true })
+  const own = (partition: string) =>
+    start(`own ${partition}`, { partition, headless, profile: profileOf(partition), withWindow: true })
   return {
     main,
     /** For pages that are never shown. */

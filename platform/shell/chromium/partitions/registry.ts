@@ -1,7 +1,8 @@
-import type { Browsers } from '../browser/browsers.ts'
-import { type Addresses, createAddresses, partitionLabel, storedSecret } from '../serving/addresses.ts'
+import { type Browsers, profileOf } from '../browser/browsers.ts'
+import { type Addresses, createAddresses } from '../serving/addresses.ts'
 import type { Handler, Site } from '../serving/server.ts'
 import { isBlankHost, serveBlank } from '../windows/blank.ts'
+import { createLabels } from './labels.ts'
 import { createPartition, type Partition } from './partition.ts'
 
 /** All partitions by name, and which of them a request's host belongs to. */
@@ -13,17 +14,17 @@ export function createPartitions(options: {
   ownHandler: Handler
 }) {
   const partitions = new Map<string, Partition>()
-  let secret = ''
+  let labels: ReturnType<typeof createLabels> | null = null
 
-  function addressesOf(name: string, schemes: readonly string[], isServed?: (scheme: string) => boolean) {
+  function once(create: (labelOf: ReturnType<typeof createLabels>) => Addresses) {
     let addresses: Addresses | null = null
     return () => {
-      secret ||= storedSecret(options.userData())
-      addresses ??= createAddresses(partitionLabel(secret, name), schemes, isServed)
+      labels ??= createLabels(options.userData())
+      addresses ??= create(labels)
       return addresses
     }
   }
-  const ownAddresses = addressesOf('~own', ['file'])
+  const ownAddresses = once(labelOf => createAddresses(labelOf('~own'), ['file']))
 
   return {
     ownAddresses,
@@ -32,7 +33,10 @@ export function createPartitions(options: {
       if (known) return known
       const created: Partition = createPartition({
         name,
-        addresses: addressesOf(name, options.schemes, scheme => created.handler(scheme) !== null),
+        addresses: once(labelOf => {
+          const isServed = (scheme: string) => created.handler(scheme) !== null
+          return createAddresses(labelOf(name, profileOf(name)), options.schemes, isServed)
+        }),
         home: () => options.browsers().of(name),
         runningHome: () => options.browsers().running(name),
         restOffscreen: () => options.browsers().restOffscreen(),

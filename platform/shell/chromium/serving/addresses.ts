@@ -1,7 +1,3 @@
-import { createHash, randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-
 /**
  * The browser loads no page from a scheme that it doesn't know, so `scheme://host/path` lives there as
  * `http://host.<label>.scheme.localhost/path`, answered by this process. The label is secret: other programs
@@ -51,21 +47,3 @@ export function createAddresses(
     },
   }
 }
-
-/**
- * The secret behind the labels. It's kept, because a page's stored data belongs to its address:
- * with another one the user's drafts would be out of reach.
- */
-export function storedSecret(userData: string): string {
-  const file = join(userData, 'shell-origin')
-  const stored = existsSync(file) ? readFileSync(file, 'utf8') : ''
-  if (/^[0-9a-f]{32}$/.test(stored)) return stored
-  const secret = randomBytes(16).toString('hex')
-  mkdirSync(userData, { recursive: true, mode: 0o700 })
-  writeFileSync(file, secret, { mode: 0o600, flush: true })
-  return secret
-}
-
-/** Every partition has addresses of its own. */
-export const partitionLabel = (secret: string, partition: string) =>
-  createHash('sha256').update(`${secret}:${partition}`).digest('hex').slice(0, 24)
