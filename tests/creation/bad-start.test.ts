@@ -16,10 +16,13 @@ hurriedJourney('a project that cannot be read at the start is waited for, not re
   await again.click()
   // The banner says why, and now a notice says it, too.
   await program.page.getByText('服务暂不可用，请稍后重试').nth(1).waitFor()
+  // Nothing can be typed that the project would take away once it is there.
+  await program.page.evaluate(() => location.assign('#/copy'))
+  await program.page.getByRole('heading', { name: '项目未能读取' }).waitFor()
+  expect(await copy().count()).toBe(0)
   down.end()
   await again.click()
   await again.waitFor({ state: 'detached' })
-  await openStep(program, '文案确认')
-  expect(await copy().inputValue()).toBe(COPY)
+  await expect.poll(() => copy().inputValue()).toBe(COPY)
   expect(await program.call('cloudRequest', { method: 'GET', path: '/v1/creation/projects' })).toHaveLength(1)
 })

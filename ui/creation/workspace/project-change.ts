@@ -1,13 +1,23 @@
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { usePicked } from '#ui/kit/store.ts'
-import { copyAndVoiceRoutes } from '../model/projects/routes.ts'
+import { copyAndVoiceRoutes, digitalStepRoutes } from '../model/projects/routes.ts'
 import { useHeldWorkspace } from './creation-workspace.tsx'
 
+export type ProjectChange = 'awaited' | 'unread' | 'leaving' | null
+
 /**
- * The project that is being opened mounts these steps anew: what was typed or ordered there meanwhile would be lost.
- * `awaited`: the step has no project of its kind yet. `leaving`: it still shows the one before.
+ * Whether the open project can take what is typed or ordered on a step: one that is opened later mounts the step anew,
+ * and all of it would be lost. `awaited`: the step has no project yet. `unread`: reading it has failed. `leaving`: it
+ * still shows the one before.
  */
-export const useProjectChange = (path: string): 'awaited' | 'leaving' | null =>
-  usePicked(useHeldWorkspace().store, ({ loading, active }) => {
-    if (!loading || !copyAndVoiceRoutes.includes(path)) return null
-    return active?.mode === 'digital' ? 'leaving' : 'awaited'
+export function useProjectChange(path: string): ProjectChange {
+  const { user } = useSession()
+  return usePicked(useHeldWorkspace().store, ({ loading, active, error }) => {
+    if (!user || !digitalStepRoutes.some(route => route === path)) return null
+    const fits = active && (active.mode === 'digital' || !copyAndVoiceRoutes.includes(path))
+    if (loading) return fits ? 'leaving' : 'awaited'
+    if (fits) return null
+    if (error) return 'unread'
+    return active ? null : 'awaited'
   })
+}

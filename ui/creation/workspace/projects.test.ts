@@ -169,6 +169,23 @@ test('whoever arrives at the voice step is taken to a digital-human project, not
   expect(read().active?.id).toBe(mine)
 })
 
+test('a step that has no project gets one, unless the reason is that none could be read', async () => {
+  const needs = { bridge: () => ({ removeProjectMedia: async () => ({ removed: 0 }) }) }
+  const { workspace, operations, read, cloud, fails } = workspaceWith([live], { records: drafted, needs })
+  fails.project = new CloudFailure(503)
+  await workspace.open()
+  await workspace.followRoute('/effects')
+  expect([read().active, cloud.size]).toEqual([null, 1])
+  delete fails.project
+  await operations.reload()
+  await operations.selectMode('live')
+  await workspace.followRoute('/effects')
+  expect(read().active?.id).toBe(other)
+  await operations.forgetProject(other, [])
+  await workspace.followRoute('/effects')
+  expect(read()).toMatchObject({ active: { mode: 'digital' }, mode: 'digital', error: '' })
+})
+
 test('a project that is read late never takes the posters away: it opens when their screen is left', async () => {
   const { workspace, read, place } = workspaceWith([digital, live], { records: drafted })
   place.route = '/poster/remake/setup'

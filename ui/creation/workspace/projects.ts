@@ -17,7 +17,7 @@ import {
   saysTheSame,
   spokenPartOf,
 } from '../model/projects/digital.ts'
-import { copyAndVoiceRoutes } from '../model/projects/routes.ts'
+import { copyAndVoiceRoutes, digitalStepRoutes } from '../model/projects/routes.ts'
 import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
 import type { CrashSafeStorage } from './drafts/crash-safe-storage.ts'
@@ -360,15 +360,18 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     openWaiting: loader.openWaiting,
 
     /**
-     * The copy and voice steps work on a digital-human project. Only whoever arrives there is taken to one: a screen
-     * of these steps that opens another project is about to leave.
+     * The steps need a project, and those of copy and voice a digital-human one. Only whoever arrives there is taken to
+     * that kind: a screen of these steps that opens another project is about to leave.
      */
     async followRoute(path: string): Promise<void> {
       if (path !== arrival.route) arrival = { route: path, due: copyAndVoiceRoutes.includes(path) }
-      if (!arrival.due || isHeld()) return
-      arrival.due = false
+      const isStep = digitalStepRoutes.some(route => route === path)
+      if (!isStep || isHeld()) return
       const open = active()
-      if (!open || open.mode === 'digital') return
+      // Nothing takes the place of what can't be read for now.
+      if (open ? !arrival.due : store.read().error) return
+      arrival.due = false
+      if (open?.mode === 'digital') return
       try {
         await operations.selectMode('digital')
       } catch (error) {

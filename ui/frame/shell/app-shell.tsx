@@ -88,9 +88,10 @@ export function AppShell({ children }: { children: ReactNode }) {
         </p>
 
         <main ref={work} className="work" aria-label="工作区" data-onboarding-background inert={isHeld}>
-          <SyncBanner path={path} />
+          <SyncBanner path={path} isWhole={projectChange === 'unread'} />
           <NewProjectBar />
-          {projectChange === 'awaited' ? <LoadingFace label="正在打开项目…" /> : children}
+          {projectChange === 'awaited' && <LoadingFace label="正在打开项目…" />}
+          {(projectChange === null || projectChange === 'leaving') && children}
         </main>
 
         {tour.editing && (

@@ -2,6 +2,7 @@ import { Fragment, type ReactNode, useEffect, useRef, useState } from 'react'
 import type { CreationMode } from '#common/creation/modes.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { FailedFace } from '#ui/kit/parts/index.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { useHeldWorkspace } from '../../workspace/creation-workspace.tsx'
 
@@ -19,7 +20,10 @@ export function CreationModePage({ modes, children }: ModePageProps) {
   const mode = usePicked(store, state => state.mode)
   const projectId = usePicked(store, ({ active }) => active?.id)
   const [first] = modes
-  const fits = modes.includes(mode)
+  const { user } = useSession()
+  // One that was deleted leaves its mode behind.
+  const fits = modes.includes(mode) && (projectId !== undefined || !user)
+  const wanted = modes.includes(mode) ? mode : first
   const [failed, setFailed] = useState(false)
   const opening = useRef(false)
   useEffect(() => {
@@ -27,7 +31,7 @@ export function CreationModePage({ modes, children }: ModePageProps) {
     if (loading || held || fits || failed || opening.current) return
     opening.current = true
     operations
-      .selectMode(first)
+      .selectMode(wanted)
       .catch(error => {
         toastFailure(error)
         setFailed(true)
@@ -35,7 +39,7 @@ export function CreationModePage({ modes, children }: ModePageProps) {
       .finally(() => {
         opening.current = false
       })
-  }, [loading, held, fits, failed, first, operations])
+  }, [loading, held, fits, failed, wanted, operations])
 
   if (failed && !fits) return <FailedFace title="创作项目没有打开" onRetry={() => setFailed(false)} />
   if (loading || !fits) return <p className="quiet">正在读取创作项目…</p>
