@@ -87,7 +87,26 @@ test('only the small part of HTML survives', async () => {
   )
   expect(results).toEqual(cases.map(([, result]) => result))
   expect(await clean(results, false)).toEqual(results)
-  expect(await clean(['<b><span style="color:rgb(1, 2, 3)">x</span></b>'], true)).toEqual(['<strong>x</strong>'])
+  const pasted = [
+    ['<b><span style="color:rgb(1, 2, 3)">x</span></b>', '<strong>x</strong>'],
+    [
+      '<h2>价格</h2><ul><li>吐司</li><li><p>蛋糕</p><p>现做</p></li></ul>',
+      '<p>价格</p><p>吐司</p><p>蛋糕</p><p>现做</p>',
+    ],
+    ['<ol><li>甲<ul><li>乙</li></ul>丙</li><li>丁</li></ol>', '<p>甲</p><p>乙</p><p>丙</p><p>丁</p>'],
+    [
+      '<table><tr><th>吐司</th><td><p>12元</p></td></tr><tr><td>蛋糕</td><td>188元</td></tr></table>',
+      '<p>吐司 12元</p><p>蛋糕 188元</p>',
+    ],
+    ['<table><tr><td><p>甲</p><p>乙</p></td><td>丙</td></tr></table>', '<p>甲</p><p>乙</p><p>丙</p>'],
+    ['<section><section>甲</section><section><b>乙</b>丙</section></section>', '<p>甲</p><p><strong>乙</strong>丙</p>'],
+  ] as const
+  expect(
+    await clean(
+      pasted.map(([html]) => html),
+      true,
+    ),
+  ).toEqual(pasted.map(([, result]) => result))
 })
 
 test('no message is short enough to stop the page', async () => {

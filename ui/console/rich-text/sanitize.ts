@@ -5,6 +5,11 @@ import { parseHtml } from '#ui/kit/parse-html.ts'
 const MOST_CHARACTERS = 20_000
 const stored: Record<string, string> = { b: 'strong', i: 'em', div: 'p', font: 'span' }
 const kept = ['p', 'br', 'strong', 'em', 'span']
+/** Each of these stands on lines of its own where it is copied from, and a pasted text has only paragraphs for that. */
+const lines =
+  'div p li dt dd tr td th caption h1 h2 h3 h4 h5 h6 blockquote pre section article header footer aside figure figcaption address'.split(
+    ' ',
+  )
 /** These go with everything inside them. */
 const dropped = 'script style iframe object embed svg math input video audio'.split(' ')
 
@@ -38,29 +43,55 @@ function picture(source: Element, page: Document): HTMLElement | null {
   return image
 }
 
-function convert(node: Node, page: Document, pasted: boolean): Node | null {
+/** Markup can't hold a paragraph inside another: what stands around the inner ones becomes paragraphs beside them. */
+function unnested(paragraph: Element, page: Document): Node {
+  if (!paragraph.querySelector('p')) return paragraph
+  const beside = page.createDocumentFragment()
+  let run: Element | null = null
+  for (const child of [...paragraph.childNodes]) {
+    if (child instanceof Element && (child.matches('p') || child.querySelector('p'))) {
+      run = null
+      beside.append(child)
+    } else if (run || child.nodeType !== Node.TEXT_NODE || child.textContent?.trim()) {
+      run ??= beside.appendChild(page.createElement('p'))
+      run.append(child)
+    }
+  }
+  return beside
+}
+
+/** A row of short cells is one line; one that lays out whole texts is not. */
+const isLine = (row: Element) => !row.querySelector('li, tr, :is(td, th) :is(p, div) ~ :is(p, div)')
+
+/** `place`: "kept" as it is stored, "pasted" from elsewhere, or "row" inside a row of a pasted table. */
+type Place = 'kept' | 'pasted' | 'row'
+
+function convert(node: Node, page: Document, place: Place): Node | null {
   if (node.nodeType === Node.TEXT_NODE) return page.createTextNode(node.textContent ?? '')
   // The fields of a form answer in place of its own properties: it can't even be asked for its name.
   if (node.nodeType !== Node.ELEMENT_NODE || node instanceof HTMLFormElement) return null
   const element = node as HTMLElement
   if (element.namespaceURI !== 'http://www.w3.org/1999/xhtml') return null
   const tag = element.tagName.toLowerCase()
-  const name = stored[tag] ?? tag
+  const isOwnLine = place !== 'kept' && lines.includes(tag)
+  const name = isOwnLine ? 'p' : (stored[tag] ?? tag)
   if (dropped.includes(tag)) return null
   if (name === 'img') return picture(element, page)
 
-  const isKept = kept.includes(name) && !(pasted && name === 'span')
+  const isKept = kept.includes(name) && !(place !== 'kept' && name === 'span') && !(place === 'row' && isOwnLine)
   const made: Node = isKept ? page.createElement(name) : page.createDocumentFragment()
   if (isKept && name === 'span') {
     const color = element.style.color || (tag === 'font' ? (element.getAttribute('color') ?? '') : '')
     if (isColor(color)) (made as HTMLElement).style.color = color
     if ((made as HTMLElement).getAttribute('style') === '') (made as HTMLElement).removeAttribute('style')
   }
+  if (place === 'row' && isOwnLine && element.previousSibling) made.appendChild(page.createTextNode(' '))
+  const inside = place === 'pasted' && tag === 'tr' && isLine(element) ? 'row' : place
   for (const child of element.childNodes) {
-    const result = convert(child, page, pasted)
+    const result = convert(child, page, inside)
     if (result) made.appendChild(result)
   }
-  return made
+  return place === 'pasted' && name === 'p' ? unnested(made as Element, page) : made
 }
 
 /** The children of `liveRoot` as they stand, or the beginning of a text that is parsed. A paste loses its colours. */
@@ -69,7 +100,7 @@ export function sanitizeRichHtml(html: string, liveRoot?: Element | null, pasteM
   const source = liveRoot ?? parse(html.slice(0, MOST_CHARACTERS))
   const output = page.createElement('div')
   for (const child of source.childNodes) {
-    const result = convert(child, page, pasteMode)
+    const result = convert(child, page, pasteMode ? 'pasted' : 'kept')
     if (result) output.appendChild(result)
   }
   return output.innerHTML

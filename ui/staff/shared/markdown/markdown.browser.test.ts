@@ -59,6 +59,8 @@ test('what a browser makes of formats is never written so that it reads otherwis
     ['<b>甲<br>乙</b><b></b>', '**甲**\n**乙**'],
     ['<i>甲<b>乙</b></i>', '*甲乙*'],
     ['甲<b>乙</b>丙<div>丁</div>', '甲**乙**丙\n\n丁'],
+    ['<ul><li>价格<p>吐司 12元</p><p>蛋糕 188元</p>现做</li></ul>', '* 价格\n  吐司 12元\n  蛋糕 188元\n  现做'],
+    ['<ol><li><p>甲</p><ul><li><div>乙</div><b><p>丙</p></b></li></ul></li></ol>', '1. 甲\n  * 乙\n    **丙**'],
   ] as const
   expect(await page.evaluate(list => list.map(([html]) => window.markdownTrial.toMarkdown(html)), cases)).toEqual(
     cases.map(([, text]) => text),
@@ -103,6 +105,28 @@ test('only an edit is told, and one that is taken back leaves the text as it was
   await surface().fill('- 一\n- 二')
   await page.getByRole('tab', { name: '富文本' }).click()
   await holds('* 一\n* 二')
+})
+
+test('paragraphs pasted into a list keep their lines', async () => {
+  const paste = (data: Record<string, string>) =>
+    surface().evaluate((element, data) => {
+      const clipboardData = new DataTransfer()
+      for (const [type, text] of Object.entries(data)) clipboardData.setData(type, text)
+      element.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }))
+    }, data)
+  const lines = ['吐司 12元', '蛋糕 188元', '可颂 15元']
+  const clipboards: Record<string, string>[] = [
+    { 'text/html': lines.map(line => `<p>${line}</p>`).join('') },
+    { 'text/plain': lines.join('\n') },
+  ]
+  for (const data of clipboards) {
+    await give('* 价格：')
+    await surface().press('Control+End')
+    await paste(data)
+    await expect.poll(value).toContain('可颂')
+    const stored = (await value()).split('\n').map(line => line.replace(/^[*\s]+/, ''))
+    expect(stored).toEqual(['价格：吐司 12元', '蛋糕 188元', '可颂 15元'])
+  }
 })
 
 test('the caret stays while an input method spells in the middle of a text', async () => {

@@ -33,7 +33,19 @@ function inline(node: Node, around = ''): string {
     .map(line => (line ? opening + line + closing : ''))
     .join('\n')
 }
-const inlineOf = (nodes: Iterable<Node>, around = '') => Array.from(nodes, node => inline(node, around)).join('')
+/** A paragraph in the middle of a line, as pasting into a list makes it, begins a line of its own. */
+function inlineOf(nodes: Iterable<Node>, around = ''): string {
+  let text = ''
+  let isBehindBlock = false
+  for (const node of nodes) {
+    const next = inline(node, around)
+    const isOwnLine = isBlock(node) || node.nodeName === 'LI'
+    if (next && text && !text.endsWith('\n') && (isOwnLine || isBehindBlock)) text += '\n'
+    text += next
+    isBehindBlock = isOwnLine
+  }
+  return text
+}
 
 export function htmlToMarkdown(root: Element, normalise = true): string {
   const numberOf = (element: Element, name: string, other: number) =>
