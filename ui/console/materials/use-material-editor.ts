@@ -50,6 +50,7 @@ export function useMaterialEditor(props: MaterialEditorProps) {
       messages: !isReply ? [] : base ? messagesOf(base.data) : [first],
     }),
     contentOf: ({ name, data, messages }) => [name, data, withoutKeys(messages)],
+    merges: isReply,
   })
   const { name, data, messages } = draft.value
   const { busy, unclear } = writes
@@ -72,7 +73,9 @@ export function useMaterialEditor(props: MaterialEditorProps) {
       toast.info(isWaiting ? '请先保存或取消所选图片' : '还有内容没有填写完整')
       return false
     }
-    const stored = await writes.save({ kind, name: name.trim(), data: bodyData(), existing: draft.base ?? undefined })
+    const existing = draft.base ?? undefined
+    const base = isReply && existing ? { name: existing.name, data: existing.data } : undefined
+    const stored = await writes.save({ kind, name: name.trim(), data: bodyData(), existing, base })
     if (stored) onSaved(stored)
     return stored !== null
   }

@@ -1,12 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
-import { useCallback, useRef } from 'react'
-import { cleanBridgeError } from '#common/failure.ts'
+import { useCallback } from 'react'
+import { cleanBridgeError, statusOf } from '#common/failure.ts'
+import { mergeChanges } from '#common/merge-changes.ts'
 import type { AiStaff, StaffData } from '#common/staff/records.ts'
 import { staffDataOf } from '#common/staff/stored.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import { toastRefusal } from '#ui/console/shared/editors/written.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
-import { customerRequest, saveRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
+import { customerRequest, saveMerged, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 import type { StaffForm } from '../shared/form.ts'
@@ -15,15 +17,15 @@ type Draft = { name: string; data: StaffData }
 
 const draftOf = (record: AiStaff | null): Draft => ({
   name: record?.name ?? '',
-  data: staffDataOf(record ?? { data: {} }),
+  data: { remark: '', ...staffDataOf(record ?? { data: {} }) },
 })
 
-/** As it is sent: only complete periods, and none for staff who are always there. */
-function withSoundSchedule(data: StaffData): StaffData {
+/** Only complete periods, and none for staff who are always there. */
+function asSent({ name, data }: Draft): Draft {
   const schedule = data.schedule
     .map(({ day, periods }) => ({ day, periods: periods.filter(({ start, end }) => start && end) }))
     .filter(({ periods }) => periods.length > 0)
-  return { ...data, schedule: data.hours === 'weekly' ? schedule : [] }
+  return { name, data: { ...data, schedule: data.hours === 'weekly' ? schedule : [] } }
 }
 
 /**
@@ -42,13 +44,7 @@ function useNewest(record: AiStaff) {
 /** The working copy of a staff member. `onSaved` gets every newer record that the cloud answers with. */
 export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => void) {
   const { newest, refetch } = useNewest(record)
-  const draft = useRecordDraft<AiStaff, Draft>({
-    stored: newest,
-    draftOf,
-    contentOf: ({ name, data }) => [name, { ...data, remark: data.remark ?? '' }],
-  })
-  const latest = useRef(draft.value)
-  latest.current = draft.value
+  const draft = useRecordDraft<AiStaff, Draft>({ stored: newest, draftOf, merges: true })
   const { busy: saving, alone } = useAlone()
 
   /** The stored record; null when it isn't stored, or not all that has been typed since. The user has been told. */
@@ -58,18 +54,19 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
       if (!base) return null
       const scope = workspaceScopeKey()
       try {
-        const saved = await saveRecord<AiStaff['data']>('staff', sent.name, withSoundSchedule(sent.data), base)
+        const saved = await saveMerged<AiStaff['data']>('staff', asSent(sent), base, stored => {
+          const merged = mergeChanges(draftOf(base), sent, draftOf(stored), ['data'])
+          return merged && asSent(merged)
+        })
         if (scope !== workspaceScopeKey()) return null
-        const isWhole = latest.current === sent
-        if (isWhole) draft.accept(saved)
-        else draft.rebase(saved)
+        const isWhole = draft.settle(sent, saved)
         onSaved(saved)
         if (isWhole) toast.success('已保存')
         else toast.info('已保存提交的内容，之后的修改仍待保存')
         return isWhole ? saved : null
       } catch (error) {
         if (scope !== workspaceScopeKey()) return null
-        toast.error(cleanBridgeError(error, '保存失败'))
+        toastRefusal({ message: cleanBridgeError(error, '保存失败'), status: statusOf(error) }, sent, base)
         void refetch()
         return null
       }

@@ -1,5 +1,5 @@
 import { useCallback, useRef, useState } from 'react'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { isStoredAlike, mergeChanges } from '#common/merge-changes.ts'
 
 type Stored = { id: string; version: number }
 
@@ -20,12 +20,10 @@ export type RecordDraft<Base extends Stored, Draft> = {
   /** A newer record, while the draft goes on: what was changed is still to be saved. `part` replaces its old values. */
   rebase(base: Base, part?: Change<Draft>): void
   reset(): void
-}
-
-/** As the cloud would store them; the order of members says nothing. */
-function isSame(one: unknown, other: unknown): boolean {
-  const [left = 'null', right = 'null'] = [JSON.stringify(one), JSON.stringify(other)]
-  return left === right || deepEqual(JSON.parse(left), JSON.parse(right))
+  /**
+   * After a save of `sent`: what was changed while it was on its way is still to be saved. True when that is nothing.
+   */
+  settle(sent: Draft, saved: Base): boolean
 }
 
 const changed = <Draft extends object>(value: Draft, part: Change<Draft>): Draft => ({
@@ -33,9 +31,14 @@ const changed = <Draft extends object>(value: Draft, part: Change<Draft>): Draft
   ...(typeof part === 'function' ? part(value) : part),
 })
 
+/** `data` holds members that stand each for itself. */
+const merged = <Draft extends object>(base: Draft, mine: Draft, theirs: Draft) =>
+  mergeChanges(base, mine, theirs, ['data'])
+
 /**
  * A working copy of a record. A newer answer of the cloud replaces it only while it is clean, so a colleague's change
- * never wipes out what is being typed: the save then meets the newer version and says so.
+ * never wipes out what is being typed: the save then meets the newer version and says so. Where the record `merges`,
+ * what the user hasn't touched is taken over, and only two changes of the same member meet a refusal.
  */
 export function useRecordDraft<Base extends Stored, Draft extends object>(options: {
   /** The newest answer; null for a new record, undefined while none is there. */
@@ -43,20 +46,30 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
   draftOf(base: Base | null): Draft
   /** What of the draft counts as a change; by default everything. */
   contentOf?(draft: Draft): unknown
+  merges?: boolean
 }): RecordDraft<Base, Draft> {
-  const { stored, draftOf, contentOf = (draft: Draft) => draft } = options
+  const { stored, draftOf, contentOf = (draft: Draft) => draft, merges = false } = options
   const [state, setState] = useState(() => ({ base: stored ?? null, value: draftOf(stored ?? null) }))
   const seen = useRef(stored)
-  const dirty = !isSame(contentOf(state.value), contentOf(draftOf(state.base)))
+  const dirty = !isStoredAlike(contentOf(state.value), contentOf(draftOf(state.base)))
   const accept = (base: Base | null) => setState({ base, value: draftOf(base) })
   if (stored !== undefined && stored !== seen.current) {
     const isCurrent = stored?.id !== state.base?.id || (stored?.version ?? 0) >= (state.base?.version ?? 0)
     // A save whose answer was lost comes back this way: nothing is left to be saved then.
-    const isFree = !dirty || isSame(contentOf(draftOf(stored)), contentOf(state.value))
+    const isFree = !dirty || isStoredAlike(contentOf(draftOf(stored)), contentOf(state.value))
     // Otherwise it waits until the changes are given up.
     if (isFree || !isCurrent) seen.current = stored
     if (isFree && isCurrent) accept(stored)
+    else if (merges && stored && stored.id === state.base?.id && stored.version > state.base.version) {
+      const value = merged(draftOf(state.base), state.value, draftOf(stored))
+      if (value) {
+        seen.current = stored
+        setState({ base: stored, value })
+      }
+    }
   }
+  const latest = useRef(state)
+  latest.current = state
   return {
     ...state,
     dirty,
@@ -64,5 +77,13 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
     accept,
     rebase: (base, part = {}) => setState(current => ({ base, value: changed(current.value, part) })),
     reset: () => accept(state.base),
+    settle(sent, saved) {
+      const value = merged(sent, latest.current.value, draftOf(saved))
+      const isWhole = value !== null && isStoredAlike(contentOf(value), contentOf(draftOf(saved)))
+      if (isWhole) accept(saved)
+      // Otherwise a colleague has changed the same since it was sent: the draft goes on as one of the older version.
+      else if (value) setState({ base: saved, value })
+      return isWhole
+    },
   }
 }

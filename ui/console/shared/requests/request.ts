@@ -105,6 +105,28 @@ export async function saveRecord<Data extends object>(
   }
 }
 
+type Content<Data> = Pick<ConsoleRecord<Data>, 'name' | 'data'>
+
+/** A change that goes on top of a colleague's newer one: `merge` says what is stored then, or null for a refusal. */
+export async function saveMerged<Data extends object>(
+  kind: RecordKind,
+  { name, data }: Content<Data>,
+  existing: Pick<ConsoleRecord, 'id' | 'version'>,
+  merge: (stored: ConsoleRecord<Data>) => Content<Data> | null,
+): Promise<ConsoleRecord<Data>> {
+  try {
+    return await saveRecord(kind, name, data, existing)
+  } catch (error) {
+    if (!(error instanceof CustomerRequestError && error.status === 409)) throw error
+    const path = `/records/${kind}/${existing.id}`
+    const stored = await customerRequest<ConsoleRecord<Data>>('GET', path).catch(() => null)
+    // A refusal that isn't about the version would come again for ever.
+    const next = stored && stored.version !== existing.version ? merge(stored) : null
+    if (!stored || !next) throw error
+    return saveMerged(kind, next, stored, merge)
+  }
+}
+
 const deleted = new Set<string>()
 /** Whether an answer tells of a record that was deleted from this window. */
 export const isDeleted = (answer: unknown): boolean =>

@@ -1,9 +1,11 @@
 import type { ConsoleRecord, RecordKind } from '#common/console/records.ts'
+import { mergeChanges } from '#common/merge-changes.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
+import { toastRefusal } from '../editors/written.ts'
 import { useConsoleRefresh } from './catalog.ts'
 import { isOutdated, type OutcomeRule } from './outcome-rules.ts'
-import { deleteRecord, workspaceScopeKey } from './request.ts'
+import { deleteRecord, saveMerged, workspaceScopeKey } from './request.ts'
 import { useIdempotentRecordSave } from './use-idempotent-record-save.ts'
 import { usePendingRequest } from './use-pending-request.ts'
 
@@ -12,6 +14,11 @@ export type RecordWrite = Content & {
   kind: RecordKind
   /** What is changed; none makes a new record. */
   existing?: Pick<ConsoleRecord, 'id' | 'version'>
+  /**
+   * What `existing` held. Where the record's members stand each for itself, a colleague's newer version then keeps those
+   * that weren't changed here.
+   */
+  base?: Content
 }
 
 export type RecordWritesOptions = {
@@ -29,7 +36,12 @@ export function useRecordWrites({ rule, saved, deleted, untilRead = false }: Rec
   const { busy, alone } = useAlone()
   const request = usePendingRequest<RecordWrite, ConsoleRecord>({
     rule,
-    send: ({ kind, name, data, existing }) => saveOnce(kind, name, data, existing),
+    send: ({ kind, name, data, existing, base }) =>
+      existing && base
+        ? saveMerged(kind, { name, data }, existing, stored =>
+            mergeChanges(base, { name, data }, { name: stored.name, data: stored.data }, ['data']),
+          )
+        : saveOnce(kind, name, data, existing),
   })
 
   return {
@@ -41,7 +53,7 @@ export function useRecordWrites({ rule, saved, deleted, untilRead = false }: Rec
       const stored = await alone(async () => {
         const outcome = await (request.unclear ? request.query() : request.send(record))
         if (outcome.state === 'refused' || outcome.state === 'unclear') {
-          toast.error(outcome.message)
+          toastRefusal(outcome, { name: record.name, data: record.data }, record.existing)
           if (isOutdated(outcome)) void refresh()
         }
         if (outcome.state !== 'done') return null

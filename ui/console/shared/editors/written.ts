@@ -1,0 +1,58 @@
+import { isId, isRecord } from '#common/checks.ts'
+import { copyText } from '#ui/kit/notices/copy-text.ts'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { richTree } from '../../rich-text/sanitize.ts'
+import { isOutdated } from '../requests/outcome-rules.ts'
+
+/** They don't belong in the middle of a text that may be pasted anywhere. */
+const isSecret = (name: string) => /secret|password|token/i.test(name)
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return [value]
+  if (!isRecord(value) && !Array.isArray(value)) return []
+  return Object.entries(value).flatMap(([name, member]) => (isSecret(name) ? [] : textsIn(member)))
+}
+
+/** Ids, and the program's own names of what was chosen: nobody has typed these. */
+const isChoice = (text: string) => isId(text) || /^[a-z]+(?:[_-][a-z0-9]+)*$/.test(text)
+
+/** Formatted text as its lines. */
+const linesOf = (text: string) =>
+  /<(?:p|br|strong|em|span)\b/.test(text)
+    ? (richTree(text.replace(/<br>|<\/p>(?=.)/g, '$&\n')).textContent ?? '')
+    : text
+
+/** The texts of a form that weren't in the record when it was opened, one below the other. */
+export function writtenIn(form: unknown, before?: unknown): string {
+  const known = new Set(textsIn(before))
+  const written = textsIn(form).filter(text => text.trim() !== '' && !known.has(text) && !isChoice(text))
+  return [...new Set(written)].map(linesOf).join('\n')
+}
+
+type Refused = { message: string; status: number }
+
+/** So long there is time to press it. */
+const TIME_TO_COPY = 60_000
+
+/**
+ * Where a colleague has changed or deleted the same record, a form can't be saved any more: what was typed is taken
+ * along with one press, and written anew on top of theirs. False where nothing has to be.
+ */
+export function offerWritten(
+  failure: unknown,
+  form: unknown,
+  before?: unknown,
+  message = '写好的内容可以先复制',
+): boolean {
+  const text = isOutdated(failure) ? writtenIn(form, before) : ''
+  if (!text) return false
+  const run = () => void copyText(text).then(() => void toast.success('已复制'), toastFailure)
+  // A second try is refused for the same reason: one notice is enough.
+  toast.error(message, { id: 'outdated-form', duration: TIME_TO_COPY, action: { label: '复制已写内容', run } })
+  return true
+}
+
+/** Says why a form wasn't saved, with the way to take its texts along. */
+export function toastRefusal(failure: Refused, form: unknown, before?: unknown): void {
+  if (!offerWritten(failure, form, before, failure.message)) toast.error(failure.message)
+}
