@@ -43,9 +43,13 @@ function InfoForm({ record, onClose, onSaved, saving }: InfoFormProps) {
     const wrong = wrongName()
     if (wrong) return saving.setError(wrong)
     let saved = record
-    const isSaved = await saving.run(async () => {
-      saved = await saveRecord<AiStaff['data']>('staff', name, { ...record.data, remark }, record)
-    })
+    const isSaved = await saving.run(
+      async () => {
+        saved = await saveRecord<AiStaff['data']>('staff', name, { ...record.data, remark }, record)
+      },
+      [name, remark],
+      record,
+    )
     if (!isSaved) return
     onSaved(saved)
     onClose()

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
+import { offerWritten } from '#ui/console/shared/editors/written.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { isOutdated } from '#ui/console/shared/requests/outcome-rules.ts'
 import { workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
@@ -15,8 +16,8 @@ export function useFormSave(otherwise = '保存失败') {
     busy,
     error,
     setError,
-    /** True once it is stored. */
-    run: (write: () => Promise<unknown>) =>
+    /** True once it is stored. `form` holds what was typed, `before` what stood there. */
+    run: (write: () => Promise<unknown>, form?: unknown, before?: unknown) =>
       alone(async () => {
         const scope = workspaceScopeKey()
         setError('')
@@ -27,6 +28,7 @@ export function useFormSave(otherwise = '保存失败') {
           setError(cleanBridgeError(failure, otherwise))
           // Whoever begins again has the newest.
           if (isOutdated(failure)) void refresh()
+          offerWritten(failure, form, before)
           return false
         }
       }),

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import type { ChannelCardOperation, OperationAnswer } from '#common/channels/accounts.ts'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
+import { offerWritten } from '#ui/console/shared/editors/written.ts'
 import { isOutdated, isUnclear } from '#ui/console/shared/requests/outcome-rules.ts'
 import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
@@ -73,6 +74,7 @@ export function useCardOperation({ account, onPending, onDone, onOutdated }: Nee
         } catch (failure) {
           setError(cleanBridgeError(failure, '操作失败'))
           if (isOutdated(failure)) onOutdated()
+          offerWritten(failure, sent.current)
           const isOpen = isUnclear('upload', failure) || !(await onPending(''))
           setPhase(isOpen ? 'unknown' : 'editing')
           return false

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { defaultRoleData, type Role, type RoleData, type RolesAnswer } from '#common/channels/team.ts'
 import { useEditorGuard, useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import { toastRefusal } from '#ui/console/shared/editors/written.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { isOutdated } from '#ui/console/shared/requests/outcome-rules.ts'
 import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
@@ -73,7 +74,7 @@ function Roles({ answer, refetch }: { answer: RolesAnswer; refetch(): Promise<un
     const isSaved = await alone(async () => {
       const outcome = await (unclear ? request.query() : request.send(write))
       if (outcome.state === 'refused' || outcome.state === 'unclear') {
-        toast.error(outcome.message)
+        toastRefusal(outcome, { name: write.name }, write.existing)
         if (isOutdated(outcome)) void refetch()
       }
       if (outcome.state !== 'done') return false

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { toast } from '#ui/kit/notices/toasts.ts'
 import type { useAlone } from '#ui/kit/use-alone.ts'
+import { toastRefusal } from '../editors/written.ts'
 import { useConsoleRefresh } from './catalog.ts'
 import { isOutdated, type OutcomeRule } from './outcome-rules.ts'
 import { newRequestKey } from './request.ts'
@@ -31,7 +31,7 @@ export function useOpenedRequest<Body, Answer>({ rule, one, send, onDone }: Open
       const isDone = await one.alone(async () => {
         const outcome = await (unclear ? request.query() : request.send(body))
         if (outcome.state === 'refused' || outcome.state === 'unclear') {
-          toast.error(outcome.message || '操作失败')
+          toastRefusal({ ...outcome, message: outcome.message || '操作失败' }, body)
           // Whoever is told to open it again finds what is stored by now.
           if (isOutdated(outcome)) void refresh()
         }

@@ -42,7 +42,8 @@ export function ReferenceEditor({ record, accounts, saving, onClose }: Reference
     }
     const { name, ...content } = value
     const data = { content_type: 'note_card', ...content }
-    if (!(await saving.run(() => saveOnce('reference', name, data, base ?? undefined)))) return false
+    const write = () => saveOnce('reference', name, data, base ?? undefined)
+    if (!(await saving.run(write, value, base))) return false
     onClose()
     void refresh()
     return true

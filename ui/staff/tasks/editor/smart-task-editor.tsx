@@ -3,6 +3,7 @@ import { deepEqual } from '#common/creation/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { TASK_LEAD_SCOPES, TASK_SCOPES } from '#common/staff/vocabularies.ts'
+import { offerWritten } from '#ui/console/shared/editors/written.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
 import { workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
@@ -101,6 +102,7 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
       onSaved(saved)
     } catch (error) {
       setFailure(cleanBridgeError(error, '保存失败'))
+      offerWritten(error, whole, record)
       // Whoever opens it anew after a colleague's change gets that one.
       void refreshOf('smart-tasks')
     } finally {
