@@ -111,7 +111,8 @@ type Creation = {
 /** The store's actions, with what each is given. Every one but "read" writes, and answers the new state. */
 export type CompanionActions = {
   read: Record<never, never>
-  save_topic: { topic: TopicInput }
+  /** `before`: the members that were changed, as they were. Without them only the newest version can be changed. */
+  save_topic: { topic: TopicInput; before?: PlainRecord }
   remove_topic: { id: string }
   schedule: { items: { id: string; date: string }[] }
   /** Null clears the request with this id. */

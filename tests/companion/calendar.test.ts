@@ -4,7 +4,7 @@ import { expect } from 'vitest'
 import { hurriedJourney as journey, patient } from '../support/journey.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { fillCalendar } from './full-calendar.ts'
+import { fillCalendar, topicOn } from './full-calendar.ts'
 
 const openCalendar = async ({ page }: RunningProgram) => {
   await page.evaluate(() => location.assign('#/ip-companion/calendar'))
@@ -66,6 +66,36 @@ journey('a copy of the library becomes a topic, a copy of its own, and a publish
   await topic(program, title).waitFor()
   expect(await topic(program, '第一炉面包几点出炉').count()).toBe(0)
   expect(hostFiles(program)).toEqual(['ip-companion'])
+})
+
+journey('what the mentor changes in a topic that is being edited stands beside the edit', async ({ program }) => {
+  const { page } = program
+  const written = topicOn(0, '第一炉面包几点出炉')
+  const save = (topic: object) =>
+    program.call('mentorAgent', { operation: 'companion', action: 'save_topic', input: { topic } })
+  const stored = () => program.call('mentorAgent', { operation: 'companion', action: 'read', input: {} })
+  await save(written)
+  await openCalendar(program)
+  await press(program, '管理选题')
+  await press(program, '编辑／改期')
+  await page.getByLabel('选题标题').fill('第一炉吐司几点出炉')
+  await save({ ...written, copy: '导师写好的正文', version: 0 })
+  await press(program, '保存到日历')
+  await topic(program, '第一炉吐司几点出炉').waitFor()
+  expect(await stored()).toMatchObject({ topics: [{ title: '第一炉吐司几点出炉', copy: '导师写好的正文' }] })
+
+  await press(program, '管理选题')
+  await press(program, '编辑／改期')
+  const angle = page.getByLabel('选题切入角度')
+  await angle.fill('我想讲排队的人')
+  await save({ ...written, angle: '导师想讲价格', version: 2 })
+  await press(program, '保存到日历')
+  await press(program, '复制已写内容')
+  await said(program, '已复制')
+  await angle.press('ControlOrMeta+a')
+  await angle.press('ControlOrMeta+v')
+  expect(await angle.inputValue()).toContain('我想讲排队的人')
+  expect(await stored()).toMatchObject({ topics: [{ angle: '导师想讲价格' }] })
 })
 
 journey('an answer that is no list of topics is paid once, and can be given up', patient, async ({ program }) => {

@@ -30,7 +30,7 @@ export function CompanionDialogs() {
           busy={busy}
           errorText={error}
           onClose={() => page.set({ edited: null, error: '' })}
-          onSave={draft => void page.saveTopic(draft)}
+          onSave={(draft, opened) => void page.saveTopic(draft, opened)}
         />
       )}
       {isManaging && <ManageDialog />}

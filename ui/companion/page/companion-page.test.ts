@@ -85,6 +85,18 @@ test('a change that the mentor has overtaken is refused, and the screen shows he
   expect(page.store.read().companion.topics[0]?.title).toBe('晚点')
 })
 
+test('a save tells what it changes, and nothing else of what may be a long text', async () => {
+  const { needs } = companionFixture({ topics: [topic] })
+  const inputs: unknown[] = []
+  const operation: typeof needs.operation = (action, ...input) => {
+    inputs.push(...input)
+    return needs.operation(action, ...input)
+  }
+  await createCompanionPage({ ...needs, operation }).saveTopic({ ...topic, title: '晚点' }, topic)
+  expect(inputs).toMatchObject([{ topic: { title: '晚点' } }])
+  expect((inputs[0] as { before: unknown }).before).toEqual({ title: topic.title })
+})
+
 test('an advice of the diagnosis leads into the planner with its direction, the bare address out of it', async () => {
   const { page, state } = await opened()
   await page.arrive({ view: 'calendar', diagnosis: 'd1' })

@@ -1,6 +1,13 @@
-import type { CompanionState, CompanionTopic, CopyVariant, DiagnosisSnapshot } from '#common/companion/state.ts'
+import type {
+  CompanionState,
+  CompanionTopic,
+  CopyVariant,
+  DiagnosisSnapshot,
+  TopicInput,
+} from '#common/companion/state.ts'
 import type { CreationTargetId } from '#common/companion/targets.ts'
 import { Failure } from '#common/failure.ts'
+import { isStoredAlike } from '#common/merge-changes.ts'
 import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { daysShown } from '../calendar/days.ts'
 import { createDiagnosis, type DiagnosisNeeds } from '../diagnosis/diagnosis.ts'
@@ -186,12 +193,14 @@ export function createCompanionPage(needs: CompanionNeeds) {
     sync: () => sync(),
     stopSync: () => void syncs++,
 
-    async saveTopic(brief: TopicBrief) {
+    /** `opened` is what the form began with: what the mentor has changed elsewhere in the topic meanwhile then stays. */
+    async saveTopic(brief: TopicBrief, opened: TopicBrief = brief) {
       const { id, title = '', date = '', targets = [], version = 0 } = brief
       const isSaved = await work(async () => {
-        const topic = { ...brief, id: id || newId(), title, date, targets, version }
         // Whoever gives a day to a topic that stood on none wants to see it there.
-        await operate('save_topic', { topic: { ...topic, scheduled: true } })
+        const topic: TopicInput = { ...brief, id: id || newId(), title, date, targets, version, scheduled: true }
+        const changed = Object.entries(opened).filter(([name, value]) => !isStoredAlike(value, topic[name]))
+        await operate('save_topic', { topic, before: Object.fromEntries(changed) })
         const { anchor, span } = store.read()
         // What vanished from the screen at the press would look lost.
         set({ edited: null, anchor: daysShown(anchor, span).includes(date) ? anchor : date })

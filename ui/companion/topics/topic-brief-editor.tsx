@@ -1,5 +1,7 @@
 import { Check } from 'lucide-react'
 import { type SyntheticEvent, useEffect, useRef, useState } from 'react'
+import { copyText } from '#ui/kit/notices/copy-text.ts'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   Dialog,
@@ -25,7 +27,7 @@ export type TopicBriefEditorProps = {
   busy?: boolean
   errorText?: string
   onClose(): void
-  onSave(draft: TopicDraft): void
+  onSave(draft: TopicDraft, opened: TopicDraft): void
 }
 
 /** Where a topic is written down: what it is about, when it is due, and what it is to become. */
@@ -51,8 +53,13 @@ export function TopicBriefEditor({ initial, busy = false, errorText = '', onClos
     if (busy) return
     const found = validateTopicBrief(draft)
     setFault(found)
-    if (!found) onSave(draft)
+    if (!found) onSave(draft, opened)
   }
+  const copy = () =>
+    copyText([draft.title, draft.angle].filter(Boolean).join('\n')).then(
+      () => void toast.success('已复制'),
+      toastFailure,
+    )
   return (
     <Dialog open onOpenChange={() => busy || onClose()}>
       {/* Neither a slip of the pointer nor leaving before it is saved must throw away what has been written. */}
@@ -115,7 +122,19 @@ export function TopicBriefEditor({ initial, busy = false, errorText = '', onClos
               <p className="small quiet">点击选题后，带入对应创作模块；生成前仍可修改和确认。</p>
             </section>
           </DialogBody>
-          {error && <Failure title="选题还没有保存" cause={error} />}
+          {error && (
+            <Failure
+              title="选题还没有保存"
+              cause={error}
+              action={
+                !fault && (
+                  <Button type="button" variant="secondary" size="sm" onClick={copy}>
+                    复制已写内容
+                  </Button>
+                )
+              }
+            />
+          )}
           <DialogFooter>
             <p className="note">同一选题，可以做成多种内容</p>
             <Button variant="outline" disabled={busy} onClick={onClose}>

@@ -14,6 +14,7 @@ import {
 import { isCreationTarget } from '#common/companion/targets.ts'
 import { isIdentity, type TopicRequest } from '#common/companion/topics.ts'
 import { Failure } from '#common/failure.ts'
+import { mergeChanges } from '#common/merge-changes.ts'
 import { isDay, isTextWithin, topicOf } from './topic.ts'
 
 const MOST_TOPICS = 5000
@@ -46,16 +47,21 @@ const withTopic = ({ topics }: CompanionState, changed: CompanionTopic) => ({
   topics: topics.map(topic => (topic.id === changed.id ? changed : topic)),
 })
 
-const saveTopic: Change = (state, { topic: given }) => {
+const saveTopic: Change = (state, { topic: given, before }) => {
   const topic = topicOf(given)
   const stored = findTopic(state, topic.id)
   if (!stored) {
     checkRoom(state, 1)
     return { topics: [...state.topics, topic] }
   }
-  if (!isRecord(given) || given.version !== stored.version) throw new Failure('选题已被更新，请刷新')
   const { version, outputs, status } = stored
-  return withTopic(state, { ...topic, version: version + 1, outputs, status })
+  const withOwn = (each: CompanionTopic) => ({ ...each, version, outputs, status })
+  const isNewest = isRecord(given) && given.version === version
+  // The mentor or another window has changed it since it was opened.
+  const base = !isNewest && isRecord(given) && isRecord(before) ? topicOf({ ...given, ...before }) : null
+  const next = isNewest ? topic : base && mergeChanges(withOwn(base), withOwn(topic), stored)
+  if (!next) throw new Failure('选题已被更新，请刷新')
+  return withTopic(state, { ...withOwn(next), version: version + 1 })
 }
 
 const removeTopic: Change = (state, { id }) => {

@@ -55,6 +55,23 @@ test('a topic is stored whole, and only over the version that was read', async (
   expect(moved.topics).toMatchObject([{ date: '2028-02-29', version: 2, title: '改过' }])
 })
 
+test('two changes of one topic both stand, unless they meet', async () => {
+  const { run, another } = await setUp()
+  const first = topic('a', { angle: '讲价格', copy: '原文', version: 0 })
+  await run('save_topic', { topic: first })
+  await another('save_topic', { topic: { ...first, copy: '导师写的' } })
+  await another('schedule', { items: [{ id: 'a', date: '2027-01-01' }] })
+
+  const mine = { ...first, title: '改过', angle: '讲时间' }
+  const save = () => run('save_topic', { topic: mine, before: { title: first.title, angle: '讲价格' } })
+  const both = { title: '改过', angle: '讲时间', copy: '导师写的', date: '2027-01-01', version: 3 }
+  expect((await save()).topics).toMatchObject([both])
+
+  await another('save_topic', { topic: { ...first, ...both, angle: '讲服务' } })
+  await expect(save()).rejects.toThrow('选题已被更新，请刷新')
+  expect((await run('read')).topics).toMatchObject([{ ...both, angle: '讲服务', version: 4 }])
+})
+
 const request = { requestId: 'ask', contract: 'any' }
 test.each<[string, string, object]>([
   ['陪跑请求无效', 'read', []],
