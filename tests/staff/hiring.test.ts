@@ -45,7 +45,25 @@ journey(
     await press(program, '进入员工详情页')
     await press(program, '关闭引导')
 
+    // Customers would be greeted with what the template has left to the merchant.
     const opening = page.getByRole('textbox', { name: '开场白' })
+    const reception = page.getByRole('switch', { name: '接待', exact: true })
+    const isRefused = async () => {
+      await said(program, '开场白里的〔学校名称〕还没有填写，填好后再开启接待')
+      await opening.and(page.locator(':focus')).waitFor()
+    }
+    await press(program, '返回员工列表')
+    await page.getByRole('switch', { name: '招生小满接待开关' }).click()
+    await isRefused()
+    await page.keyboard.type('小满课堂')
+    expect(await opening.inputValue()).toMatch(/^您好，这里是小满课堂招生咨询。/)
+    await reception.click()
+    expect(await reception.isChecked()).toBe(true)
+    await opening.fill('您好，这里是〔学校名称〕')
+    await reception.click()
+    await reception.click()
+    await isRefused()
+    expect(await reception.isChecked()).toBe(false)
     await opening.fill('您好，这里是小满课堂')
     await press(program, '学习资料')
     await press(program, '保存后，继续')

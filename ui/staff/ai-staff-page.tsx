@@ -2,11 +2,11 @@ import { useRef, useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
-import { AiStaffEditor } from './editor/ai-staff-editor.tsx'
+import { AiStaffEditor, type EditorStart } from './editor/ai-staff-editor.tsx'
 import { StaffListPage } from './list/index.tsx'
 import { AiStaffWizard } from './wizard/index.tsx'
 
-type Place = { at: 'list' } | { at: 'wizard' } | { at: 'editor'; record: AiStaff; startGuide: boolean }
+type Place = { at: 'list' } | { at: 'wizard' } | { at: 'editor'; record: AiStaff; start?: EditorStart }
 
 export type AiStaffPageProps = {
   /** Opens the library of public tasks with this one. */
@@ -20,9 +20,9 @@ export function AiStaffPage({ onEditPublic }: AiStaffPageProps) {
   const toList = () => setPlace({ at: 'list' })
   /** A list that is read again still shows what was there before the last save; nobody could save on top of that. */
   const saved = useRef<AiStaff>(null)
-  function open(record: AiStaff, startGuide = false) {
+  function open(record: AiStaff, start?: EditorStart) {
     const isOld = saved.current?.id === record.id && saved.current.version > record.version
-    setPlace({ at: 'editor', record: (isOld && saved.current) || record, startGuide })
+    setPlace({ at: 'editor', record: (isOld && saved.current) || record, start })
   }
 
   if (place.at === 'wizard')
@@ -30,17 +30,23 @@ export function AiStaffPage({ onEditPublic }: AiStaffPageProps) {
       <AiStaffWizard
         onClose={toList}
         onCreated={(record, startGuide) => {
-          open(record, startGuide)
+          open(record, startGuide ? 'guide' : undefined)
           void refresh()
         }}
       />
     )
   if (place.at === 'list')
-    return <StaffListPage onCreate={() => setPlace({ at: 'wizard' })} onSelect={record => open(record)} />
+    return (
+      <StaffListPage
+        onCreate={() => setPlace({ at: 'wizard' })}
+        onSelect={record => open(record)}
+        onBlank={record => open(record, 'blank')}
+      />
+    )
   return (
     <AiStaffEditor
       record={place.record}
-      startGuide={place.startGuide}
+      start={place.start}
       onClose={toList}
       onSaved={record => {
         saved.current = record

@@ -10,6 +10,7 @@ import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import { Button, Checkbox, PageHead, Tool } from '#ui/kit/parts/index.ts'
 import { StaffPreviewDialog } from '../preview/index.tsx'
+import { mayReceive } from '../shared/blanks.ts'
 import { catalogueOf, useCatalogue } from '../shared/form.ts'
 import { StaffSkillsCanvas } from '../skills/index.tsx'
 import { StaffTaskTab } from '../tasks/index.tsx'
@@ -23,11 +24,13 @@ import { StaffEditorTour } from './tour/staff-editor-tour.tsx'
 import { useStaffEditor } from './use-staff-editor.ts'
 import './staff-editor.css'
 
+/** With the tour, or at the blank that is left in the opening. */
+export type EditorStart = 'guide' | 'blank'
+
 export type AiStaffEditorProps = {
   /** As stored. */
   record: AiStaff
-  /** Begins with the tour. */
-  startGuide: boolean
+  start?: EditorStart
   onClose(): void
   /** Every newer record that the cloud has answered with. */
   onSaved(record: AiStaff): void
@@ -44,7 +47,7 @@ const useCustomerFields = () =>
   )
 
 /** Everything that a staff member is told. Its sections edit one working copy, which is stored as a whole. */
-export function AiStaffEditor({ record, startGuide, onClose, onSaved, onEditPublic }: AiStaffEditorProps) {
+export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }: AiStaffEditorProps) {
   const root = useRef<HTMLElement>(null)
   const { navigate } = useEditorGuard()
   const editor = useStaffEditor(record, onSaved)
@@ -53,7 +56,8 @@ export function AiStaffEditor({ record, startGuide, onClose, onSaved, onEditPubl
   const channels = useCatalogue('channel')
   const customerFields = useCustomerFields()
   const [section, setSection] = useState<StaffEditorSection>('AI人设')
-  const [tourStep, setTourStep] = useState<number | null>(startGuide ? 0 : null)
+  const [tourStep, setTourStep] = useState<number | null>(start === 'guide' ? 0 : null)
+  const [seeksBlank, setSeeksBlank] = useState(start === 'blank')
   const [dialog, setDialog] = useState<'info' | 'preview' | null>(null)
 
   function moveTour(step: number) {
@@ -64,6 +68,15 @@ export function AiStaffEditor({ record, startGuide, onClose, onSaved, onEditPubl
       setTourStep(step)
     })
   }
+  function receive(enabled: boolean) {
+    if (!enabled || mayReceive(data)) return change('enabled', enabled)
+    const seek = () => {
+      setSection('AI人设')
+      setSeeksBlank(true)
+    }
+    if (section === 'AI人设') seek()
+    else navigate(seek)
+  }
   async function preview() {
     if (await save()) setDialog('preview')
   }
@@ -72,7 +85,7 @@ export function AiStaffEditor({ record, startGuide, onClose, onSaved, onEditPubl
   const anchor = STAFF_TOUR_STEPS[tourStep ?? -1]?.anchor
   const guideNode = anchor === 'lead' || anchor === 'extract' ? anchor : undefined
   const sections: Record<StaffEditorSection, ReactNode> = {
-    AI人设: <StaffPersonaSection {...form} />,
+    AI人设: <StaffPersonaSection {...form} {...{ seeksBlank }} onBlankFound={() => setSeeksBlank(false)} />,
     技能矩阵: <StaffSkillsCanvas {...form} {...{ spaces, channels, customerFields, guideNode }} />,
     智能任务: <StaffTaskTab staff={editor.record} onStaffSaved={editor.merge} onEditPublic={onEditPublic} />,
     学习资料: <StaffKnowledgeSection {...form} spaces={spaces} />,
@@ -102,12 +115,7 @@ export function AiStaffEditor({ record, startGuide, onClose, onSaved, onEditPubl
         }
         actions={
           <>
-            <Checkbox
-              role="switch"
-              label="接待"
-              checked={data.enabled}
-              onChange={enabled => change('enabled', enabled)}
-            />
+            <Checkbox role="switch" label="接待" checked={data.enabled} onChange={receive} />
             <Button variant="ghost" disabled={saving} onClick={() => moveTour(0)}>
               新手引导
             </Button>

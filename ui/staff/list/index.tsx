@@ -17,19 +17,24 @@ import { useStaffOperations } from './use-staff-operations.ts'
 
 type View = 'card' | 'list'
 
-export type StaffListPageProps = { onCreate(): void; onSelect(record: AiStaff): void }
+export type StaffListPageProps = {
+  onCreate(): void
+  onSelect(record: AiStaff): void
+  /** Its opening lacks something, without which it can't receive anybody. */
+  onBlank(record: AiStaff): void
+}
 
 const dayOf = (seconds: number | undefined) => (seconds === undefined ? '—' : formatBeijingTime(seconds))
 
 /** The shop's AI staff. */
-export function StaffListPage({ onCreate, onSelect }: StaffListPageProps) {
+export function StaffListPage({ onCreate, onSelect, onBlank }: StaffListPageProps) {
   const search = useFilter({ q: '' })
   const [view, setView] = useState<View>('card')
   const [previewed, setPreviewed] = useState<AiStaff | null>(null)
   const lastPreviewed = useLastShown(previewed)
   const staff = useRecordCatalog<AiStaff>('staff', search.applied.q)
   const channels = useRecordCatalog('channel')
-  const operations = useStaffOperations()
+  const operations = useStaffOperations({ onBlank })
 
   const list = listStateOf(staff, staff.data?.items ?? [])
   const [leaving, setLeaving] = useRowInQuestion(list.rows)

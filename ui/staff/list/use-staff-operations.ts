@@ -6,10 +6,11 @@ import { deleteRecord, saveRecord, workspaceScopeKey } from '#ui/console/shared/
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-idempotent-record-save.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
+import { mayReceive } from '../shared/blanks.ts'
 import { copyOf } from './copy.ts'
 
 /** What can be done with a staff member from the list; one thing at a time for all of them. */
-export function useStaffOperations() {
+export function useStaffOperations({ onBlank }: { onBlank(record: AiStaff): void }) {
   const refresh = useConsoleRefresh()
   const saveOnce = useIdempotentRecordSave()
   const { busy, alone } = useAlone()
@@ -33,8 +34,10 @@ export function useStaffOperations() {
     })
   return {
     busy,
-    receive: (record: AiStaff, enabled: boolean) =>
-      operate(() => saveRecord('staff', record.name, { ...record.data, enabled }, record)),
+    async receive(record: AiStaff, enabled: boolean) {
+      if (enabled && !mayReceive(record.data)) return onBlank(record)
+      await operate(() => saveRecord('staff', record.name, { ...record.data, enabled }, record))
+    },
     copy(record: AiStaff) {
       const { name, data } = copyOf(record)
       return operate(() => saveOnce('staff', name, data), '复制成功')

@@ -1,5 +1,6 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Button, Checkbox, Field, Input, NumberInput, ScrollTabs, Textarea } from '#ui/kit/parts/index.ts'
+import { blankIn } from '../../shared/blanks.ts'
 import type { StaffForm } from '../../shared/form.ts'
 import type { Insertion } from '../../shared/markdown/markdown-lite-editor.tsx'
 import { MarkdownLiteField } from '../../shared/markdown/markdown-lite-field.tsx'
@@ -17,8 +18,25 @@ const replacements = [
   ['phone', '电话/手机号'],
 ] as const
 
+export type StaffPersonaSectionProps = StaffForm & {
+  /** Leads to the blank that a template has left in the opening. */
+  seeksBlank: boolean
+  onBlankFound(): void
+}
+
 /** How a staff member speaks: the first words, what it must never say, how much and how fast. */
-export function StaffPersonaSection({ data, change }: StaffForm) {
+export function StaffPersonaSection({ data, change, seeksBlank, onBlankFound }: StaffPersonaSectionProps) {
+  const opening = useRef<HTMLTextAreaElement>(null)
+  // What is typed next takes the blank's place.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that it is sought
+  useEffect(() => {
+    if (!seeksBlank) return
+    const blank = blankIn(data.opening)
+    const at = data.opening.indexOf(blank)
+    opening.current?.focus()
+    opening.current?.setSelectionRange(at, at + blank.length)
+    onBlankFound()
+  }, [seeksBlank])
   const [insertion, setInsertion] = useState<Insertion>()
   const [inserting, setInserting] = useState<InsertKind | null>(null)
   const [checking, setChecking] = useState(false)
@@ -29,6 +47,7 @@ export function StaffPersonaSection({ data, change }: StaffForm) {
       <section data-tab="opening" data-guide="opening" className="stack">
         <h3>开场白</h3>
         <Textarea
+          ref={opening}
           aria-label="开场白"
           rows={4}
           placeholder="请输入开场白内容"
