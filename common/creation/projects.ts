@@ -20,7 +20,7 @@ export type CreationProject = {
   version: number
   /** The video that effects, cover and publishing work on. */
   source: MediaAsset | null
-  /** Grows with every new source; results of an older one don't count. */
+  /** Grows with every change of the source, also to one that it has had before. */
   source_revision: number
   outputs: readonly ProjectOutput[]
   /** What the screens keep, each under keys of its own. The cloud doesn't look inside. */

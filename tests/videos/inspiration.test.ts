@@ -1,56 +1,104 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { button, goTo, hurriedJourney, hurryPage, patient, press, said } from '../packaging/steps.ts'
+import {
+  button,
+  generateFilm,
+  goTo,
+  hurriedJourney,
+  hurryPage,
+  patient,
+  press,
+  said,
+  toCover,
+} from '../packaging/steps.ts'
+import { untilDraftsKept } from '../support/drafts.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 
 const toResult = ({ page }: RunningProgram) => page.getByRole('link', { name: '前往生成预览' })
 
-hurriedJourney('two videos from one idea, one saved, and done without packaging', patient, async ({ program }) => {
-  const { page, cloud, downloads } = program
-  await hurryPage(program)
+/** Takes one of two versions on to packaging, from wherever the user is. */
+async function packageVersion(program: RunningProgram, version: 1 | 2) {
   await goTo(program, '创意视频')
-  await page.getByRole('textbox', { name: '你的创意需求' }).fill('清晨的面包店，刚出炉的可颂冒着热气。')
-  await press(program, 'AI 优化提示词')
-  await press(program, '采用此提示词')
-  await press(program, /图片引导/)
-  await page.getByLabel('上传首帧').setInputFiles(join(samples, 'photo.jpg'))
-  await said(program, '当前提示词已保留，可重新优化，或确认继续使用。')
-  expect(await button(program, '生成短视频').isDisabled()).toBe(true)
-  await press(program, '确认使用当前提示词')
-
-  for (const made of [1, 2]) {
-    await press(program, '生成短视频')
-    await page.waitForURL(/my-videos/)
-    await press(program, /^重新编辑/)
-    // The button asks about the open order until its video is there.
-    await expect
-      .poll(
-        async () => {
-          if (await button(program, '核对原生成请求').isVisible()) await press(program, '核对原生成请求')
-          return (await button(program, '生成短视频').isVisible()) && cloud.counts.chargesByKind.video_generate
-        },
-        { timeout: 60_000 },
-      )
-      .toBe(made)
-  }
-
   await toResult(program).click()
-  const versions = page.getByRole('combobox', { name: '选择生成版本' })
-  await expect.poll(() => versions.locator('option').allTextContents()).toHaveLength(2)
-  expect((await versions.locator('option').allTextContents()).map(text => text.slice(0, 4))).toEqual([
-    '版本 2',
-    '版本 1',
-  ])
-  await versions.selectOption({ index: 1 })
-  await press(program, '下载视频')
-  await said(program, '视频已保存')
-  expect(readdirSync(downloads).filter(name => name.endsWith('.mp4'))).toHaveLength(1)
+  await program.page.getByRole('combobox', { name: '选择生成版本' }).selectOption({ index: 2 - version })
+  await press(program, '继续特效包装')
+  await program.page.waitForURL(/effects/)
+}
 
-  await press(program, '不用包装与封面')
-  await press(program, '确认完成')
-  await page.waitForURL(/my-videos/)
-  await said(program, '项目已完成，可在我的作品下载原视频')
-  await page.getByRole('img', { name: '作品封面' }).first().waitFor()
-  expect(cloud.counts.chargesByKind).toEqual({ prompt: 1, video_generate: 2 })
-})
+hurriedJourney(
+  'two videos from one idea: each keeps the packaging that was paid for it',
+  patient,
+  async ({ program }) => {
+    const { page, cloud, downloads } = program
+    await hurryPage(program)
+    await goTo(program, '创意视频')
+    await page.getByRole('textbox', { name: '你的创意需求' }).fill('清晨的面包店，刚出炉的可颂冒着热气。')
+    await press(program, 'AI 优化提示词')
+    await press(program, '采用此提示词')
+    await press(program, /图片引导/)
+    await page.getByLabel('上传首帧').setInputFiles(join(samples, 'photo.jpg'))
+    await said(program, '当前提示词已保留，可重新优化，或确认继续使用。')
+    expect(await button(program, '生成短视频').isDisabled()).toBe(true)
+    await press(program, '确认使用当前提示词')
+
+    for (const made of [1, 2]) {
+      await press(program, '生成短视频')
+      await page.waitForURL(/my-videos/)
+      await press(program, /^重新编辑/)
+      // The button asks about the open order until its video is there.
+      await expect
+        .poll(
+          async () => {
+            if (await button(program, '核对原生成请求').isVisible()) await press(program, '核对原生成请求')
+            return (await button(program, '生成短视频').isVisible()) && cloud.counts.chargesByKind.video_generate
+          },
+          { timeout: 60_000 },
+        )
+        .toBe(made)
+    }
+
+    await toResult(program).click()
+    const versions = page.getByRole('combobox', { name: '选择生成版本' })
+    await expect.poll(() => versions.locator('option').allTextContents()).toHaveLength(2)
+    expect((await versions.locator('option').allTextContents()).map(text => text.slice(0, 4))).toEqual([
+      '版本 2',
+      '版本 1',
+    ])
+    await versions.selectOption({ index: 1 })
+    await press(program, '下载视频')
+    await said(program, '视频已保存')
+    expect(readdirSync(downloads).filter(name => name.endsWith('.mp4'))).toHaveLength(1)
+
+    await packageVersion(program, 1)
+    await generateFilm(program)
+    await toCover(program).click()
+    const title = () => program.page.getByRole('textbox', { name: /标题与话题/ })
+    await press(program, '生成封面')
+    await program.page.getByRole('link', { name: '满意，前往发布' }).waitFor({ timeout: 90_000 })
+    await title().fill('六点出炉 #可颂')
+    await packageVersion(program, 1)
+    await toCover(program).click()
+    await expect.poll(() => title().inputValue()).toBe('六点出炉 #可颂')
+
+    await packageVersion(program, 2)
+    await button(program, '生成成片').waitFor()
+    await untilDraftsKept(program)
+    await program.kill({ browser: true })
+    await program.startAgain()
+    await packageVersion(program, 1)
+    await toCover(program).click()
+    await expect.poll(() => title().inputValue()).toBe('六点出炉 #可颂')
+    await program.page.getByRole('link', { name: '满意，前往发布' }).waitFor()
+    expect(cloud.counts.chargesByKind).toMatchObject({ effects: 1, cover: 1 })
+
+    await goTo(program, '创意视频')
+    await toResult(program).click()
+    await press(program, '不用包装与封面')
+    await press(program, '确认完成')
+    await program.page.waitForURL(/my-videos/)
+    await said(program, '项目已完成，可在我的作品下载原视频')
+    await program.page.getByRole('img', { name: '作品封面' }).first().waitFor()
+    expect(cloud.counts.chargesByKind).toEqual({ prompt: 1, video_generate: 2, effects: 1, cover: 1 })
+  },
+)

@@ -43,6 +43,8 @@ export type WorkflowOperations = {
   /** The way to end the task, or nothing while another text is being written. */
   acquireTextTask(): (() => void) | undefined
   isTextTaskBusy(): boolean
+  /** The project has changed in the cloud or in its draft. */
+  followProject(project: CreationProject): void
   /** The videos that the publishing screen has already downloaded. */
   publishDownloads: Set<string>
 }
@@ -189,6 +191,17 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
     await voiceSync.start()
   }
 
+  function followProject(next: CreationProject): void {
+    project = next
+    const before = binding
+    binding = bindingOf(next)
+    if (binding !== before && projectNeedsMerge(read(), next)) {
+      store.set({ state: mergeProjectIntoWorkflow(read(), next) })
+      persist()
+    }
+    followUp()
+  }
+
   const captureCopyDraft = () => JSON.stringify([browserKey, copyEpoch, read().copy])
   const question = createCopyQuestion({
     read,
@@ -222,6 +235,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
     requestCopyReplacement: async (...input) => !closed && question.request(...input),
     acquireTextTask: textLock.acquire,
     isTextTaskBusy: textLock.isBusy,
+    followProject,
     publishDownloads: new Set(),
   }
 
@@ -243,18 +257,6 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
       question.answer(false)
       bound?.recovery.stop()
       unbound?.voiceSync.stop()
-    },
-
-    /** The project has changed in the cloud or in its draft. */
-    followProject(next: CreationProject): void {
-      project = next
-      const before = binding
-      binding = bindingOf(next)
-      if (binding !== before && projectNeedsMerge(read(), next)) {
-        store.set({ state: mergeProjectIntoWorkflow(read(), next) })
-        persist()
-      }
-      followUp()
     },
 
     async saveBeforeUpdate(): Promise<void> {

@@ -69,7 +69,7 @@ export function WorkflowProvider({ project, onDraft, children }: Props) {
     }
   }, [workflow])
   useEffect(() => {
-    if (project) workflow.followProject(project)
+    if (project) workflow.operations.followProject(project)
   }, [workflow, project])
 
   const state = useStore(workflow.store)

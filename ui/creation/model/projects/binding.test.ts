@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { artifactId, fullState, idOf, jobId, projectOf } from '../workflow/fixture.ts'
-import { beginFromSource, mergeProjectIntoWorkflow, projectNeedsMerge, titleSourceText } from './binding.ts'
+import { artifact, artifactId, fullState, idOf, jobId, projectOf } from '../workflow/fixture.ts'
+import { normalizeWorkflowState } from '../workflow/normalize.ts'
+import type { WorkflowState } from '../workflow/state.ts'
+import { mergeProjectIntoWorkflow, projectNeedsMerge, titleSourceText } from './binding.ts'
 
 test('binding to another source keeps the voice and nothing that was made from the old one, and is done once', () => {
   const project = projectOf({ source: { id: idOf('e'), kind: 'avatar', name: '新原片', created_at: 1 } })
@@ -45,15 +47,43 @@ test('only filmed footage is silenced by its project, and not once a remix is co
   expect(muted({ mode: 'live', draft: { keepSound: false, remixConfirmed: { assetId: source?.id } } })).toBe(false)
 })
 
-test('a video that is taken to packaging begins alone, and binding the project again keeps its copy', () => {
-  const written = { titleSourceCopy: { sourceId: artifactId('avatar'), text: '口播' }, form: { prompt: '别的' } }
-  const project = projectOf({ mode: 'creative', source_revision: 3, draft: written })
-  const state = beginFromSource(fullState(), project, { copy: '口播', muted: false, url: 'blob:1' })
-  expect(state).toMatchObject({ sourceRevision: 3, copy: '口播', title: '', pipConfig: undefined })
-  expect(Object.keys(state.artifacts)).toEqual(['source'])
-  expect(state.artifacts.source).toMatchObject({ id: artifactId('avatar'), dataUrl: 'blob:1' })
-  expect(projectNeedsMerge(state, project)).toBe(false)
-  expect(mergeProjectIntoWorkflow(state, project).copy).toBe('口播')
+test('packaging comes back with its video, and a new one begins with nothing that was made of another', () => {
+  const sources = ['a', 'b'].map(id => ({ id: idOf(id), kind: 'video', name: id, created_at: 1 }))
+  const versions = [2, 3, 4].map(source_revision =>
+    projectOf({ mode: 'creative', source: sources[source_revision % 2], source_revision }),
+  )
+  const [first, second, again] = versions as [CreationProject, CreationProject, CreationProject]
+  const blank = mergeProjectIntoWorkflow(fullState({ creationMode: 'creative', artifacts: {}, pendingJobs: {} }), first)
+  const made = { video: artifact('video', idOf('c')), cover: artifact('cover', idOf('d')) }
+  const packaged: WorkflowState = {
+    ...{ ...blank, title: '新茶', copy: '口播', effectStyle: '积木风格', coverStyle: 12 },
+    ...{ artifacts: { ...blank.artifacts, ...made }, pendingJobs: { cover: jobId('cover') } },
+  }
+
+  const other = mergeProjectIntoWorkflow(packaged, second)
+  expect(other).toMatchObject({ title: '', pipConfig: undefined, pendingJobs: {}, sourceRevision: 3 })
+  expect(Object.keys(other.artifacts)).toEqual(['source'])
+
+  const stored = JSON.parse(JSON.stringify({ ...other, effectStyle: 'MG动画', coverStyle: 3, title: '别的' }))
+  const back = mergeProjectIntoWorkflow(normalizeWorkflowState(fullState({ artifacts: {} }), stored), again)
+  expect(back).toMatchObject({
+    title: '新茶',
+    copy: '口播',
+    effectStyle: '积木风格',
+    coverStyle: 12,
+    sourceRevision: 4,
+  })
+  expect(back).toMatchObject({ artifacts: made, pendingJobs: { cover: jobId('cover') } })
+  expect(mergeProjectIntoWorkflow(back, second).title).toBe('别的')
+})
+
+test('the same video stays packaged when only the revision of its project has grown', () => {
+  const grown = projectOf({ source_revision: 5 })
+  expect(projectNeedsMerge(fullState(), grown)).toBe(true)
+  const { title, artifacts, pendingJobs } = fullState()
+  const merged = mergeProjectIntoWorkflow(fullState(), grown)
+  expect(merged).toMatchObject({ title, pendingJobs, sourceRevision: 5 })
+  expect(Object.keys(merged.artifacts)).toEqual(Object.keys(artifacts))
 })
 
 const form = { commerce: { speechEnabled: false, description: '新茶上市' }, intent: '拍一杯茶' }

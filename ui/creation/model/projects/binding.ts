@@ -3,6 +3,7 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import { timeText } from '../workflow/artifacts.ts'
 import { invalidateEffects } from '../workflow/effects.ts'
 import { invalidate } from '../workflow/invalidation.ts'
+import { exchangePackaging } from '../workflow/other-videos.ts'
 import type { ArtifactKind, Artifacts, WorkflowArtifact, WorkflowState } from '../workflow/state.ts'
 
 const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
@@ -65,11 +66,10 @@ const hasLeftSource = ({ projectId, sourceRevision, artifacts }: WorkflowState, 
   sourceRevision === project.source_revision &&
   artifacts.avatar === undefined
 
+/** The video decides, not the project's revision: that grows with every look at another version. */
 const holdsOtherSource = (state: WorkflowState, project: CreationProject) =>
   !hasLeftSource(state, project) &&
-  (project.source?.available === false ||
-    state.artifacts[boundKind(project)]?.id !== project.source?.id ||
-    state.sourceRevision !== project.source_revision)
+  (project.source?.available === false || state.artifacts[boundKind(project)]?.id !== project.source?.id)
 
 /** The project can switch its sound off; where the account's default settings did, binding doesn't bring it back. */
 const isMuted = ({ automaticDefaultsApplied, sourceMuted }: WorkflowState, project: CreationProject) =>
@@ -77,9 +77,12 @@ const isMuted = ({ automaticDefaultsApplied, sourceMuted }: WorkflowState, proje
 
 /** Whether the project has moved on since the workflow was bound to it. */
 export const projectNeedsMerge = (state: WorkflowState, project: CreationProject) =>
-  state.projectId !== project.id || holdsOtherSource(state, project) || state.sourceMuted !== isMuted(state, project)
+  state.projectId !== project.id ||
+  state.sourceRevision !== project.source_revision ||
+  holdsOtherSource(state, project) ||
+  state.sourceMuted !== isMuted(state, project)
 
-/** Binds the workflow to a project: what was made from another source goes. */
+/** Binds the workflow to a project: what was made from another source goes, and comes back with that source. */
 export function mergeProjectIntoWorkflow(state: WorkflowState, project: CreationProject): WorkflowState {
   const { id: projectId, mode: creationMode, source_revision: sourceRevision } = project
   const isDigital = creationMode === 'digital'
@@ -95,20 +98,14 @@ export function mergeProjectIntoWorkflow(state: WorkflowState, project: Creation
     ...(!isDigital && { copy: titleSourceText(project) }),
     artifacts: { ...base.artifacts, ...(!hasLeftSource(state, project) && sourceArtifacts(project)) },
   }
-  return isJudgedByDraft ? bound : invalidateEffects(state, bound)
+  if (isJudgedByDraft) return bound
+  const merged = invalidateEffects(state, bound)
+  if (isDigital || !changed || state.projectId !== projectId) return merged
+  const exchanged = exchangePackaging(state, merged)
+  // The project may have switched its sound off or on since.
+  return invalidateEffects(exchanged, { ...exchanged, sourceMuted: isMuted(exchanged, project) })
 }
 
-/** The workflow as it begins with a video that was just made the project's source. */
-export const beginFromSource = (
-  state: WorkflowState,
-  project: CreationProject,
-  { copy, muted, url }: { copy: string; muted: boolean; url?: string },
-): WorkflowState => ({
-  ...state,
-  ...{ projectId: project.id, creationMode: project.mode, sourceRevision: project.source_revision },
-  ...{ copy, title: '', sourceMuted: muted },
-  artifacts: Object.fromEntries(
-    Object.entries(sourceArtifacts(project)).map(([kind, artifact]) => [kind, { ...artifact, dataUrl: url }]),
-  ),
-  ...{ pipConfig: undefined, pipTimelineJobId: undefined, pipTimelineSourceId: undefined },
-})
+/** Whether the project keeps a copy for its present source: the user has been in packaging with it. */
+export const hasCopyOfSource = ({ draft, source }: CreationProject) =>
+  source !== null && recordOf(draft.titleSourceCopy).sourceId === source.id

@@ -26,11 +26,16 @@ test('a finished video or cover is taken back only when it is what the workflow 
   const request = effectsJobBody(lost)
   const found = { project: projectOf(), state: lost, output, job: jobOf('effects', request), request }
   expect(canRecoverVideoOutput(found)).toBe(true)
+  const earlier = {
+    output: { ...output, source_revision: 1 },
+    job: jobOf('effects', { ...request, source_revision: 1 }),
+  }
+  expect(canRecoverVideoOutput({ ...found, ...earlier })).toBe(true)
   const others = [
     { job: jobOf('effects', { ...request, bgm_volume: 0.5 }) },
     { job: { ...found.job, status: 'failed' as const } },
     { output: { ...output, asset: { ...asset, expires_at: 1 } } },
-    { output: { ...output, source_revision: 1 } },
+    { job: jobOf('effects', { ...request, reference_id: idOf('a9') }) },
     { project: projectOf({ source: null }) },
     { state: { ...lost, pendingJobs: { effects: idOf('9') } } },
     { state },

@@ -19,12 +19,14 @@ type Candidate = {
 /** The project's source, as long as the cloud still has it. */
 const sourceId = ({ source }: CreationProject) => (source?.available === false ? undefined : source?.id)
 
-/** Whether the job made this output of the subject, for the project as it is and for a workflow that lacks it. */
+/**
+ * Whether the job made this output of the subject, for a workflow that lacks it. The project's revision doesn't count:
+ * it grows when another video is looked at, and what was made of this one stays paid for.
+ */
 function belongs({ project, state, output, job, request }: Candidate, role: 'video' | 'cover', subject?: string) {
   const { id, source_revision: revision } = project
   const { asset } = output
-  const names = (body: PlainRecord) =>
-    body.project_id === id && body.source_revision === revision && body.reference_id === subject
+  const names = (body: PlainRecord) => body.project_id === id && body.reference_id === subject
   return (
     subject !== undefined &&
     state.projectId === id &&
@@ -32,7 +34,6 @@ function belongs({ project, state, output, job, request }: Candidate, role: 'vid
     state.pendingJobs[role === 'video' ? 'effects' : 'cover'] === undefined &&
     state.artifacts[role] === undefined &&
     output.role === role &&
-    output.source_revision === revision &&
     asset.kind === role &&
     asset.available !== false &&
     !hasExpired(asset.expires_at) &&

@@ -114,10 +114,13 @@ export function matchesPendingPackaging(state: WorkflowState, stored: Generation
   if (remix || !fits || !source?.id) return false
   const { packaging_inputs: _, ...rest } = stored
   const expected = Object.entries(packagedBody(state, source.id))
-  const isSame = (name: string, value: unknown) =>
-    name === 'portrait_config'
+  const isSame = (name: string, value: unknown) => {
+    // The project's revision grows whenever another of its videos is looked at.
+    if (name === 'source_revision') return true
+    return name === 'portrait_config'
       ? JSON.stringify(restorePortraitConfig(rest[name])) === JSON.stringify(value)
       : rest[name] === value
+  }
   return Object.keys(rest).length === expected.length && expected.every(([name, value]) => isSame(name, value))
 }
 

@@ -52,7 +52,7 @@ function effectsInputs(state: WorkflowState, remix: boolean, captions: Partial<C
   const source = sourceVideoArtifact(state)?.id
   if (remix) return [source, true, artifacts.video?.id, null, ...music, ...Object.values(captions)]
   const packaging = state.packagingTemplate
-    ? [...packagingSettings(state), state.projectId ?? '', state.sourceRevision ?? 0, state.sourceMuted]
+    ? [...packagingSettings(state), state.projectId ?? '', state.sourceMuted]
     : []
   const portrait = [state.portraitEnabled, restorePortraitConfig(state.portraitConfig)]
   return [source, false, null, [...style, ...look], ...music, ...portrait, ...packaging, ...Object.values(captions)]

@@ -44,7 +44,6 @@ export const effectsFingerprint = (state: WorkflowState): string =>
     state.bgmId,
     state.bgmVolume,
     state.projectId ?? '',
-    state.sourceRevision ?? 0,
     sourceVideoArtifact(state)?.id ?? '',
     state.sourceMuted,
     ...(state.packagingTemplate
@@ -74,7 +73,6 @@ export function invalidateEffects(previous: WorkflowState, next: WorkflowState):
   if (!isPackaged && withoutMusic(previous) === withoutMusic(next)) return invalidate(next, 'musicChanged')
   const sourceChanged =
     previous.projectId !== next.projectId ||
-    previous.sourceRevision !== next.sourceRevision ||
     sourceVideoArtifact(previous)?.id !== sourceVideoArtifact(next)?.id ||
     previous.sourceMuted !== next.sourceMuted
   return sourceChanged

@@ -89,7 +89,7 @@ test.each<Row>([
   [
     'source changed',
     stale,
-    effects({ sourceRevision: 3 }),
+    effects({ artifacts: { ...stale.artifacts, avatar: artifact('avatar', idOf('e')) } }),
     { artifacts: 'audio avatar outfit source', jobs: 'voice avatar outfit' },
     { effectsError: undefined, videoStale: false, title: '' },
   ],

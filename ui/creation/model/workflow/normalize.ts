@@ -10,6 +10,7 @@ import { normalizeVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
 import { withoutBrokenCopyRecords } from './copy-records.ts'
 import { parseCoverDocument } from './cover-document.ts'
+import { packagingOf } from './other-videos.ts'
 import {
   type Artifacts,
   artifactKinds,
@@ -54,6 +55,13 @@ const coverWasChosen = (stored: PlainRecord, { artifacts, pendingJobs }: Workflo
   Object.hasOwn(stored, 'coverDefaultsApplied')
     ? stored.coverDefaultsApplied === true
     : Object.hasOwn(stored, 'coverStyle') || Boolean(stored.coverRecipe || artifacts.cover || pendingJobs.cover)
+
+const otherVideosOf = (base: WorkflowState, stored: unknown) =>
+  isRecord(stored)
+    ? Object.fromEntries(
+        Object.entries(stored).map(([id, left]) => [id, packagingOf(normalizeWorkflowState(base, left))]),
+      )
+    : undefined
 
 /**
  * A usable state made of one that was stored, by whatever version of the program. Nothing in it makes reading fail;
@@ -104,5 +112,6 @@ export function normalizeWorkflowState(base: WorkflowState, stored: unknown): Wo
     coverImageAssets: sanitizeCoverImageAssets(stored.coverImageAssets),
     coverSource: hasFramedCover ? normalizeCoverSource(stored.coverSource) : automaticCoverSource(),
     coverInputSchema: parseStoredCoverSchema(stored.coverInputSchema),
+    otherVideos: otherVideosOf(base, stored.otherVideos),
   }
 }

@@ -190,6 +190,8 @@ export type WorkflowState = CopyOrigin & {
   sourceMuted: boolean
   artifacts: Artifacts
   pendingJobs: PendingJobs
+  /** How packaging has left the other videos that were the project's source, by their ids. */
+  otherVideos?: Readonly<Record<string, Partial<WorkflowState>>>
 }
 
 export const effectsTabs = ['portrait', 'packaging', 'style', 'grade', 'text', 'pip', 'bgm'] as const

@@ -1,4 +1,4 @@
-import { isId, isNumberWithin, isRecord } from '#common/checks.ts'
+import { isId, isNumberWithin, isRecord, type PlainRecord } from '#common/checks.ts'
 import { isMediaTransport } from '#common/cloud/origins.ts'
 import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
 import { parseStoredDraft } from '../projects/drafts.ts'
@@ -24,6 +24,8 @@ export function parseThumbnailCandidates(answer: unknown, developmentOrigin: str
   return candidates
 }
 
+const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
+
 const LONGEST_DRAFT = 10_000_000
 
 /** The cover that the user has chosen in the project's draft, where the cloud doesn't know of it yet. */
@@ -34,13 +36,14 @@ export function localCoverOverride(
 ): WorksItem {
   const text = storage.getItem(storageKeys.projectDraft(userId, work.id))
   const stored = parseStoredDraft(text && text.length <= LONGEST_DRAFT ? text : null)
-  const workflow = stored.state === 'read' ? stored.draft.workflow : undefined
-  const artifacts = isRecord(workflow) ? workflow.artifacts : undefined
-  const cover = isRecord(artifacts) ? artifacts.cover : undefined
-  if (!isRecord(workflow) || !isRecord(cover)) return work
-  const { project_id: project, source_revision: revision } = isRecord(cover.snapshot) ? cover.snapshot : {}
-  const isOtherSource =
-    typeof revision === 'number' && typeof workflow.sourceRevision === 'number' && revision !== workflow.sourceRevision
+  const workflow = recordOf(stored.state === 'read' && stored.draft.workflow)
+  const artifacts = recordOf(workflow.artifacts)
+  const { cover } = artifacts
+  if (!isRecord(cover)) return work
+  const { project_id: project, reference_id: subject } = recordOf(cover.snapshot)
+  // A digital human is its project's source, and a heartfelt video has its cover made from the finished one.
+  const videos = [artifacts.source, artifacts.avatar, artifacts.video].map(video => recordOf(video).id)
+  const isOtherSource = subject !== undefined && !videos.includes(subject)
   const isShown = cover.kind === 'cover' && cover.demo !== true && cover.downloadable === true
   const file = work.files.find(({ kind, id }) => kind === 'cover' && id === cover.id)
   const fits = isShown && !isOtherSource && (project === undefined || project === work.id)

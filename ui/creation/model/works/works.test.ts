@@ -62,15 +62,16 @@ test.each([
 })
 
 test("a card shows the cover of the draft only when it is this work's and of its present source", () => {
-  const cover = artifact('cover', idOf('c1'), { source_revision: 2, project_id: idOf('d0') })
+  const source = artifact('source', idOf('a1'))
+  const cover = artifact('cover', idOf('c1'), { reference_id: source.id, project_id: idOf('d0') })
   const shown = (workflow: unknown) => {
     const text = JSON.stringify({ schema: 2, draft: { workflow } })
     const getItem = (key: string) => (key === storageKeys.projectDraft('u', idOf('d0')) ? text : null)
     return localCoverOverride(work(covers), 'u', { getItem }).cover_asset_id
   }
-  expect(shown({ sourceRevision: 2, artifacts: { cover } })).toBe(idOf('c1'))
-  expect(shown({ sourceRevision: 3, artifacts: { cover } })).toBeUndefined()
-  expect(shown({ artifacts: { cover: { ...cover, id: idOf('c9') } } })).toBeUndefined()
+  expect(shown({ artifacts: { source, cover } })).toBe(idOf('c1'))
+  expect(shown({ artifacts: { source: artifact('source', idOf('a2')), cover } })).toBeUndefined()
+  expect(shown({ artifacts: { source, cover: { ...cover, id: idOf('c9') } } })).toBeUndefined()
   expect(shown({ artifacts: { cover: { ...cover, snapshot: { project_id: 'x' } } } })).toBeUndefined()
   expect(shown(null)).toBeUndefined()
 })

@@ -44,12 +44,23 @@ function orderOf(role: Role, state: WorkflowState): GenerationRequest | undefine
  */
 export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
   const questions: Partial<Record<Role, string>> = {}
+  /** What has ended doesn't change, and every change of a setting asks for it again. */
+  const ended = new Map<string, GenerationJob>()
+
+  async function jobOf({ job_id: id }: ProjectOutput): Promise<GenerationJob> {
+    const known = ended.get(id ?? '')
+    if (known) return known
+    const job = await cloud.job(id ?? '')
+    if (job.status === 'succeeded') ended.set(job.id, job)
+    return job
+  }
 
   async function search(role: Role, outputs: readonly ProjectOutput[], request: GenerationRequest, question: string) {
     const isAsked = () => questions[role] === question
     for (const output of outputs) {
       try {
-        const job = await cloud.job(output.job_id ?? '')
+        const job = await jobOf(output)
+        if (!isAsked()) return
         const [ordered, made] = await cloud.localizeMedia([request.pip, job.snapshot?.pip])
         const { state, project } = read()
         if (!isAsked() || !project) return
@@ -67,11 +78,7 @@ export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
   function lookFor(role: Role): void {
     const { state, project } = read()
     const isMissing = !state.artifacts[role] && !state.pendingJobs[roles[role].pending]
-    const outputs = isMissing
-      ? (project?.outputs ?? []).filter(
-          output => output.role === role && output.source_revision === project?.source_revision && output.job_id,
-        )
-      : []
+    const outputs = isMissing ? (project?.outputs ?? []).filter(output => output.role === role && output.job_id) : []
     const request = outputs.length > 0 ? orderOf(role, state) : undefined
     const question = request && JSON.stringify([request, outputs.map(({ job_id, asset }) => [job_id, asset.id])])
     if (question === questions[role]) return
