@@ -37,3 +37,26 @@ hurriedJourney(
     expect(await copy().inputValue()).toBe(COPY)
   },
 )
+
+hurriedJourney(
+  'what is typed while the page’s storage is full is there after an orderly restart',
+  async ({ program }) => {
+    const { page } = program
+    const copy = () => program.page.getByRole('textbox', { name: '文案内容' })
+    await openStep(program, '文案确认')
+    await page.evaluate(() => {
+      for (let size = 1_000_000; size >= 1; size = Math.floor(size / 10)) {
+        try {
+          for (let n = 0; ; n++) localStorage.setItem(`full-${size}-${n}`, 'x'.repeat(size))
+        } catch {
+          // No piece of this size fits any more.
+        }
+      }
+    })
+    const text = COPY.repeat(100)
+    await copy().fill(text)
+    await program.restart()
+    await openStep(program, '文案确认')
+    expect(await copy().inputValue()).toBe(text)
+  },
+)

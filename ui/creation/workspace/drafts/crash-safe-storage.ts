@@ -16,12 +16,14 @@ export type CrashSafeStorage = KeyValueStore & {
 export const journalPrefix = 'morvia-recent-writes:v1:'
 const countKey = journalPrefix.slice(0, -1)
 
-/** Null: the value was removed. */
-type Entry = { value: string | null; at: number }
+/** Null: the value was removed. `apart`: the page's storage doesn't hold it, and an older value there is void. */
+type Entry = { value: string | null; at: number; apart?: boolean }
 
 /** How long a write may wait for others to be journalled with. */
 const GATHER_MS = 500
 const RETRY_MS = 3000
+/** How many of the keys that may leave the page's storage stay there, the ones that were written last. */
+const MOST_STAYING = 200
 
 const UNWRITTEN = '本机存储暂时无法写入，最近的修改尚未保存。请清理磁盘空间，在此之前不要退出客户端'
 
@@ -32,11 +34,20 @@ const warn = (what: string) => (error: unknown) => console.warn(what, error)
  * at times for a minute, before it reaches the disk, and a kill sets all of it back to one earlier moment. The count of
  * writes goes back with it: at the next start, the entries with higher numbers are what was lost. A start on a full
  * disk may find the page's storage empty, so the journal keeps the last value of every key.
+ *
+ * The page's storage has room for some thousand drafts, the journal for as many as the disk. What finds no room is held
+ * by the journal alone, and so are the oldest of the keys that `mayLeave` names.
  */
-export function createCrashSafeStorage(storage: KeyValueStore, journal: MirroredStorage): CrashSafeStorage {
+export function createCrashSafeStorage(
+  storage: KeyValueStore,
+  journal: MirroredStorage,
+  mayLeave: (key: string) => boolean = () => false,
+): CrashSafeStorage {
   const inOrder = serialQueue()
   const waiting = new Map<string, Entry>()
   const listeners = new Set<(sentence: string | null) => void>()
+  /** What only the journal holds. A key never comes back from there, or a kill could leave two values in dispute. */
+  const apart = new Map<string, string>()
   const known = Number(storage.getItem(countKey)) || 0
   let count = known
   let isFailing = false
@@ -44,28 +55,62 @@ export function createCrashSafeStorage(storage: KeyValueStore, journal: Mirrored
 
   const entries = () =>
     journal.keys().map(name => {
-      const entry: Entry = JSON.parse(journal.get(name) ?? '{"value":null,"at":0}')
-      return { ...entry, name, key: name.slice(journalPrefix.length) }
+      const text = journal.get(name) ?? '{"value":null,"at":0}'
+      const entry: Entry = JSON.parse(text)
+      return { ...entry, name, text, key: name.slice(journalPrefix.length) }
     })
+
+  function fits(key: string, value: string): boolean {
+    try {
+      storage.setItem(key, value)
+      return true
+    } catch {
+      return false
+    }
+  }
 
   async function recover() {
     await journal.ready
-    for (const { key, value, at } of entries()) {
-      count = Math.max(count, at)
-      if (at <= known || waiting.has(key)) continue
-      if (value === null) storage.removeItem(key)
-      else storage.setItem(key, value)
+    const all = entries()
+    count = Math.max(count, ...all.map(({ at }) => at))
+    for (const { key, value, at, apart: isApart } of all) {
+      if (waiting.has(key)) continue
+      if (isApart && value !== null) {
+        storage.removeItem(key)
+        apart.set(key, value)
+      } else if (at > known) {
+        if (value === null) storage.removeItem(key)
+        else if (!fits(key, value)) note(key, value, true)
+      }
     }
-    storage.setItem(countKey, String(count))
+    fits(countKey, String(count))
   }
 
   /** A removal that has reached the disk needs no entry; a value that the last run didn't journal any more gets its own. */
   async function catchUp() {
     for (const { name, key, value, at } of entries()) {
-      if (at > known || waiting.has(key)) continue
+      if (at > known || waiting.has(key) || apart.has(key)) continue
       const stored = storage.getItem(key)
       if (stored !== null && stored !== value) await journal.set(name, JSON.stringify({ value: stored, at }))
       else if (value === null) await journal.remove(name)
+    }
+  }
+
+  /** One after the other, outside the order: what the user writes meanwhile is journalled in between. */
+  async function moveOld() {
+    const isStaying = (name: string) => {
+      const key = name.slice(journalPrefix.length)
+      return mayLeave(key) && !apart.has(key)
+    }
+    if (journal.keys().filter(isStaying).length <= MOST_STAYING) return
+    const staying = entries().filter(({ name }) => isStaying(name))
+    for (const { name, text, key, value, at } of staying.sort((a, b) => b.at - a.at).slice(MOST_STAYING)) {
+      if (value === null || storage.getItem(key) !== value) continue
+      const moved = JSON.stringify({ value, at, apart: true } satisfies Entry)
+      await journal.update(name, now => (now === text ? moved : now))
+      if (journal.get(name) !== moved || waiting.has(key) || storage.getItem(key) !== value) continue
+      apart.set(key, value)
+      storage.removeItem(key)
     }
   }
 
@@ -92,19 +137,23 @@ export function createCrashSafeStorage(storage: KeyValueStore, journal: Mirrored
         writeSoon(RETRY_MS)
         throw new Failure(UNWRITTEN, { cause })
       }
+      for (const [key, entry] of round) if (entry.apart && apart.has(key)) storage.removeItem(key)
       tell(false)
     })
   }
 
   /** Comes after the write: the count must never claim one that isn't there. */
-  function note(key: string, value: string | null) {
-    storage.setItem(countKey, String(++count))
-    waiting.set(key, { value, at: count })
-    writeSoon(GATHER_MS)
+  function note(key: string, value: string | null, isApart = false) {
+    if (isApart && value !== null) apart.set(key, value)
+    fits(countKey, String(++count))
+    waiting.set(key, { value, at: count, ...(isApart && { apart: true }) })
+    // What the page's storage holds outlives an orderly end without the journal.
+    if (isApart) writeOut().catch(warn('草稿日志未能写入'))
+    else writeSoon(GATHER_MS)
   }
 
   const ready = inOrder(recover).catch(warn('草稿日志未能读取'))
-  inOrder(catchUp).catch(warn('草稿日志未能清理'))
+  inOrder(catchUp).then(moveOld).catch(warn('草稿日志未能清理'))
 
   return {
     ready,
@@ -113,16 +162,16 @@ export function createCrashSafeStorage(storage: KeyValueStore, journal: Mirrored
       listeners.add(listener)
       return () => void listeners.delete(listener)
     },
-    getItem: key => storage.getItem(key),
-    key: index => storage.key(index),
+    getItem: key => apart.get(key) ?? storage.getItem(key),
+    key: index => storage.key(index) ?? [...apart.keys()][index - storage.length] ?? null,
     get length() {
-      return storage.length
+      return storage.length + apart.size
     },
     setItem(key, value) {
-      storage.setItem(key, value)
-      note(key, value)
+      note(key, value, apart.has(key) || !fits(key, value))
     },
     removeItem(key) {
+      apart.delete(key)
       storage.removeItem(key)
       note(key, null)
     },

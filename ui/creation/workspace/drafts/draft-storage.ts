@@ -1,6 +1,9 @@
 import { createMirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
-import { roomyStorage } from '../../model/projects/storage.ts'
+import { roomyStorage, storageKeys } from '../../model/projects/storage.ts'
 import { type CrashSafeStorage, createCrashSafeStorage, journalPrefix } from './crash-safe-storage.ts'
+
+/** The drafts of all projects and users begin like this. */
+const DRAFTS = storageKeys.projectDraft('').slice(0, -1)
 
 /** What the journal's database holds, for as long as the page lives. */
 function memoryStorage(): Storage {
@@ -24,6 +27,7 @@ export function draftStorage(): CrashSafeStorage {
   opened ??= createCrashSafeStorage(
     roomyStorage(localStorage),
     createMirroredStorage(journalPrefix, { storage: memoryStorage() }),
+    key => key.startsWith(DRAFTS),
   )
   return opened
 }
