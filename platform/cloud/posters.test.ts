@@ -142,3 +142,15 @@ test('every poster is a work of its own, also while it is made and when it faile
   })
   expect(await works()).toMatchObject([{ id: second.id }])
 })
+
+test('a poster whose words the page sets over its picture has them in it among the works', async () => {
+  const worded = await made(await order((await plan()).id))
+  const bare = await made(await order((await plan({ scene: 'remake' })).id))
+  const { items } = (await get('/v1/works?limit=20&offset=0&status=all&keyword=')).value
+  const [ofBare, ofWorded] = items.map(({ files }: { files: { id: string }[] }) => files[0]?.id)
+  expect(ofBare).toBe(bare.artifact_id)
+  expect(ofWorded).not.toBe(worded.artifact_id)
+  expect(await picture(ofWorded)).not.toBe(await picture(worded.artifact_id))
+  const { value } = await ask('DELETE', `/v1/works/${worded.id}`, { token })
+  expect(value.asset_ids).toEqual([ofWorded, worded.artifact_id])
+})

@@ -44,8 +44,8 @@ async function orderWithOneAhead({ cloud }: RunningProgram, order: () => Promise
   const { assets } = cloud.counts
   first.end()
   await second.met
-  // Time passes in the cloud whenever it is asked for something.
-  await expect.poll(() => fetch(cloud.origin).then(() => cloud.counts.assets)).toBe(assets + 1)
+  // Time passes in the cloud whenever it is asked for something. It paints the bare picture, and one with its words.
+  await expect.poll(() => fetch(cloud.origin).then(() => cloud.counts.assets)).toBe(assets + 2)
   const others = cloud.order({ do: 'hold-jobs', kind: 'poster', stage: 'queued' })
   second.end()
   return others

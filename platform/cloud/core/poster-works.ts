@@ -16,18 +16,19 @@ export const posterSettings = (store: Store) => store.table<PosterSetting>('post
  */
 const ARTICLE_KEY = 'wg-image-'
 
+export const isPosterWork = ({ kind, key, end }: Pick<Job, 'kind' | 'key' | 'end'>) =>
+  kind === POSTER && end?.status !== 'cancelled' && !key?.startsWith(ARTICLE_KEY)
+
 /** The posters that a user has ordered, each a piece of work of its own. */
 export function createPosterWorks({ jobs, assets, store }: Pick<Core, 'jobs' | 'assets' | 'store'>) {
   const repaired = posterSettings(store)
 
-  const isWork = ({ kind, key, end }: Job) =>
-    kind === POSTER && end?.status !== 'cancelled' && !key?.startsWith(ARTICLE_KEY)
-
-  /** Everything that was made for a poster; the picture that it shows comes first. */
-  const filesOf = ({ id, end }: Job): string[] =>
-    [repaired.get(id)?.artifact_id, end?.result?.artifact_id, end?.result?.background].flatMap(file =>
-      typeof file === 'string' ? file : [],
-    )
+  /** Everything that was made for a poster; the picture that shows it as a whole comes first. */
+  const filesOf = ({ id, end }: Job): string[] => {
+    const { whole, artifact_id, background } = end?.result ?? {}
+    const files = [repaired.get(id)?.artifact_id, whole, artifact_id, background]
+    return files.flatMap(file => (typeof file === 'string' ? file : []))
+  }
 
   /** What the poster is about, and which one of its set it is. */
   function titleOf({ owner, request }: Job): string {
@@ -41,8 +42,8 @@ export function createPosterWorks({ jobs, assets, store }: Pick<Core, 'jobs' | '
 
   return {
     /** Newest first. */
-    list: (owner: string) => jobs.list(owner).filter(isWork).reverse(),
-    find: (owner: string, id: string) => jobs.list(owner).find(job => job.id === id && isWork(job)),
+    list: (owner: string) => jobs.list(owner).filter(isPosterWork).reverse(),
+    find: (owner: string, id: string) => jobs.list(owner).find(job => job.id === id && isPosterWork(job)),
     titleOf,
     filesOf,
 

@@ -1,5 +1,6 @@
 import type { PosterBrief, PosterFacts } from '#common/posters/brief.ts'
-import type { PosterBox, PosterPanel, PosterPlan } from '#common/posters/plan.ts'
+import type { ReceiptLayer } from '#common/posters/job.ts'
+import type { PosterBox, PosterPanel, PosterPlan, PosterTextStyle } from '#common/posters/plan.ts'
 import {
   type PosterRatio,
   type PosterSubject,
@@ -122,6 +123,23 @@ function panelOf(draft: Draft, brief: Brief, subject: PosterSubject): PlannedPan
     ...{ ratio, subject: subject.name, view: draft.silent ? nearby : view },
     isSecond: subject.second?.test(ownWords(brief)) ?? false,
   }
+}
+
+/** A panel's words where the poster page sets them, for the picture that has them in it. */
+export function wordsOf({ headline, subtitle, design, ratio, ...panel }: PlannedPanel, brief: Brief): ReceiptLayer[] {
+  if (!design || design.text_mode === 'none') return []
+  const { width, height } = posterFormats[ratio]
+  const set = (text: string, [x, y, wide, high]: PosterBox, style: PosterTextStyle): ReceiptLayer => ({
+    text,
+    box: [x * width, y * height, wide * width, high * height].map(Math.round),
+    ...{ font: style.font, font_size: style.size, color: style.color, weight: style.weight },
+    line_height: style.size * style.line_height,
+    ...{ region_background: style.background, region_radius: style.radius },
+  })
+  const { full_copy, benefits } = brief.facts
+  const rows = rowsBelow(headline, full_copy || benefits || subtitle, brief.facts).join('\n')
+  const layers = [set(headline, panel.headline_box, design.headline), set(rows, panel.subtitle_box, design.body)]
+  return layers.filter(({ text }) => text)
 }
 
 /** A plan that follows from its brief: one panel a picture. */

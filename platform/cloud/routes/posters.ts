@@ -7,8 +7,8 @@ import { hasSecondPicture, posterFormats, posterRatios } from '../catalog/poster
 import type { Core } from '../core/core.ts'
 import type { Job } from '../core/jobs.ts'
 import { typesetActivity } from '../core/poster-activity.ts'
-import { POSTER, posterSettings } from '../core/poster-works.ts'
-import { type PlannedPanel, writePosterPlan } from '../core/poster-writer.ts'
+import { isPosterWork, POSTER, posterSettings } from '../core/poster-works.ts'
+import { type PlannedPanel, wordsOf, writePosterPlan } from '../core/poster-writer.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 import { webpOf } from '../studio/painter.ts'
 import { paintPosterPicture, paintPosterText } from '../studio/painter-poster.ts'
@@ -107,7 +107,14 @@ export const posterRoutes: Family = core => {
       const isFaulty = job.doom?.code === COMPOSE_FIX
       const layers = brief.scene === 'activity' ? typesetActivity(brief, panel, isFaulty) : null
       const background = await paint(job, panel, [], signal)
-      if (!layers) return { artifact_id: background, isFaulty }
+      if (!layers) {
+        // The poster page sets these words itself, over the bare picture. Among the works it is shown and saved as a whole.
+        const words = isPosterWork(job) ? wordsOf(panel, brief) : []
+        return {
+          ...{ artifact_id: background, isFaulty },
+          ...(words.length > 0 && { whole: await paint(job, panel, words, signal) }),
+        }
+      }
       return { artifact_id: await paint(job, panel, layers, signal), background, layers, isFaulty }
     },
   })

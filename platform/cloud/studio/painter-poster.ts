@@ -65,7 +65,7 @@ export async function paintPosterPicture({ file, mirrored, ...view }: PosterPict
 
 /** Sets the words that belong to a poster into its picture, for whoever takes it as a whole. */
 export function paintPosterText(pen: Pen, layers: readonly ReceiptLayer[]) {
-  for (const { text, box, color, font, font_size, region_background, region_radius = 0 } of layers) {
+  for (const { text, box, color, font, font_size, line_offsets, region_background, region_radius = 0 } of layers) {
     const [x = 0, y = 0, width = 0, height = 0] = box
     if (region_background) {
       pen.fillStyle = region_background
@@ -74,6 +74,8 @@ export function paintPosterText(pen: Pen, layers: readonly ReceiptLayer[]) {
       pen.fill()
     }
     const face = font === 'serif' ? 'serif' : 'sans'
-    paintText(pen, text, [x, y, width, height], { size: font_size, fill: color, lines: 3, face })
+    // Only lines that were placed one by one stand in the middle.
+    const place = line_offsets ? {} : ({ align: 'left', anchor: 'top' } as const)
+    paintText(pen, text, [x, y, width, height], { size: font_size, fill: color, lines: 3, face, ...place })
   }
 }
