@@ -55,7 +55,7 @@ hurriedJourney('a remake is finished by itself after its plan and an order got l
   const second = cloud.order({ do: 'lose', when: 'before', ...ORDERS })
   first.end()
   await second.met
-  await expect.poll(() => pictures(program).count()).toBe(3)
+  await expect.poll(() => posterButton(program, /^查看复刻.*大图$/).count()).toBe(3)
   expect(paid(program)).toBe(3)
 })
 

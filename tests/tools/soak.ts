@@ -1,10 +1,11 @@
 import { soak } from '../creation/soak.ts'
 import { soakTools } from '../helper/soak.ts'
+import { soakPosters } from '../posters/soak.ts'
 import { startHurried } from '../support/moves.ts'
 
 /**
  * npm run soak [-- orders seed]: orders while everything goes wrong, and counts what was paid for it. First the helper's
- * tools plan and order a third of that number, then a user does at the screens.
+ * tools plan and order a third of that number, then a user does at the screens, and at last orders a sixth in posters.
  */
 const [count = '300', seed = '1'] = process.argv.slice(2)
 const orders = Number(count)
@@ -13,8 +14,9 @@ try {
   const more = { seed: Number(seed), say: console.log }
   const tools = await soakTools(program.cloud, { orders: Math.ceil(orders / 3), ...more })
   const screens = await soak(program, { orders, ...more })
-  console.table({ tools, screens })
-  process.exitCode = [tools, screens].some(({ lost, paidTwice }) => lost + paidTwice > 0) ? 1 : 0
+  const posters = await soakPosters(program, { orders: Math.ceil(orders / 6), ...more })
+  console.table({ tools, screens, posters })
+  process.exitCode = [tools, screens, posters].some(({ lost, paidTwice }) => lost + paidTwice > 0) ? 1 : 0
 } finally {
   await program.stop()
 }
