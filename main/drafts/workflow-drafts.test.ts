@@ -21,8 +21,8 @@ test('quick writes end with the last one, and a read waits for them', async () =
   expect(await createWorkflowDrafts(folder).read('user-1')).toMatchObject({ step: 3 })
   expect(await drafts.read('user-2')).toEqual({ step: 9 })
   const names = await files()
-  expect(names).toHaveLength(2)
-  for (const name of names) expect(name).toMatch(/^[0-9a-f]{64}\.json$/)
+  expect(names).toHaveLength(4)
+  for (const name of names) expect(name).toMatch(/^[0-9a-f]{64}\.json(\.bak)?$/)
 })
 
 test('a refused write leaves the stored draft', async () => {
@@ -35,16 +35,24 @@ test('a refused write leaves the stored draft', async () => {
   expect(await drafts.read('user')).toMatchObject({ a: expect.stringMatching(/^x+$/) })
 })
 
-test.each(['{"half', '[1]'])('a draft damaged to %s fails to open and is set aside by the next write', async damage => {
-  const { drafts, files, folder } = await setUp()
-  await drafts.write('user', { step: 1 })
-  const [name = ''] = await files()
-  await writeFile(join(folder, name), damage)
-  await expect(drafts.read('user')).rejects.toThrow()
-  await drafts.write('user', { step: 2 })
-  expect(await drafts.read('user')).toEqual({ step: 2 })
-  expect(await readFile(join(folder, `${name}.damaged`), 'utf8')).toBe(damage)
-})
+test.each(['{"half', '[1]'])(
+  'a draft damaged to %s goes on from its copy, and without one begins anew',
+  async damage => {
+    const { drafts, files, folder } = await setUp()
+    await drafts.write('user', { step: 1 })
+    await drafts.write('user', { step: 2 })
+    const [name = ''] = await files()
+    const file = join(folder, name)
+    await writeFile(file, damage)
+    expect(await drafts.read('user')).toEqual({ step: 1 })
+    expect(await readFile(`${file}.damaged`, 'utf8')).toBe(damage)
+
+    await Promise.all([writeFile(file, damage), rm(`${file}.bak`)])
+    expect(await drafts.read('user')).toBeNull()
+    await drafts.write('user', { step: 3 })
+    expect(await drafts.read('user')).toEqual({ step: 3 })
+  },
+)
 
 test('a sound draft that could not be read for a moment is set aside, not overwritten', async () => {
   const { drafts, files, folder } = await setUp()

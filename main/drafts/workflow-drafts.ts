@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { privateFolder } from '#platform/node/index.ts'
+import { storedFile } from '#platform/node/stored-file.ts'
 
 const MAX_DRAFT_BYTES = 10 * 1024 * 1024
 
@@ -18,8 +19,10 @@ export function createWorkflowDrafts(directory: string) {
 
   async function replace(file: string, text: string) {
     await privateFolder(directory)
-    await readDraft(file).catch(() => unread.add(file))
-    await writeAtomic(file, text, { damaged: unread.has(file) })
+    await draftFile(file)
+      .read()
+      .catch(() => unread.add(file))
+    await draftFile(file).write(text, { damaged: unread.has(file) })
     unread.delete(file)
   }
 
@@ -29,7 +32,7 @@ export function createWorkflowDrafts(directory: string) {
       const file = fileFor(ownerId)
       try {
         await pending.get(file)
-        return await readDraft(file)
+        return await draftFile(file).read()
       } catch (error) {
         unread.add(file)
         throw error
@@ -64,7 +67,10 @@ function asDraft(value: unknown): PlainRecord {
   return value
 }
 
-async function readDraft(file: string): Promise<PlainRecord | null> {
-  const text = await readTextIfExists(file)
-  return text === null ? null : asDraft(JSON.parse(text))
-}
+const draftFile = (path: string) =>
+  storedFile(path, {
+    name: '未完成的草稿',
+    parse: text => asDraft(JSON.parse(text)),
+    copy: 'previous',
+    anew: '只能重新开始',
+  })

@@ -1,7 +1,8 @@
 import { mkdir } from 'node:fs/promises'
 import { dirname, isAbsolute } from 'node:path'
 import { isRecord } from '#common/checks.ts'
-import { readTextIfExists, usableFile, writeAtomic } from '#platform/node/index.ts'
+import { usableFile } from '#platform/node/index.ts'
+import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
 
 /** Where a result lies on this machine, and its size when it was recorded. */
 export type LedgerRow = { path: string; bytes: number }
@@ -9,37 +10,33 @@ export type LedgerRow = { path: string; bytes: number }
 /** Rows by "<owner>:<result>", as the file has them: each is checked when it is used. */
 export type DownloadLedger = Record<string, unknown>
 
-/** The stored rows; `damaged` when the file holds something else. Fails when it can't be read. */
-export async function readLedger(file: string): Promise<{ rows: DownloadLedger; damaged: boolean }> {
-  const text = await readTextIfExists(file)
-  const rows = text === null ? {} : parsed(text)
-  return isRecord(rows) ? { rows, damaged: false } : { rows: {}, damaged: true }
-}
+/** What is told, and what happens, where the file is damaged. */
+const upkeeps = {
+  /** The user's own downloads: being named here keeps their files from being removed, so it never counts as empty. */
+  own: { name: '下载记录', parse: parseRecord, copy: 'same' },
+  /** The program's own copies, which are fetched again. */
+  managed: { name: '作品素材缓存的记录', parse: parseRecord, anew: '需要的素材会重新下载' },
+} as const
 
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
+export function openLedger(path: string, kind: keyof typeof upkeeps) {
+  const file = storedFile<DownloadLedger>(path, upkeeps[kind])
+  const read = async () => (await file.read()) ?? {}
+  return {
+    /** Fails where the rows can't be read. */
+    read,
+    /** The rows for an answer that may do without them: a ledger that can't be read counts as empty. */
+    known: (): Promise<DownloadLedger> => read().catch(() => ({})),
+    /** A ledger that can't be read now may be whole at the next try, so the update fails and leaves it alone. */
+    async update(change: (rows: DownloadLedger) => void): Promise<void> {
+      const rows = await read()
+      change(rows)
+      await mkdir(dirname(path), { recursive: true })
+      await file.write(JSON.stringify(rows), { shared: true })
+    },
   }
 }
 
-/**
- * Changes the stored rows. A ledger that can't be read now may be whole at the next try, so the update fails and leaves
- * it alone; a damaged one is set aside.
- */
-export async function updateLedger(file: string, change: (rows: DownloadLedger) => void): Promise<void> {
-  const { rows, damaged } = await readLedger(file)
-  change(rows)
-  await mkdir(dirname(file), { recursive: true })
-  await writeAtomic(file, JSON.stringify(rows), { shared: true, damaged })
-}
-
-/** The rows for an answer that may do without them: a ledger that can't be read counts as empty. */
-export async function knownRows(file: string): Promise<DownloadLedger> {
-  const { rows } = await readLedger(file).catch(() => ({ rows: {} }))
-  return rows
-}
+export type OpenLedger = ReturnType<typeof openLedger>
 
 export function pathOf(row: unknown): string | null {
   return isRecord(row) && typeof row.path === 'string' && isAbsolute(row.path) ? row.path : null

@@ -1,7 +1,7 @@
 import { lstat, realpath, rm } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { ifExists } from '#platform/node/index.ts'
-import { pathOf, readLedger, updateLedger } from './downloads-ledger.ts'
+import { type OpenLedger, pathOf } from './downloads-ledger.ts'
 
 /** Paths as the file system compares them. */
 const comparable = (path: string) => (process.platform === 'win32' ? resolve(path).toLowerCase() : resolve(path))
@@ -12,17 +12,17 @@ const comparable = (path: string) => (process.platform === 'win32' ? resolve(pat
  */
 export async function removeRecorded(options: {
   root: string
-  ledger: string
+  ledger: OpenLedger
   /** The record of files that are the user's own. */
-  protectedLedger: string | undefined
+  protectedLedger: OpenLedger | undefined
   keys: ReadonlySet<string>
   check(): void
 }): Promise<number> {
   const { root, ledger, protectedLedger, keys, check } = options
-  const rows = await rowsForRemoval(ledger, true)
+  const rows = await rowsForRemoval(ledger)
   const realRoot = await realFolder(root)
   const kept = Object.keys(rows).filter(key => !keys.has(key))
-  const others = protectedLedger === undefined ? {} : await rowsForRemoval(protectedLedger, false)
+  const others = protectedLedger === undefined ? {} : await rowsForRemoval(protectedLedger)
   const retained = await allPaths([...kept.map(key => rows[key]), ...Object.values(others)])
 
   let removed = 0
@@ -41,18 +41,17 @@ export async function removeRecorded(options: {
   }
 
   check()
-  await updateLedger(ledger, stored => {
+  await ledger.update(stored => {
     for (const key of keys) delete stored[key]
   })
   return removed
 }
 
 /** Without knowing every row nobody can tell which files are still needed. */
-async function rowsForRemoval(ledger: string, mayBeDamaged: boolean) {
-  const read = await readLedger(ledger).catch(() => null)
-  if (!read || (read.damaged && !mayBeDamaged)) throw new Error('下载记录暂不可读取，工程文件尚未清理')
-  return read.rows
-}
+const rowsForRemoval = (ledger: OpenLedger) =>
+  ledger.read().catch(cause => {
+    throw new Error('下载记录暂不可读取，工程文件尚未清理', { cause })
+  })
 
 async function realFolder(path: string): Promise<string | null> {
   const status = await ifExists(lstat(path))

@@ -11,7 +11,7 @@ import { serialQueue, singleFlight } from '#common/queues.ts'
 import { isFolder, placeUnderFreeName, throughStaging, usableFile } from '#platform/node/index.ts'
 import { type DownloadHosts, MAX_MEDIA_BYTES } from '../program/policy.ts'
 import { generatedKinds, type Kind } from './downloads-kinds.ts'
-import { knownRows, type LedgerRow, updateLedger, usableRow } from './downloads-ledger.ts'
+import { type LedgerRow, openLedger, usableRow } from './downloads-ledger.ts'
 import { removeRecorded } from './downloads-removal.ts'
 import { type MediaSource, requestTicket } from './tickets.ts'
 import { contentTypeOf, fileSink, transferResumable } from './transfer.ts'
@@ -66,6 +66,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
   const { directory, recordFile, media, snapshot, allowedHosts, fetchMedia, ack, wait } = options
   const { managedRoot, protectedRecordFile } = options
   const { localURL = file => pathToFileURL(file).href, warn = message => console.warn(message) } = options
+  const ledger = () => openLedger(recordFile(), managedRoot === undefined ? 'own' : 'managed')
   const inOrder = serialQueue()
   const joined = singleFlight()
 
@@ -86,7 +87,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
   /** The file is safe by now: nothing that goes wrong here may turn the save into a failure. */
   async function remember(account: AccountScope, artifactId: string, row: LedgerRow) {
     try {
-      await updateLedger(recordFile(), rows => {
+      await ledger().update(rows => {
         rows[`${account.ownerId}:${artifactId}`] = row
       })
     } catch {
@@ -141,7 +142,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
 
   async function perform(account: AccountScope, artifactId: string, kind: Kind): Promise<SaveResult> {
     account.check()
-    const rows = await knownRows(recordFile())
+    const rows = await ledger().known()
     const recorded = await usableRow(rows[`${account.ownerId}:${artifactId}`])
     const folder = await directory()
     account.check()
@@ -193,7 +194,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
       if (!isArtifactIds(wanted)) throw new Error('本地作品参数无效')
       const account = accountOfIds(wanted)
       const session = { user: { id: account.ownerId }, generation: account.generation }
-      const rows = await knownRows(recordFile())
+      const rows = await ledger().known()
       const find = async (id: string): Promise<SavedArtifact | null> => {
         const row = await usableRow(rows[`${account.ownerId}:${id}`])
         return row && { id, path: row.path, url: await localURL(row.path, row.bytes, session) }
@@ -210,8 +211,8 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
       const removed = await inOrder(() =>
         removeRecorded({
           root: managedRoot,
-          ledger: recordFile(),
-          protectedLedger: protectedRecordFile?.(),
+          ledger: ledger(),
+          protectedLedger: protectedRecordFile && openLedger(protectedRecordFile(), 'own'),
           keys: new Set(unwanted.ids.map(id => `${account.ownerId}:${id}`)),
           check: account.check,
         }),

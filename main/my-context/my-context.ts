@@ -7,7 +7,7 @@ import { type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
 import { isContextCategoryId } from '#common/context-categories.ts'
 import { Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
-import { readTextIfExists } from '#platform/node/index.ts'
+import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import { contextDocument, legacyContext } from './document.ts'
 
@@ -44,10 +44,10 @@ export function createMyContext({
   async function formerPersona(account: AccountScope): Promise<string | null> {
     account.check()
     const name = createHash('sha256').update(account.ownerId).digest('hex')
-    const text = await readTextIfExists(join(root, `${name}.json`))
+    const upkeep = { name: '当前人设的记录', parse: parseRecord, anew: '会使用第一个人设的资料' }
+    const pointer = await storedFile(join(root, `${name}.json`), upkeep).read()
     account.check()
-    const pointer: unknown = text === null ? null : JSON.parse(text)
-    return isRecord(pointer) && isId(pointer.activeId) ? pointer.activeId : null
+    return isId(pointer?.activeId) ? pointer.activeId : null
   }
 
   async function olderData(ask: Ask, personaId: string | null): Promise<MyContextDocument> {

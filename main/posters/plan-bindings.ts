@@ -1,39 +1,40 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isId, isKey, isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { privateFolder, writeAtomic } from '#platform/node/index.ts'
+import { privateFolder } from '#platform/node/index.ts'
+import { parseRecord, type StoredFile, storedFile } from '#platform/node/stored-file.ts'
 import type { Scope } from './scope.ts'
-
-/** Which conversation a plan was made in, and under which key. */
-type PosterPlanBinding = { key: string; session_id: string }
 
 const planPath = (key: string) => `/v1/posters/plans/by-key/${key}`
 
 const itemsOf = (result: unknown): unknown =>
   isRecord(result) && isRecord(result.plan) ? result.plan.items : undefined
 
-/** Keeps an agent from ordering what was planned, and confirmed by the user, in another conversation. */
+/**
+ * Keeps an agent from ordering what was planned, and confirmed by the user, in another conversation. A file a plan holds
+ * the `key` it was made under, and the `session_id` of its conversation.
+ */
 export function createPlanBindings(folderOf: (ownerId: string) => string) {
-  function fileOf({ account }: Scope, planId: unknown): string {
+  function fileOf({ account }: Scope, planId: unknown): StoredFile<PlainRecord> {
     if (!isId(planId)) throw new Failure('海报编号无效')
-    return join(folderOf(account.ownerId), `${planId}.json`)
+    return storedFile(join(folderOf(account.ownerId), `${planId}.json`), {
+      name: '海报方案记录',
+      parse: parseRecord,
+      copy: 'same',
+    })
   }
 
-  async function read(scope: Scope, planId: unknown): Promise<PosterPlanBinding> {
-    const file = fileOf(scope, planId)
-    try {
-      return JSON.parse(await readFile(file, 'utf8')) as PosterPlanBinding
-    } catch (cause) {
-      throw new Failure('没有找到这个海报方案的记录，请重新准备方案', { cause })
-    }
+  async function read(scope: Scope, planId: unknown): Promise<PlainRecord> {
+    const binding = await fileOf(scope, planId).read()
+    if (!binding) throw new Failure('没有找到这个海报方案的记录，请重新准备方案')
+    return binding
   }
 
   return {
     async bind(scope: Scope, planId: unknown, key: string): Promise<void> {
       const file = fileOf(scope, planId)
       await scope.during(() => privateFolder(folderOf(scope.account.ownerId)))
-      await writeAtomic(file, JSON.stringify({ key, session_id: scope.context.sessionId }))
+      await file.write(JSON.stringify({ key, session_id: scope.context.sessionId }))
     },
 
     /** Fails unless the plan is finished and was made in the caller's own conversation. */

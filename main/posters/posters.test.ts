@@ -224,7 +224,7 @@ describe('an agent orders only what was planned in its own conversation', () => 
     const args = { action: 'plan_status', key: 'plan-0001' }
     const { provider: _, ...shown } = plan
     expect(await execute(args, here)).toEqual({ status: 'succeeded', result: shown })
-    expect((await files('plans')).names).toEqual([`${id('b')}.json`])
+    expect((await files('plans')).names).toEqual([`${id('b')}.json`, `${id('b')}.json.bak`])
     expect(await execute(args)).toEqual({ status: 'succeeded', result: plan })
     await expect(execute(args, { ...here, owner: id('f') })).rejects.toThrow('登录账号已变化')
   })

@@ -1,7 +1,8 @@
 import { join } from 'node:path'
 import { isId, isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { privateFolder } from '#platform/node/index.ts'
+import { storedFile } from '#platform/node/stored-file.ts'
 import type { Scope } from './scope.ts'
 
 const MOST_BYTES = 80 * 1024 * 1024
@@ -27,19 +28,30 @@ export function prune(value: unknown, forgotten: Forgotten): unknown {
 
 /** The poster workspace as its page last left it, one file an account. */
 export function createWorkspaceFile(folderOf: (ownerId: string) => string) {
-  const fileOf = ({ account }: Scope) => join(folderOf(account.ownerId), 'workspace.json')
-  const read = (scope: Scope) => scope.during(() => readTextIfExists(fileOf(scope)))
+  const fileOf = ({ account }: Scope) =>
+    storedFile<unknown>(join(folderOf(account.ownerId), 'workspace.json'), {
+      name: '海报工作区',
+      parse: JSON.parse,
+      copy: 'previous',
+      anew: '只能重新开始',
+    })
+  /** Whose files were read: a page that never saw its work must not write over it. */
+  const opened = new Set<string>()
+  const load = (scope: Scope) =>
+    scope.during(async () => {
+      const state = await fileOf(scope).read()
+      opened.add(scope.account.ownerId)
+      return state
+    })
 
   async function write(scope: Scope, text: string): Promise<void> {
+    if (!opened.has(scope.account.ownerId)) await load(scope)
     await scope.during(() => privateFolder(folderOf(scope.account.ownerId)))
-    await writeAtomic(fileOf(scope), text, { check: scope.check })
+    await fileOf(scope).write(text, { check: scope.check })
   }
 
   return {
-    async load(scope: Scope): Promise<unknown> {
-      const text = await read(scope)
-      return text === null ? null : JSON.parse(text)
-    },
+    load,
 
     async save(scope: Scope, state: unknown) {
       const text = JSON.stringify(state ?? null)
@@ -51,9 +63,9 @@ export function createWorkspaceFile(folderOf: (ownerId: string) => string) {
     async removeWork(scope: Scope, projectId: unknown, assetIds: unknown) {
       if (!Array.isArray(assetIds) || assetIds.length > MOST_ASSETS) throw new Failure('海报清理参数无效')
       if (!isId(projectId) || !assetIds.every(isId)) throw new Failure('海报编号无效')
-      const text = await read(scope)
-      if (text === null) return { removed: true }
-      const left = prune(JSON.parse(text), { projectId, assetIds: new Set(assetIds) })
+      const state = await load(scope)
+      if (state === null) return { removed: true }
+      const left = prune(state, { projectId, assetIds: new Set(assetIds) })
       await write(scope, JSON.stringify(left ?? null))
       return { removed: true }
     },

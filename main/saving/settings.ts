@@ -1,9 +1,10 @@
-import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import type { DesktopSettings } from '#common/bridge/records.ts'
 import { hasOnly, isRecord } from '#common/checks.ts'
 import { serialQueue } from '#common/queues.ts'
-import { isFolder, writeAtomic } from '#platform/node/index.ts'
+import { isFolder } from '#platform/node/index.ts'
+import { storedFile } from '#platform/node/stored-file.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 
 export type SettingsOptions = {
@@ -12,22 +13,27 @@ export type SettingsOptions = {
   userData: string
 }
 
+function parse(text: string): DesktopSettings {
+  const stored: unknown = JSON.parse(text)
+  if (!isRecord(stored)) throw new Error('No settings')
+  const { downloadDirectory: directory } = stored
+  if (directory === undefined) return {}
+  if (typeof directory !== 'string' || !isAbsolute(directory)) throw new Error('Not a folder')
+  return { downloadDirectory: directory }
+}
+
 /** The user's settings of this machine: the folder that saves start from. */
 export function createSettings({ shell, window, userData }: SettingsOptions) {
-  const file = join(userData, 'dovrel-settings.json')
+  const file = storedFile(join(userData, 'dovrel-settings.json'), {
+    name: '下载设置',
+    parse,
+    anew: '作品会保存到系统的下载文件夹，可以重新选择',
+  })
   /** Real paths that the folder dialog returned in this run: the page can't name any other. */
   const chosenDirectories = new Set<string>()
   const inOrder = serialQueue()
 
-  async function readSettings(): Promise<DesktopSettings> {
-    try {
-      const stored: unknown = JSON.parse(await readFile(file, 'utf8'))
-      const directory = isRecord(stored) ? stored.downloadDirectory : null
-      return typeof directory === 'string' && isAbsolute(directory) ? { downloadDirectory: directory } : {}
-    } catch {
-      return {}
-    }
-  }
+  const readSettings = async (): Promise<DesktopSettings> => (await file.read()) ?? {}
 
   /** The chosen download folder, else the system's. */
   const downloadDirectory = async () => (await readSettings()).downloadDirectory ?? shell.folders.downloads
@@ -51,7 +57,7 @@ export function createSettings({ shell, window, userData }: SettingsOptions) {
           settings.downloadDirectory = directory
         }
         await mkdir(userData, { recursive: true })
-        await writeAtomic(file, JSON.stringify(settings))
+        await file.write(JSON.stringify(settings))
       }),
 
     async chooseDirectory(): Promise<string | null> {

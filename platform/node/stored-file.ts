@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { channel, subscribe } from 'node:diagnostics_channel'
 import { copyFile, link, readFile, rename, rm } from 'node:fs/promises'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { ifExists, patiently, placeUnderFreeName, readCapped, writeAtomic } from './index.ts'
 
@@ -34,6 +35,13 @@ class LaterVersion extends Error {}
 /** Fails for content of a later version than the latest that is known here: such a file is never set aside. */
 export function refuseLater(version: unknown, latest: number): void {
   if (typeof version === 'number' && version > latest) throw new LaterVersion()
+}
+
+/** For a store that is any record: its members are looked at where they are used. */
+export function parseRecord(text: string): PlainRecord {
+  const value: unknown = JSON.parse(text)
+  if (!isRecord(value)) throw new Error('Not a record')
+  return value
 }
 
 /** Parts of the program that are built as modules of their own share this channel, and no variable. */
@@ -87,9 +95,9 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
   const copyPath = `${path}.bak`
 
   async function look(file: string): Promise<Found<T>> {
-    const reading = most === undefined ? readFile(file) : readCapped(file, most)
+    const bytes = () => (most === undefined ? readFile(file) : readCapped(file, most))
     // A file of too many bytes reads as an empty one: neither makes sense.
-    const text = await ifExists(reading.then(bytes => bytes?.toString('utf8') ?? ''))
+    const text = await ifExists(patiently(bytes).then(content => content?.toString('utf8') ?? ''))
     if (text === null) return null
     try {
       return { text, value: parse(text) }
@@ -156,3 +164,5 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
       }),
   }
 }
+
+export type StoredFile<T> = ReturnType<typeof storedFile<T>>

@@ -100,7 +100,7 @@ test('it opens the user’s last talk that is still listed, no screen’s questi
 
   await writeFile(index, '{"version":2}')
   const next = again()
-  await expect(next.begin()).rejects.toThrow('导师本地会话目录读取失败')
+  await expect(next.begin()).rejects.toThrow('导师对话目录由更高版本的程序保存，请更新程序后再使用')
   expect(await next.execute('companion', { action: 'read', input: {} })).toMatchObject({ revision: 0 })
   expect(await readFile(index, 'utf8')).toBe('{"version":2}')
 })

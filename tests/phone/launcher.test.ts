@@ -127,7 +127,7 @@ test('a conversation whose search is switched off stays off the web until it is 
   await expect(remote('morviaMobileSearch/read', { sessionId: 'gone' })).rejects.toThrow('这段对话不存在')
 })
 
-test('a damaged file of search switches takes the switch away and never the helper', async () => {
+test('a file of search switches that can’t be read takes the switch away and never the helper', async () => {
   const errors = vi.spyOn(console, 'error').mockReturnValue()
   onTestFinished(() => errors.mockRestore())
   const { home, start } = await modelAndHome(() => '好的')
@@ -138,7 +138,7 @@ test('a damaged file of search switches takes the switch away and never the help
   expect((await host.settled('talk')).at(-1)).toMatchObject({ data: { reason: { kind: 'completed' } } })
   for (const [method, more] of [['read', {}] as const, ['configure', { enabled: false }] as const])
     await expect(remote(`morviaMobileSearch/${method}`, { sessionId: 'talk', ...more })).rejects.toThrow(
-      '搜索偏好文件无效',
+      '各对话的智能搜索开关由更高版本的程序保存，请更新程序后再使用',
     )
   expect(errors).toHaveBeenCalledOnce()
 })

@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import type { StartupPhase } from '#common/agent/channel.ts'
 import { builtIn } from '#common/agent/names.ts'
 import type { AgentRuntime, RunningProfile } from '#platform/agent/index.ts'
-import { readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
 import { enterPackages } from './profile/enter-packages.ts'
-import { applyProductDefaults } from './profile/product-defaults.ts'
+import { applyProductDefaults, type ProgramProfile } from './profile/product-defaults.ts'
 import { stagePackages } from './profile/staging.ts'
 import { installWindowsOfficeGuidance } from './windows/office-guidance.ts'
 import { installWindowsTerminalLifecycle } from './windows/terminal-lifecycle.ts'
@@ -26,10 +26,13 @@ export type BootOptions = {
   started(application: RunningProfile): void
 }
 
+const manifestIn = (folder: string) =>
+  storedFile(join(folder, MANIFEST), { name: '生意帮手的插件设置', parse: parseRecord, anew: '已恢复为默认设置' })
+
 /** The folder of the account's profile. One that exists isn't opened by the runtime before its packages are fresh. */
 async function profileFolder(runtime: AgentRuntime, home: string): Promise<string> {
   const existing = join(home, 'profiles', PROFILE)
-  if ((await readTextIfExists(join(existing, MANIFEST))) !== null) return existing
+  if (await manifestIn(existing).read()) return existing
   return (await runtime.prepareProfile(PROFILE, true, 'web')).dir
 }
 
@@ -40,11 +43,11 @@ export async function boot(options: BootOptions): Promise<RunningProfile> {
 
   const profile = await profileFolder(runtime, home)
   report('profile')
-  const manifestFile = join(profile, MANIFEST)
-  const manifest = JSON.parse(await readFile(manifestFile, 'utf8'))
+  const manifestFile = manifestIn(profile)
+  const manifest: ProgramProfile = (await manifestFile.read()) ?? {}
   applyProductDefaults(manifest, JSON.parse(await readFile(join(host, 'product-defaults.json'), 'utf8')))
   enterPackages(manifest)
-  await writeAtomic(manifestFile, `${JSON.stringify(manifest, null, 2)}\n`)
+  await manifestFile.write(`${JSON.stringify(manifest, null, 2)}\n`)
   await stagePackages({ host, runtime: runtimeRoot, home, profile }, report)
 
   const application = await runtime.runProfile({

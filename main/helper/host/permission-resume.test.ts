@@ -73,11 +73,18 @@ test('a conversation that was not opened in between keeps its place in the file'
 })
 
 test.each([
-  [`{"revision":1,"rows":[]}${' '.repeat(1_048_576 - 23)}`, 'Auto review resume state is too large'],
-  ['{"revision":2,"rows":[]}', 'Invalid Auto review resume state'],
-  ['{"revision":1,"rows":[{"id":"a","guard":"b","approval":"ask"}]}', 'Invalid Auto review resume state'],
-])('an unsound file ends the boot and stays as it is', async (text, message) => {
+  `{"revision":1,"rows":[]}${' '.repeat(1_048_576 - 23)}`,
+  '{"revision":1,"rows":[{"id":"a","guard":"b","approval":"ask"}]}',
+])('a damaged file is set aside, and the boot goes on', async text => {
   writeFileSync(file(), text)
-  await expect(boot([])).rejects.toThrow(message)
-  expect(readFileSync(file(), 'utf8')).toBe(text)
+  await (await boot([session('kept', 'auto')])).park()
+  expect(readFileSync(`${file()}.damaged`, 'utf8')).toBe(text)
+  expect(JSON.parse(readFileSync(file(), 'utf8'))).toMatchObject({ rows: [{ id: 'kept' }] })
+})
+
+test('a file of a later version keeps nobody from booting, and stays as it is', async () => {
+  writeFileSync(file(), '{"revision":2,"rows":[]}')
+  const kept = session('kept', 'auto')
+  await (await boot([kept])).park()
+  expect([presetOf(kept), readFileSync(file(), 'utf8')]).toEqual(['workspace-write', '{"revision":2,"rows":[]}'])
 })

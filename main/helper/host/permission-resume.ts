@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { isHash, isRecord } from '#common/checks.ts'
+import { messageOf } from '#common/failure.ts'
 import type { AgentRuntime, ApprovalPolicy, HostContext, Session } from '#platform/agent/index.ts'
-import { ifExists, readCapped, writeAtomic } from '#platform/node/index.ts'
+import { refuseLater, storedFile, tellStoredDamage } from '#platform/node/stored-file.ts'
 
 const FILE = 'morvia-auto-review-resume.json'
 const MOST_BYTES = 1_048_576
@@ -20,11 +21,9 @@ const fingerprint = (session: Session) =>
     .update(JSON.stringify(session.snapshotEvents().filter(({ type }) => permissionEvents.includes(type))))
     .digest('hex')
 
-async function readParked(path: string): Promise<Parked[]> {
-  const bytes = await ifExists(readCapped(path, MOST_BYTES).then(content => ({ content })))
-  if (bytes === null) return []
-  if (bytes.content === null) throw new Error('Auto review resume state is too large')
-  const file: unknown = JSON.parse(bytes.content.toString('utf8'))
+function parse(text: string): Parked[] {
+  const file: unknown = JSON.parse(text)
+  if (isRecord(file)) refuseLater(file.revision, 1)
   if (!isRecord(file) || file.revision !== 1 || !Array.isArray(file.rows) || !file.rows.every(isParked))
     throw new Error('Invalid Auto review resume state')
   return file.rows
@@ -39,8 +38,18 @@ export async function installPermissionResume(
   home: string,
   setApprovalPolicy: AgentRuntime['setApprovalPolicy'],
 ) {
-  const path = join(home, FILE)
-  const parked = new Map((await readParked(path)).map(row => [row.id, row]))
+  const file = storedFile(join(home, FILE), {
+    name: '对话的自动处理权限',
+    parse,
+    most: MOST_BYTES,
+    anew: '相关对话会先问你，可以重新选择自动处理',
+  })
+  // The helper does without it: its conversations only stay at the narrower permission.
+  const stored = await file.read().catch(error => {
+    tellStoredDamage(messageOf(error))
+    return undefined
+  })
+  const parked = new Map((stored ?? []).map(row => [row.id, row]))
   const presets = ctx.use('permissionPresets')
 
   function resume(session: Session) {
@@ -69,7 +78,8 @@ export async function installPermissionResume(
         if (!isPolicy(approval)) throw new Error('Auto review approval contract changed')
         parked.set(session.id, { id: session.id, guard: fingerprint(session), approval })
       }
-      await writeAtomic(path, JSON.stringify({ revision: 1, rows: [...parked.values()] }))
+      // What couldn't be read is not written over.
+      if (stored !== undefined) await file.write(JSON.stringify({ revision: 1, rows: [...parked.values()] }))
     },
   }
 }

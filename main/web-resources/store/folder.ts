@@ -1,6 +1,7 @@
 import { lstat, readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isHash } from '#common/checks.ts'
+import { codeOf } from '#common/failure.ts'
 import { privateFolder, type writeAtomic } from '#platform/node/index.ts'
 import {
   type ContractConfig,
@@ -41,6 +42,8 @@ export function createStoreFolder(options: {
   const objects = join(epoch, 'objects')
   let builtin: WebRelease | undefined
   let ready = false
+  /** The state on the disk made no sense, or couldn't be read: the next one doesn't build on it. */
+  let unread = false
 
   function builtinRelease(): WebRelease {
     builtin ??= parseEnvelope(builtinEnvelope, config, { fresh: false }).payload
@@ -106,13 +109,17 @@ export function createStoreFolder(options: {
       await init()
       try {
         return await readState()
-      } catch {
+      } catch (error) {
+        unread = codeOf(error) !== 'ENOENT'
         const sequences = (await manifests()).map(({ sequence }) => sequence)
         return emptyState(config.epoch, Math.max(builtinRelease().sequence, ...sequences))
       }
     },
 
-    save: (state: ResourceState) => write(stateFile, `${JSON.stringify(state)}\n`),
+    async save(state: ResourceState): Promise<void> {
+      await write(stateFile, `${JSON.stringify(state)}\n`, { damaged: unread })
+      unread = false
+    },
 
     saveMetadata: ({ id, bytes }: ParsedEnvelope) => write(join(metadataFolder, `${id}.json`), bytes),
 

@@ -1,6 +1,5 @@
-import { isRecord } from '#common/checks.ts'
 import { serialQueue } from '#common/queues.ts'
-import { readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
 import type { HostServices } from '../contract.ts'
 import { RemoteError } from '../remote.ts'
 
@@ -9,10 +8,13 @@ const LONGEST_KEY = 4096
 /** Keys of the user's own, in a file that only its owner can read. No page ever gets one back. */
 export function createCredentials(path: string): HostServices['credentials'] {
   const inOrder = serialQueue()
-  async function read(): Promise<Record<string, unknown>> {
-    const value: unknown = JSON.parse((await readTextIfExists(path)) ?? '{}')
-    return isRecord(value) ? value : {}
-  }
+  const file = storedFile(path, {
+    name: '自己的 API key',
+    parse: parseRecord,
+    copy: 'same',
+    anew: '需要重新填写',
+  })
+  const read = async () => (await file.read()) ?? {}
   async function resolve(ref: string): Promise<string | undefined> {
     const stored = await read()
     const key = Object.hasOwn(stored, ref) ? stored[ref] : undefined
@@ -26,7 +28,7 @@ export function createCredentials(path: string): HostServices['credentials'] {
         if (!/^[\w.-]{1,80}$/.test(ref) || key.length > LONGEST_KEY)
           throw new RemoteError('credential/invalid', 'API key 无效')
         const { [ref]: _, ...others } = await read()
-        await writeAtomic(path, JSON.stringify(key.trim() ? { ...others, [ref]: key.trim() } : others))
+        await file.write(JSON.stringify(key.trim() ? { ...others, [ref]: key.trim() } : others))
       }),
   }
 }

@@ -2,7 +2,7 @@ import type { ConfigField, ConfigShape } from '#common/agent/context.ts'
 import type { SettingsRow } from '#common/agent/wire.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { serialQueue } from '#common/queues.ts'
-import { readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
 import type { HostContext, HostServices } from '../contract.ts'
 import { RemoteError } from '../remote.ts'
 
@@ -29,8 +29,8 @@ type Held = { shape: ConfigShape; value: PlainRecord; own: PlainRecord }
  * reads the present value at every use.
  */
 export async function createSettings(path: string) {
-  const stored: unknown = JSON.parse((await readTextIfExists(path)) ?? '{}')
-  const kept = isRecord(stored) ? { ...stored } : {}
+  const file = storedFile(path, { name: '生意帮手的设置', parse: parseRecord, copy: 'same', anew: '已恢复为默认设置' })
+  const kept: PlainRecord = (await file.read()) ?? {}
   const rows = new Map<string, Held>()
   /** Entries that keep themselves off the plugins tab. */
   const hidden = new Set<string>()
@@ -62,7 +62,7 @@ export async function createSettings(path: string) {
       }
       await inOrder(async () => {
         const own = { ...row.own, ...patch }
-        await writeAtomic(path, JSON.stringify({ ...kept, [ns]: own }, null, 2))
+        await file.write(JSON.stringify({ ...kept, [ns]: own }, null, 2))
         kept[ns] = own
         row.own = own
         Object.assign(row.value, patch)

@@ -95,5 +95,7 @@ export async function createLogFile(path: string): Promise<LogFile> {
 export async function readLogFile(path: string): Promise<{ events: LogEvent[]; file: LogFile }> {
   const data = await readFile(path)
   const good = data.lastIndexOf(10) + 1
+  // Without a whole line it was being made when the process ended, unless the disk has lost what it held.
+  if (good === 0 && data.includes(0)) throw damaged()
   return { events: readLines(data.toString('utf8', 0, good)), file: logFile(path, good, good < data.length) }
 }

@@ -1,5 +1,5 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
 
 const LONGEST = 1_000_000
 
@@ -8,10 +8,13 @@ const LONGEST = 1_000_000
  * conversation, and its own state.
  */
 export async function createPageMemory(path: string) {
-  const stored: unknown = await readTextIfExists(path)
-    .then(text => JSON.parse(text ?? '{}'))
-    .catch(() => ({}))
-  const read = isRecord(stored) ? stored : {}
+  const file = storedFile(path, {
+    name: '对话里没发出的内容',
+    parse: parseRecord,
+    copy: 'previous',
+    anew: '需要重新输入',
+  })
+  const read: PlainRecord = (await file.read()) ?? {}
   const drafts = new Map(
     Object.entries(isRecord(read.drafts) ? read.drafts : {}).filter(
       (entry): entry is [string, string] => typeof entry[1] === 'string',
@@ -26,7 +29,8 @@ export async function createPageMemory(path: string) {
     for (;;) {
       const text = JSON.stringify({ state, drafts: Object.fromEntries(drafts) })
       if (text === saved) return
-      saving ??= writeAtomic(path, text)
+      saving ??= file
+        .write(text)
         .then(() => {
           saved = text
         })

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { basename, isAbsolute, resolve } from 'node:path'
-import { isRecord } from '#common/checks.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { serialQueue } from '#common/queues.ts'
-import { isFolder, privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { isFolder, privateFolder } from '#platform/node/index.ts'
+import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
 import { RemoteError } from '../remote.ts'
 
 type Kept = { workspaces: { workspaceId: string; path: string }[]; pinned: string[]; archived: string[] }
@@ -13,8 +14,13 @@ const texts = (value: unknown) => (Array.isArray(value) ? value.filter(entry => 
 
 /** The folders that conversations work in, and the order in the list of conversations. */
 export async function createWorkspaces({ path, folder }: { path: string; folder: string }) {
-  const stored: unknown = JSON.parse((await readTextIfExists(path)) ?? '{}')
-  const read = isRecord(stored) ? stored : {}
+  const file = storedFile(path, {
+    name: '对话列表的置顶和文件夹',
+    parse: parseRecord,
+    copy: 'same',
+    anew: '对话都还在，置顶和文件夹需要重新设置',
+  })
+  const read: PlainRecord = (await file.read()) ?? {}
   let kept: Kept = {
     workspaces: (Array.isArray(read.workspaces) ? read.workspaces : []).filter(
       entry => isRecord(entry) && typeof entry.workspaceId === 'string' && typeof entry.path === 'string',
@@ -26,7 +32,7 @@ export async function createWorkspaces({ path, folder }: { path: string; folder:
   const change = (make: (now: Kept) => Kept) =>
     inOrder(async () => {
       const next = make(kept)
-      await writeAtomic(path, JSON.stringify(next))
+      await file.write(JSON.stringify(next))
       kept = next
     })
   const without = (list: readonly string[], id: string) => list.filter(other => other !== id)

@@ -210,7 +210,7 @@ test('after a kill right before the prompt the request has failed; a damaged ind
 
   await writeFile(join(home, indexFile), '{"version":2}')
   const { execute } = await afterKill(home)
-  await expect(execute(askFor(3))).rejects.toThrow('文章任务目录无法读取')
+  await expect(execute(askFor(3))).rejects.toThrow('文章任务目录由更高版本的程序保存，请更新程序后再使用')
   await expect(execute({ operation: 'ask' })).rejects.toThrow('文章任务参数无效')
 })
 

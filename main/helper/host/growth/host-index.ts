@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import type { GrowthHostAsk } from '#common/agent/article-request.ts'
 import type { StoredPrompt } from '#common/agent/receipts.ts'
 import { isRecord } from '#common/checks.ts'
-import { Failure } from '#common/failure.ts'
-import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { privateFolder } from '#platform/node/index.ts'
+import { refuseLater, storedFile } from '#platform/node/stored-file.ts'
 import { isAboutWording } from './requests.ts'
 
 /** A request as it came, and how far it got. */
@@ -21,27 +21,29 @@ type HostIndex = {
   requests: Record<string, GrowthHostRecord>
 }
 
-async function read(path: string): Promise<HostIndex> {
-  const text = await readTextIfExists(path)
-  if (text === null) return { version: 1, sessions: {}, requests: {} }
+function parse(text: string): HostIndex {
   const stored: unknown = JSON.parse(text)
+  if (isRecord(stored)) refuseLater(stored.version, 1)
   if (!isRecord(stored) || stored.version !== 1 || !isRecord(stored.sessions) || !isRecord(stored.requests))
-    throw new Error(`${path} is damaged`)
+    throw new Error('Not an index')
   return stored as HostIndex
 }
 
 /** The article conversations of an account and what they were asked: written before anything is asked of a model. */
 export async function openHostIndex(home: string) {
-  const path = join(home, 'wechat-growth-host-v1.json')
-  const index = await read(path).catch(cause => {
-    throw new Failure('文章任务目录无法读取', { cause })
+  const file = storedFile(join(home, 'wechat-growth-host-v1.json'), {
+    name: '文章任务目录',
+    parse,
+    copy: 'same',
+    closed: '文章任务目录无法读取',
   })
+  const index: HostIndex = (await file.read()) ?? { version: 1, sessions: {}, requests: {} }
   const { sessions, requests } = index
   const latest = new Map(Object.values(requests).map(record => [record.sessionId, record]))
 
   async function save(): Promise<void> {
     await privateFolder(home)
-    await writeAtomic(path, JSON.stringify(index))
+    await file.write(JSON.stringify(index))
   }
 
   return {

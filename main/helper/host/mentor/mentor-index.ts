@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 import type { StoredPrompt } from '#common/agent/receipts.ts'
 import { isRecord } from '#common/checks.ts'
-import { Failure } from '#common/failure.ts'
-import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { privateFolder } from '#platform/node/index.ts'
+import { refuseLater, storedFile } from '#platform/node/stored-file.ts'
 
 /** A conversation that was begun here; times in milliseconds. */
 export type MentorConversation = { id: string; title: string; createdAt: number; updatedAt: number }
@@ -11,27 +11,29 @@ export type MentorQuestion = StoredPrompt & { id: string; fingerprint: string }
 
 type MentorIndex = { version: 1; sessions: MentorConversation[]; requests: Record<string, MentorQuestion> }
 
-async function read(path: string): Promise<MentorIndex> {
-  const text = await readTextIfExists(path)
-  if (text === null) return { version: 1, sessions: [], requests: {} }
+function parse(text: string): MentorIndex {
   const stored: unknown = JSON.parse(text)
+  if (isRecord(stored)) refuseLater(stored.version, 1)
   if (!isRecord(stored) || stored.version !== 1 || !Array.isArray(stored.sessions) || !isRecord(stored.requests))
-    throw new Error(`${path} is damaged`)
+    throw new Error('Not an index')
   return stored as MentorIndex
 }
 
 /** The mentor's conversations of an account and what was asked in them: written before anything is asked of a model. */
 export async function openMentorIndex(home: string) {
-  const path = join(home, 'mentor-agent-index-v1.json')
-  const { sessions, ...stored } = await read(path).catch(cause => {
-    throw new Failure('导师本地会话目录读取失败', { cause })
+  const file = storedFile(join(home, 'mentor-agent-index-v1.json'), {
+    name: '导师对话目录',
+    parse,
+    copy: 'same',
+    closed: '导师本地会话目录读取失败',
   })
+  const { sessions, ...stored }: MentorIndex = (await file.read()) ?? { version: 1, sessions: [], requests: {} }
   // A key may be any word, also one that every object has.
   const requests = new Map(Object.entries(stored.requests))
 
   async function save(): Promise<void> {
     await privateFolder(home)
-    await writeAtomic(path, JSON.stringify({ version: 1, sessions, requests: Object.fromEntries(requests) }))
+    await file.write(JSON.stringify({ version: 1, sessions, requests: Object.fromEntries(requests) }))
   }
 
   return {

@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
-import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
+import { isId } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { privateFolder } from '#platform/node/index.ts'
-import { storedFile } from '#platform/node/stored-file.ts'
+import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
 import type { MediaContext } from './call.ts'
 import type { ToolFailure } from './failure.ts'
 
@@ -38,7 +38,7 @@ export function createLedger<Entry extends LedgerEntry>({
   foreign,
 }: LedgerOptions<Entry>) {
   const fileOf = ({ home }: MediaContext, id: string) =>
-    storedFile(join(home, folder, `${id}.json`), { name, parse, most: MOST_BYTES, copy: 'same' })
+    storedFile(join(home, folder, `${id}.json`), { name, parse: parseRecord, most: MOST_BYTES, copy: 'same' })
 
   return {
     /**
@@ -63,10 +63,4 @@ export function createLedger<Entry extends LedgerEntry>({
       return entry as Entry
     },
   }
-}
-
-function parse(text: string): PlainRecord {
-  const entry: unknown = JSON.parse(text)
-  if (!isRecord(entry)) throw new Error('Not an entry')
-  return entry
 }

@@ -1,8 +1,10 @@
 import { join } from 'node:path'
 import { hasExactly, isRecord, type PlainRecord } from '#common/checks.ts'
+import { messageOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import type * as platform from '#platform/agent/index.ts'
-import { privateFolder, readTextIfExists, writeAtomic } from '#platform/node/index.ts'
+import { privateFolder } from '#platform/node/index.ts'
+import { refuseLater, storedFile } from '#platform/node/stored-file.ts'
 import { isSessionId, type RemoteKit } from './mobile-conversations.ts'
 
 const TOOL = 'web_search'
@@ -14,24 +16,23 @@ const SWITCHED_OFF = {
 
 type Switches = ReadonlyMap<string, boolean>
 
-function readSwitches(text: string | null): Switches | null {
-  if (text === null) return new Map()
-  try {
-    const { version, sessions } = JSON.parse(text)
-    if (version !== 1 || !isRecord(sessions)) return null
-    const entries = Object.entries(sessions)
-    return entries.every(([id, enabled]) => isSessionId(id) && typeof enabled === 'boolean')
-      ? new Map(entries as [string, boolean][])
-      : null
-  } catch {
-    return null
-  }
+function parse(text: string): Switches {
+  const { version, sessions } = JSON.parse(text)
+  refuseLater(version, 1)
+  const entries = version === 1 && isRecord(sessions) ? Object.entries(sessions) : null
+  if (!entries?.every(([id, enabled]) => isSessionId(id) && typeof enabled === 'boolean'))
+    throw new Error('No switches')
+  return new Map(entries as [string, boolean][])
 }
 
 /** Keeps for each conversation whether the helper may search the web, and holds its agent to that. */
 export function mobileSearchService({ TypertRemoteService, Remote, RemoteError }: RemoteKit, home: string) {
   const refusal = (message: string) => new RemoteError('gateway/bad-request', message)
-  const path = join(home, 'mobile-search-v1.json')
+  const file = storedFile(join(home, 'mobile-search-v1.json'), {
+    name: '各对话的智能搜索开关',
+    parse,
+    anew: '智能搜索已恢复为开启',
+  })
 
   class MobileSearch extends TypertRemoteService {
     static readonly inject = ['agents', 'tools', 'sessionQuery', 'systemPrompt', 'typert'] as const
@@ -40,7 +41,7 @@ export function mobileSearchService({ TypertRemoteService, Remote, RemoteError }
     private readonly inOrder = serialQueue()
     private readonly guards = new Map<platform.Agent, platform.Off>()
     private readonly readiness: Promise<void>
-    /** A damaged file takes the switch away, but never the helper. */
+    /** A file that can't be read takes the switch away, but never the helper. */
     private readonly usable: Promise<boolean>
 
     constructor(ctx: platform.HostContext) {
@@ -64,9 +65,10 @@ export function mobileSearchService({ TypertRemoteService, Remote, RemoteError }
     }
 
     private async load() {
-      const found = readSwitches(await readTextIfExists(path))
-      if (!found) throw refusal('搜索偏好文件无效')
-      this.switches = found
+      const found = await file.read().catch(error => {
+        throw refusal(messageOf(error))
+      })
+      this.switches = found ?? new Map()
     }
 
     private isOff = (sessionId: string) => this.switches.get(sessionId) === false
@@ -105,7 +107,7 @@ export function mobileSearchService({ TypertRemoteService, Remote, RemoteError }
         if (this.ctx.use('agents').get(sessionId)?.running) throw refusal('请在当前回复完成后切换搜索')
         const next = new Map(this.switches).set(sessionId, enabled)
         await privateFolder(home)
-        await writeAtomic(path, JSON.stringify({ version: 1, sessions: Object.fromEntries(next) }))
+        await file.write(JSON.stringify({ version: 1, sessions: Object.fromEntries(next) }))
         this.switches = next
         return { enabled }
       })

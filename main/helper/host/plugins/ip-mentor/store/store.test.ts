@@ -244,6 +244,14 @@ test('a lock goes with its process; one that may still be held stays', async () 
   }
 })
 
+test('the key of a request that is being paid for outlives a damaged file', async () => {
+  const { run, another, file } = await setUp()
+  await run('save_topic', { topic: topic('a') })
+  await run('pending', { request })
+  await writeFile(file, '{"schema":1,')
+  expect(await another('read')).toMatchObject({ pending: request, topics: [{ id: 'a' }] })
+})
+
 test.each([
   ['{"schema":1,', '陪跑数据读取失败，请保留原文件后重试'],
   ['{"schema":1,"revision":1,"topics":[]}', '陪跑数据版本无效'],
