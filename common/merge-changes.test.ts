@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { mergeChanges } from './merge-changes.ts'
 
+const rule = { parts: ['data'], together: [['always', 'hours']] }
 const rules = { opening: '您好', tone: '亲切', hours: ['早', '晚'] }
 const base = { name: '小麦', data: rules }
 const of = (data: object, name = '小麦') => ({ name, data: { ...rules, ...data } })
@@ -29,10 +30,11 @@ test.each<[string, object, object, object | null]>([
   ['two names', of({}, '小满'), of({}, '大麦'), null],
   ['two texts, though others would fit', of({ opening: '早安', tone: '活泼' }), of({ opening: '晚安' }), null],
   ['a list is one thing: its rows are never mixed', of({ hours: ['早', '晚', '夜'] }), of({ hours: ['晚'] }), null],
+  ['one made needless what the other changed', of({ always: true }), of({ hours: ['晚'] }), null],
   ['one changed what the other removed', of({ tone: '活泼' }), { name: '小麦', data: { opening: '您好' } }, null],
 ])('%s', (_, mine, theirs, merged) => {
   const before = structuredClone([base, mine, theirs])
-  expect(mergeChanges<object>(base, mine, theirs, ['data'])).toEqual(merged)
-  expect(mergeChanges<object>(base, theirs, mine, ['data'])).toEqual(merged)
+  expect(mergeChanges<object>(base, mine, theirs, rule)).toEqual(merged)
+  expect(mergeChanges<object>(base, theirs, mine, rule)).toEqual(merged)
   expect([base, mine, theirs]).toEqual(before)
 })

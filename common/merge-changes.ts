@@ -8,26 +8,38 @@ export function isStoredAlike(one: unknown, other: unknown): boolean {
   return left === right || deepEqual(JSON.parse(left), JSON.parse(right))
 }
 
+export type MergeRule = {
+  /** Members that are records themselves, and are merged by their own members. */
+  parts?: readonly string[]
+  /** Members that only mean something with each other count as one. */
+  together?: readonly (readonly string[])[]
+}
+
 /**
- * What two people made of the same record at the same time: each member as it is with the one who changed it. `parts`
- * name members that are records themselves and are merged in the same way. Null where both changed the same member: a
- * mixture of the two would be a text that neither has written.
+ * What two people made of the same record at the same time: each member as it is with the one who changed it. Null where
+ * both changed the same member: a mixture of the two would be a text that neither has written.
  */
 export function mergeChanges<Whole extends object>(
   base: Whole,
   mine: Whole,
   theirs: Whole,
-  parts: readonly string[] = [],
+  rule: MergeRule = {},
 ): Whole | null {
+  const { parts = [], together = [] } = rule
+  const [was, here, there] = [base, mine, theirs] as PlainRecord[] as [PlainRecord, PlainRecord, PlainRecord]
   const merged: [name: string, value: unknown][] = []
-  for (const name of new Set([base, mine, theirs].flatMap(Object.keys))) {
-    const [was, here, there] = [base, mine, theirs].map(whole => (whole as PlainRecord)[name])
-    if (parts.includes(name) && isRecord(was) && isRecord(here) && isRecord(there)) {
-      const part = mergeChanges(was, here, there)
+  for (const name of new Set([was, here, there].flatMap(Object.keys))) {
+    const [old, own, other] = [was[name], here[name], there[name]]
+    if (parts.includes(name) && isRecord(old) && isRecord(own) && isRecord(other)) {
+      const part = mergeChanges(old, own, other, { together })
       if (!part) return null
       merged.push([name, part])
-    } else if (isStoredAlike(there, was) || isStoredAlike(there, here)) merged.push([name, here])
-    else if (isStoredAlike(here, was)) merged.push([name, there])
+      continue
+    }
+    const names = together.find(group => group.includes(name)) ?? [name]
+    const isAlike = (one: PlainRecord, two: PlainRecord) => names.every(each => isStoredAlike(one[each], two[each]))
+    if (isAlike(there, was) || isAlike(there, here)) merged.push([name, own])
+    else if (isAlike(here, was)) merged.push([name, other])
     else return null
   }
   return Object.fromEntries(merged.filter(([, value]) => value !== undefined)) as Whole

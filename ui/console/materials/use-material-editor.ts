@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { PlainRecord } from '#common/checks.ts'
+import { mergeChanges } from '#common/merge-changes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useEditorGuard, useGuardedEditor } from '../shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '../shared/editors/use-record-draft.ts'
@@ -50,7 +51,7 @@ export function useMaterialEditor(props: MaterialEditorProps) {
       messages: !isReply ? [] : base ? messagesOf(base.data) : [first],
     }),
     contentOf: ({ name, data, messages }) => [name, data, withoutKeys(messages)],
-    merges: isReply,
+    ...(isReply && { merge: (...drafts) => mergeChanges(...drafts, { parts: ['data'] }) }),
   })
   const { name, data, messages } = draft.value
   const { busy, unclear } = writes

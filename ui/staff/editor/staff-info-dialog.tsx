@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import { mergeChanges } from '#common/merge-changes.ts'
 import type { AiStaff } from '#common/staff/records.ts'
-import { saveRecord } from '#ui/console/shared/requests/request.ts'
+import { saveMerged } from '#ui/console/shared/requests/request.ts'
 import { DialogTitle, Field, Input, onEnter, Textarea } from '#ui/kit/parts/index.ts'
 import { type DialogForm, FormDialog } from '../shared/form-dialog.tsx'
 import { FormFoot } from '../shared/form-foot.tsx'
@@ -28,9 +29,13 @@ export const StaffInfoDialog = ({ open, onClose, ...rest }: StaffInfoDialogProps
   </FormDialog>
 )
 
+const contentOf = ({ name, data }: AiStaff) => ({ name, data })
+
 type InfoFormProps = Omit<StaffInfoDialogProps, 'open' | 'onClose'> & DialogForm
 
-function InfoForm({ record, onClose, onSaved, saving }: InfoFormProps) {
+function InfoForm({ record: newest, onClose, onSaved, saving }: InfoFormProps) {
+  /** A colleague's newer name or remark isn't shown here: it must not be overwritten unseen. */
+  const [record] = useState(newest)
   const [name, setName] = useState(record.name)
   const [remark, setRemark] = useState(typeof record.data.remark === 'string' ? record.data.remark : '')
 
@@ -45,7 +50,10 @@ function InfoForm({ record, onClose, onSaved, saving }: InfoFormProps) {
     let saved = record
     const isSaved = await saving.run(
       async () => {
-        saved = await saveRecord<AiStaff['data']>('staff', name, { ...record.data, remark }, record)
+        const content = { name, data: { ...record.data, remark } }
+        saved = await saveMerged<AiStaff['data']>('staff', content, record, stored =>
+          mergeChanges(contentOf(record), content, contentOf(stored), { parts: ['data'] }),
+        )
       },
       [name, remark],
       record,

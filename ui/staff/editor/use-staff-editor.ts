@@ -20,6 +20,10 @@ const draftOf = (record: AiStaff | null): Draft => ({
   data: { remark: '', ...staffDataOf(record ?? { data: {} }) },
 })
 
+/** Periods count only for staff who aren't always there: who changes one of the two means both. */
+const merge = (base: Draft, mine: Draft, theirs: Draft) =>
+  mergeChanges(base, mine, theirs, { parts: ['data'], together: [['hours', 'schedule']] })
+
 /** Only complete periods, and none for staff who are always there. */
 function asSent({ name, data }: Draft): Draft {
   const schedule = data.schedule
@@ -44,7 +48,7 @@ function useNewest(record: AiStaff) {
 /** The working copy of a staff member. `onSaved` gets every newer record that the cloud answers with. */
 export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => void) {
   const { newest, refetch } = useNewest(record)
-  const draft = useRecordDraft<AiStaff, Draft>({ stored: newest, draftOf, merges: true })
+  const draft = useRecordDraft<AiStaff, Draft>({ stored: newest, draftOf, merge })
   const { busy: saving, alone } = useAlone()
 
   /** The stored record; null when it isn't stored, or not all that has been typed since. The user has been told. */
@@ -55,7 +59,7 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
       const scope = workspaceScopeKey()
       try {
         const saved = await saveMerged<AiStaff['data']>('staff', asSent(sent), base, stored => {
-          const merged = mergeChanges(draftOf(base), sent, draftOf(stored), ['data'])
+          const merged = merge(draftOf(base), sent, draftOf(stored))
           return merged && asSent(merged)
         })
         if (scope !== workspaceScopeKey()) return null
@@ -97,7 +101,8 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
     /** A record that a dialog or a section has stored by itself: what else is being edited stays to be saved. */
     merge(saved: AiStaff) {
       const { remark = '', task_ids = [] } = saved.data
-      draft.rebase(saved, ({ data }) => ({ name: saved.name, data: { ...data, remark, task_ids } }))
+      // It isn't made the draft's base: a text that a colleague has changed as well must still be refused.
+      changeDraft(({ data }) => ({ name: saved.name, data: { ...data, remark, task_ids } }))
       onSaved(saved)
     },
   }

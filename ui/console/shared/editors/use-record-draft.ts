@@ -1,5 +1,5 @@
 import { useCallback, useRef, useState } from 'react'
-import { isStoredAlike, mergeChanges } from '#common/merge-changes.ts'
+import { isStoredAlike } from '#common/merge-changes.ts'
 
 type Stored = { id: string; version: number }
 
@@ -17,8 +17,6 @@ export type RecordDraft<Base extends Stored, Draft> = {
   change(part: Change<Draft>): void
   /** After a save or a reload: the record that the draft is from now on made of. */
   accept(base: Base | null): void
-  /** A newer record, while the draft goes on: what was changed is still to be saved. `part` replaces its old values. */
-  rebase(base: Base, part?: Change<Draft>): void
   reset(): void
   /**
    * After a save of `sent`: what was changed while it was on its way is still to be saved. True when that is nothing.
@@ -31,14 +29,10 @@ const changed = <Draft extends object>(value: Draft, part: Change<Draft>): Draft
   ...(typeof part === 'function' ? part(value) : part),
 })
 
-/** `data` holds members that stand each for itself. */
-const merged = <Draft extends object>(base: Draft, mine: Draft, theirs: Draft) =>
-  mergeChanges(base, mine, theirs, ['data'])
-
 /**
  * A working copy of a record. A newer answer of the cloud replaces it only while it is clean, so a colleague's change
- * never wipes out what is being typed: the save then meets the newer version and says so. Where the record `merges`,
- * what the user hasn't touched is taken over, and only two changes of the same member meet a refusal.
+ * never wipes out what is being typed: the save then meets the newer version and says so. With `merge`, what the
+ * user hasn't touched is taken over, and only two changes of the same member meet a refusal.
  */
 export function useRecordDraft<Base extends Stored, Draft extends object>(options: {
   /** The newest answer; null for a new record, undefined while none is there. */
@@ -46,9 +40,9 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
   draftOf(base: Base | null): Draft
   /** What of the draft counts as a change; by default everything. */
   contentOf?(draft: Draft): unknown
-  merges?: boolean
+  merge?(base: Draft, mine: Draft, theirs: Draft): Draft | null
 }): RecordDraft<Base, Draft> {
-  const { stored, draftOf, contentOf = (draft: Draft) => draft, merges = false } = options
+  const { stored, draftOf, contentOf = (draft: Draft) => draft, merge = () => null } = options
   const [state, setState] = useState(() => ({ base: stored ?? null, value: draftOf(stored ?? null) }))
   const seen = useRef(stored)
   const dirty = !isStoredAlike(contentOf(state.value), contentOf(draftOf(state.base)))
@@ -60,8 +54,8 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
     // Otherwise it waits until the changes are given up.
     if (isFree || !isCurrent) seen.current = stored
     if (isFree && isCurrent) accept(stored)
-    else if (merges && stored && stored.id === state.base?.id && stored.version > state.base.version) {
-      const value = merged(draftOf(state.base), state.value, draftOf(stored))
+    else if (stored && stored.id === state.base?.id && stored.version > state.base.version) {
+      const value = merge(draftOf(state.base), state.value, draftOf(stored))
       if (value) {
         seen.current = stored
         setState({ base: stored, value })
@@ -75,10 +69,10 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
     dirty,
     change: useCallback(part => setState(current => ({ ...current, value: changed(current.value, part) })), []),
     accept,
-    rebase: (base, part = {}) => setState(current => ({ base, value: changed(current.value, part) })),
     reset: () => accept(state.base),
     settle(sent, saved) {
-      const value = merged(sent, latest.current.value, draftOf(saved))
+      const { value: now } = latest.current
+      const value = now === sent ? draftOf(saved) : merge(sent, now, draftOf(saved))
       const isWhole = value !== null && isStoredAlike(contentOf(value), contentOf(draftOf(saved)))
       if (isWhole) accept(saved)
       // Otherwise a colleague has changed the same since it was sent: the draft goes on as one of the older version.

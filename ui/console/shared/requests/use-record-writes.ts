@@ -39,7 +39,7 @@ export function useRecordWrites({ rule, saved, deleted, untilRead = false }: Rec
     send: ({ kind, name, data, existing, base }) =>
       existing && base
         ? saveMerged(kind, { name, data }, existing, stored =>
-            mergeChanges(base, { name, data }, { name: stored.name, data: stored.data }, ['data']),
+            mergeChanges(base, { name, data }, { name: stored.name, data: stored.data }, { parts: ['data'] }),
           )
         : saveOnce(kind, name, data, existing),
   })
