@@ -79,7 +79,13 @@ journey(
     await page.getByRole('tab', { name: '试听', selected: true }).waitFor()
     await press(program, '播放配音')
     await button(program, '暂停配音').waitFor()
+    // The computer sleeps for a minute, which costs the order its answer.
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
     await press(program, '生成配音')
+    await page.evaluate(() => {
+      const { now } = Date
+      Date.now = () => now() + 60_000
+    })
     await page.getByRole('tab', { name: '完整配音', selected: true }).waitFor()
     await page.getByRole('link', { name: '前往生成数字人' }).click()
     await page

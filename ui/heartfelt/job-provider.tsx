@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { onWake } from '#ui/creation/orders/on-wake.ts'
 import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { heartfeltDraftOf } from '#ui/creation/workspace/heartfelt.ts'
 import { useHeldWorkflow } from '#ui/creation/workspace/workflow.tsx'
@@ -44,6 +45,14 @@ export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (job && open) job.follow()
   }, [job, open])
-  useEffect(() => (job ? job.close : undefined), [job])
+  useEffect(() => {
+    if (!job) return
+    void job.findLost()
+    const stop = onWake(() => void job.findLost())
+    return () => {
+      stop()
+      job.close()
+    }
+  }, [job])
   return <JobContext value={job || null}>{children}</JobContext>
 }

@@ -19,6 +19,18 @@ export function createStore<State>(initial: State) {
   }
 }
 
+/** Resolves once the state fits. */
+export const whenState = <State>(store: Store<State>, fits: (state: State) => boolean) =>
+  new Promise<void>(resolve => {
+    const look = () => {
+      if (!fits(store.read())) return
+      stop()
+      resolve()
+    }
+    const stop = store.subscribe(look)
+    look()
+  })
+
 export const useStore = <State>(store: Store<State>): State => useSyncExternalStore(store.subscribe, store.read)
 
 /** One value of a store, which must be the same for the same state: the component is drawn anew only when it changes. */

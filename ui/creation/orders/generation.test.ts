@@ -88,7 +88,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
     })
     const end = orders.open(`ann:${state.projectId}`)
     orders.watch(state)
-    return { workflow, end, ...orders.generation }
+    return { workflow, end, wake: orders.wake, ...orders.generation }
   }
   /** Ends the last job, and lets the page hear it. */
   async function finish(end: Partial<GenerationJob> = { status: 'succeeded', artifact_id: idOf('ab') }) {
@@ -173,6 +173,42 @@ test('a kill takes neither the settings of an open order nor a result whose orde
   await finish()
   restart(second).end()
   expect(state().artifacts.audio?.id).toBe(idOf('ab'))
+})
+
+test.each<[GenerationKind, { remix?: boolean }]>([
+  ['voice', {}],
+  ['avatar', {}],
+  ['effects', {}],
+  ['effects', { remix: true }],
+  ['cover', {}],
+])('%s %o: an order that the computer slept through is gone on with, and not made again', async (kind, options) => {
+  const { cloud, sent, start, finish, state } = setUp()
+  const { create } = cloud
+  const page = start()
+  cloud.create = async (body, key) => {
+    await create(body, key)
+    await new Promise(resolve => setTimeout(resolve, 2000))
+    throw failure(503)
+  }
+  const ordered = page.generate(kind, options)
+  await vi.advanceTimersByTimeAsync(1000)
+  const woken = page.wake()
+  await vi.advanceTimersByTimeAsync(1000)
+  await Promise.all([ordered, woken])
+  expect(state().pendingJobs[kind]).toBe(idOf('e0'))
+  await finish()
+  expect([state().pendingJobs[kind], sent.length]).toEqual([undefined, 1])
+  page.end()
+})
+
+test('waking up orders nothing that has not arrived', async () => {
+  const { cloud, sent, start, state } = setUp()
+  const page = start()
+  cloud.create = async () => Promise.reject(failure(503))
+  await page.generate('voice')
+  await page.wake()
+  expect([state().pendingJobs.voice, sent.length]).toEqual([undefined, 1])
+  page.end()
 })
 
 test.each<[GenerationKind, 'avatar' | 'video' | 'cover']>([

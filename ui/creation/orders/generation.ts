@@ -1,11 +1,13 @@
 import type { SnapshotSource } from '#common/account.ts'
-import type { GenerationJob, GenerationRequest, JobLookup } from '#common/creation/jobs.ts'
+import { type GenerationJob, type GenerationRequest, generationKinds, type JobLookup } from '#common/creation/jobs.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { follow } from '#common/waiting.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
-import { createStore } from '#ui/kit/store.ts'
+import { createStore, whenState } from '#ui/kit/store.ts'
 import { voicePreviewBody } from '../model/requests/bodies.ts'
 import { artifactFromMedia } from '../model/workflow/artifacts.ts'
+import { bindSubmittedJob } from '../model/workflow/jobs.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { createStepOrdering, type StepNeeds } from './generate.ts'
 import type { CloudGeneration } from './generation-context.ts'
@@ -53,6 +55,7 @@ export function createGeneration(needs: GenerationNeeds) {
   const store = createStore(initialGenerationState)
   const { workflow, snapshot, jobByKey, job, media } = needs
   let opened: ReturnType<typeof openFor> | undefined
+  let waking: AbortController | undefined
   const ledger = () => opened?.ledger
 
   const create: CloudGeneration['create'] = (body, key) => {
@@ -127,6 +130,19 @@ export function createGeneration(needs: GenerationNeeds) {
 
   const results = createJobResults(needs, store, ledger)
 
+  /** Goes on with the orders that have arrived although their answers didn't. */
+  async function takeUpLost({ ledger, titles }: NonNullable<typeof opened>, isStill: () => boolean) {
+    for (const kind of generationKinds) {
+      for (const remix of kind === 'effects' ? [false, true] : [false]) {
+        const state = workflow().read()
+        const found = state.pendingJobs[kind] ? undefined : await ledger.findLost(kind, state, remix)
+        if (!isStill()) return
+        if (found) workflow().update(current => bindSubmittedJob(current, state, kind, found, remix))
+      }
+    }
+    void titles.resume()
+  }
+
   return {
     generation,
 
@@ -145,11 +161,27 @@ export function createGeneration(needs: GenerationNeeds) {
       mine.previews.resume().catch(ifOpen(() => toast.error('试听记录未能读取，请检查本地存储')))
       return () => {
         opened = undefined
+        waking?.abort()
         results.follow({})
         for (const { dispose } of [mine.ledger, mine.titles, mine.previews]) dispose()
         const { ordering, preparingPortrait, preview } = initialGenerationState
         store.set({ ordering, preparingPortrait, preview })
       }
+    },
+
+    /** The computer has slept, or has its network back: looks at once for orders whose answers got lost meanwhile. */
+    async wake(): Promise<void> {
+      const mine = opened
+      // What was under way fails only after the computer has woken up.
+      await whenState(store, ({ ordering, quick }) => ordering.length === 0 && !quick.busy)
+      if (!mine || opened !== mine) return
+      waking?.abort()
+      waking = new AbortController()
+      const { signal } = waking
+      const isStill = () => opened === mine && !signal.aborted
+      // The network may take a while to come back.
+      const read = () => takeUpLost(mine, isStill)
+      await follow({ read, ended: () => true, everyMs: 3000, patience: 20, signal }).catch(() => {})
     },
 
     /** Hears of every change of the workflow while it is open. */

@@ -250,6 +250,19 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       }
     },
 
+    /** The job of an order that arrived although its answer didn't. Nothing is ordered. */
+    async findLost(kind: GenerationKind, state: WorkflowState, remix = false): Promise<SubmittedJob | undefined> {
+      await storage.ready
+      const [entry] = openOrders(kind, state, remix)
+      if (!entry || entry.jobId || underWay.has(kind)) return undefined
+      const job = await lookUp(kind, entry)
+      // The user may have asked for it meanwhile.
+      const isOpen = openOrders(kind, state, remix).some(({ key, jobId }) => key === entry.key && !jobId)
+      if (typeof job !== 'object' || !isOpen || underWay.has(kind) || disposed) return undefined
+      await bind(kind, entry, job.id)
+      return { jobId: job.id, fingerprint: generationFingerprint(state, kind, remix) }
+    },
+
     /** A job has ended for certain. */
     settled: (kind: GenerationKind, jobId: string) => drop(kind, entry => entry.jobId === jobId),
 

@@ -176,6 +176,17 @@ test('an order whose answer was lost is looked up before anything is sent again'
   ])
 })
 
+test('an order that the computer slept through is gone on with once it has failed, and nothing is ordered', async () => {
+  const world = createWorld()
+  const generate = vi.fn(async (_: unknown, key: string) => {
+    world.order('video_generate', key)
+    return Promise.reject(fail(503))
+  })
+  const { controller, draft } = open(world, { generate })
+  await Promise.all([controller.generate(), controller.wake()])
+  expect([draft().videoIntent, generate.mock.calls.length]).toMatchObject([{ jobId: idOf('e0') }, 1])
+})
+
 test('a voice-over that has expired makes room for another order', async () => {
   const world = createWorld('creative', spoken)
   const media = () => Promise.reject(fail(410, '素材已过期'))

@@ -5,10 +5,10 @@ import type { MediaLink } from '#common/creation/media.ts'
 import type { CreationModel, ModelCatalog } from '#common/creation/models.ts'
 import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { createStore, type Store } from '#ui/kit/store.ts'
+import { createStore, type Store, whenState } from '#ui/kit/store.ts'
 import type { LibraryAsset, TextRequest } from '../cloud/records.ts'
 import { type CreationForm, creationFormDefaults, initialCreationForm } from '../model/form/form.ts'
-import { patchFormMediaUrl } from '../model/form/intents.ts'
+import { patchFormMediaUrl, videoIntentOf } from '../model/form/intents.ts'
 import type { CreationJobBody } from '../model/form/job-body.ts'
 import { modelsForScene } from '../model/form/models.ts'
 import { rebaseOmniPrompt } from '../model/form/prompts.ts'
@@ -164,6 +164,16 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
       } finally {
         release()
       }
+    },
+
+    /** The computer has slept: goes on with an order whose answer got lost meanwhile. Nothing is ordered. */
+    async wake(): Promise<void> {
+      const signal = scope
+      await whenState(state, ({ running }) => !running)
+      const open = project()
+      const intent = open && videoIntentOf(open)
+      if (!intent || intent.terminal || signal.aborted) return
+      await (intent.jobId ? order.open() : order.generate(true))
     },
 
     /** The screen is there: goes on with what is open. Call the answered function when it goes. */

@@ -5,6 +5,7 @@ import { useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { creationApi } from '../cloud/creation-api.ts'
+import { onWake } from '../orders/on-wake.ts'
 import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
 import { createCreationGeneration, creationChoices } from './creation-generation.ts'
 
@@ -33,6 +34,7 @@ export function useCreationGeneration() {
     }),
   )
   useEffect(() => controller.open(), [controller])
+  useEffect(() => onWake(() => void controller.wake()), [controller])
   const { active, catalog, mode } = workspace
   // biome-ignore lint/correctness/useExhaustiveDependencies: the controller reads the catalogue itself.
   useEffect(() => controller.takeModels(), [controller, catalog])

@@ -8,6 +8,7 @@ import { cloudApi } from '../cloud/cloud-api.ts'
 import { ownerScope, storageKeys } from '../model/projects/storage.ts'
 import { createGeneration } from '../orders/generation.ts'
 import { CloudGenerationContext } from '../orders/generation-context.ts'
+import { onWake } from '../orders/on-wake.ts'
 import { OrderProgress } from '../orders/order-progress.tsx'
 import { useSurroundings } from '../orders/surroundings.ts'
 import { QuickVideoProvider } from '../runs/quick-video-provider.tsx'
@@ -45,6 +46,7 @@ export function CloudGenerationProvider({ children }: { children: ReactNode }) {
   const { state, hydrated } = useWorkflow()
   const owner = user && hydrated ? ownerScope(user.id, state.projectId) : ''
   useEffect(() => (owner ? orders.open(owner) : undefined), [orders, owner])
+  useEffect(() => onWake(() => void orders.wake()), [orders])
   useEffect(() => {
     if (owner) orders.watch(state)
   }, [orders, owner, state])

@@ -27,6 +27,8 @@ function bench() {
     trouble: undefined as Error | undefined,
     jobStatus: 'succeeded' as GenerationJob['status'],
     following: false,
+    /** The cloud knows the orders whose answers got lost. */
+    arrived: false,
     /** The user leaves the screen while the order is on its way. */
     leaves: false,
   }
@@ -54,6 +56,7 @@ function bench() {
         return answer(idOf(key))
       },
       job: async id => answer(id),
+      jobByKey: async key => (state.arrived ? answer(idOf(key)) : { status: 'unknown' }),
       media: async id => ({ asset: { ...clip, id }, url: 'https://films.test/1' }),
     },
     updateWorkflow: change => Object.assign(state, { workflow: change(state.workflow) }),
@@ -105,6 +108,18 @@ test('after a lost answer the same settings are the same order, and others are a
   await later.submit()
   expect(orders.at(-1)?.key).toBe('a2')
   expect(state.open().store.read().error).toBe('')
+})
+
+test('the job of an order whose answer got lost is found without another order, if there is one', async () => {
+  const state = bench()
+  state.trouble = new Error('云端连接中断')
+  await state.job.submit()
+  await state.job.findLost()
+  expect(state.draft.read().intent?.jobId).toBeUndefined()
+  state.arrived = true
+  await state.job.findLost()
+  await settled()
+  expect([state.draft.read().output?.jobId, state.orders.length]).toEqual([idOf('a1'), 1])
 })
 
 test('a result that comes for changed settings is kept, and not published', async () => {

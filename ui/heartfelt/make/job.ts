@@ -1,4 +1,4 @@
-import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { GenerationJob, JobLookup } from '#common/creation/jobs.ts'
 import type { MediaLink } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError } from '#common/failure.ts'
@@ -12,7 +12,7 @@ import { artifactFromMedia, timeText } from '#ui/creation/model/workflow/artifac
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { pollJob } from '#ui/creation/orders/follow-job.ts'
 import { withHeartfeltVideo } from '#ui/creation/workspace/heartfelt.ts'
-import { createStore } from '#ui/kit/store.ts'
+import { createStore, whenState } from '#ui/kit/store.ts'
 import type { HeartfeltDraft } from '../use-heartfelt-draft.ts'
 import type { HeartfeltCaptionLayout } from './stage/layout.ts'
 
@@ -35,6 +35,7 @@ type HeartfeltJobNeeds = {
     uploadLocal(ids: { reference_id: string }): Promise<{ reference_id: string }>
     order(body: HeartfeltJobBody, key: string): Promise<GenerationJob>
     job(id: string): Promise<GenerationJob>
+    jobByKey(key: string): Promise<JobLookup>
     media(id: string): Promise<MediaLink>
   }
   updateWorkflow(change: (state: WorkflowState) => WorkflowState): void
@@ -133,6 +134,13 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     followed = { id: intent.jobId, stop: pollJob(intent.jobId, handlers, POLL_MS) }
   }
 
+  /** The order is paid for: whoever comes back to the project finds its job. */
+  function bind(key: string, jobId: string) {
+    draft.save(old => (old.intent?.key === key ? { ...old, intent: { ...old.intent, jobId } } : old))
+    // A start that comes before it is stored finds the job by the same order's key.
+    workspace.flush().catch(() => {})
+  }
+
   async function order(sourceId: string, layout: LayoutOf) {
     const check = () => {
       if (!isStill()) throw new Error('账号或项目已经切换')
@@ -151,10 +159,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     await workspace.flush()
     check()
     const { id: jobId } = await cloud.order(body, key)
-    // It is paid for: whoever comes back to the project finds it, even if another one is open by now.
-    draft.save(old => (old.intent?.key === key ? { ...old, intent: { ...old.intent, jobId } } : old))
-    // A start that comes before it is stored finds the job by the same order's key.
-    workspace.flush().catch(() => {})
+    bind(key, jobId)
     check()
   }
 
@@ -175,6 +180,17 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
         if (isStill()) settle(cleanBridgeError(error, UNSETTLED))
       }
       submitting = false
+    },
+    /** Finds the job of an order whose answer got lost in a kill or while the computer slept. Nothing is ordered. */
+    async findLost(): Promise<void> {
+      await whenState(store, ({ status }) => status === '')
+      const { intent } = draft.read()
+      if (!intent || intent.jobId || intent.terminal) return
+      // Without an answer the next press finds it.
+      const job = await cloud.jobByKey(intent.key).catch(() => undefined)
+      if (!job || job.status === 'unknown' || submitting || !isStill()) return
+      bind(intent.key, job.id)
+      follow()
     },
     /** The screen that makes the video is shown, until the answered function is called. */
     show(): () => void {
