@@ -8,9 +8,10 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { messageOf } from '#common/failure.ts'
 import { sha } from '../web-resources/contract.ts'
 import { download } from './download.ts'
@@ -149,4 +150,15 @@ test('a link where the partial file belongs is left alone', async () => {
   const host = server(whole)
   await expect(download(artifact, folder, () => {}, host.fetcher)).rejects.toThrow('更新缓存位置无效')
   expect([host.asked, lstatSync(partial).isSymbolicLink()]).toEqual([[], true])
+})
+
+test('a full disk ends the download at once and is no matter of the network', async () => {
+  const handle = await open(home)
+  const appending = vi.spyOn(Object.getPrototypeOf(handle), 'appendFile')
+  onTestFinished(() => appending.mockRestore())
+  await handle.close()
+  appending.mockRejectedValue(Object.assign(new Error('no space left on device'), { code: 'ENOSPC' }))
+  const host = server(whole)
+  await expect(download(artifact, folder, () => {}, host.fetcher)).rejects.toMatchObject({ code: 'ENOSPC' })
+  expect(host.asked).toEqual([null])
 })

@@ -1,11 +1,13 @@
 import { lstat, open, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { codeOf } from '#common/failure.ts'
 import { ifExists, patiently, privateFolder } from '#platform/node/index.ts'
 import { publishedBytes } from '../releases/index.ts'
 import { type ReleaseArtifact, verified } from './policy.ts'
 
 const ATTEMPTS = 3
 const IDLE_MS = 60_000
+const DISK_FULL = ['ENOSPC', 'EDQUOT']
 const WRONG_CONTENT = '更新文件校验失败'
 
 type Progress = (done: number, total: number) => void
@@ -37,6 +39,8 @@ export async function download(
       await patiently(() => rename(partial, target))
       return target
     } catch (error) {
+      // Another attempt would find the disk as full, and the network isn't to blame.
+      if (DISK_FULL.includes(codeOf(error) ?? '')) throw error
       if (attempt < ATTEMPTS) continue
       const wrong = error instanceof Error && error.message === WRONG_CONTENT
       throw new Error(wrong ? WRONG_CONTENT : '下载中断，请检查网络后重试')
