@@ -48,6 +48,18 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   await press(program, '立即更新')
   expect(await outcome()).toMatchObject({ status: 'rolled-back', version: '1.1.0' })
   expect(await state()).toEqual({ version: '1.0.0', owner })
+
+  // The cloud can't be reached just when the old version is to come back.
+  publish('1.1.1', { start: 'process.exit(1)' })
+  const down = workshop.cloud.order({ do: 'lose', when: 'before', path: '/v1/me', times: 'all' })
+  onTestFinished(down.end)
+  await program.dialogs.clickMenu('帮助/检查更新…')
+  await press(program, '立即更新')
+  expect(await outcome()).toMatchObject({ status: 'failed', reason: 'ROLLBACK_OR_STARTUP_FAILED' })
+  down.end()
+  // Only a real Windows stores the session beyond the program's end.
+  await program.signIn()
+  expect(await state()).toEqual({ version: '1.0.0', owner })
   const kept = stages()
 
   publish('1.2.0', { busy: 2 })

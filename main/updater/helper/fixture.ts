@@ -12,14 +12,15 @@ import type { UpdateSystem } from '../system.ts'
 const key = createReleaseKey()
 export const settings: ReleaseConfig = { ...shipped, updatePublicKey: key.publicKey }
 
-/** Ends at once when it is a broken version; else acknowledges the hand-over and stays. */
+/** Ends at once when it is a broken version, or can't confirm a session; else acknowledges the hand-over and stays. */
 const PROGRAM = `#!${process.execPath}
 const { readFileSync, writeSync, writeFileSync } = require('node:fs')
-const { version, broken } = JSON.parse(readFileSync(__filename.replace(/(Contents.MacOS.)?Morvia AI(.exe)?$/, 'MANIFEST')))
-if (broken) process.exit(1)
-const { credentials, userData } = JSON.parse(readFileSync(0))
+const { version, broken, offline } = JSON.parse(readFileSync(__filename.replace(/(Contents.MacOS.)?Morvia AI(.exe)?$/, 'MANIFEST')))
+const isHandedOver = process.argv.length > 2
+if (broken || (offline && isHandedOver)) process.exit(1)
+const { credentials, userData } = isHandedOver ? JSON.parse(readFileSync(0)) : { userData: process.cwd() }
 writeFileSync(userData + '/running', version + ' ' + process.pid)
-writeSync(3, JSON.stringify({ ready: true, version, userId: credentials.user.id }) + '\\n')
+if (credentials) writeSync(3, JSON.stringify({ ready: true, version, userId: credentials.user.id }) + '\\n')
 setInterval(() => {}, 1000)
 `
 
@@ -36,8 +37,8 @@ function lay(root: string, platform: string, manifest: object) {
 
 export type Machine = Awaited<ReturnType<typeof createMachine>>
 
-/** A machine with 1.0.0 installed, and 1.1.0 downloaded; `released` changes what the new version says of itself. */
-export async function createMachine(platform: 'darwin' | 'win32', released: object = {}) {
+/** A machine with 1.0.0 installed, and 1.1.0 downloaded; `released` and `installed` change what they say of themselves. */
+export async function createMachine(platform: 'darwin' | 'win32', released: object = {}, installed: object = {}) {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'morvia-machine-')))
   const [userData, programs, image] = ['data', 'programs', 'image'].map(name => join(folder, name)) as [
     string,
@@ -49,7 +50,7 @@ export async function createMachine(platform: 'darwin' | 'win32', released: obje
   const isMac = platform === 'darwin'
   const arch = isMac ? 'arm64' : 'x64'
   const installRoot = join(programs, isMac ? 'Morvia AI.app' : 'Morvia AI')
-  const executable = lay(installRoot, platform, { version: '1.0.0' })
+  const executable = lay(installRoot, platform, { version: '1.0.0', ...installed })
   const next = join(image, basename(installRoot))
   lay(next, platform, { version: '1.1.0', testLoginPackage: false, ...released })
 

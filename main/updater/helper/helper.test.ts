@@ -78,6 +78,17 @@ test.each(both)('%s: a version that does not start gives way to the one before i
   expect(existsSync(join(dirname(target.plan.installRoot), stage, 'failed-application'))).toBe(true)
 })
 
+test.each(both)(
+  '%s: without the cloud nothing confirms the session, and the old version runs all the same',
+  async platform => {
+    const target = await machine(platform, { broken: true }, { offline: true })
+    expect((await update(target)).code).toBe(1)
+    await vi.waitFor(() => expect(target.running()[0]).toBe('1.0.0'), 10_000)
+    const reason = 'ROLLBACK_OR_STARTUP_FAILED'
+    expect(target.receipt()).toMatchObject({ status: 'failed', reason, backupRetained: true })
+  },
+)
+
 test.each<[string, (root: string, stage: string) => void, object]>([
   ['brings the old version back', () => {}, { status: 'rolled-back' }],
   [
@@ -104,6 +115,13 @@ test.each<[string, (root: string, stage: string) => void, object]>([
   await update(target)
   expect(target.receipt()).toMatchObject(receipt)
   if (target.receipt().status === 'rolled-back') expect(target.running()[0]).toBe('1.0.0')
+})
+
+test('a disk that takes no receipt doesn’t keep the program from coming back', async () => {
+  const target = await machine('win32')
+  mkdirSync(join(target.plan.cache, 'last-update.json'))
+  await update(target)
+  expect(target.running()[0]).toBe('1.1.0')
 })
 
 const refusals: [string, 'win32' | 'darwin', (target: Machine) => unknown, object?][] = [

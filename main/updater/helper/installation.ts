@@ -27,7 +27,7 @@ type Outcome =
 export async function install(staged: Staged, { system, session }: { system: UpdateSystem; session: Session }) {
   const { plan, version, folder, previous, next } = staged
   const { installRoot, platform } = plan
-  const { launch, stop } = createLauncher(plan, session)
+  const { launch, launchAlone, stop } = createLauncher(plan, session)
   const keep = (outcome: Outcome) => writeReceipt(plan.cache, { ...outcome, version, at: new Date().toISOString() })
   let replacing = false
 
@@ -45,18 +45,23 @@ export async function install(staged: Staged, { system, session }: { system: Upd
     const isStopped = await stop()
     if (!replacing || !isStopped || !(await isFolder(previous)))
       return { status: 'failed', reason: FAILED, backupRetained: replacing }
+    let isWhole = false
     try {
       await bringBack()
+      isWhole = true
       await launch(plan.currentVersion)
       return { status: 'rolled-back', reason: FAILED, loginPreserved: true }
     } catch {
+      // Without the cloud it can't confirm the session that it is handed, and ends. The user is left with some program.
+      if (isWhole && (await stop())) launchAlone()
       return { status: 'failed', reason: 'ROLLBACK_OR_STARTUP_FAILED', backupRetained: true }
     }
   }
 
   try {
     await untilGone(plan.parentPid)
-    await keep({ status: 'installing' })
+    // The program has gone: a full disk, which takes no receipt, must not be the end of it.
+    await keep({ status: 'installing' }).catch(() => {})
     if (platform === 'darwin') {
       await rename(installRoot, previous)
       replacing = true

@@ -18,19 +18,18 @@ export function createLauncher(
 ) {
   let last: ChildProcess | null = null
 
+  function start(flags: string[], channels: 'ignore' | ('pipe' | 'ignore')[]): ChildProcess {
+    const { NODE_OPTIONS: _, ...env } = process.env
+    // Nothing may hold the folder that a later update replaces.
+    last = spawn(executable, flags, { cwd: userData, detached: true, env, stdio: channels })
+    return last
+  }
+
   return {
     /** Starts the program with the session; settles when it runs as this version and for the same user. */
     async launch(version: string): Promise<void> {
       const { credentials } = session
-      const { NODE_OPTIONS: _, ...env } = process.env
-      const child = spawn(executable, [updateSessionFlag, updateDataFlag, userData], {
-        // Nothing may hold the folder that a later update replaces.
-        cwd: userData,
-        detached: true,
-        env,
-        stdio: ['pipe', 'ignore', 'ignore', 'pipe'],
-      })
-      last = child
+      const child = start([updateSessionFlag, updateDataFlag, userData], ['pipe', 'ignore', 'ignore', 'pipe'])
       const running = acknowledged(child, version, credentials?.user.id ?? null)
       const handoff: UpdateHandoff = { version, credentials, userData }
       // The receipt tells whether it arrived.
@@ -38,6 +37,13 @@ export function createLauncher(
       child.stdin?.end(`${JSON.stringify(handoff)}\n`)
       await running
       child.unref()
+    },
+
+    /** Starts the program as its user does, with the session that it has stored itself. */
+    launchAlone(): void {
+      start([], 'ignore')
+        .once('error', () => {})
+        .unref()
     },
 
     /** Ends the version that was started last. False: it doesn't go. */

@@ -133,8 +133,16 @@ export async function createWorkshop() {
         while (processesIn(updates).length > 0) await wait(50)
         const [pid] = processesIn(installed(shipped.executable))
         if (pid === undefined) throw new Error(`No program runs: ${JSON.stringify(receipt())}`)
-        await program.follow(adopt(pid))
-        return receipt()
+        for (;;) {
+          try {
+            await program.follow(adopt(pid))
+            return receipt()
+          } catch (error) {
+            // One that was started without a hand-over may still be on its way to its window.
+            if (!existsSync(`/proc/${pid}`)) throw error
+            await wait(200)
+          }
+        }
       },
 
       async stop() {
