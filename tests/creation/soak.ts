@@ -1,5 +1,6 @@
 import { pause } from '#common/waiting.ts'
 import type { Order } from '#platform/cloud/index.ts'
+import { damageStore } from '../support/damage.ts'
 import { hurryPage } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
@@ -53,6 +54,7 @@ export async function soak(
     report[browser ? 'killedWithBrowser' : 'killed']++
     say(`    killed${browser ? ' with the browser' : ''}`)
     await program.kill({ browser })
+    say(`    ${damageStore(program.userData, random, [['shell-origin', 'shell-origin.bak']])}`)
     await program.startAgain()
     await hurryPage(program)
   }

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { createMediaService } from '#main/helper/media/index.ts'
 import type { LocalCloud, Order } from '#platform/cloud/index.ts'
 import { cloudAccount } from '../support/cloud-account.ts'
+import { damageStore } from '../support/damage.ts'
 import { samples } from '../support/program.ts'
 import { questions, randomFrom, refusals, troubles } from '../support/troubles.ts'
 
@@ -26,7 +27,7 @@ const TRIES = 12
 
 /**
  * An agent that asks again and again for its plans and flows, in a program that has nothing but trouble: the cloud loses,
- * delays and refuses answers, and the program dies before or after a request. Counts what was paid for it.
+ * delays and refuses answers, the program dies before or after a request, and a stored file is damaged then. Counts what was paid for it.
  */
 export async function soakTools(
   cloud: LocalCloud,
@@ -70,7 +71,10 @@ export async function soakTools(
   async function call(operation: string, args: object): Promise<Answer | null> {
     const context = { owner: user.id, home, workspace: home, sessionId: 'talk', signal: new AbortController().signal }
     const answer = await Promise.race([life.service.execute(operation, args, context), life.death])
-    if (answer === null) life = start()
+    if (answer === null) {
+      say(`    ${damageStore(home, random)}`)
+      life = start()
+    }
     return answer as Answer | null
   }
 
