@@ -34,21 +34,19 @@ export const MATERIALS: Readonly<Record<MaterialKind, Words>> = {
   field: { title: '顾客名片列表', add: '添加字段', one: '字段', empty: '暂无数据', confirm: '确定' },
 }
 
-/** The colours in which the list writes the names of tags. */
+/** The colours that a tag can have. */
 export const TAG_COLORS = [
-  ['blue', '蓝色', '#3b82f6'],
-  ['gray', '灰色', '#6b7280'],
-  ['cyan', '青色', '#06b6d4'],
-  ['green', '绿色', '#22c55e'],
-  ['orange', '橙色', '#f97316'],
-  ['purple', '紫色', '#a855f7'],
-  ['teal', '青绿色', '#14b8a6'],
-  ['yellow', '黄色', '#eab308'],
-  ['red', '红色', '#ef4444'],
-  ['indigo', '靛蓝色', '#6366f1'],
+  ['blue', '蓝色'],
+  ['gray', '灰色'],
+  ['cyan', '青色'],
+  ['green', '绿色'],
+  ['orange', '橙色'],
+  ['purple', '紫色'],
+  ['teal', '青绿色'],
+  ['yellow', '黄色'],
+  ['red', '红色'],
+  ['indigo', '靛蓝色'],
 ] as const
-
-export const tagColor = (id: unknown): string => (TAG_COLORS.find(([each]) => each === id) ?? TAG_COLORS[0])[2]
 
 export const FIELD_TYPES = ['文本', '单选', '多选']
 export const hasOptions = (type: unknown) => type === '单选' || type === '多选'

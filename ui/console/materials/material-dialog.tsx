@@ -62,7 +62,7 @@ const TagFields = ({ editor, groups }: { editor: MaterialEditor; groups: readonl
         value={String(editor.data.color || 'blue')}
         onChange={event => editor.change({ color: event.target.value })}
       >
-        <Options options={TAG_COLORS.map(([id, label]) => [id, label])} />
+        <Options options={TAG_COLORS} />
       </NativeSelect>
     </Field>
     <Field label="分类">

@@ -4,8 +4,9 @@ import { useReorder } from '#ui/kit/parts/index.ts'
 import { type Column, ListFoot, RecordTable } from '../shared/lists/record-table.tsx'
 import { customerRequest } from '../shared/requests/request.ts'
 import type { useRecordWrites } from '../shared/requests/use-record-writes.ts'
+import { tagChipColor } from '../shared/tag-colors.ts'
 import { timeText } from '../shared/times.ts'
-import { isFixed, MATERIALS, type Material, type MaterialKind, tagColor } from './kinds.ts'
+import { isFixed, MATERIALS, type Material, type MaterialKind } from './kinds.ts'
 import { RowMenu } from './row-menu.tsx'
 import type { useMaterialList } from './use-materials.ts'
 
@@ -21,7 +22,7 @@ const nameIn = (title: string): Column<Material> => ({
   title,
   className: 'name',
   cell: ({ name, kind, data }) => (
-    <span title={name} style={{ color: kind === 'tag' ? tagColor(data.color) : undefined }}>
+    <span title={name} style={{ color: kind === 'tag' ? tagChipColor(data.color) : undefined }}>
       {name}
     </span>
   ),
