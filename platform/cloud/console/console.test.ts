@@ -212,6 +212,12 @@ test('a record changes only on its newest version, and takes along what depends 
   expect(await ask('DELETE', `/records/quick_group/${group.id}?version=1`)).toMatchObject({ status: 422 })
 })
 
+test('a new smart card can be chosen in an automation at once', async () => {
+  await ask('POST', '/bootstrap')
+  const data = { platform: 'douyin', channel_id: 'c', message_type: 'lead_card', card_ids: ['a'] }
+  expect((await post('/records/smart_card', 'card-00001', { name: '周末留资卡', data })).value.status).toBe('active')
+})
+
 test('an export holds what was asked for, and no formula', async () => {
   await ask('POST', '/bootstrap')
   order({ do: 'customer', name: '=HYPERLINK("http://a","b")', text: '我的电话13712345678，在吗' })

@@ -25,10 +25,10 @@ export const recordRoutes = (on: On, files: Files): Route[] => [
     'POST',
     '/records/<kind>',
     ({ records, userId }, { params, body }) => {
-      const { check, keeps, made } = kinds[params.kind] ?? {}
+      const { check, keeps, made, status } = kinds[params.kind] ?? {}
       const data = body.data as PlainRecord
       check?.(records, data)
-      const row = records.add(params.kind, String(body.name), keeps?.(data) ?? data, { owner: userId })
+      const row = records.add(params.kind, String(body.name), keeps?.(data) ?? data, { owner: userId, status })
       made?.(records, row, data)
       return recordView(records, row)
     },

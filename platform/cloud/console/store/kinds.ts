@@ -10,6 +10,8 @@ export type Kind = {
   byHand?: boolean
   /** Refuses what can't be stored. */
   check?(records: Records, data: PlainRecord, id?: string): void
+  /** The status of a new record. */
+  status?: string
   /** What is stored of what somebody sends, where the cloud itself keeps a part. */
   keeps?(data: PlainRecord, before?: Row): PlainRecord
   /** What a new record brings along. */
@@ -53,6 +55,7 @@ export const kinds: Readonly<Record<string, Kind>> = {
     },
   },
   quick_reply: { byHand: true },
+  smart_card: { status: 'active' },
   automation: flowKind,
   ...staffKinds,
   field: {
