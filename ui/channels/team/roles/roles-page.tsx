@@ -162,6 +162,7 @@ function Roles({ answer, refetch }: { answer: RolesAnswer; refetch(): Promise<un
                 </Button>
               )}
             </header>
+            {role.immutable && <p className="quiet">{`${role.name}拥有全部权限，不能修改。`}</p>}
             {/* The keyboard scrolls it, too, where nothing in it can be changed. */}
             <section
               key={role.id}
