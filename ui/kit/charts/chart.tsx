@@ -74,29 +74,32 @@ export function Chart({ kind, label, names, series, colors = [], unit = '', heig
   return (
     <figure className="chart" style={{ height }}>
       <canvas ref={canvas} />
-      <table className="only-spoken">
-        <caption>{label}</caption>
-        <thead>
-          <tr>
-            <td />
-            {series.map(each => (
-              <th key={each.label} scope="col">
-                {each.label}
-              </th>
-            ))}
-          </tr>
-        </thead>
-        <tbody>
-          {names.map((name, place) => (
-            <tr key={name}>
-              <th scope="row">{name}</th>
+      {/* A table is as tall as its rows, whatever its style says, and would lengthen the page. */}
+      <div className="only-spoken">
+        <table>
+          <caption>{label}</caption>
+          <thead>
+            <tr>
+              <td />
               {series.map(each => (
-                <td key={each.label}>{told(each.values[place], unit)}</td>
+                <th key={each.label} scope="col">
+                  {each.label}
+                </th>
               ))}
             </tr>
-          ))}
-        </tbody>
-      </table>
+          </thead>
+          <tbody>
+            {names.map((name, place) => (
+              <tr key={name}>
+                <th scope="row">{name}</th>
+                {series.map(each => (
+                  <td key={each.label}>{told(each.values[place], unit)}</td>
+                ))}
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </div>
     </figure>
   )
 }
