@@ -33,12 +33,11 @@ export function RangePicker({ value, onChange }: { value: DateRange; onChange(ra
         setOpen(next)
       }}
     >
-      <PopoverTrigger asChild>
-        <Button variant="outline">
-          <CalendarDays className="icon" />
-          <span className="quiet">日期范围</span>
-          {dateText(value.from)} - {dateText(value.to)}
-        </Button>
+      <PopoverTrigger type="button" className="input select-trigger">
+        <span>
+          <span className="quiet">日期范围</span> {dateText(value.from)} - {dateText(value.to)}
+        </span>
+        <CalendarDays className="icon" />
       </PopoverTrigger>
       <PopoverContent align="start" aria-label="日期范围" className="days">
         <div className="beside">

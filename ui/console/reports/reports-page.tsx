@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft } from 'lucide-react'
+import { ArrowLeft, ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import { buildReportRange, type ReportData } from '#common/console/report.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Checkbox, Failure, PageHead, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
 import { toggled } from '../shared/figures.tsx'
+import { FilterButtons } from '../shared/lists/filter-buttons.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { saveReportAs } from '../shared/requests/desktop.ts'
 import { customerRequest } from '../shared/requests/request.ts'
@@ -74,7 +75,7 @@ export function ReportsPage() {
           </Button>
         }
       />
-      <div className="beside wraps">
+      <search className="beside filters">
         <RangePicker value={edited.range} onChange={range => setEdited({ ...edited, range })} />
         <Sources
           items={resources.data?.items ?? []}
@@ -82,11 +83,8 @@ export function ReportsPage() {
           value={edited.sources}
           onChange={sources => setEdited({ ...edited, sources })}
         />
-        <Button onClick={search}>搜索</Button>
-        <Button variant="ghost" onClick={reset}>
-          重置
-        </Button>
-      </div>
+        <FilterButtons onReset={reset} onSearch={search} />
+      </search>
       {report.error && (
         <Failure
           title={report.error.message}
@@ -119,11 +117,11 @@ type SourcesProps = {
 
 const Sources = ({ items, trouble, value, onChange }: SourcesProps) => (
   <Popover>
-    <PopoverTrigger asChild>
-      <Button variant="outline">
-        <span className="quiet">来源账号</span>
-        {value.length > 0 ? `${value.length} 个账号` : '请选择来源账号'}
-      </Button>
+    <PopoverTrigger type="button" className="input select-trigger">
+      <span>
+        <span className="quiet">来源账号</span> {value.length > 0 ? `${value.length} 个账号` : '请选择来源账号'}
+      </span>
+      <ChevronDown className="icon" />
     </PopoverTrigger>
     <PopoverContent align="start" aria-label="来源账号" className="scrolls">
       <Checkbox label="全部账号" checked={value.length === 0} onChange={() => onChange([])} />
