@@ -176,12 +176,14 @@ function Workbench({ userId, bootstrap, others, leave, onChoose }: WorkbenchProp
             ))}
           </nav>
         )}
-        <ConsoleSettingsRouter
-          section={place.section}
-          initialPlatform={initialPlatform}
-          onEditorChange={setEditorOpen}
-          others={others}
-        />
+        <div className="console-setting">
+          <ConsoleSettingsRouter
+            section={place.section}
+            initialPlatform={initialPlatform}
+            onEditorChange={setEditorOpen}
+            others={others}
+          />
+        </div>
       </div>
     ),
     intro: () => <CustomerIntroPage />,
