@@ -185,6 +185,12 @@ test('what is pasted or dropped brings its words, not its looks', async () => {
   await expect.poll(value).toContain('第一段')
   expect(await value()).not.toMatch(/\n|span|href|img|不用/)
   expect(await value()).toMatch(/<strong>第二<\/strong> 段/)
+  // A spreadsheet marks the rows inside their table.
+  const cells =
+    '\r\n <col width=64>\r\n <tr>\r\n  <td>吐司</td>\r\n  <td>12元</td>\r\n </tr>\r\n <tr><td>蛋糕</td><td>188元</td></tr>'
+  await give('')
+  await transfer('paste', { 'text/html': `<table>\r\n<!--StartFragment-->${cells}\r\n<!--EndFragment-->\r\n</table>` })
+  await holds('<p>吐司 12元</p><p>蛋糕 188元</p>')
   await give('甲乙')
   await select('甲', true)
   await transfer('drop', { 'text/plain': '<b>丙</b>', 'text/html': '<b>丙</b>' })

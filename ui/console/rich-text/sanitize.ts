@@ -6,7 +6,7 @@ const MOST_CHARACTERS = 20_000
 const stored: Record<string, string> = { b: 'strong', i: 'em', div: 'p', font: 'span' }
 const kept = ['p', 'br', 'strong', 'em', 'span']
 /** Each of these stands on lines of its own where it is copied from, and a pasted text has only paragraphs for that. */
-const lines =
+export const lines =
   'div p li dt dd tr td th caption h1 h2 h3 h4 h5 h6 blockquote pre section article header footer aside figure figcaption address'.split(
     ' ',
   )

@@ -61,6 +61,7 @@ test('what a browser makes of formats is never written so that it reads otherwis
     ['甲<b>乙</b>丙<div>丁</div>', '甲**乙**丙\n\n丁'],
     ['<ul><li>价格<p>吐司 12元</p><p>蛋糕 188元</p>现做</li></ul>', '* 价格\n  吐司 12元\n  蛋糕 188元\n  现做'],
     ['<ol><li><p>甲</p><ul><li><div>乙</div><b><p>丙</p></b></li></ul></li></ol>', '1. 甲\n  * 乙\n    **丙**'],
+    ['<ul><li>价格<ul><li>吐司</li></ul>现做</li></ul>', '* 价格\n  现做\n  * 吐司'],
   ] as const
   expect(await page.evaluate(list => list.map(([html]) => window.markdownTrial.toMarkdown(html)), cases)).toEqual(
     cases.map(([, text]) => text),

@@ -33,12 +33,15 @@ function inline(node: Node, around = ''): string {
     .map(line => (line ? opening + line + closing : ''))
     .join('\n')
 }
-/** A paragraph in the middle of a line, as pasting into a list makes it, begins a line of its own. */
-function inlineOf(nodes: Iterable<Node>, around = ''): string {
+/**
+ * A paragraph in the middle of a line, as pasting into a list makes it, begins a line of its own. So does what stands
+ * behind something that is left out.
+ */
+function inlineOf(nodes: Iterable<Node>, around = '', isLeftOut = (_: Node) => false): string {
   let text = ''
   let isBehindBlock = false
   for (const node of nodes) {
-    const next = inline(node, around)
+    const next = isLeftOut(node) ? '' : inline(node, around)
     const isOwnLine = isBlock(node) || node.nodeName === 'LI'
     if (next && text && !text.endsWith('\n') && (isOwnLine || isBehindBlock)) text += '\n'
     text += next
@@ -64,10 +67,9 @@ export function htmlToMarkdown(root: Element, normalise = true): string {
       const number = normalise ? count : numberOf(item, 'value', count)
       count = number + 1
       const sign = isOrdered ? `${number}. ` : normalise ? '* ' : '- '
-      const nodes = [...item.childNodes]
-      const words = inlineOf(nodes.filter(node => !isList(node))).trim()
+      const words = inlineOf(item.childNodes, '', isList).trim()
       text += `${indent}${sign}${words.replaceAll('\n', `\n${indent}  `)}\n`
-      for (const node of nodes) if (isList(node)) text += block(node, level + 1)
+      for (const node of item.childNodes) if (isList(node)) text += block(node, level + 1)
     }
     return text
   }
