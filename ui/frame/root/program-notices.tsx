@@ -1,15 +1,24 @@
 import { useEffect } from 'react'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { toast, toastStore } from '#ui/kit/notices/toasts.ts'
 
-/** Shows what the main process has to say by itself. It stays until the user closes it: it is said only once. */
+const id = 'program-notices'
+/** What the notice says. It outlives a remount, as the notice does. */
+let open: string[] = []
+
+/** Shows what the main process has to say by itself, as one notice that stays until the user closes it: it is said once. */
 export function ProgramNotices() {
   useEffect(() => {
     const desktop = window.dovrelDesktop
     // A program older than this page has nothing to say.
     if (!desktop?.onProgramNotice) return
-    const show = async () => {
-      const sentences = await desktop.takeProgramNotices().catch(() => [])
-      for (const sentence of sentences) toast.warning(sentence, { duration: Number.POSITIVE_INFINITY })
+    async function show() {
+      const news = (await desktop?.takeProgramNotices().catch(() => [])) ?? []
+      if (!news.length) return
+      if (!toastStore.read().some(shown => shown.id === id)) open = []
+      open.push(...news)
+      const [first = '', ...others] = open
+      const description = others.length ? others.join('；') : undefined
+      toast.warning(first, { id, description, duration: Number.POSITIVE_INFINITY })
     }
     void show()
     return desktop.onProgramNotice(show)
