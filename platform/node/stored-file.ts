@@ -83,6 +83,11 @@ async function keepAs(path: string, name: string): Promise<void> {
   }
 }
 
+type WriteOptions = Parameters<typeof writeAtomic>[2] & {
+  /** This content must be in the copy, too: it holds a key that hasn't been paid for yet. */
+  twice?: boolean
+}
+
 type Found<T> = { text: string; value: T } | { damage: unknown } | null
 
 /**
@@ -128,8 +133,8 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     return null
   }
 
-  async function write(content: string | Uint8Array, options?: Parameters<typeof writeAtomic>[2]) {
-    const kept = copy === 'previous' && (await ifExists(keepAs(path, copyPath).then(() => true)))
+  async function write(content: string | Uint8Array, { twice = copy === 'same', ...options }: WriteOptions = {}) {
+    const kept = copy && !twice && (await ifExists(keepAs(path, copyPath).then(() => true)))
     // The copy first: when it fails, nothing has changed. A store has one from its first write on.
     if (copy && !kept) await writeAtomic(copyPath, content, options)
     await writeAtomic(path, content, options)

@@ -44,14 +44,14 @@ export function createGrowthStore(root: string, ownerId: string) {
 
   const load = async () => (await stored.read()) ?? emptyStore(ownerId)
 
-  async function save(data: GrowthStoreData): Promise<void> {
+  async function save(data: GrowthStoreData, twice: boolean): Promise<void> {
     for (const { cover } of data.articles) {
       // The picture as it was generated, several times the size of the cover: nobody asks for it again.
       if (cover && 'sourceSrc' in cover) delete cover.sourceSrc
     }
     await privateFolder(folder)
     await pictures.keep(data)
-    await stored.write(pictures.stringify(data))
+    await stored.write(pictures.stringify(data), { twice })
   }
 
   /** The file system's own words say nothing to a user. */
@@ -66,8 +66,10 @@ export function createGrowthStore(root: string, ownerId: string) {
   const update = <T>(change: (data: GrowthStoreData) => Promise<T> | T): Promise<T> =>
     inOrder(async () => {
       const data = await load()
+      const tasks = Object.keys(data.tasks).length
       const result = await change(data)
-      await save(data).catch(notWritten)
+      // The key of a new task finds what is paid for.
+      await save(data, Object.keys(data.tasks).length > tasks).catch(notWritten)
       return result
     })
 

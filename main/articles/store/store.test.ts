@@ -159,3 +159,11 @@ test('a damaged or missing store goes on from its backup; one that can’t be re
   await Promise.all([writeFile(file, '{}'), writeFile(`${file}.bak`, '{}')])
   await expect(store.read()).rejects.toThrow('文章目录读取失败，请保留本地文件并重试')
 })
+
+test('a task that has just been ordered outlives a damaged file', async () => {
+  const { store, file } = await setUp()
+  await store.createArticle()
+  await store.update(({ tasks }) => void Object.assign(tasks, { ordered: { key: 'ordered' } }))
+  await writeFile(file, '{')
+  expect(await store.read()).toMatchObject({ tasks: { ordered: { key: 'ordered' } }, articles: [{}] })
+})

@@ -69,10 +69,7 @@ export function createCompanionStore(home: string) {
   const folder = resolve(home, 'ip-companion')
   const file = join(folder, 'state-v1.json')
   const closed = '陪跑数据读取失败，请保留原文件后重试'
-  const upkeep = { name: '内容日历', parse, closed }
-  const stored = storedFile(file, { ...upkeep, copy: 'previous' })
-  /** For a state with a new request: its key finds what is paid for, so the copy must have it, too. */
-  const storedTwice = storedFile(file, { ...upkeep, copy: 'same' })
+  const stored = storedFile(file, { name: '内容日历', parse, copy: 'previous', closed })
 
   const locked = <T>(work: () => Promise<T>) =>
     whileLocked(join(folder, 'write.lock'), () => new Failure('陪跑数据正在保存，请稍后重试'), work)
@@ -102,8 +99,8 @@ export function createCompanionStore(home: string) {
         if (expectedRevision !== undefined && expectedRevision !== state.revision)
           throw new Failure('内容已被更新，请刷新后再操作')
         const changed = { ...state, ...changes[action](state, input), revision: state.revision + 1 }
-        const isAsking = changed.pending !== null && changed.pending !== state.pending
-        await (isAsking ? storedTwice : stored).write(contentOf(changed))
+        const twice = changed.pending !== null && changed.pending !== state.pending
+        await stored.write(contentOf(changed), { twice })
         // It is saved, whether or not its mark can be read.
         known = { file, mark: await markOf(file).catch(() => null), state: changed }
         return changed
