@@ -27,6 +27,8 @@ hurriedJourney('one topic becomes two videos and an article, each once', patient
   const idea = await make('创意视频', /#\/creative/, '你的创意需求')
   await idea.box.fill(`${topic.prompt}，从门口拍起`)
   await make('探店视频', /#\/store-visit/, '描述你的门店服务')
+  await press(program, '回到原项目')
+  await expect.poll(() => idea.box.inputValue()).toContain('从门口拍起')
   const article = await make('公众号图文', /#\/wechat-growth\/write/, '写作指令')
 
   const again = await make('创意视频', /#\/creative/, '你的创意需求')

@@ -1,9 +1,10 @@
-import type { NavigateFn } from '@tanstack/react-router'
+import type { AnyRouter, NavigateFn } from '@tanstack/react-router'
 
-let router: { navigate: NavigateFn } | undefined
+type Held = Pick<AnyRouter, 'history'> & { navigate: NavigateFn }
+let router: Held | undefined
 
 /** The frame hands over its router once, before anything is drawn. */
-export function holdRouter(given: { navigate: NavigateFn }): void {
+export function holdRouter(given: Held): void {
   router = given
 }
 
@@ -11,4 +12,15 @@ export function holdRouter(given: { navigate: NavigateFn }): void {
 export const navigate: NavigateFn = async options => {
   if (!router) throw new Error('页面尚未就绪')
   await router.navigate(options)
+}
+
+/** Asks whoever holds back navigation, just as the router does before one. */
+export async function mayLeave(path: string): Promise<boolean> {
+  if (!router) return true
+  const { history } = router
+  const nextLocation = { ...history.location, href: path, pathname: path, search: '', hash: '' }
+  for (const { blockerFn } of history._getBlockers()) {
+    if (await blockerFn({ currentLocation: history.location, nextLocation, action: 'PUSH' })) return false
+  }
+  return true
 }

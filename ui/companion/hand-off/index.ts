@@ -2,6 +2,7 @@ import { requestWechatGrowth } from '#ui/articles/request.ts'
 import { creationApi } from '#ui/creation/cloud/creation-api.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { draftStorage } from '#ui/creation/workspace/drafts/draft-storage.ts'
+import { leavingProject } from '#ui/creation/workspace/way-back.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { companionOperation } from '../store.ts'
@@ -17,7 +18,10 @@ export function createHandOff() {
     operation: companionOperation,
     articles: requestWechatGrowth,
     projects: creationApi,
-    workspace: workspaceActions,
+    workspace: {
+      flush: workspaceActions.flush,
+      selectProject: id => leavingProject(() => workspaceActions.selectProject(id)),
+    },
     storage: draftStorage(),
     navigate,
     newId: () => crypto.randomUUID(),

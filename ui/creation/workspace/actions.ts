@@ -31,6 +31,7 @@ const { bound } = workspace
 
 /** The workspace of whoever is signed in now, for code that outlives its screen. */
 export const workspaceActions: WorkspaceOperations = {
+  openProject: () => bound().openProject(),
   selectMode: async (...input) => bound().selectMode(...input),
   selectProject: async (...input) => bound().selectProject(...input),
   selectDigitalType: async (...input) => bound().selectDigitalType(...input),

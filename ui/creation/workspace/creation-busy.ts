@@ -1,4 +1,4 @@
-import { useCallback, useSyncExternalStore } from 'react'
+import { useCallback, useLayoutEffect, useSyncExternalStore } from 'react'
 import { usePicked } from '#ui/kit/store.ts'
 import { useGeneration } from '../orders/generation-context.ts'
 import { activeKind } from '../orders/shown-progress.ts'
@@ -30,5 +30,13 @@ export function useCreationBusy(): boolean {
 export function useShellBusy(): boolean {
   const textBusy = usePicked(useHeldWorkflow().store, ({ textBusy }) => textBusy)
   const following = useWorkspaceValue('following')
-  return useCreationBusy() || textBusy || following
+  const isBusy = useCreationBusy() || textBusy || following
+  useLayoutEffect(() => {
+    shellBusy = isBusy
+  }, [isBusy])
+  return isBusy
 }
+
+let shellBusy = false
+/** The same for code that outlives its screen. */
+export const isShellBusy = () => shellBusy

@@ -7,6 +7,8 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { digitalStepRoutes } from '../model/projects/routes.ts'
 import { useCreationWorkspace } from './creation-workspace.tsx'
+import { UnfinishedProjects } from './unfinished-projects.tsx'
+import { leavingProject } from './way-back.ts'
 import { useWorkflow } from './workflow.tsx'
 
 /** Notes in a digital-human project which step the user has reached: there the work opens again. */
@@ -23,7 +25,7 @@ function useLastStep(path: string) {
   }, [lastStep, avatarMode])
 }
 
-/** Begins a new digital-human project where the steps begin. */
+/** Begins a new digital-human project where the steps begin, or goes back to an unfinished one. */
 export function NewProjectBar() {
   const path = useLocation({ select: ({ pathname }) => pathname })
   const router = useRouter()
@@ -35,7 +37,7 @@ export function NewProjectBar() {
   const isHeld = loading || busy || textBusy || Object.values(state.pendingJobs).some(Boolean)
   const begin = async () => {
     try {
-      await newDigitalProject(state.avatarMode)
+      await leavingProject(() => newDigitalProject(state.avatarMode))
       await router.navigate({ to: '/industry', search: {} })
     } catch (error) {
       toast.error(cleanBridgeError(error, '新建项目失败，请重试'))
@@ -43,6 +45,7 @@ export function NewProjectBar() {
   }
   return (
     <section className="actions" aria-label="数字人创作操作">
+      <UnfinishedProjects />
       <Button variant="outline" disabled={isHeld} onClick={begin}>
         <Plus className="icon" />
         新建项目

@@ -46,6 +46,8 @@ type AvatarMode = WorkflowState['avatarMode']
 
 /** What can be done with the projects. They stay usable when the screen that holds them has been mounted anew. */
 export type WorkspaceOperations = {
+  /** The open project with its draft as it is now, for code that has waited. */
+  openProject(): CreationProject | null
   /** Opens the known project of the mode, or a new one when there is none or `fresh` asks for it. */
   selectMode(mode: CreationMode, fresh?: boolean): Promise<void>
   /** Null: the workspace is busy, or something else was opened meanwhile. */
@@ -97,7 +99,6 @@ export type WorkspaceNeeds = Omit<ShelfNeeds, 'storage'> & {
   >
   /** The route that the user is on. */
   route(): string
-  now(): Date
   newId(): string
   /** Rebuilds the draft of a heartfelt project from its job and the video that the job worked on. */
   recoverHeartfeltIntent(project: CreationProject, job: GenerationJob, source?: MediaAsset): CreationProject
@@ -177,6 +178,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
   }
 
   const operations: WorkspaceOperations = {
+    openProject: active,
     setBusy(busy) {
       if (busy !== store.read().busy) store.set({ busy })
     },

@@ -3,6 +3,8 @@ import { useState } from 'react'
 import { CreationHeading, EditModeTabs, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { UnfinishedProjects } from '#ui/creation/workspace/unfinished-projects.tsx'
+import { leavingProject } from '#ui/creation/workspace/way-back.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { takeTurn } from '#ui/kit/parts/player/index.ts'
@@ -29,7 +31,7 @@ export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
   async function begin() {
     const before = store.read().active?.id
     try {
-      await workspaceActions.selectMode('live', true)
+      await leavingProject(() => workspaceActions.selectMode('live', true))
       // This screen has gone by now, and the new one is about to choose its editor.
       const now = store.read().active
       if (now?.mode === 'live' && now.id !== before) workspaceActions.patchDraft({ liveEditor: 'remix' }, now.id)
@@ -44,10 +46,13 @@ export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
         title="实拍剪辑"
         description="添加素材、确定声音，生成多种镜头安排。"
         actions={
-          <Button variant="outline" disabled={locked} onClick={() => void begin()}>
-            <Plus className="icon" />
-            新建项目
-          </Button>
+          <>
+            <UnfinishedProjects />
+            <Button variant="outline" disabled={locked} onClick={() => void begin()}>
+              <Plus className="icon" />
+              新建项目
+            </Button>
+          </>
         }
       />
       <div className="footage-bar">

@@ -15,6 +15,8 @@ import {
 import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { takeToPackaging } from '#ui/creation/workspace/take-to-packaging.ts'
+import { UnfinishedProjects } from '#ui/creation/workspace/unfinished-projects.tsx'
+import { leavingProject } from '#ui/creation/workspace/way-back.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, StepFooter } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
@@ -60,10 +62,17 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
         title="实拍剪辑"
         description="上传实拍视频，继续完成特效包装、封面设计和发布。"
         actions={
-          <Button variant="outline" disabled={held} onClick={() => void selectMode('live', true).catch(toastFailure)}>
-            <Plus className="icon" />
-            新建项目
-          </Button>
+          <>
+            <UnfinishedProjects />
+            <Button
+              variant="outline"
+              disabled={held}
+              onClick={() => void leavingProject(() => selectMode('live', true)).catch(toastFailure)}
+            >
+              <Plus className="icon" />
+              新建项目
+            </Button>
+          </>
         }
       />
       <div className="footage-bar">

@@ -2,7 +2,7 @@ import { useRouter } from '@tanstack/react-router'
 import { useShellBusy } from '#ui/creation/workspace/creation-busy.ts'
 import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { telemetry } from '#ui/kit/cloud/telemetry.ts'
-import { mayLeave } from './may-leave.ts'
+import { mayLeave } from '#ui/kit/navigation.ts'
 import type { ModeEntry } from './navigation.ts'
 import { selectModeEntry } from './select-mode-entry.ts'
 
@@ -15,7 +15,7 @@ export function useSelectModeEntry(): (entry: ModeEntry) => Promise<void> {
     selectModeEntry(entry, {
       workspace: { ...store.read(), ...operations },
       shellBusy,
-      mayLeave: route => mayLeave(router, route),
+      mayLeave,
       go: route => router.navigate({ to: route, ignoreBlocker: true }),
       trackFeature: feature => telemetry.track({ name: 'feature_select', feature }),
     })

@@ -1,10 +1,10 @@
 import { createLink, useRouter } from '@tanstack/react-router'
 import { Compass, FolderHeart, Gift, Headset, LogOut, RefreshCw, Settings, UserRound } from 'lucide-react'
 import { type ComponentProps, type RefObject, useRef } from 'react'
+import { mayLeave } from '#ui/kit/navigation.ts'
 import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
-import { mayLeave } from './may-leave.ts'
 import { NavTooltip } from './nav-tooltip.tsx'
 
 type MenuAnchorProps = ComponentProps<'a'> & { current: boolean; disabled?: boolean }
@@ -34,7 +34,7 @@ export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open 
   const router = useRouter()
   const signOut = async () => {
     // What the next account may not see is lost with this one: the screen asks about it first.
-    if (!(await mayLeave(router, '/'))) return
+    if (!(await mayLeave('/'))) return
     try {
       await tellWhile('正在退出登录…', logout())
     } catch {

@@ -9,6 +9,8 @@ import type { LibraryItem } from '#ui/creation/cloud/library-records.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/layout/page.tsx'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { UnfinishedProjects } from '#ui/creation/workspace/unfinished-projects.tsx'
+import { leavingProject } from '#ui/creation/workspace/way-back.ts'
 import { useHeldWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -99,7 +101,7 @@ export function HeartfeltCopyPage() {
 
   async function begin() {
     try {
-      await workspaceActions.selectMode('heartfelt', true)
+      await leavingProject(() => workspaceActions.selectMode('heartfelt', true))
     } catch (error) {
       toast.error(cleanBridgeError(error, '新建项目失败，请重试'))
     }
@@ -110,10 +112,13 @@ export function HeartfeltCopyPage() {
       <WorkflowPageHeader
         title="走心视频"
         action={
-          <Button variant="outline" disabled={busy || following} onClick={() => void begin()}>
-            <Plus className="icon" />
-            新建项目
-          </Button>
+          <>
+            <UnfinishedProjects />
+            <Button variant="outline" disabled={busy || following} onClick={() => void begin()}>
+              <Plus className="icon" />
+              新建项目
+            </Button>
+          </>
         }
       />
       {pending && !creating && (

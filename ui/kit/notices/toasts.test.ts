@@ -12,13 +12,16 @@ test('a notice raised while nobody listens is there for who comes later', () => 
   stop()
 })
 
-test('the same id replaces, and a fifth notice displaces the oldest', () => {
+test('the same id replaces, and a fifth notice displaces the oldest that would leave by itself', () => {
   toast.error('第一次失败', { id: 'save' })
   toast.info('别的')
   toast.error('第二次失败', { id: 'save' })
   expect(texts()).toEqual(['别的', '第二次失败'])
   for (const text of ['三', '四', '五']) toast.info(text)
   expect(texts()).toEqual(['第二次失败', '三', '四', '五'])
+  toast.info('留着', { duration: Number.POSITIVE_INFINITY })
+  for (const text of ['六', '七', '八', '九']) toast.info(text)
+  expect(texts()).toEqual(['留着', '七', '八', '九'])
 })
 
 test('the same words stand there once, unless each offers something of its own', () => {

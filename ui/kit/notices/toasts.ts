@@ -35,6 +35,15 @@ export const dismissToast = (id: string) => store.set({ shown: allBut(id) })
 /** Nothing shows notices while nobody is signed in; what was meant for one account must not wait there for the next. */
 export const dismissAllToasts = () => store.set({ shown: [] })
 
+const MOST = 4
+
+/** The newest ones. What would leave by itself makes room before what stays until it is closed. */
+function fitting(toasts: readonly Toast[]): readonly Toast[] {
+  if (toasts.length <= MOST) return toasts
+  const first = toasts.slice(0, -1).find(({ duration }) => Number.isFinite(duration)) ?? toasts[0]
+  return fitting(toasts.filter(toast => toast !== first))
+}
+
 type More = Partial<Pick<Toast, 'id' | 'description' | 'action' | 'duration'>>
 
 /** One with the same id, or the same words, replaces the earlier one, so that a repeated failure is one notice. */
@@ -43,7 +52,7 @@ const raise =
   (text: string, more: More = {}): string => {
     const toast: Toast = { id: `toast-${++last}`, kind, text, duration, ...more }
     const others = allBut(toast.id).filter(other => !repeats(toast, other))
-    store.set({ shown: [...others, toast].slice(-4) })
+    store.set({ shown: fitting([...others, toast]) })
     return toast.id
   }
 

@@ -3,6 +3,8 @@ import type { CreationMode } from '#common/creation/modes.ts'
 import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { UnfinishedProjects } from '#ui/creation/workspace/unfinished-projects.tsx'
+import { leavingProject } from '#ui/creation/workspace/way-back.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
@@ -10,22 +12,25 @@ import { Button } from '#ui/kit/parts/index.ts'
 /** The new project mounts the page anew, so what follows it lives outside. */
 async function beginProject(mode: CreationMode) {
   try {
-    await workspaceActions.selectMode(mode, true)
+    await leavingProject(() => workspaceActions.selectMode(mode, true))
     await navigate({ to: creationModeRoutes[mode] })
   } catch (error) {
     toastFailure(error)
   }
 }
 
-/** Begins another project of the open one's mode. `disabled` adds to the times when no project can be opened. */
+/** Begins another project of the open one's mode, or goes back to an unfinished one. `disabled` adds to the times when no project can be opened. */
 export function NewProjectButton({ disabled = false }: { disabled?: boolean }) {
   const mode = useWorkspaceValue('mode')
   const loading = useWorkspaceValue('loading')
   const busy = useWorkspaceValue('busy')
   return (
-    <Button variant="outline" disabled={disabled || loading || busy} onClick={() => void beginProject(mode)}>
-      <Plus className="icon" />
-      新建项目
-    </Button>
+    <>
+      <UnfinishedProjects />
+      <Button variant="outline" disabled={disabled || loading || busy} onClick={() => void beginProject(mode)}>
+        <Plus className="icon" />
+        新建项目
+      </Button>
+    </>
   )
 }

@@ -24,7 +24,7 @@ export const digitalProjectAvatarMode = ({ draft }: Pick<CreationProject, 'draft
 /** What the person says, how the text came about, and the voice that says it. */
 const spokenFields = [
   ...['industry', 'industryStatus', 'textProvider', 'companionReference'],
-  ...['copy', 'copyTitle', 'copyLabel', 'copyGeneration', 'copyIntent', 'copyUseContext', 'copyHistory'],
+  ...['copy', 'copyTitle', 'copyLabel', 'copyGeneration', 'copyIntent', 'copyUseContext'],
   ...['copyCreation', 'copyCreationResult'],
   ...['voiceId', 'voiceSearch', 'speechProfile', 'emotion', 'speed', 'voiceDesign'],
   ...['voicePreview', 'voicePreviewFingerprint'],

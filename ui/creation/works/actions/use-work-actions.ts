@@ -9,6 +9,7 @@ import { createUploadKeys } from '../../cloud/upload-keys.ts'
 import { workspaceActions } from '../../workspace/actions.ts'
 import { useShellBusy } from '../../workspace/creation-busy.ts'
 import { useCreationWorkspace } from '../../workspace/creation-workspace.tsx'
+import { leavingProject } from '../../workspace/way-back.ts'
 import { isSignedIn } from '../downloads/downloads.ts'
 import type { WorksList } from '../works-list.ts'
 import { authoriseWork, openWork } from './open-work.ts'
@@ -37,7 +38,8 @@ export function useWorkActions(account: SessionScope, list: WorksList) {
 
     async edit(work: WorksItem, needsAuthorisation: boolean) {
       if (locked) return
-      const { selectProject } = workspaceActions
+      const selectProject: typeof workspaceActions.selectProject = (...input) =>
+        leavingProject(() => workspaceActions.selectProject(...input))
       setOpening(true)
       try {
         if (needsAuthorisation) await authoriseWork(work, { selectProject, account })

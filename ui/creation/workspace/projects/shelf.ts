@@ -8,6 +8,7 @@ import type { WorkspaceState } from '../projects.ts'
 
 export type ShelfNeeds = {
   userId?: string
+  now(): Date
   storage: KeyValueStore
   /** Tells the user that the latest changes aren't stored; null: they are again. */
   sayUnsaved(sentence: string | null): void
@@ -24,7 +25,7 @@ function coverId({ draft }: CreationProject): unknown {
 }
 
 /** The projects that are known, the one that is open, and their drafts on this machine. */
-export function createShelf({ userId, storage, sayUnsaved, onCoverChange }: ShelfNeeds) {
+export function createShelf({ userId, now, storage, sayUnsaved, onCoverChange }: ShelfNeeds) {
   const drafts = createLocalDrafts(storage, userId)
   const store = createStore<WorkspaceState & { reloads: number }>({
     ...{ mode: 'digital', projects: [], active: null, catalog: null },
@@ -126,8 +127,11 @@ export function createShelf({ userId, storage, sayUnsaved, onCoverChange }: Shel
     patchDraft(patch: PlainRecord, projectId?: string): void {
       const before = active()
       if (closed || !before || (projectId !== undefined && projectId !== before.id)) return
-      const after = { ...before, draft: { ...before.draft, ...patch } }
-      if (drafts.isDeleted(before.id) || drafts.areSame(before.draft, after.draft)) return
+      const draft = { ...before.draft, ...patch }
+      if (drafts.isDeleted(before.id) || drafts.areSame(before.draft, draft)) return
+      // To the minute: a draft that differs from the compared one is made into text again.
+      const changedAt = Math.floor(now().getTime() / 60_000) * 60_000
+      const after = { ...before, draft: draft.changedAt === changedAt ? draft : { ...draft, changedAt } }
       store.set({ active: after })
       keep()
       if (coverId(before) !== coverId(after)) onCoverChange()

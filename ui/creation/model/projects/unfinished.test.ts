@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import type { CreationMode } from '#common/creation/modes.ts'
+import { initialCreationForm } from '../form/form.ts'
+import { artifact, idOf, projectOf } from '../workflow/fixture.ts'
+import { isUnfinished, unfinishedProjects } from './unfinished.ts'
+
+const project = (mode: CreationMode, draft: object, roles: readonly string[] = []) => {
+  const output = { source_revision: 1, asset: { id: idOf('b'), kind: 'video', name: '', created_at: 1 } }
+  return projectOf({ mode, draft: { ...draft }, outputs: roles.map(role => ({ ...output, role })) })
+}
+const form = (mode: CreationMode, more = {}) => ({ form: { ...initialCreationForm(undefined, mode, {}), ...more } })
+const store = { commerceContextPrefilled: true, form: { commerce: { description: '我的资料里的介绍' } } }
+
+test.each<[string, CreationMode, draft: object, held: boolean]>([
+  ['typed copy', 'digital', { workflow: { copy: '今天的文案' } }, true],
+  ['an idea to write from', 'digital', { workflow: { copyCreation: { idea: '面团' } } }, true],
+  ['a paid dubbing', 'digital', { workflow: { copy: '', artifacts: { audio: artifact('audio', idOf('a')) } } }, true],
+  ['only a film borrowed from before', 'digital', { workflow: { artifacts: { avatar: {} } } }, false],
+  ['blanks', 'digital', { workflow: { copy: ' \n' }, digitalProject: { lastStep: '/copy' } }, false],
+  ['lines', 'heartfelt', { heartfelt: { text: '慢慢来' } }, true],
+  ['an untouched form', 'creative', form('creative'), false],
+  ['a wish', 'creative', form('creative', { intent: '热茶' }), true],
+  ['the ready-made prompt', 'motion', form('motion'), false],
+  ['the ready-made prompt', 'omni', form('omni'), false],
+  ['a prompt of its own', 'omni', form('omni', { prompt: '换成我家的面包' }), true],
+  ['a video on its way', 'motion', { ...form('motion'), videoIntent: { key: 'k', body: {} } }, true],
+  ['what the program has filled in', 'store_visit', store, false],
+  ['a description of its own', 'store_visit', { ...store, commerceContextTouched: ['description'] }, true],
+  ['a paid plan', 'product_oral', { commerceDirector: { key: 'k' } }, true],
+  ['an untouched remix', 'live', { liveEditor: 'remix', intelligentRemix: { script: '' } }, false],
+  ['paid cuts to choose from', 'live', { intelligentRemix: { jobId: idOf('c') } }, true],
+])('%s in %s', (_name, mode, draft, held) => {
+  expect(isUnfinished(project(mode, draft))).toBe(held)
+})
+
+test('a project with a film is in "我的作品"; the clip of a heartfelt video is no film', () => {
+  const [copy, lines] = [{ workflow: { copy: '文案' } }, { heartfelt: { text: '慢慢来' } }]
+  expect([
+    isUnfinished(project('digital', copy, ['source'])),
+    isUnfinished(project('heartfelt', lines, ['source'])),
+    isUnfinished(project('heartfelt', lines, ['video', 'source'])),
+  ]).toEqual([false, true, false])
+})
+
+test('the list holds its mode only, the latest change first', () => {
+  const changed = (id: string, changedAt?: number, mode: CreationMode = 'digital') =>
+    projectOf({ id, mode, draft: { changedAt, workflow: { copy: id }, heartfelt: { text: id } } })
+  const projects = [changed('old'), changed('monday', 1), changed('other', 3, 'heartfelt'), changed('friday', 2)]
+  expect(unfinishedProjects(projects, 'digital').map(({ id }) => id)).toEqual(['friday', 'monday', 'old'])
+})
