@@ -14,7 +14,9 @@ export default defineConfig({
           include: ['**/*.test.ts'],
           exclude: [...never, ...browser],
           environment: 'node',
-          testTimeout: 30_000,
+          // Only guards against hanging: a busy machine takes many times as long.
+          testTimeout: 120_000,
+          hookTimeout: 60_000,
         },
       },
       {

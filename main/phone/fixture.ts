@@ -13,9 +13,9 @@ export const idOf = (digit: string) => digit.repeat(32)
 export const base64 = (text: string) => Buffer.from(text).toString('base64')
 export const textOf = (frames: Said[]) => frames.map(({ data }) => Buffer.from(data ?? '', 'base64')).join('')
 
-/** Waits in real time, whatever the clock of the test says. */
+/** Waits in real time, whatever the clock of the test says. The limit only names what a test hangs on. */
 export async function until<T>(read: () => T | undefined | false | null): Promise<T> {
-  const late = performance.now() + 20_000
+  const late = performance.now() + 90_000
   for (;;) {
     const value = read()
     if (value) return value

@@ -11,6 +11,13 @@ beforeEach(() => {
 const get = async (path: string) => (await ask('GET', path, { token })).value
 const post = (path: string, body?: unknown, key?: string) => ask('POST', path, { token, key, body })
 const job = (id: string) => get(`/v1/jobs/${id}`)
+/** The job once its result is painted, which takes a busy machine longer than the cloud lets a request wait. */
+async function made(id: string) {
+  for (;;) {
+    const found = await job(id)
+    if (found.status !== 'running') return found
+  }
+}
 
 const projectId = 'd'.repeat(32)
 const newProject = async (mode = 'digital') => (await post('/v1/creation/projects', { id: projectId, mode })).value
@@ -50,12 +57,12 @@ describe('jobs', () => {
     pass(60_000)
     expect(await job(held)).toMatchObject({ status: 'running', progress: { stage: 'generating' } })
     expect(await job(doomed)).toMatchObject({ status: 'failed', error: 'NO_TIMED_SPEECH' })
-    expect(await job(next)).toMatchObject({ status: 'succeeded' })
+    expect(await made(next)).toMatchObject({ status: 'succeeded' })
     pass(60_000)
     hold.end()
     expect(await job(held)).toMatchObject({ status: 'running', progress: { stage: 'generating' } })
     pass(60_000)
-    expect(await job(held)).toMatchObject({ status: 'succeeded' })
+    expect(await made(held)).toMatchObject({ status: 'succeeded' })
 
     const again = await post(`/v1/jobs/${doomed}/retry`, undefined, 'retry-0001')
     expect((await post(`/v1/jobs/${doomed}/retry`, undefined, 'retry-0001')).value).toEqual(again.value)
@@ -72,7 +79,7 @@ describe('jobs', () => {
     expect(await job(id)).toMatchObject({ status: 'failed' })
     expect(await post(`/v1/jobs/${id}/retry`, undefined, 'retry-0001')).toMatchObject({ status: 409 })
     await post(`/v1/photo-edit/jobs/${id}/recover`)
-    expect(await job(id)).toMatchObject({ status: 'succeeded' })
+    expect(await made(id)).toMatchObject({ status: 'succeeded' })
     expect(local.cloud.counts.charges).toBe(1)
   })
 

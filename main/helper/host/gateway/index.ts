@@ -145,7 +145,11 @@ export async function startPlatformGateway({
     if (!isAdmitted(request)) return refuse(answer, 403)
     if (calls.size >= MOST_PENDING) return refuse(answer, 429)
     const text = await bodyOf(request)
-    if (text === null) return refuse(answer, 413)
+    if (text === null) {
+      // Left unread, the rest would have the connection reset, and the caller might never see the refusal.
+      request.resume()
+      return refuse(answer, 413)
+    }
     let parsed: unknown
     try {
       parsed = JSON.parse(text)
