@@ -25,7 +25,7 @@ hurriedJourney('an unfinished project is a press away: at once by a notice, late
   await program.restart()
   await goTo(program, '数字人视频')
   const projectRequests = () => cloud.requests.filter(({ path }) => path.startsWith('/v1/creation/projects')).length
-  const before = projectRequests()
+  let before = projectRequests()
   await list().click()
   await program.page.getByRole('menuitem').click()
   await expect.poll(() => program.page.getByRole('textbox', { name: '文案内容' }).inputValue()).toBe(COPY)
@@ -35,4 +35,11 @@ hurriedJourney('an unfinished project is a press away: at once by a notice, late
   await goTo(program, '创意视频')
   await button(program, '新建项目').waitFor()
   expect(await list().count()).toBe(0)
+
+  // The screen that is left doesn't call its own project back.
+  before = projectRequests()
+  await goTo(program, '数字人视频')
+  await program.page.waitForURL(/industry/)
+  await button(program, '新建项目').waitFor()
+  expect(projectRequests()).toBe(before + 1)
 })

@@ -1,3 +1,4 @@
+import { useMatch, useRouter } from '@tanstack/react-router'
 import { Fragment, type ReactNode, useEffect, useRef, useState } from 'react'
 import type { CreationMode } from '#common/creation/modes.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
@@ -15,6 +16,8 @@ export type ModePageProps = {
 /** Waits for a project of the screen's own mode, and draws the screen anew for every project. */
 export function CreationModePage({ modes, children }: ModePageProps) {
   const { store, operations } = useHeldWorkspace()
+  const router = useRouter()
+  const ownPath = useMatch({ strict: false, select: ({ pathname }) => pathname })
   const loading = usePicked(store, state => state.loading)
   const held = usePicked(store, ({ busy, following }) => busy || following)
   const mode = usePicked(store, state => state.mode)
@@ -29,17 +32,23 @@ export function CreationModePage({ modes, children }: ModePageProps) {
   useEffect(() => {
     // What fails has been loading, too: that alone is no reason to try again.
     if (loading || held || fits || failed || opening.current) return
-    opening.current = true
-    operations
-      .selectMode(wanted)
-      .catch(error => {
-        toastFailure(error)
-        setFailed(true)
-      })
-      .finally(() => {
-        opening.current = false
-      })
-  }, [loading, held, fits, failed, wanted, operations])
+    const open = () => {
+      if (router.history.location.pathname !== ownPath) return
+      opening.current = true
+      operations
+        .selectMode(wanted)
+        .catch(error => {
+          toastFailure(error)
+          setFailed(true)
+        })
+        .finally(() => {
+          opening.current = false
+        })
+    }
+    // What has just opened a project of another mode leaves this screen next, and mustn't get the old one back.
+    const timer = setTimeout(open)
+    return () => clearTimeout(timer)
+  }, [loading, held, fits, failed, wanted, operations, router, ownPath])
 
   if (failed && !fits) return <FailedFace title="创作项目没有打开" onRetry={() => setFailed(false)} />
   if (loading || !fits) return <p className="quiet">正在读取创作项目…</p>
