@@ -93,6 +93,7 @@ function InboxOf({ userId }: { userId: string }) {
         filter={filter}
         onFilter={change}
         selected={selected}
+        seen={shown?.conversation.id}
         onOpen={open}
         groupsShown={groupsShown}
         onToggleGroups={() => setWanted(!groupsShown)}

@@ -26,13 +26,15 @@ export type ConversationListProps = {
   filter: InboxFilter
   onFilter(part: Partial<InboxFilter>): void
   selected: string
+  /** The conversation that can be read beside the list. */
+  seen: string | undefined
   onOpen(conversation: Conversation): void
   groupsShown: boolean
   onToggleGroups(): void
 }
 
 export function ConversationList(props: ConversationListProps) {
-  const { list, filter, onFilter, selected, onOpen, groupsShown, onToggleGroups } = props
+  const { list, filter, onFilter, selected, seen, onOpen, groupsShown, onToggleGroups } = props
   const Toggle = groupsShown ? PanelLeftClose : PanelLeftOpen
   return (
     <section className="list" aria-label="聊天列表">
@@ -71,14 +73,14 @@ export function ConversationList(props: ConversationListProps) {
       ) : list.rows.length === 0 ? (
         <EmptyFace title="暂无聊天记录" text="开始新的对话，探索更多可能" />
       ) : (
-        <Rows {...{ list, selected, onOpen }} />
+        <Rows {...{ list, selected, seen, onOpen }} />
       )}
     </section>
   )
 }
 
 /** Only what is in sight is drawn: a shop may have a thousand conversations open. */
-function Rows({ list, selected, onOpen }: Pick<ConversationListProps, 'list' | 'selected' | 'onOpen'>) {
+function Rows({ list, selected, seen, onOpen }: Pick<ConversationListProps, 'list' | 'selected' | 'seen' | 'onOpen'>) {
   const { rows, pages, hasMore, loadingMore, moreFailed, more } = list
   const late = useLate(pages)
   const scroller = useRef<HTMLDivElement>(null)
@@ -101,6 +103,7 @@ function Rows({ list, selected, onOpen }: Pick<ConversationListProps, 'list' | '
                 <ConversationRow
                   conversation={conversation}
                   open={conversation.id === selected}
+                  seen={conversation.id === seen}
                   late={late.has(conversation.id)}
                   onOpen={onOpen}
                 />

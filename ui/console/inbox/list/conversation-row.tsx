@@ -7,12 +7,14 @@ export const letterOf = (name: string | undefined): string => [...(name ?? '')][
 type ConversationRowProps = {
   conversation: Conversation
   open: boolean
+  /** What is new in it is being read. */
+  seen: boolean
   late: boolean
   onOpen(conversation: Conversation): void
 }
 
 export const ConversationRow = memo(function ConversationRow(props: ConversationRowProps) {
-  const { conversation, open, late, onOpen } = props
+  const { conversation, open, seen, late, onOpen } = props
   const { name, data, response_reminder } = conversation
   const isFirst = response_reminder?.phase === 'first'
   const Late = isFirst ? AlarmClock : Hourglass
@@ -38,7 +40,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
           <Late className="icon" aria-hidden="true" />
         </span>
       )}
-      {Boolean(data.unread_count) && <span className="count">{data.unread_count}</span>}
+      {Boolean(data.unread_count) && !seen && <span className="count">{data.unread_count}</span>}
     </button>
   )
 })

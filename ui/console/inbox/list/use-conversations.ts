@@ -7,7 +7,8 @@ import type { InboxFilter } from './filters.ts'
 const PAGE = 100
 
 export function useConversations(userId: string, filter: InboxFilter) {
-  const { group, channel, member, q, spoken, withAi, aiStatus } = filter
+  const { group, channel, member, spoken, withAi, aiStatus } = filter
+  const q = filter.q.trim()
   const list = useGrowingList<Conversation, ConversationListPage & { received_at: number }>({
     key: ['conversation', 'list', userId, group, channel, member, q, spoken, withAi, aiStatus],
     size: PAGE,

@@ -53,10 +53,12 @@ export async function customerRequest<Answer = unknown>(
   throw new CustomerRequestError(message, status || 0)
 }
 
-/** In the order given; what is empty stays away. */
+/** In the order given; what is empty stays away. A name copied from a sheet brings tabs along: they are blanks here. */
 export function queryOf(fields: Record<string, string | number | undefined>): string {
-  const parts = Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')
-  return parts.length ? `?${parts.map(([name, value]) => `${name}=${encodeURIComponent(`${value}`)}`).join('&')}` : ''
+  const parts = Object.entries(fields)
+    .map(([name, value = '']) => [name, `${value}`.replace(/\p{Cc}/gu, ' ')] as const)
+    .filter(([, value]) => value !== '')
+  return parts.length ? `?${parts.map(([name, value]) => `${name}=${encodeURIComponent(value)}`).join('&')}` : ''
 }
 
 export const listRecords = <Row = ConsoleRecord>(

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { fetchCatalogPages } from './catalog.ts'
 import { isUnclear, type OutcomeRule, settlesBy } from './outcome-rules.ts'
-import { CustomerRequestError } from './request.ts'
+import { CustomerRequestError, queryOf } from './request.ts'
 
 const rows = (from: number, count: number) => Array.from({ length: count }, (_, place) => ({ id: `${from + place}` }))
 
@@ -71,3 +71,8 @@ test('a request that is sent again and not let in may have been done the first t
     settlesBy('with time-out')({ status }, resent, new CustomerRequestError('', status))
   expect([settled(401, false), settled(401, true), settled(409, true)]).toEqual(['refused', 'unclear', 'refused'])
 })
+
+test('what is copied from a sheet can be searched for, and what is empty stays away', () =>
+  expect(queryOf({ q: '林\t知夏', offset: 0, member_id: '', spoken: undefined })).toBe(
+    `?q=${encodeURIComponent('林 知夏')}&offset=0`,
+  ))
