@@ -75,6 +75,7 @@ export function workspaceWith(projects: CreationProject[], { records = {}, needs
     storage: safe,
     api: {
       project,
+      projects: async () => [...cloud.values()],
       catalog: async () => {
         await answer('catalog')
         return { models: [], scenes: [] }

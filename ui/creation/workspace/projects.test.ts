@@ -3,6 +3,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { draftText } from '../model/projects/drafts.ts'
 import { storageKeys, workflowBrowserKey } from '../model/projects/storage.ts'
+import { unfinishedProjects } from '../model/projects/unfinished.ts'
 import { artifact, idOf, projectOf } from '../model/workflow/fixture.ts'
 import { CloudFailure, user, workspaceWith } from './fixture.ts'
 
@@ -167,6 +168,18 @@ test('whoever arrives at the voice step is taken to a digital-human project, not
   await operations.reload()
   await workspace.followRoute('/voice')
   expect(read().active?.id).toBe(mine)
+})
+
+test('the 201st project is found again, too, without a request of its own', async () => {
+  const all = Array.from({ length: 260 }, (_, index) =>
+    projectOf({ id: idOf(`a${index + 100}`), name: `第${index}个` }),
+  )
+  const records = Object.fromEntries(all.map(({ id }) => [draftKey(id), draftText({ workflow: { copy: id } })]))
+  const { workspace, read, cloud } = workspaceWith(all, { records })
+  const reads = vi.spyOn(cloud, 'get')
+  await workspace.open()
+  expect([read().projects.length, reads.mock.calls.length]).toEqual([260, 200])
+  expect(unfinishedProjects(read().projects, 'digital')).toHaveLength(260)
 })
 
 test('a step that has no project gets one, unless the reason is that none could be read', async () => {

@@ -84,6 +84,7 @@ export type WorkspaceNeeds = Omit<ShelfNeeds, 'storage'> & {
   api: {
     catalog(): Promise<ModelCatalog>
     project(id: string): Promise<CreationProject>
+    projects(): Promise<CreationProject[]>
     create(mode: CreationMode, id: string, name?: string): Promise<CreationProject>
     rename(project: CreationProject, name: string): Promise<CreationProject>
     confirm(project: CreationProject, assetId: string): Promise<CreationProject>

@@ -47,21 +47,21 @@ export function draftedProjects(storage: KeyValueStore, userId: string): string[
     .map(key => key.slice(prefix.length))
 }
 
-/** At most how many projects are read at the start. */
-const MOST_KNOWN = 200
+/** How many projects keep their place in the order. */
+const MOST_RECENT = 200
 
 const recentProjects = (storage: KeyValueStore, userId?: string): string[] =>
   storage.getItem(storageKeys.recentProjects(userId))?.split(',') ?? []
 
 /** The order of the projects as it is stored once this one has been opened. */
 export const recentProjectsText = (storage: KeyValueStore, userId: string | undefined, opened: string): string =>
-  [...new Set([opened, ...recentProjects(storage, userId)])].slice(0, MOST_KNOWN).join(',')
+  [...new Set([opened, ...recentProjects(storage, userId)])].slice(0, MOST_RECENT).join(',')
 
-/** The projects to read at the start, the one that was open last first. */
+/** The projects of this machine, the one that was open last first. */
 export function knownProjects(storage: KeyValueStore, userId: string): string[] {
   const selected = storage.getItem(storageKeys.selectedProject(userId)) ?? ''
   const drafted = draftedProjects(storage, userId)
   const recent = recentProjects(storage, userId).filter(id => drafted.includes(id))
   const isThere = (id: string) => isId(id) && storage.getItem(storageKeys.deletedWork(userId, id)) === null
-  return [...new Set([selected, ...recent, ...drafted])].filter(isThere).slice(0, MOST_KNOWN)
+  return [...new Set([selected, ...recent, ...drafted])].filter(isThere)
 }

@@ -6,21 +6,33 @@ import { type KeyValueStore, storageKeys, stripMediaUrls, workflowBrowserKey } f
 import { settlementOf } from '../../model/requests/settling.ts'
 import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
 import { signedInWorkflowState } from '../../model/workflow/state.ts'
+import type { WorkspaceNeeds } from '../projects.ts'
 
 /** Whether the cloud has said for certain that it no longer has a project. */
 export const isGone = (error: unknown) => isRecord(error) && (error.status === 404 || error.status === 410)
 
 /** How many projects are read at once. */
 const SLOTS = 12
+/** How many are read one by one. */
+const MOST_SINGLE = 200
 
 /**
- * Reads the projects that this machine knows. One that the cloud no longer has is dropped; one that can't be read for
- * now is named in `unread` with the reason for the first of them.
+ * Reads the projects that this machine knows: the latest ones each, all older ones with one request. One that the cloud
+ * no longer has is dropped; one that can't be read for now is named in `unread` with the reason for the first of them.
  */
-export async function readKnownProjects(ids: readonly string[], read: (id: string) => Promise<CreationProject>) {
+export async function readKnownProjects(
+  ids: readonly string[],
+  api: Pick<WorkspaceNeeds['api'], 'project' | 'projects'>,
+) {
   const inSlots = limiter(SLOTS)
-  const outcomes = await Promise.allSettled(ids.map(id => inSlots(() => read(id))))
-  const projects = outcomes.flatMap(outcome => (outcome.status === 'fulfilled' ? [outcome.value] : []))
+  const listed = ids.length > MOST_SINGLE ? api.projects() : Promise.resolve([])
+  const outcomes = await Promise.allSettled(
+    ids.map(async (id, index) => {
+      if (index < MOST_SINGLE) return inSlots(() => api.project(id))
+      return (await listed).find(project => project.id === id)
+    }),
+  )
+  const projects = outcomes.flatMap(outcome => (outcome.status === 'fulfilled' && outcome.value ? [outcome.value] : []))
   const failures = outcomes.flatMap((outcome, index) =>
     outcome.status === 'rejected' && !isGone(outcome.reason) ? [{ id: ids[index] ?? '', reason: outcome.reason }] : [],
   )

@@ -44,7 +44,7 @@ export function createLoader({ shelf, storage, api, route, newId }: LoaderNeeds)
   async function read(userId: string, opens: boolean, still: () => boolean): Promise<unknown> {
     await storage.ready
     const [known, models] = await Promise.all([
-      readKnownProjects(knownProjects(storage, userId), api.project),
+      readKnownProjects(knownProjects(storage, userId), api),
       api.catalog().then(
         catalog => ({ catalog, failure: undefined }),
         (failure: unknown) => ({ catalog: store.read().catalog, failure }),
