@@ -16,6 +16,7 @@ import { Options } from '../../shared/options.tsx'
 import { ConversationRow } from './conversation-row.tsx'
 import { choicesFor, type InboxFilter } from './filters.ts'
 import { useLate } from './reminders.ts'
+import { useAimedPress } from './use-aimed-press.ts'
 import type { Conversations } from './use-conversations.ts'
 
 /** As inbox.css draws a row. */
@@ -73,7 +74,8 @@ export function ConversationList(props: ConversationListProps) {
       ) : list.rows.length === 0 ? (
         <EmptyFace title="暂无聊天记录" text="开始新的对话，探索更多可能" />
       ) : (
-        <Rows {...{ list, selected, seen, onOpen }} />
+        // Another list has an order of its own.
+        <Rows key={JSON.stringify(filter)} {...{ list, selected, seen, onOpen }} />
       )}
     </section>
   )
@@ -92,14 +94,26 @@ function Rows({ list, selected, seen, onOpen }: Pick<ConversationListProps, 'lis
     getItemKey: useCallback((at: number) => rows[at]?.id ?? at, [rows]),
     overscan: 6,
   })
+  const places = useRef<HTMLUListElement>(null)
+  const aimed = useAimedPress({ rows, height: ROW, list: places, onPress: onOpen })
+  const listed = useCallback((element: HTMLUListElement | null) => {
+    places.current = element
+    return oneStop(element)
+  }, [])
   return (
-    <div ref={scroller} className="rows scrolls">
-      <ul ref={oneStop} style={{ height: drawn.getTotalSize() }}>
+    <div ref={scroller} className="rows scrolls" {...aimed}>
+      <ul ref={listed} style={{ height: drawn.getTotalSize() }}>
         {drawn.getVirtualItems().map(({ index, key, start }) => {
           const conversation = rows[index]
           return (
             conversation && (
-              <li key={key} aria-setsize={rows.length} aria-posinset={index + 1} style={{ top: start }}>
+              <li
+                key={key}
+                data-row={conversation.id}
+                aria-setsize={rows.length}
+                aria-posinset={index + 1}
+                style={{ top: start }}
+              >
                 <ConversationRow
                   conversation={conversation}
                   open={conversation.id === selected}
