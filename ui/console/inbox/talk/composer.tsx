@@ -1,10 +1,12 @@
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { ConversationDetail } from '#common/console/conversations.ts'
+import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button } from '#ui/kit/parts/index.ts'
+import { Button, Textarea } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { AttachmentComposer } from '../media/attachment-composer.tsx'
 import { ImageComposer, type ImageComposerHandle } from '../media/image-composer.tsx'
+import type { InboxMemory } from '../memory.ts'
 import type { Inbox } from '../use-inbox.ts'
 import { QuickReplies } from './quick-replies.tsx'
 import type { Control } from './use-control.ts'
@@ -14,12 +16,12 @@ export type ComposerProps = { inbox: Inbox; detail: ConversationDetail; control:
 
 /** Where a person of the shop writes, or takes over from the one who answers by itself. */
 export function Composer({ inbox, detail, control }: ComposerProps) {
-  const { status, data } = detail.conversation
+  const { id, status, data } = detail.conversation
   const { busy } = inbox
   /** The press that took over was meant for the box that now appears. */
   const [entered, setEntered] = useState(false)
 
-  if (status === 'closed') return <footer className="talk-composer quiet">对话已结束</footer>
+  if (status === 'closed') return <Ended id={id} memory={inbox.memory} />
   if (data.mode === 'ai')
     return (
       <footer className="talk-composer">
@@ -58,6 +60,35 @@ export function Composer({ inbox, detail, control }: ComposerProps) {
         </div>
       )}
       <Writing {...{ inbox, detail, control, entered }} />
+    </footer>
+  )
+}
+
+/** A colleague may end the conversation in the middle of a long answer: its text is still the writer's. */
+function Ended({ id, memory }: { id: string; memory: InboxMemory }) {
+  const text = usePicked(memory.texts, texts => texts[id] ?? '')
+  async function copy() {
+    try {
+      await copyText(text)
+      toast.success('已复制')
+    } catch {
+      toast.error('复制失败，请重试')
+    }
+  }
+  return (
+    <footer className="talk-composer quiet">
+      <span>对话已结束</span>
+      {text.trim() && (
+        <>
+          <Textarea aria-label="留下的文字" rows={3} readOnly value={text} />
+          <div className="beside tools">
+            <span className="small">输入框里留下的文字</span>
+            <Button variant="outline" size="sm" className="push" onClick={copy}>
+              复制
+            </Button>
+          </div>
+        </>
+      )}
     </footer>
   )
 }
@@ -126,11 +157,11 @@ function Writing({ inbox, detail, control, entered }: ComposerProps & { entered:
         aria-label="输入消息"
         placeholder="输入消息..."
         value={text}
-        disabled={!can_send}
-        readOnly={sends.sendingText}
+        disabled={!can_send && !text}
+        readOnly={sends.sendingText || !can_send}
         aria-disabled={sends.sendingText || undefined}
         onFocus={() => {
-          if (!isManual) void control('takeover')
+          if (!isManual && can_send) void control('takeover')
         }}
         onChange={({ target }) => {
           memory.texts.set({ [id]: target.value })
