@@ -1,8 +1,9 @@
 import './inbox.css'
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import type { Conversation } from '#common/console/conversations.ts'
 import { EmptyFace, FailedFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
 import { isUnclear } from '../shared/requests/outcome-rules.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 import { CustomerColumn } from './customer-column.tsx'
@@ -40,7 +41,7 @@ function InboxOf({ userId }: { userId: string }) {
   const inbox = useInbox(userId)
   const [filter, setFilter] = useState<InboxFilter>(noFilter)
   const [selected, setSelected] = useState('')
-  const [reading, setReading] = useState(false)
+  const [opening, setOpening] = useState(false)
   const [wanted, setWanted] = useState<boolean | null>(null)
   const { narrow, watch } = useNarrow()
   const groupsShown = wanted ?? !narrow
@@ -49,24 +50,35 @@ function InboxOf({ userId }: { userId: string }) {
   const colleagues = useMemo(() => members.filter(({ user_id }) => user_id !== userId), [members, userId])
   const channels = useConversationResource<{ id: string; name: string }>('channel')
   const list = useConversations(userId, filter)
-  const detail = useConversationDetail(reading ? '' : selected, userId)
+  const detail = useConversationDetail(opening ? '' : selected, userId)
   const change = useCallback((part: Partial<InboxFilter>) => setFilter(current => ({ ...current, ...part })), [])
 
-  const { run, refresh } = inbox
+  const { inTurn, refresh } = inbox
+  const mounted = useShown()
+  const pressed = useRef<Conversation>(undefined)
+  /**
+   * The row is the chosen one at once, and nothing of the conversation before stays to be written in. It opens after the
+   * running write; of several rows pressed meanwhile, the last one does.
+   */
   const open = useCallback(
-    ({ id, version, data }: Conversation) =>
-      void run(async () => {
-        // The one that was open goes at once: nobody is to take its box for the next customer's.
-        setSelected(id)
-        if (!data.unread_count) return
-        setReading(id !== selected)
-        const read = { action: 'read', expected_version: version }
-        // Opening doesn't depend on it.
-        await customerRequest('PUT', `/conversations/${id}/control`, read).catch(() => {})
-        refresh()
-        setReading(false)
-      }),
-    [run, refresh, selected],
+    (conversation: Conversation) => {
+      const { id, version, data } = conversation
+      if (opening && id === selected) return
+      pressed.current = conversation
+      setSelected(id)
+      setOpening(already => already || id !== selected)
+      void inTurn(async () => {
+        if (!mounted.current || pressed.current !== conversation) return
+        if (data.unread_count) {
+          const read = { action: 'read', expected_version: version }
+          // Opening doesn't depend on it.
+          await customerRequest('PUT', `/conversations/${id}/control`, read).catch(() => {})
+          refresh()
+        }
+        if (pressed.current === conversation) setOpening(false)
+      })
+    },
+    [inTurn, refresh, mounted, opening, selected],
   )
 
   // An answer that was lost says nothing about the conversation: its composer stays, with all that is in it.

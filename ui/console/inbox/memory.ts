@@ -1,26 +1,44 @@
+import { serialQueue } from '#common/queues.ts'
 import { createStore } from '#ui/kit/store.ts'
+import { accountMemory } from '../shared/requests/account-memory.ts'
 import { workspaceScopeKey } from '../shared/requests/request.ts'
 import { createPendingMemory } from '../shared/requests/use-pending-request.ts'
 
-const createMemory = (scope: string) => ({
-  scope,
-  /** What is typed and not sent, by conversation. */
-  texts: createStore<Record<string, string>>({}),
-  sentTexts: createPendingMemory(),
-  sentReplies: createPendingMemory(),
-  /** Who keeps the inbox busy: a write goes on while another page is looked at. */
-  holders: createStore<Record<string, boolean>>({}),
-})
+function createMemory(scope: string) {
+  /** What keeps the inbox busy: a write goes on while another page is looked at. */
+  const holders = createStore<Record<string, boolean>>({})
+  const inOrder = serialQueue()
+  let open = 0
+  return {
+    scope,
+    /** What is typed and not sent, by conversation. */
+    texts: createStore<Record<string, string>>({}),
+    /** The conversations whose text is on its way, or waits for its turn: it can't be changed or sent again meanwhile. */
+    leaving: createStore<Record<string, boolean>>({}),
+    sentTexts: createPendingMemory(),
+    sentReplies: createPendingMemory(),
+    holders,
+    /** False when the account has been signed out before its turn: nothing is done as somebody else. */
+    async inTurn(work: () => Promise<void>): Promise<boolean> {
+      open++
+      holders.set({ run: true })
+      try {
+        return await inOrder(async () => {
+          if (workspaceScopeKey() !== scope) return false
+          await work()
+          return true
+        })
+      } finally {
+        open--
+        if (open === 0) holders.set({ run: false })
+      }
+    },
+  }
+}
 export type InboxMemory = ReturnType<typeof createMemory>
 
-let memory = createMemory('')
-
 /**
- * What an agent has typed, and sent without an answer. It outlives a look at another page: whoever came back to an
- * empty box would write the message anew, and the customer might get it twice. Another account or enterprise ends it.
+ * What an agent has typed, and sent without an answer. It outlives a look at another page, and a sign-out: whoever came
+ * back to an empty box would write the message anew, and the customer might get it twice.
  */
-export function inboxMemory(): InboxMemory {
-  const scope = workspaceScopeKey()
-  if (memory.scope !== scope) memory = createMemory(scope)
-  return memory
-}
+export const inboxMemory = accountMemory(createMemory)

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import type { ConsoleMember, ConversationDetail } from '#common/console/conversations.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
 import { consoleKey } from '../shared/requests/catalog.ts'
@@ -34,3 +34,9 @@ export const useConversationDetail = (id: string, userId: string) =>
     queryFn: () => customerRequest<ConversationDetail>('GET', `/conversations/${id}`),
     enabled: id !== '',
   })
+
+/** For work that has waited: the conversation as it is known by now, not as the component was drawn with it. */
+export function useDetailNow(drawn: ConversationDetail, userId: string): () => ConversationDetail {
+  const queries = useQueryClient()
+  return () => queries.getQueryData<ConversationDetail>(detailKey(drawn.conversation.id, userId)) ?? drawn
+}

@@ -11,6 +11,8 @@ export type Inbox = {
   busy: boolean
   /** Runs `work` as the inbox's one operation; nothing happens while another one runs. */
   run(work: () => Promise<void>): Promise<void>
+  /** The same for a press that must not be lost: it follows the running operation. */
+  inTurn: InboxMemory['inTurn']
   /** Somebody who keeps the inbox busy for longer, such as a picture whose sending has no known outcome. */
   hold(who: string, held: boolean): void
   refresh(): void
@@ -20,30 +22,25 @@ const isHeld = (holders: Record<string, boolean>) => Object.values(holders).incl
 
 export function useInbox(userId: string): Inbox {
   const [memory] = useState(inboxMemory)
-  const { holders } = memory
+  const { holders, inTurn } = memory
   const busy = usePicked(holders, isHeld)
   const refreshOf = useConsoleRefreshOf()
   const refreshing = useRef(refreshOf)
   refreshing.current = refreshOf
 
-  const actions = useMemo(() => {
-    const hold = (who: string, held: boolean) => holders.set({ [who]: held })
-    return {
-      hold,
+  const actions = useMemo(
+    () => ({
+      inTurn,
+      hold: (who: string, held: boolean) => holders.set({ [who]: held }),
       async run(work: () => Promise<void>) {
-        if (isHeld(holders.read())) return
-        hold('run', true)
-        try {
-          await work()
-        } finally {
-          hold('run', false)
-        }
+        if (!isHeld(holders.read())) await inTurn(work)
       },
       refresh() {
         for (const group of ['conversation', 'messages', 'records']) void refreshing.current(group)
       },
-    }
-  }, [holders])
+    }),
+    [holders, inTurn],
+  )
   return useMemo(() => ({ userId, memory, busy, ...actions }), [userId, memory, busy, actions])
 }
 

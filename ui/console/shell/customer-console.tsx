@@ -3,6 +3,7 @@ import type { SmartTask } from '#common/staff/tasks.ts'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
+import { useOwedNotices } from '../shared/requests/account-memory.ts'
 import { UsageLinkContext } from '../shared/usage-link.ts'
 import { consolePart } from './console-part.tsx'
 import type { OtherPages } from './other-pages.ts'
@@ -84,6 +85,7 @@ type WorkbenchProps = {
 
 function Workbench({ userId, bootstrap, others, leave, onChoose }: WorkbenchProps) {
   const { navigate } = useEditorGuard()
+  useOwedNotices()
   const menus = bootstrap.permissions?.menus ?? []
   const [wanted, setPlace] = useState<{ page: ConsolePage; section: SettingsSection }>({
     page: 'home',

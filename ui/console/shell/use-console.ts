@@ -2,7 +2,13 @@ import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-quer
 import { useEffect, useRef, useState } from 'react'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { onceMore } from '../shared/requests/outcome-rules.ts'
-import { bindUser, bindWorkspace, CustomerRequestError, customerRequest } from '../shared/requests/request.ts'
+import {
+  bindUser,
+  bindWorkspace,
+  CustomerRequestError,
+  customerRequest,
+  followSession,
+} from '../shared/requests/request.ts'
 import type { ConsoleBootstrap, Workspace } from './places.ts'
 
 /** What an event of the cloud makes out of date. */
@@ -48,6 +54,7 @@ export function useConsole(userId: string) {
   const [chosen, setChosen] = useState('')
   const [seen, setSeen] = useState(userId)
   // Before anything below asks the cloud.
+  useState(followSession)
   bindUser(userId)
   if (seen !== userId) {
     setSeen(userId)

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { AiStaff } from '#common/staff/records.ts'
+import { tellWhenBack } from '#ui/console/shared/requests/account-memory.ts'
 import {
   CustomerRequestError,
   newRequestKey,
@@ -19,7 +20,7 @@ type NewStaff = Pick<AiStaff, 'name' | 'data'>
  */
 export function useStaffCreation() {
   const [opened] = useState(() => ({ key: newRequestKey(), scope: workspaceScopeKey() }))
-  const content = useRef<NewStaff | null>(null)
+  const kept = useRef<NewStaff | null>(null)
   const { busy: creating, alone } = useAlone()
   const request = usePendingRequest<NewStaff, AiStaff>({
     rule: 'with time-out',
@@ -30,26 +31,47 @@ export function useStaffCreation() {
     if (workspaceScopeKey() !== opened.scope)
       throw new CustomerRequestError('企业或账号已变化，请重新打开创建向导', 409)
   }
+  /** Sends what is kept; null when the staff member isn't known to be there, and the user has been told why. */
+  async function submit(content: NewStaff): Promise<AiStaff | null> {
+    const outcome = await (request.open() ? request.query() : request.send(content))
+    if (outcome.state === 'done') return outcome.value
+    if (outcome.state === 'changed') tellWhenBack(opened.scope, () => tellOpen(content))
+    if (outcome.state === 'refused' || outcome.state === 'unclear') {
+      if (outcome.state === 'refused' && outcome.status !== 409) kept.current = null
+      toast.error(outcome.message || '创建失败')
+    }
+    return null
+  }
+  /** The wizard has gone with the account's session; its request can still be asked for. */
+  function tellOpen(content: NewStaff) {
+    toast.warning(`退出登录时，新员工“${content.name}”还在创建`, {
+      id: `new-staff:${opened.key}`,
+      duration: Number.POSITIVE_INFINITY,
+      action: {
+        label: '查询原请求',
+        run: () =>
+          void alone(async () => {
+            if (await submit(content)) toast.success(`新员工“${content.name}”已创建`)
+            else if (request.open()) tellOpen(content)
+          }),
+      },
+    })
+  }
   /** The new staff member, or null when it isn't known to be there; the user has been told why. */
   const create = (build: () => Promise<NewStaff> | NewStaff): Promise<AiStaff | null> =>
     alone(async () => {
       try {
         checkScope()
-        if (!content.current) {
+        if (!kept.current) {
           const built = await build()
           checkScope()
-          content.current = structuredClone(built)
+          kept.current = structuredClone(built)
         }
-        const outcome = await (request.unclear ? request.query() : request.send(content.current))
-        if (outcome.state === 'done') return outcome.value
-        if (outcome.state === 'refused' || outcome.state === 'unclear') {
-          if (outcome.state === 'refused' && outcome.status !== 409) content.current = null
-          toast.error(outcome.message || '创建失败')
-        }
+        return await submit(kept.current)
       } catch (error) {
         toast.error(cleanBridgeError(error, '创建失败'))
+        return null
       }
-      return null
     })
   return { creating, unclear: request.unclear && !creating, create }
 }

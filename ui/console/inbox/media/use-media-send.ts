@@ -2,11 +2,14 @@ import { useRef, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
 import { useKeyedUpload } from '../../shared/files/use-keyed-upload.ts'
-import { customerRequest } from '../../shared/requests/request.ts'
+import { tellWhenBack } from '../../shared/requests/account-memory.ts'
+import { customerRequest, workspaceScopeKey } from '../../shared/requests/request.ts'
 import { orNothing, type Settled, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 
 export type MediaComposerProps = {
   conversationId: string
+  /** Their name. */
+  customer: string
   version: number
   platform: string
   disabled: boolean
@@ -27,7 +30,7 @@ type Step = 'sent' | 'refused' | 'unclear' | 'gone'
  */
 export function useMediaSend(
   path: 'image' | 'attachment',
-  { conversationId, version, onBusy, onSent }: MediaComposerProps,
+  { conversationId, customer, version, onBusy, onSent }: MediaComposerProps,
 ) {
   const base = `/conversations/${conversationId}/${path}`
   const upload = useKeyedUpload<{ filename: string; media_type?: string }, Uploaded>({
@@ -44,10 +47,18 @@ export function useMediaSend(
   const started = useRef(version)
   const running = useRef(false)
   const shown = useShown()
+  const [scope] = useState(workspaceScopeKey)
   const [sending, setSending] = useState(false)
   const unclear = upload.unclear || message.unclear
 
   function settle(outcome: Settled<unknown>): Step {
+    if (outcome.state === 'changed')
+      tellWhenBack(scope, () =>
+        toast.warning(`退出登录时，发给${customer}的${path === 'image' ? '图片' : '附件'}还在发送`, {
+          description: '请打开对话，确认顾客是否收到',
+          duration: Number.POSITIVE_INFINITY,
+        }),
+      )
     if (!shown.current || outcome.state === 'changed') return 'gone'
     if (outcome.state === 'done') return 'sent'
     if (outcome.state === 'missing') return 'refused'

@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ConversationDetail } from '#common/console/conversations.ts'
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -9,57 +9,60 @@ import { ImageComposer, type ImageComposerHandle } from '../media/image-composer
 import type { InboxMemory } from '../memory.ts'
 import type { Inbox } from '../use-inbox.ts'
 import { QuickReplies } from './quick-replies.tsx'
-import type { Control } from './use-control.ts'
+import type { useControl } from './use-control.ts'
 import { useSends } from './use-sends.ts'
 
-export type ComposerProps = { inbox: Inbox; detail: ConversationDetail; control: Control }
+export type ComposerProps = { inbox: Inbox; detail: ConversationDetail } & ReturnType<typeof useControl>
 
 /** Where a person of the shop writes, or takes over from the one who answers by itself. */
-export function Composer({ inbox, detail, control }: ComposerProps) {
+export function Composer(props: ComposerProps) {
+  const { inbox, detail, control, takeOver } = props
   const { id, status, data } = detail.conversation
   const { busy } = inbox
-  /** The press that took over was meant for the box that now appears. */
+  /** The box was asked for in place of the cover: it takes the keys while the cloud still hears of it. */
   const [entered, setEntered] = useState(false)
 
   if (status === 'closed') return <Ended id={id} memory={inbox.memory} />
-  if (data.mode === 'ai')
-    return (
-      <footer className="talk-composer">
-        <div className="beside small quiet">
-          <span>AI 员工正在回复</span>
-          <Button variant="link" className="small" disabled={busy} onClick={() => void control('disable_ai')}>
-            暂停AI
-          </Button>
-        </div>
-        <button
-          type="button"
-          className="input cover"
-          disabled={busy}
-          onClick={async () => setEntered(await control('takeover'))}
-        >
-          激活输入框，AI 员工自动暂停
-        </button>
-      </footer>
-    )
+  const isAi = data.mode === 'ai'
   return (
     <footer className="talk-composer">
-      {data.staff_id && (
+      {(isAi || data.staff_id) && (
         <div className="beside small quiet">
-          <span>{data.pause_reason === 'typing' ? '您正在输入，AI员工已自动暂停' : 'AI接待已暂停'}</span>
+          <span>
+            {isAi
+              ? 'AI 员工正在回复'
+              : data.pause_reason === 'typing'
+                ? '您正在输入，AI员工已自动暂停'
+                : 'AI接待已暂停'}
+          </span>
           <Button
             variant="link"
             className="small"
             disabled={busy}
             onClick={() => {
+              if (isAi) return void control('disable_ai')
               setEntered(false)
               void control('resume', { staff_id: data.staff_id })
             }}
           >
-            重新开启
+            {isAi ? '暂停AI' : '重新开启'}
           </Button>
         </div>
       )}
-      <Writing {...{ inbox, detail, control, entered }} />
+      {isAi && !entered ? (
+        <button
+          type="button"
+          className="input cover"
+          onClick={() => {
+            setEntered(true)
+            void takeOver()
+          }}
+        >
+          激活输入框，AI 员工自动暂停
+        </button>
+      ) : (
+        <Writing {...props} entered={entered} onLeft={() => setEntered(false)} />
+      )}
     </footer>
   )
 }
@@ -102,19 +105,27 @@ function pastedImage({ clipboardData }: ClipboardEvent): File | null {
   return new File([file], `pasted-image-${Date.now()}.${ending}`, { type: item.type })
 }
 
-function Writing({ inbox, detail, control, entered }: ComposerProps & { entered: boolean }) {
+type WritingProps = Omit<ComposerProps, 'control'> & {
+  /** The press that asked for the box was meant for writing. */
+  entered: boolean
+  /** The focus has gone, and nothing stands in the box. */
+  onLeft(): void
+}
+
+function Writing({ inbox, detail, takeOver, beManual, entered, onLeft }: WritingProps) {
   const { busy, memory, hold, refresh } = inbox
   const { conversation, channel, can_send, can_send_image, can_send_file, can_send_video } = detail
   const { id, version, data } = conversation
   const isManual = data.mode === 'manual'
   const text = usePicked(memory.texts, texts => texts[id] ?? '')
-  const sends = useSends(inbox, detail)
+  const sends = useSends(inbox, detail, beManual)
   const [listOpen, setListOpen] = useState(false)
   const box = useRef<HTMLTextAreaElement>(null)
   const images = useRef<ImageComposerHandle>(null)
   const isListOpen = listOpen && !busy && can_send
 
-  useEffect(() => {
+  // Before the next key arrives.
+  useLayoutEffect(() => {
     if (entered) box.current?.focus()
   }, [entered])
   // What these composers hold ends with them, and must not keep the inbox busy.
@@ -134,9 +145,7 @@ function Writing({ inbox, detail, control, entered }: ComposerProps & { entered:
     }
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing || isListOpen) return
     event.preventDefault()
-    // Whoever looked after the conversation has let go of it meanwhile, or the first try was refused.
-    if (isManual) send()
-    else void control('takeover')
+    send()
   }
   function paste(event: ClipboardEvent) {
     const image = pastedImage(event)
@@ -146,7 +155,13 @@ function Writing({ inbox, detail, control, entered }: ComposerProps & { entered:
     else toast.error('该渠道图片发送服务尚未配置')
   }
 
-  const media = { conversationId: id, version, platform: channel.data.platform, onSent: refresh }
+  const media = {
+    conversationId: id,
+    customer: conversation.name,
+    version,
+    platform: channel.data.platform,
+    onSent: refresh,
+  }
   return (
     <>
       {/* Only its own sending locks it, and the caret stays: whoever takes over types on without losing a word. */}
@@ -161,7 +176,10 @@ function Writing({ inbox, detail, control, entered }: ComposerProps & { entered:
         readOnly={sends.sendingText || !can_send}
         aria-disabled={sends.sendingText || undefined}
         onFocus={() => {
-          if (!isManual && can_send) void control('takeover')
+          if (!isManual && can_send) void takeOver()
+        }}
+        onBlur={() => {
+          if (!text) onLeft()
         }}
         onChange={({ target }) => {
           memory.texts.set({ [id]: target.value })
@@ -194,8 +212,8 @@ function Writing({ inbox, detail, control, entered }: ComposerProps & { entered:
           onChoose={reply => void sends.sendReply(reply, () => setListOpen(false))}
           box={box}
         />
-        <Button className="push" disabled={busy || !text.trim() || !can_send || !isManual} onClick={send}>
-          {busy ? '提交中…' : sends.textUnclear ? '查询原请求' : '发送'}
+        <Button className="push" disabled={sends.sendingText || !text.trim() || !can_send} onClick={send}>
+          {sends.sendingText ? '提交中…' : sends.textUnclear ? '查询原请求' : '发送'}
         </Button>
       </div>
     </>

@@ -29,12 +29,12 @@ export function Opening({ id, userId }: { id: string; userId: string }) {
 
 /** The conversation that is open. */
 export const Talk = memo(function Talk({ inbox, detail, members }: TalkProps) {
-  const control = useControl(inbox, detail.conversation)
+  const { control, takeOver, beManual } = useControl(inbox, detail)
   return (
     <section className="talk" aria-label="对话">
       <TalkHead {...{ inbox, detail, members, control }} />
       <Thread conversation={detail.conversation} userId={inbox.userId} />
-      <Composer {...{ inbox, detail, control }} />
+      <Composer {...{ inbox, detail, control, takeOver, beManual }} />
     </section>
   )
 })

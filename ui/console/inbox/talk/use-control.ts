@@ -2,31 +2,52 @@ import type { Conversation, ConversationDetail } from '#common/console/conversat
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { customerRequest } from '../../shared/requests/request.ts'
-import { detailKey } from '../queries.ts'
+import { detailKey, useDetailNow } from '../queries.ts'
 import { type Inbox, useSetQuery } from '../use-inbox.ts'
 
 export type ControlAction = 'pin' | 'unpin' | 'assign' | 'end' | 'takeover' | 'disable_ai' | 'resume'
 export type Control = (action: ControlAction, more?: { member_id?: string; staff_id?: string }) => Promise<boolean>
 
-/** Changes who looks after the conversation, and whether it goes on. True once the cloud has done it. */
-export function useControl({ userId, run, refresh }: Inbox, { id, version }: Conversation): Control {
+/** Changes who looks after the conversation, and whether it goes on. */
+export function useControl({ userId, run, inTurn, refresh }: Inbox, detail: ConversationDetail) {
+  const { id, name } = detail.conversation
   const setQuery = useSetQuery()
-  return async (action, more) => {
+  const now = useDetailNow(detail, userId)
+
+  const change: Control = async (action, more) => {
+    try {
+      const conversation = await customerRequest<Conversation>('PUT', `/conversations/${id}/control`, {
+        action,
+        expected_version: now().conversation.version,
+        ...more,
+      })
+      setQuery<ConversationDetail>(detailKey(id, userId), detail => ({ ...detail, conversation }))
+      return true
+    } catch (error) {
+      // Another conversation may be open by now.
+      toast.error(cleanBridgeError(error, '操作失败'), { description: name })
+      return false
+    } finally {
+      refresh()
+    }
+  }
+  /** Part of an operation that needs a person in charge: true once one is. */
+  const beManual = async () => now().conversation.data.mode === 'manual' || change('takeover')
+
+  /** True once the cloud has done it. */
+  const control: Control = async (action, more) => {
     let done = false
     await run(async () => {
-      try {
-        const conversation = await customerRequest<Conversation>('PUT', `/conversations/${id}/control`, {
-          action,
-          expected_version: version,
-          ...more,
-        })
-        setQuery<ConversationDetail>(detailKey(id, userId), detail => ({ ...detail, conversation }))
-        done = true
-      } catch (error) {
-        toast.error(cleanBridgeError(error, '操作失败'))
-      }
-      refresh()
+      done = await change(action, more)
     })
     return done
+  }
+  return {
+    control,
+    beManual,
+    takeOver: () =>
+      inTurn(async () => {
+        await beManual()
+      }),
   }
 }

@@ -8,10 +8,13 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 /** The cloud refused the request, or nobody knows what became of it: `status` is 0 where none came. */
 export class CustomerRequestError extends Error {
   readonly status: number
-  constructor(message: string, status: number) {
+  /** Set where the trouble was with the sign-in. */
+  readonly code: string | undefined
+  constructor(message: string, status: number, code?: string) {
     super(message)
     this.name = 'CustomerRequestError'
     this.status = status
+    this.code = code
   }
 }
 
@@ -21,6 +24,16 @@ export function bindUser(id: string): void {
   if (id === bound.user) return
   bound.user = id
   bound.workspace = ''
+}
+let isFollowing = false
+/**
+ * Ends the binding with the session, also while another screen is shown: what the console has begun for one account must
+ * not go on as the next.
+ */
+export function followSession(): void {
+  if (isFollowing) return
+  isFollowing = true
+  getDesktopBridge().onSessionChanged(({ user }) => bindUser(user?.id ?? ''))
 }
 export function bindWorkspace(user: string, workspace: string): void {
   Object.assign(bound, { user, workspace })
@@ -49,8 +62,8 @@ export async function customerRequest<Answer = unknown>(
   }
   const answer = await getDesktopBridge().privateCustomerRequest(request)
   if (!isCloudError(answer)) return answer as Answer
-  const { message, status } = answer.cloudError
-  throw new CustomerRequestError(message, status || 0)
+  const { message, status, code } = answer.cloudError
+  throw new CustomerRequestError(message, status || 0, code)
 }
 
 /** In the order given; what is empty stays away. A name copied from a sheet brings tabs along: they are blanks here. */

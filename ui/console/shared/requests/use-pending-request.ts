@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { codeOf, Failure } from '#common/failure.ts'
 import { createSendOnce, type Found, memoryPendingStore, type SendOutcome } from '#common/send-once.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
@@ -10,7 +11,7 @@ export type Settled<Answer> =
   | { state: 'refused' | 'unclear'; message: string; status: number }
   /** The cloud has never stored the request: the user starts again. */
   | { state: 'missing' }
-  /** Another enterprise or account: what came is of no use. */
+  /** Another enterprise or account: what came is of no use, and the request stays open for its own. */
   | { state: 'changed' }
 
 type Standing = { phase: 'idle' | 'sending' | 'unclear'; body?: unknown }
@@ -50,7 +51,7 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
       store: memory.store,
       // The enterprise is part of whom the work belongs to.
       snapshot: () => ({ generation: 0, user: { id: workspaceScopeKey() } }),
-      send: async (body, key) => ({ answer: await latest.current.send(body as Body, key) }),
+      send: async (body, key) => ({ answer: await latest.current.send(body as Body, key).catch(throwLeaving) }),
       ...(find && { find: (key: string) => found(latest.current.find, key) }),
       settles: settlesBy(rule),
       asks: 'when resumed',
@@ -67,7 +68,8 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
     memory.standing.set({ [slot]: { phase: 'sending', body } })
     const outcome = read(await work())
     memory.running = false
-    memory.standing.set({ [slot]: outcome.state === 'unclear' ? { phase: 'unclear', body } : idle })
+    const isOpen = outcome.state === 'unclear' || outcome.state === 'changed'
+    memory.standing.set({ [slot]: isOpen ? { phase: 'unclear', body } : idle })
     return outcome
   }
   const current = () => memory.standing.read()[slot] ?? idle
@@ -79,6 +81,8 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
     get body() {
       return (current().body as Body | undefined) ?? null
     },
+    /** The request without a known outcome, as it is at the moment of the call. */
+    open: () => (current().phase === 'unclear' ? (current().body as Body) : null),
     send: (body: Body) => run(body, () => sender.send(slot, body)),
     /** The press on "查询原…". */
     query: () => run(current().body as Body | undefined, () => sender.resume(slot)),
@@ -88,6 +92,13 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
       void sender.forget(slot)
     },
   }
+}
+
+/** A sign-out while the answer was on its way says nothing about the request. */
+function throwLeaving(error: unknown): never {
+  const code = codeOf(error)
+  if (code !== 'AUTH_SESSION_CHANGED' && code !== 'AUTH_SESSION_EXPIRED') throw error
+  throw new Failure('登录账号已变化', { code: 'AUTH_SESSION_CHANGED', status: 401, cause: error })
 }
 
 /** For `find`: a definite refusal is told and ends the request, as if nothing had been stored. */

@@ -1,0 +1,64 @@
+import { expect } from 'vitest'
+import type { ConversationListPage, MessagePage } from '#common/console/conversations.ts'
+import { journey } from '../support/journey.ts'
+import { press } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+import { openConsole } from './moves.ts'
+
+const API = '/v1/private-customer'
+const names = ['赶路的人', '等车的人', '排队的人', '加班的人', '早起的人']
+
+/** All that people of the shop have said to a customer, as the cloud has it. */
+async function saidTo(program: RunningProgram, name: string) {
+  const read = (path: string) => program.call('privateCustomerRequest', { method: 'GET', path: API + path })
+  const { items } = (await read('/conversations?filter=all&limit=100&offset=0')) as ConversationListPage
+  const id = items.find(conversation => conversation.name === name)?.id
+  const page = (await read(`/conversations/${id}/messages?limit=100`)) as MessagePage
+  return page.items.filter(({ data }) => data.actor_name).map(({ content }) => content)
+}
+
+// Twenty answers of several requests each, one after another, take their time.
+journey(
+  'a busy minute on a slow line: every answer reaches its own customer once',
+  { timeout: 480_000 },
+  async ({ program }) => {
+    const { page, cloud } = program
+    await program.signIn()
+    await openConsole(program)
+    await press(program, '对话')
+    const list = page.getByRole('region', { name: '聊天列表' })
+    let asked = 0
+    const ask = () => {
+      const name = names[asked++ % names.length]
+      cloud.order({ do: 'customer', name, text: `还有吗？第${asked}次问`, account: 'wecom' })
+    }
+    for (const _ of names) ask()
+    await list.getByRole('button', { name: names[0] }).waitFor()
+
+    const line = cloud.order({ do: 'delay', path: `${API}/*`, ms: 1200, times: 'all' })
+    const customers = setInterval(ask, 2000)
+    const answers: { name: string; text: string }[] = []
+    try {
+      while (answers.length < 20) {
+        const name = names[(answers.length * 3) % names.length] ?? ''
+        const text = `${name}您好，第${answers.length + 1}份给您留着`
+        answers.push({ name, text })
+        await list.getByRole('button', { name }).click()
+        // Whichever box is there: nobody looks up between two customers.
+        await page
+          .getByLabel('输入消息')
+          .or(page.getByRole('button', { name: /激活输入框/ }))
+          .click()
+        await page.keyboard.type(text)
+        await page.keyboard.press('Enter')
+      }
+    } finally {
+      clearInterval(customers)
+      line.end()
+    }
+    for (const name of names) {
+      const own = answers.filter(answer => answer.name === name).map(({ text }) => text)
+      await expect.poll(() => saidTo(program, name), { timeout: 20_000 }).toEqual(own)
+    }
+  },
+)
