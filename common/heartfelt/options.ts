@@ -65,6 +65,8 @@ export type HeartfeltOptions = HeartfeltJobOptions & {
   asset?: MediaAsset & { url?: string }
   intent?: HeartfeltJobIntent
   output?: HeartfeltOutput
+  /** Those before it, for settings that are set again; the newest comes first. */
+  earlierOutputs?: readonly HeartfeltOutput[]
   /** Where the copy came from, and what is known about it. */
   sourceItemId?: string
   sourceVersion?: string

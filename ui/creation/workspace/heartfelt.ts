@@ -90,11 +90,13 @@ export function recoverHeartfeltIntent(
 }
 
 /**
- * The finished video, as long as the draft's clip and settings are those that it was made with. The project's source
+ * The finished video that was made with the clip and the settings that the draft has now. The project's source
  * doesn't count: an order that failed has already replaced it by its own clip.
  */
-export const currentHeartfeltOutput = (draft: HeartfeltOptions): HeartfeltOutput | undefined =>
-  draft.output?.fingerprint === heartfeltFingerprint(draft) ? draft.output : undefined
+export function currentHeartfeltOutput(draft: HeartfeltOptions): HeartfeltOutput | undefined {
+  const wanted = heartfeltFingerprint(draft)
+  return [draft.output, ...(draft.earlierOutputs ?? [])].find(output => output?.fingerprint === wanted)
+}
 
 /** The workflow with a finished video to publish. What was made for a video of another clip goes. */
 export function withHeartfeltVideo(state: WorkflowState, video: WorkflowArtifact, copy: string): WorkflowState {

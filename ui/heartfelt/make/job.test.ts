@@ -3,6 +3,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import { defaultHeartfeltOptions, type HeartfeltJobBody, type HeartfeltOptions } from '#common/heartfelt/options.ts'
 import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
 import { signedInWorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { currentHeartfeltOutput } from '#ui/creation/workspace/heartfelt.ts'
 import type { HeartfeltDraft } from '../use-heartfelt-draft.ts'
 import { createHeartfeltJob } from './job.ts'
 
@@ -120,6 +121,17 @@ test('the job of an order whose answer got lost is found without another order, 
   await state.job.findLost()
   await settled()
   expect([state.draft.read().output?.jobId, state.orders.length]).toEqual([idOf('a1'), 1])
+})
+
+test('settings that are set again find the video that was paid for them', async () => {
+  const { job, draft } = bench()
+  for (const volume of [0.5, 0.6]) {
+    draft.save({ volume })
+    await job.submit()
+    await settled()
+  }
+  const found = (volume: number) => currentHeartfeltOutput({ ...draft.read(), volume })?.jobId
+  expect([0.5, 0.6, 0.7].map(found)).toEqual([idOf('a1'), idOf('a2'), undefined])
 })
 
 test('a result that comes for changed settings is kept, and not published', async () => {

@@ -99,7 +99,9 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     }
     const fingerprint = ordered ?? heartfeltFingerprint(asOrdered)
     endIntent()
-    draft.save({ output: { jobId: job.id, assetId: media.asset.id, fingerprint, snapshot: job.snapshot } })
+    const output = { jobId: job.id, assetId: media.asset.id, fingerprint, snapshot: job.snapshot }
+    const before = latest.output ? [latest.output, ...(latest.earlierOutputs ?? [])] : []
+    draft.save({ output, earlierOutputs: before.filter(({ jobId }) => jobId !== job.id) })
     // What the user has changed meanwhile waits for a video of its own.
     if (fingerprint === heartfeltFingerprint(draft.read())) {
       const video = { ...artifactFromMedia('video', media, job.snapshot), createdAt: timeText(now() / 1000) }
