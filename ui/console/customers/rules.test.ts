@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Customer, CustomerCondition, CustomerData, CustomerFieldDefinition } from '#common/console/customers.ts'
-import { chosenValue, fieldValue, typedValue, visibleTo } from './editing/field-values.ts'
-import { toggledGroup } from './editing/tags.ts'
+import { chosenAgain, chosenValue, fieldValue, typedValue, visibleTo } from './editing/field-values.ts'
+import { changedAgain, toggledGroup } from './editing/tags.ts'
 import { cellText, visibleColumns } from './list/columns.tsx'
 import { conditionErrors } from './list/conditions.tsx'
 import { withoutDoubles } from './list/resources.ts'
@@ -125,4 +125,22 @@ test('the table names what the record holds by id', () => {
       ],
     }),
   ).toEqual(['name'])
+})
+
+test.each([
+  ['put on, beside a colleague’s', ['a'], ['a', 'b'], ['a', 'c'], ['a', 'c', 'b']],
+  ['taken off, and a colleague’s stays', ['a', 'b'], ['b'], ['a', 'b', 'c'], ['b', 'c']],
+  ['that has arrived after all', ['a'], ['a', 'b'], ['b', 'a'], null],
+])('a change of tags that is made again: %s', (_, before, after, now, saved) =>
+  expect(changedAgain(before, after, now)).toEqual(saved),
+)
+
+test('a choice that is made again never undoes itself', () => {
+  const taste = field('taste', '多选')
+  const having = (...taste: string[]) => customer({ fields: { taste } })
+  expect(chosenAgain(having(), taste, '茶味', having('少糖'))).toEqual(['少糖', '茶味'])
+  expect(chosenAgain(having(), taste, '茶味', having('茶味'))).toBeNull()
+  expect(chosenAgain(having('茶味'), taste, '茶味', having())).toBeNull()
+  const one = field('taste', '单选')
+  expect(chosenAgain(customer({}), one, '茶味', customer({ fields: { taste: '少糖' } }))).toBe('茶味')
 })

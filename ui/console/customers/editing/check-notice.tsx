@@ -9,3 +9,20 @@ export const CheckNotice = ({ text, busy, onCheck }: { text: string; busy: boole
     </Button>
   </div>
 )
+
+type UnsavedNoticeProps = { what: string; busy: boolean; onSave(): void; onDrop(): void }
+
+/** A change that has failed, for when the agent comes back to the customer. */
+export const UnsavedNotice = ({ what, busy, onSave, onDrop }: UnsavedNoticeProps) => (
+  <div className="customer-check" role="alert">
+    <p>没有保存：{what}</p>
+    <div className="beside">
+      <Button variant="outline" size="sm" busy={busy} onClick={onSave}>
+        重新保存
+      </Button>
+      <Button variant="ghost" size="sm" disabled={busy} onClick={onDrop}>
+        放弃
+      </Button>
+    </div>
+  </div>
+)

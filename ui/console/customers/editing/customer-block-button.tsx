@@ -30,7 +30,13 @@ function BlockButton(props: CustomerWidgetProps) {
   const isBlocked = customer.data.is_blocked === true
 
   async function write(is_blocked: boolean) {
-    if (!(await save({ is_blocked }))) return
+    const change = {
+      id: 'block',
+      part: 'block',
+      what: is_blocked ? '屏蔽' : '取消屏蔽',
+      of: () => ({ is_blocked }),
+    }
+    if (!(await save(change))) return
     setAsking(false)
     toast.success(is_blocked ? '已屏蔽该顾客' : '已取消屏蔽该顾客')
   }

@@ -3,9 +3,10 @@ import { Plus } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import type { Customer, CustomerFieldDefinition } from '#common/console/customers.ts'
 import { Button, Menu, MenuCheckItem, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
-import { CheckNotice } from './check-notice.tsx'
+import { newRequestKey } from '../../shared/requests/request.ts'
+import { CheckNotice, UnsavedNotice } from './check-notice.tsx'
 import {
-  chosenValue,
+  chosenAgain,
   type FieldValue,
   fieldValue,
   filledIn,
@@ -18,6 +19,7 @@ import {
   wordsOf,
 } from './field-values.ts'
 import { TextRow } from './text-row.tsx'
+import type { Change } from './unsaved.ts'
 import { type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'
 
 export type CustomerFieldEditorProps = CustomerWidgetProps & {
@@ -31,39 +33,62 @@ export type CustomerFieldEditorProps = CustomerWidgetProps & {
 export const CustomerFieldEditor = (props: CustomerFieldEditorProps) => <Editor key={widgetKey(props)} {...props} />
 
 /** `base` is the customer as they were when the typing began. */
-type Editing = { key: string; row: number; text: string; base: Customer }
+type Editing = { id: string; key: string; row: number; text: string; base: Customer }
+type Fields = { fields: Record<string, FieldValue> }
+
+const fieldChange = (
+  id: string,
+  { name, data }: CustomerFieldDefinition,
+  text: string,
+  valueFor: (customer: Customer) => FieldValue | null,
+): Change<Fields> => ({
+  id,
+  part: data.key ?? '',
+  what: `${name} ${text}`,
+  of(customer) {
+    const value = valueFor(customer)
+    return value === null ? null : { fields: { [data.key ?? '']: value } }
+  },
+})
 
 function Editor({ definitions, showAll = false, allowAdd = true, ...props }: CustomerFieldEditorProps) {
   const { customer } = props
   const [added, setAdded] = useState<string[]>([])
   const [editing, setEditing] = useState<Editing | null>(null)
   const chosen = useRef<CustomerFieldDefinition>(null)
-  const { locked, unclear, busy, ...write } = useCustomerWrite<{ fields: Record<string, FieldValue> }>(
-    props,
-    'fields',
-    { rule: 'with conflict' },
-  )
+  const { locked, unclear, busy, ...write } = useCustomerWrite<Fields>(props, 'fields', { rule: 'with conflict' })
 
   const known = visibleTo(customer, definitions)
   const isShown = (definition: CustomerFieldDefinition) =>
     showAll || filledIn(customer, definition) || added.includes(keyOf(definition)) || editing?.key === keyOf(definition)
   const addable = known.filter(definition => isContact(keyOf(definition)) || !isShown(definition))
 
-  async function save(key: string, value: FieldValue, base?: Customer) {
-    if (locked || !(await write.save({ fields: { [key]: value } }, base))) return
+  // What still stands in its box needs no second offer.
+  const failed = write.unsaved.find(
+    ({ id, part }) => id !== editing?.id && known.some(definition => keyOf(definition) === part),
+  )
+
+  async function save(change: Change<Fields>, base?: Customer) {
+    if (locked || !(await write.save(change, base))) return
     setEditing(null)
-    setAdded(keys => keys.filter(each => each !== key))
+    setAdded(keys => keys.filter(each => each !== change.part))
   }
   function commit() {
-    if (!editing || locked) return
-    const { key, row, text, base } = editing
+    const definition = definitions.find(each => keyOf(each) === editing?.key)
+    if (!editing || !definition || locked) return
+    const { id, key, row, text, base } = editing
     const was = fieldValue(base, key)
-    const value = typedValue(customer, key, row, text, was)
-    if (value === null) return setEditing(null)
+    const change = fieldChange(id, definition, text, now => typedValue(now, key, row, text, was))
+    if (!change.of(customer)) {
+      write.drop(change)
+      return setEditing(null)
+    }
     // Numbers go together. A text that somebody else has changed meanwhile is for the user to look at.
     const isOvertaken = !isContact(key) && wordsOf(was) !== wordsOf(fieldValue(customer, key))
-    void save(key, value, isOvertaken ? base : customer)
+    void save(change, isOvertaken ? base : customer)
   }
+  const start = (key: string, row: number, text: string) =>
+    setEditing({ id: newRequestKey(), key, row, text, base: customer })
   /** Once the menu is gone: it would take the focus back. */
   function startAdded(event: Event) {
     const definition = chosen.current
@@ -73,7 +98,7 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
     setAdded(keys => [...keys, key])
     if (isChoice(definition)) return
     event.preventDefault()
-    setEditing({ key, row: isContact(key) ? listOf(fieldValue(customer, key)).length : 0, text: '', base: customer })
+    start(key, isContact(key) ? listOf(fieldValue(customer, key)).length : 0, '')
   }
 
   function rowsOf(definition: CustomerFieldDefinition) {
@@ -87,7 +112,10 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
       )
     if (isChoice(definition)) {
       const options = definition.data.options ?? []
-      const take = (option: string) => void save(key, chosenValue(customer, definition, option))
+      const take = (option: string) =>
+        void save(
+          fieldChange(`${key}:${option}`, definition, option, now => chosenAgain(customer, definition, option, now)),
+        )
       return (
         <Row key={key} label={definition.name}>
           <Menu>
@@ -130,10 +158,13 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
             text={text}
             typed={isOpen ? editing.text : null}
             disabled={locked}
-            onStart={() => setEditing({ key, row, text, base: customer })}
+            onStart={() => start(key, row, text)}
             onType={typed => setEditing(now => now && { ...now, text: typed })}
             onLeave={commit}
-            onCancel={() => setEditing(null)}
+            onCancel={() => {
+              if (editing) write.drop(editing)
+              setEditing(null)
+            }}
           />
         </Row>
       )
@@ -150,6 +181,14 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
           onCheck={async () => {
             if (await write.check()) setEditing(null)
           }}
+        />
+      )}
+      {failed && !unclear && (
+        <UnsavedNotice
+          what={failed.what}
+          busy={busy}
+          onSave={() => void save(failed)}
+          onDrop={() => write.drop(failed)}
         />
       )}
       {allowAdd && addable.length > 0 && (

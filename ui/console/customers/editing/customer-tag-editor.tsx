@@ -1,10 +1,10 @@
 import './editing.css'
 import { Plus, X } from 'lucide-react'
-import type { CustomerTag } from '#common/console/customers.ts'
+import type { Customer, CustomerTag } from '#common/console/customers.ts'
 import { Button, Popover, PopoverContent, PopoverTrigger, Tool, TreeMenu } from '#ui/kit/parts/index.ts'
 import { tagChipColor } from '../../shared/tag-colors.ts'
-import { CheckNotice } from './check-notice.tsx'
-import { toggledGroup, toggledTag } from './tags.ts'
+import { CheckNotice, UnsavedNotice } from './check-notice.tsx'
+import { changedAgain, toggledGroup, toggledTag } from './tags.ts'
 import { type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'
 
 export type CustomerTagEditorProps = CustomerWidgetProps & {
@@ -15,6 +15,8 @@ export type CustomerTagEditorProps = CustomerWidgetProps & {
 /** The customer's tags: every press is saved at once. */
 export const CustomerTagEditor = (props: CustomerTagEditorProps) => <Editor key={widgetKey(props)} {...props} />
 
+const idsOf = ({ data }: Customer): string[] => (Array.isArray(data.tag_ids) ? data.tag_ids : [])
+
 const nameIn = ({ name, data }: CustomerTag) => (
   <span className="cut" style={{ color: tagChipColor(data.color) }}>
     {name}
@@ -22,13 +24,28 @@ const nameIn = ({ name, data }: CustomerTag) => (
 )
 
 function Editor({ tags, groups, ...props }: CustomerTagEditorProps) {
-  const { locked, busy, unclear, save, check } = useCustomerWrite<{ tag_ids: string[] }>(props, 'tags', {
+  const { locked, busy, unclear, unsaved, save, drop, check } = useCustomerWrite<{ tag_ids: string[] }>(props, 'tags', {
     rule: 'with conflict',
   })
-  const { tag_ids } = props.customer.data
-  const ids = Array.isArray(tag_ids) ? tag_ids : []
+  const failed = unsaved.find(({ part }) => part === 'tags')
+  const ids = idsOf(props.customer)
   const own = ids.flatMap(id => tags.find(tag => tag.id === id) ?? [])
-  const change = (tag_ids: string[]) => void (!locked && save({ tag_ids }))
+  const namesOf = (some: string[]) => tags.flatMap(({ id, name }) => (some.includes(id) ? name : [])).join('、')
+  function change(next: string[]) {
+    if (locked) return
+    const added = next.filter(id => !ids.includes(id))
+    const removed = ids.filter(id => !next.includes(id))
+    const what = [added.length && `添加标签 ${namesOf(added)}`, removed.length && `移除标签 ${namesOf(removed)}`]
+    void save({
+      id: [...added, ...removed].sort().join(),
+      part: 'tags',
+      what: what.filter(Boolean).join('，'),
+      of(customer) {
+        const tag_ids = changedAgain(ids, next, idsOf(customer))
+        return tag_ids && { tag_ids }
+      },
+    })
+  }
   const itemsOf = (group: string) =>
     tags
       .filter(({ data }) => (data.group_id || 'ungrouped') === group)
@@ -89,6 +106,9 @@ function Editor({ tags, groups, ...props }: CustomerTagEditorProps) {
         </Popover>
       </div>
       {unclear && <CheckNotice text="标签保存状态已改变，请核对当前值。" busy={busy} onCheck={() => void check()} />}
+      {failed && !unclear && (
+        <UnsavedNotice what={failed.what} busy={busy} onSave={() => void save(failed)} onDrop={() => drop(failed)} />
+      )}
     </div>
   )
 }

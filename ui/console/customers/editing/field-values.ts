@@ -62,3 +62,18 @@ export function chosenValue(customer: Customer, definition: CustomerFieldDefinit
   const chosen = Array.isArray(value) ? value : []
   return chosen.includes(option) ? chosen.filter(each => each !== option) : [...chosen, option]
 }
+
+/** The same choice of an option by now; null where the customer has it already. */
+export function chosenAgain(
+  before: Customer,
+  definition: CustomerFieldDefinition,
+  option: string,
+  now: Customer,
+): FieldValue | null {
+  const isOn = (customer: Customer) => {
+    const value = fieldValue(customer, keyOf(definition))
+    return Array.isArray(value) ? value.includes(option) : definition.data.type === '单选' && value === option
+  }
+  const wanted = definition.data.type === '单选' || !isOn(before)
+  return isOn(now) === wanted ? null : chosenValue(now, definition, option)
+}

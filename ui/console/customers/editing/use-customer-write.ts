@@ -2,9 +2,11 @@ import { useState } from 'react'
 import type { Customer } from '#common/console/customers.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
+import { tellWhenBack } from '../../shared/requests/account-memory.ts'
 import type { OutcomeRule } from '../../shared/requests/outcome-rules.ts'
 import { customerRequest } from '../../shared/requests/request.ts'
 import { usePendingRequest } from '../../shared/requests/use-pending-request.ts'
+import { type Change, unsavedChanges, useUnsaved } from './unsaved.ts'
 
 export type CustomerWidgetProps = {
   customer: Customer
@@ -22,7 +24,8 @@ type Kind = 'fields' | 'tags' | 'block'
 /**
  * Changes one thing of a customer. The cloud tells repeated changes apart by the version that they were based on, so
  * after an unclear answer the customer is read again in place of a second try. The widget stays busy until its owner
- * has the newer version: a change that follows at once would otherwise be refused.
+ * has the newer version: a change that follows at once would otherwise be refused. What fails is told also when the
+ * agent has turned to another customer, and waits here to be saved again.
  */
 export function useCustomerWrite<Body extends object>(
   { customer, conversationId, onSaved }: CustomerWidgetProps,
@@ -31,6 +34,7 @@ export function useCustomerWrite<Body extends object>(
 ) {
   const shown = useShown()
   const [checking, setChecking] = useState(false)
+  const [changes] = useState(unsavedChanges)
 
   const reload = async () => {
     // The owner shows itself when it can't be read; what was saved stays saved.
@@ -55,22 +59,41 @@ export function useCustomerWrite<Body extends object>(
       return true
     },
   })
+  type Outcome = Awaited<ReturnType<typeof request.send>>
+
   /** True when it has worked and the widget is still there. */
-  const tell = (outcome: Awaited<ReturnType<typeof request.send>>): boolean => {
-    if (!shown.current) return false
-    if (outcome.state === 'refused' || outcome.state === 'unclear') toast.error(outcome.message)
-    return outcome.state === 'done'
+  const tell = (outcome: Outcome, what?: string): boolean => {
+    const description = [customer.name, what].filter(Boolean).join('：')
+    if (outcome.state === 'refused' || outcome.state === 'unclear') toast.error(outcome.message, { description })
+    return shown.current && outcome.state === 'done'
   }
   return {
     busy: request.busy,
     /** Until the customer has been read again. */
     unclear: request.unclear || checking,
     locked: request.busy || request.unclear,
+    /** What has failed and can be saved again. */
+    unsaved: useUnsaved<Body>(changes, customer),
+    drop: ({ id }: Pick<Change<Body>, 'id'>) => changes.drop(customer.id, id),
     /** `base` is the customer that the change was made of: an older one than the present has the cloud refuse it. */
-    async save(body: Body, base = customer) {
+    async save(change: Change<Body>, base = customer) {
+      const body = change.of(customer)
+      if (!body) {
+        changes.drop(customer.id, change.id)
+        return true
+      }
       const outcome = await request.send({ ...body, expected_version: base.version })
+      if (outcome.state === 'done') changes.drop(customer.id, change.id)
+      else changes.keep(customer.id, change)
       if (outcome.state === 'refused' && outcome.status === 409) await reload()
-      return tell(outcome)
+      if (outcome.state === 'changed')
+        tellWhenBack(changes.scope, () =>
+          toast.warning('退出登录时，顾客资料还在保存，请打开这位顾客核对', {
+            description: `${customer.name}：${change.what}`,
+            duration: Number.POSITIVE_INFINITY,
+          }),
+        )
+      return tell(outcome, change.what)
     },
     /** Reads the customer in place of a second try. */
     async check() {

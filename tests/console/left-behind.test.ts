@@ -1,0 +1,124 @@
+import { expect } from 'vitest'
+import { chooseInMenu } from '../frame/user-menu.ts'
+import { journey, patient } from '../support/journey.ts'
+import { button, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+import { openConsole } from './moves.ts'
+
+const API = '/v1/private-customer'
+const PHONE = '13712345678'
+
+async function openInbox(program: RunningProgram) {
+  await openConsole(program)
+  await press(program, '对话')
+}
+const row = ({ page }: RunningProgram, name: string) =>
+  page.getByRole('region', { name: '聊天列表' }).getByRole('button', { name })
+const box = ({ page }: RunningProgram) => page.getByLabel('输入消息')
+const known = ({ page }: RunningProgram) => page.getByRole('complementary', { name: '顾客信息' })
+
+async function typePhone(program: RunningProgram) {
+  await press(program, '添加更多信息')
+  await program.page.getByRole('menuitem', { name: '手机号' }).click()
+  await program.page.getByLabel('编辑手机号').fill(PHONE)
+}
+
+journey('what fails for a customer who was left is told, and saved again', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await openInbox(program)
+  for (const name of ['赶路的人', '等车的人']) cloud.order({ do: 'customer', name, text: '在吗', account: 'wecom' })
+  const fails = (what: string) =>
+    cloud.order({ do: 'answer', when: 'before', status: 503, method: 'PUT', path: `${API}/conversations/<id>/${what}` })
+
+  await row(program, '赶路的人').click()
+  await typePhone(program)
+  fails('customer-fields')
+  await row(program, '等车的人').click()
+  await said(program, `赶路的人：手机号 ${PHONE}`)
+  await page.getByRole('heading', { name: '等车的人', level: 2 }).waitFor()
+
+  fails('customer-tags')
+  await press(program, '添加标签')
+  await page.getByLabel('搜索顾客标签').fill('待回电')
+  await page.getByRole('group', { name: '跟进' }).getByRole('button', { name: '待回电' }).click()
+  await said(program, '等车的人：添加标签 待回电')
+  await page.keyboard.press('Escape')
+  await row(program, '赶路的人').click()
+  await press(program, '重新保存')
+  await known(program).getByRole('button', { name: PHONE }).waitFor()
+  await row(program, '等车的人').click()
+  await press(program, '重新保存')
+  await known(program).getByRole('button', { name: '移除标签 待回电' }).waitFor()
+  expect(await button(program, '重新保存').count()).toBe(0)
+})
+
+journey('what is written stays in hand when a colleague ends the conversation', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await openInbox(program)
+  const writes = (text: string) => cloud.order({ do: 'customer', name: '赶路的人', text, account: 'wecom' })
+  writes('在吗')
+  // As it is copied from a sheet.
+  await page.getByLabel('搜索对话').fill('赶路\t的人\t')
+  await said(program, '暂无聊天记录')
+  await page.getByLabel('搜索对话').fill('赶路的人\t')
+  await row(program, '赶路的人').click()
+  await press(program, /激活输入框/)
+  await page.keyboard.type('海盐卷九块一个')
+  writes('还有吗')
+  await row(program, '还有吗').waitFor()
+  expect(await row(program, '还有吗').locator('.count').count()).toBe(0)
+
+  cloud.order({ do: 'colleague', conversation: '赶路的人', action: 'end' })
+  await said(program, '对话已结束')
+  expect(await page.getByLabel('留下的文字').inputValue()).toBe('海盐卷九块一个')
+  await press(program, '复制')
+  await said(program, '已复制')
+})
+
+journey('what was on its way at the sign-out is told at the next sign-in', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await openInbox(program)
+  cloud.order({ do: 'customer', name: '赶路的人', text: '在吗', account: 'wecom' })
+  await row(program, '赶路的人').click()
+  await typePhone(program)
+  const held = ['customer-fields', 'messages'].map(path =>
+    cloud.order({
+      do: 'delay',
+      path: `${API}/conversations/<id>/${path}`,
+      method: path === 'messages' ? 'POST' : 'PUT',
+    }),
+  )
+  await press(program, /激活输入框/)
+  await page.keyboard.type('九块钱一个')
+  await page.keyboard.press('Enter')
+  await Promise.all(held.map(({ met }) => met))
+  await chooseInMenu(page, '退出登录')
+  await said(program, '微信扫码登录')
+  for (const order of held) order.end()
+
+  // Somebody else works here meanwhile.
+  await program.signIn('13900000002')
+  await openConsole(program)
+  await button(program, '对话').waitFor()
+  expect(await page.getByText('赶路的人').count()).toBe(0)
+  await chooseInMenu(page, '退出登录')
+  await said(program, '微信扫码登录')
+
+  await program.signIn()
+  await openConsole(program)
+  await said(program, `赶路的人：手机号 ${PHONE}`)
+  await page
+    .getByRole('region', { name: /通知/ })
+    .locator('.toast', { hasText: '发给赶路的人的消息' })
+    .getByRole('button', { name: '查询原请求' })
+    .click()
+  await press(program, '对话')
+  await row(program, '赶路的人').click()
+  const sent = page.getByRole('list', { name: '对话内容' }).getByText('九块钱一个', { exact: true })
+  await sent.waitFor()
+  await expect.poll(() => box(program).inputValue()).toBe('')
+  expect(await sent.count()).toBe(1)
+})
