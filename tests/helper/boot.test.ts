@@ -52,6 +52,12 @@ test('a host reports every step, knows whether it has a key, and brings automati
   expect(permission).toEqual({ preset: 'auto', policy: 'ask' })
 })
 
+test('over a damaged file the host starts all the same, and tells the main process', async () => {
+  writeFileSync(join(home, 'morvia-auto-review-resume.json'), '{')
+  const { heard, code } = await run(({ kind }, send) => kind === 'ready' && send({ kind: 'shutdown' }))
+  expect([heard.filter(kind => kind === 'damage').length, heard.includes('ready'), code]).toEqual([1, true, 0])
+})
+
 test('a host that is stopped in mid-start leaves nothing running; one that fails says so and no more', async () => {
   const stopped = await run((message, send) => {
     if (message.kind === 'progress' && message.phase === 'brand') send({ kind: 'shutdown' })
@@ -59,7 +65,10 @@ test('a host that is stopped in mid-start leaves nothing running; one that fails
   expect(stopped.code).toBe(0)
   expect(stopped.heard).not.toContain('ready')
 
-  writeFileSync(join(home, 'morvia-auto-review-resume.json'), '{')
+  const profile = join(home, 'profiles/morvia/profile.json')
+  rmSync(profile)
+  // In place of a lock.
+  mkdirSync(profile)
   const failed = await run(() => {})
   expect([failed.heard.at(-1), failed.code]).toEqual(['fatal', 1])
 })
