@@ -191,19 +191,19 @@ const film = (id: string, more = {}, asset = {}) => ({
   asset: { id, kind: 'video', name: id, created_at: 1, ...asset },
 })
 
-test('finished are the videos that a project has made from its present source, each once', () => {
-  const source = film('source').asset
+test('finished are all videos that a project has made, each once, whichever version it shows now', () => {
   const outputs = [
     film('a'),
     film('a', { role: 'effects' }),
-    film('old', { source_revision: 1 }),
+    film('earlier', { source_revision: 1 }),
     film('source', { role: 'source', source_revision: 1 }),
     film('given', { job_id: null }),
     film('cover', {}, { kind: 'image' }),
     film('gone', {}, { available: false }),
     film('person', { role: 'avatar_video' }),
   ]
-  expect(finishedVideoOutputs(projectOf({ source, outputs }), 'store').map(({ id }) => id)).toEqual(['a', 'source'])
+  const finished = finishedVideoOutputs(projectOf({ source_revision: 3, outputs }), 'store')
+  expect(finished.map(({ id }) => id)).toEqual(['a', 'earlier', 'source'])
 })
 
 test('topics follow what their projects have finished; one that is gone takes nothing from the others', async () => {

@@ -14,14 +14,15 @@ type Finished = Pick<TopicOutput, 'id' | 'target' | 'status'>
 /** Videos that a project has used on its way, not made. */
 const ingredients = ['reference', 'avatar', 'voice']
 
-/** The finished videos of a project, as a topic keeps them. */
+/**
+ * The finished videos of a project, as a topic keeps them. Those of an earlier source count, too: a look at another
+ * version must not take a video, or the note that it was published, off its topic.
+ */
 export function finishedVideoOutputs(project: CreationProject, target: CreationTargetId): Finished[] {
   const ids = project.outputs
-    .filter(({ job_id, source_revision, role, asset }) => {
-      const isCurrent =
-        source_revision === project.source_revision || (role === 'source' && asset.id === project.source?.id)
+    .filter(({ job_id, role, asset }) => {
       const isShown = asset.kind === 'video' && asset.available !== false
-      return job_id && isCurrent && isShown && !ingredients.some(word => role.includes(word))
+      return job_id && isShown && !ingredients.some(word => role.includes(word))
     })
     .map(({ asset }) => asset.id)
   return [...new Set(ids)].map(id => ({ id, target, status: 'succeeded' }))
