@@ -58,11 +58,23 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   // Pressed twice, it takes one.
   await button(program, '删除时间段').first().dblclick()
   expect(await button(program, '删除时间段').count()).toBe(2)
-  await press(program, '时间段 开始时间 至 结束时间')
-  await page.getByRole('group', { name: '结束小时' }).getByRole('button', { name: '09' }).click()
-  await press(program, '确认')
+  const incomplete = button(program, '时间段 开始时间 至 结束时间')
+  const complete = async (hour: string) => {
+    await incomplete.first().click()
+    await page.getByRole('group', { name: '结束小时' }).getByRole('button', { name: hour }).click()
+    await press(program, '确认')
+  }
+  await complete('09')
+  // One that is completed while the other is on its way can still be saved.
+  const onItsWay = cloud.order({ do: 'delay', method: 'PUT', path: record })
   await press(program, '保存')
-  await button(program, '时间段 开始时间 至 结束时间').waitFor({ state: 'detached' })
+  await onItsWay.met
+  await complete('10')
+  onItsWay.end()
+  await press(program, '保存')
+  await press(program, '添加时间段')
+  await press(program, '保存')
+  await incomplete.waitFor({ state: 'detached' })
 
   // Whoever opens a refused form again has what the colleague has stored.
   await press(program, '编辑 AI 信息')
@@ -86,6 +98,15 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await page.locator('.toast.danger').waitFor()
   await question.getByRole('button', { name: '关闭' }).click()
   expect(await opening(program).inputValue()).toBe('这句话还没保存')
+  // What is stored by itself still can be, more than once.
+  for (const remark of ['白班', '全天']) {
+    await press(program, '编辑 AI 信息')
+    await page.getByLabel('备注信息').fill(remark)
+    await saveInfo()
+    await info.waitFor({ state: 'detached' })
+    await said(program, remark)
+  }
+  expect(await opening(program).inputValue()).toBe('这句话还没保存')
   await press(program, '返回员工列表')
   await question.getByRole('button', { name: '不保存，继续' }).click()
 
@@ -94,7 +115,7 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await said(program, '小麦店长')
   await expect.poll(() => opening(program).inputValue()).toBe('同事写的')
   await press(program, '工作范围')
-  await said(program, '00:00–09:00')
+  await said(program, '00:00–09:00、00:00–10:00')
 })
 
 journey('the tour leads through the editor, and unsaved words end it', patient, async ({ program }) => {

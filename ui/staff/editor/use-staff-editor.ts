@@ -20,10 +20,6 @@ const draftOf = (record: AiStaff | null): Draft => ({
   data: { remark: '', ...staffDataOf(record ?? { data: {} }) },
 })
 
-/** Periods count only for staff who aren't always there: who changes one of the two means both. */
-const merge = (base: Draft, mine: Draft, theirs: Draft) =>
-  mergeChanges(base, mine, theirs, { parts: ['data'], together: [['hours', 'schedule']] })
-
 /** Only complete periods, and none for staff who are always there. */
 function asSent({ name, data }: Draft): Draft {
   const schedule = data.schedule
@@ -31,6 +27,13 @@ function asSent({ name, data }: Draft): Draft {
     .filter(({ periods }) => periods.length > 0)
   return { name, data: { ...data, schedule: data.hours === 'weekly' ? schedule : [] } }
 }
+
+/**
+ * Periods count only for staff who aren't always there: who changes one of the two means both. What was sent without its
+ * incomplete periods came back without them: that is nobody's change.
+ */
+const merge = (base: Draft, mine: Draft, theirs: Draft) =>
+  mergeChanges(asSent(base), mine, theirs, { parts: ['data'], together: [['hours', 'schedule']] })
 
 /**
  * As it is stored by now. A colleague may change it while the editor is open, or a save arrive whose answer was lost:
@@ -91,8 +94,8 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
     [changeDraft],
   )
   return {
-    /** The stored record that the draft is made of. */
-    record: draft.base ?? record,
+    /** As it is stored by now. The draft may be of an older version while a colleague has changed the same text. */
+    record: newest,
     data: draft.value.data,
     change,
     name: draft.value.name,
