@@ -48,12 +48,16 @@ test('an address that was opened for one account is nothing that the next one mi
 })
 
 test('a topic for another month is in sight once it is saved', async () => {
-  const { page, state } = await opened()
+  const { page, state, set } = await opened()
   page.set({ anchor: '2026-05-04' })
   await page.saveTopic({ title: '早点', date: '2026-05-31' })
   expect(state().anchor).toBe('2026-05-04')
   await page.saveTopic({ title: '早点', date: '2026-07-01' })
   expect(state().anchor).toBe('2026-07-01')
+  // The mentor has moved it while it was edited.
+  set({ topics: [{ ...topic, date: '2026-09-01' }] })
+  await page.saveTopic(topic, topic)
+  expect(state().anchor).toBe('2026-09-01')
 })
 
 test('what was removed comes back with what was made from it, wherever the user is by now', async () => {

@@ -194,16 +194,20 @@ export function createCompanionPage(needs: CompanionNeeds) {
     stopSync: () => void syncs++,
 
     /** `opened` is what the form began with: what the mentor has changed elsewhere in the topic meanwhile then stays. */
-    async saveTopic(brief: TopicBrief, opened: TopicBrief = brief) {
+    async saveTopic(brief: TopicBrief, opened?: TopicBrief) {
       const { id, title = '', date = '', targets = [], version = 0 } = brief
       const isSaved = await work(async () => {
         // Whoever gives a day to a topic that stood on none wants to see it there.
         const topic: TopicInput = { ...brief, id: id || newId(), title, date, targets, version, scheduled: true }
-        const changed = Object.entries(opened).filter(([name, value]) => !isStoredAlike(value, topic[name]))
-        await operate('save_topic', { topic, before: Object.fromEntries(changed) })
+        const changed = opened && Object.entries(opened).filter(([name, value]) => !isStoredAlike(value, topic[name]))
+        const { topics } = await operate('save_topic', {
+          topic,
+          ...(changed && { before: Object.fromEntries(changed) }),
+        })
         const { anchor, span } = store.read()
-        // What vanished from the screen at the press would look lost.
-        set({ edited: null, anchor: daysShown(anchor, span).includes(date) ? anchor : date })
+        // What vanished from the screen at the press would look lost. The mentor may have moved it meanwhile.
+        const day = topics.find(each => each.id === topic.id)?.date ?? date
+        set({ edited: null, anchor: daysShown(anchor, span).includes(day) ? anchor : day })
       })
       if (!isSaved) await refresh()
     },
