@@ -10,36 +10,52 @@ const noSearch = new RegExp(
   ].join('|'),
 )
 const limits = [/(?:不超过|最多|上限)[为是]?[\s：:]*(\d{1,5})\s*字/g, /(?<!\d)(\d{1,5})\s*字(?:以内|以下)/g]
-const clauseEnd = /[，,。；;！!？?\n]/
-const wholeText = /全文|[全整通]篇|正文|文章|推文|总|共/
+const clauseEnd = /[，,、。；;！!？?\n]/
+const wholeText = /全文|[全整通]篇|正文|文章|推文|篇幅|字数|整体|总共?|一?共/
+/** What may stand around a limit without speaking of anything but the article's length. */
+const aboutLength = new RegExp(
+  [
+    wholeText.source,
+    '内容|有点长|太长|精简|压缩|缩短|缩减|删减|控制|限制|短[点些]?|改写|重写|改|写|[这一]篇|一[点些下]|尽量|最好|大概',
+    '请|帮我|把|将|再|都|到|在|至|成|为|得|要|了|的|就?[好行]|就?可以|吧|以内|以下|[\\s：:（）()]',
+  ].join('|'),
+  'g',
+)
 const partOfText = new RegExp(
   [
-    '标题|题目|开头|开篇|开场|导语|引言|前言|结尾|结语|末尾|收尾|摘要|金句|口号|说明文字|图片说明|图注',
-    '段落|部分|小节|[这那该首末一]段|第.{1,2}[段句点条章节]|句',
+    '标题|开头|开篇|引言|前言|结尾|结语|段落|部分|小节|[这那该首末一]段|第.{1,2}[段句点条章节]',
     '每(?![天日周月年次篇位家人])|各(?![位种类地家])',
     '加[一个点些上入句段]|增加|添加|插入|补充(?!要求)',
   ].join('|'),
 )
-/** A limit up to this many characters still means the part that an earlier clause has named; a higher one, the article. */
+/** Up to here a limit may well mean a line or a paragraph, whatever it is called. */
 const LONGEST_PART = 300
+/** The writer's fields stand before it, the wish after it. */
+const wishLabel = '补充要求：'
 
 const titleOnly = /[只仅](?:修改|改写|改|优化|调整)标题/
 const keepPictures = /(?:保留|(?:不要|不能)[删改]).{0,6}(?:图片|配图)/
-/** "不要图片说明文字" and "不要图片太大" speak of something about the pictures, which stay. */
-const aboutPictures = '的(?!文章|推文|版|稿)|说明|注|文字|标题|水印|边框|[上下里中内旁太过变重]'
+/** "不要图片说明文字" and "不要图片挤在一起" speak of something about the pictures, which stay. */
+const noMore = '(?=$|[\\s，,、。；;！!？?）)了啦吧哦就也即只版稿]|[和与或](?:表|视频|插图|配图)|的(?:文章|推文|版|稿))'
 const noPictures = new RegExp(
-  `(?<!要)(?:不要|不需|禁止|无需|不)要?(?:配图|插图|图片)(?!${aboutPictures})|(?<![不别][^，。]{0,4})纯文[本字]`,
+  `(?<!要)(?:不要|不需|禁止|无需|不)要?(?:配图|插图|图片)${noMore}|(?<![不别是][^，。]{0,4})纯文[本字]`,
+  'g',
 )
 
-/** Whether a limit is the article's. One for a part of it would cut the whole text down to a line. */
+/** Whether words speak of a part of the article: "文章开头" does, "标题和正文一共" doesn't. */
+const namesPart = (words = '') => partOfText.test(words.split(wholeText).at(-1) ?? '')
+
+/**
+ * Whether a limit is the article's. One for a part of it would cut the whole text down to a line, while a limit that is
+ * missed here still reaches the model in the user's own words. So a low one counts only where nothing else is spoken of.
+ */
 function isForArticle(instruction: string, { 0: words, 1: count, index }: RegExpExecArray): boolean {
-  const isShort = Number(count) <= LONGEST_PART
+  const [own = '', ...earlier] = (instruction.slice(0, index).split(wishLabel).at(-1) ?? '').split(clauseEnd).reverse()
+  if (Number(count) > LONGEST_PART) return !namesPart(own)
   const [after = ''] = instruction.slice(index + words.length).split(clauseEnd)
-  if (isShort && after.startsWith('的') && partOfText.test(after)) return false
-  const clauses = instruction.slice(0, index).split(clauseEnd).reverse()
-  const at = clauses.findIndex(clause => partOfText.test(clause) || wholeText.test(clause))
-  const clause = clauses[at] ?? ''
-  return !partOfText.test(clause) || (!isShort && (at > 0 || wholeText.test(clause)))
+  const clauses = [own + after, ...earlier]
+  const named = clauses.findIndex(clause => wholeText.test(clause))
+  return clauses.slice(0, named < 0 ? undefined : named + 1).every(clause => !clause.replace(aboutLength, ''))
 }
 
 function limitIn(instruction: string, isTitle: boolean): number | undefined {
@@ -47,6 +63,12 @@ function limitIn(instruction: string, isTitle: boolean): number | undefined {
   const [, count] = found.find(each => isTitle || isForArticle(instruction, each)) ?? []
   return Number(count) || undefined
 }
+
+/** "开头不要图片" leaves those further down. */
+const wantsNoPictures = (instruction: string) =>
+  [...instruction.matchAll(noPictures)].some(
+    ({ index }) => !namesPart(instruction.slice(0, index).split(clauseEnd).at(-1)),
+  )
 
 /** What the user's own words say of the constraints. They weigh more than the switches beside them. */
 export function withWishes(
@@ -58,7 +80,7 @@ export function withWishes(
   if (noSearch.test(instruction)) wished.allowSearch = false
   if (titleOnly.test(instruction)) wished.editScope = 'title_only'
   if (keepPictures.test(instruction)) wished.imagePolicy = 'existing_only'
-  if (noPictures.test(instruction)) wished.imagePolicy = 'off'
+  if (wantsNoPictures(instruction)) wished.imagePolicy = 'off'
   // A limit beside chosen paragraphs is theirs; the words themselves tell the model.
   if (wished.editScope !== 'block_ids') {
     const isTitle = workflow === 'title' || (workflow !== 'layout' && wished.editScope === 'title_only')
