@@ -102,6 +102,15 @@ test.each<[string, Partial<GrowthTaskRequest>]>([
   expect(picturesOf(blocks)).toEqual([img.src])
 })
 
+test('a wish for the title changes the title and nothing else', async () => {
+  const { made, article } = await setUp(body)
+  const before = await article()
+  await made({ instruction: '标题改得更吸引人，标题不超过20字', constraints: { imagePolicy: 'existing_only' } })
+  const after = await article()
+  expect(after.title).not.toBe(before.title)
+  expect(after.blocks).toEqual(before.blocks)
+})
+
 test('changes only the paragraph that is meant, and no word where only the look is', async () => {
   const { made, article } = await setUp(body)
   const before = await article()

@@ -106,12 +106,23 @@ function parts(given: Given): PlainRecord {
   return article({ title: text.title, blocks: revisedParts(text.blocks, ids, order.wish, order.limit) }, given)
 }
 
+const isAboutTitle = (wish: string) =>
+  /^[^，。；\n]*(?<!小)标题/.test(wish) && !/正文|内容|文章|全文|段|不[变动改]/.test(wish)
+
+/** Another title on the same subject, one that still begins with it the next time. */
+function anotherTitle(title: string): string {
+  const subject = topicOf(named(title)) || '小店日常'
+  return titlesOf(subject, 20).find(each => each.title.startsWith(subject) && each.title !== title)?.title ?? title
+}
+
 function written(given: Given): PlainRecord {
   const { order, talk, values } = given
   const theme = themeOf(order)
   const { title, blocks } = textOf(order.article)
   if (blocks.length && order.workflow === 'continue')
     return article({ title, blocks: continued(blocks, values, theme, order.limit) }, given)
+  if (blocks.length && order.workflow === 'rewrite' && isAboutTitle(order.wish))
+    return article({ title: anotherTitle(title), blocks }, given)
   if (blocks.length && order.workflow === 'rewrite')
     return article({ title, blocks: revised(blocks, order.wish, values, theme, order.limit) }, given)
   const own = newArticle(values, theme, order.limit)
