@@ -122,3 +122,32 @@ journey('what was on its way at the sign-out is told at the next sign-in', patie
   await expect.poll(() => box(program).inputValue()).toBe('')
   expect(await sent.count()).toBe(1)
 })
+
+journey('a staff member who was being hired when the session ended is there once', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await openConsole(program)
+  await press(program, 'AI员工')
+  await press(program, '新增')
+  await press(program, '教育培训')
+  await page.getByRole('group', { name: '场景' }).getByRole('button', { name: '职业技能' }).click()
+  for (const _ of [1, 2]) await press(program, '下一步')
+  await press(program, '跳过，不收集')
+  for (const _ of [1, 2, 3]) await press(program, '下一步')
+  await page.getByPlaceholder('给 TA 起个好记的名字').fill('招生小满')
+  const held = cloud.order({ do: 'delay', method: 'POST', path: `${API}/records/staff` })
+  await press(program, '马上创建')
+  await held.met
+  // The menu asks first; a session that ends by itself doesn't.
+  await program.call('logout')
+  await said(program, '微信扫码登录')
+  held.end()
+  await program.signIn()
+  await openConsole(program)
+  await said(program, '退出登录时，新员工“招生小满”还在创建')
+  await press(program, '查询原请求')
+  await said(program, '新员工“招生小满”已创建')
+  await press(program, 'AI员工')
+  await button(program, '查看 招生小满 详情').waitFor()
+  expect(await button(program, '查看 招生小满 详情').count()).toBe(1)
+})
