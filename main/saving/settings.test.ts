@@ -51,6 +51,17 @@ test('the folder of an earlier run may be kept, but must still be there', async 
   expect(await settings.readSettings()).toEqual({ downloadDirectory: videos })
 })
 
+test('what can’t be read for a moment keeps no result from being saved', async () => {
+  const { userData, videos, settings } = await setUp()
+  const file = join(userData, 'dovrel-settings.json')
+  await mkdir(file, { recursive: true })
+  expect(await settings.downloadDirectory()).toBe('/system/downloads')
+  await expect(settings.saveSettings({})).rejects.toThrow('下载设置暂时无法读取')
+  await rm(file, { recursive: true })
+  await writeFile(file, JSON.stringify({ downloadDirectory: videos }))
+  expect(await settings.downloadDirectory()).toBe(videos)
+})
+
 test.each([null, [], 'x', { other: 1 }, { downloadDirectory: null, other: 1 }])('%j is no settings', async value => {
   const { settings } = await setUp()
   await expect(settings.saveSettings(value)).rejects.toThrow('设置无效')

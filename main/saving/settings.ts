@@ -4,7 +4,7 @@ import type { DesktopSettings } from '#common/bridge/records.ts'
 import { hasOnly, isRecord } from '#common/checks.ts'
 import { serialQueue } from '#common/queues.ts'
 import { isFolder } from '#platform/node/index.ts'
-import { storedFile } from '#platform/node/stored-file.ts'
+import { storedFile, tellStoredDamage } from '#platform/node/stored-file.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 
 export type SettingsOptions = {
@@ -35,8 +35,17 @@ export function createSettings({ shell, window, userData }: SettingsOptions) {
 
   const readSettings = async (): Promise<DesktopSettings> => (await file.read()) ?? {}
 
-  /** The chosen download folder, else the system's. */
-  const downloadDirectory = async () => (await readSettings()).downloadDirectory ?? shell.folders.downloads
+  let isTold = false
+  /** The chosen download folder, else the system's: also while the settings can't be read, or nothing could be saved. */
+  async function downloadDirectory(): Promise<string> {
+    try {
+      return (await readSettings()).downloadDirectory ?? shell.folders.downloads
+    } catch {
+      if (!isTold) tellStoredDamage('下载设置暂时无法读取，作品会保存到系统的下载文件夹')
+      isTold = true
+      return shell.folders.downloads
+    }
+  }
 
   return {
     readSettings,

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, open, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { onStoredDamage, refuseLater, storedFile, type Upkeep } from './stored-file.ts'
 
 const told: string[] = []
@@ -98,6 +98,36 @@ test.each(['same', undefined] as const)(
     expect([await damaged(), told]).toEqual([[], []])
   },
 )
+
+test('file and copy never lie in one place, where a single damage would take both', async () => {
+  const { path, file } = await setUp({ copy: 'previous' })
+  const inodes = async () => Promise.all([path, `${path}.bak`].map(async name => (await stat(name)).ino))
+  const during: Promise<number[]>[] = []
+  await file.write(content(3), { check: () => void during.push(inodes()) })
+  for (const [first, second] of await Promise.all([...during, inodes()])) expect(first).not.toBe(second)
+  expect(JSON.parse(await readFile(`${path}.bak`, 'utf8'))).toMatchObject({ value: 2 })
+})
+
+test('a copy that can’t be replaced now keeps nothing from being saved', async () => {
+  const { path, file } = await setUp({ copy: 'previous' })
+  await rm(`${path}.bak`)
+  await mkdir(`${path}.bak`)
+  await file.write(content(3))
+  expect(await file.read()).toBe(3)
+})
+
+test('on a full disk the copy goes on alone, and the user hears of it once', async () => {
+  const { path, file } = await setUp({ copy: 'same' })
+  await writeFile(path, 'damaged')
+  const handle = await open(path)
+  const writing = vi.spyOn(Object.getPrototypeOf(handle), 'writeFile')
+  onTestFinished(() => writing.mockRestore())
+  await handle.close()
+  writing.mockRejectedValue(Object.assign(new Error('no space left on device'), { code: 'ENOSPC' }))
+  expect([await file.read(), await file.read(), told.length]).toEqual([2, 2, 1])
+  writing.mockRestore()
+  expect([await file.read(), await readFile(path, 'utf8'), told.length]).toEqual([2, content(2), 1])
+})
 
 test('a repair never undoes a write that comes at the same moment', async () => {
   const { path, file } = await setUp({ copy: 'same' })

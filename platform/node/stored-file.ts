@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { channel, subscribe } from 'node:diagnostics_channel'
 import { copyFile, link, readFile, rename, rm } from 'node:fs/promises'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
@@ -72,16 +71,20 @@ async function setAside(path: string): Promise<void> {
   await patiently(() => rm(path, { force: true }))
 }
 
-/** The file under a second name. It is never changed in place, so no byte needs to be copied. */
-async function keepAs(path: string, name: string): Promise<void> {
-  const temporary = `${name}.${randomUUID()}.tmp`
+/** Whether the file now has a second name. It is never changed in place, so no byte needs to be copied. */
+async function isKeptAs(path: string, name: string): Promise<boolean> {
   try {
-    await link(path, temporary).catch(() => copyFile(path, temporary))
-    await patiently(() => rename(temporary, name))
-  } finally {
-    await rm(temporary, { force: true })
+    // A kill may have left one.
+    await rm(name, { force: true })
+    await link(path, name).catch(() => copyFile(path, name))
+    return true
+  } catch {
+    return false
   }
 }
+
+/** Stores whose file couldn't be written anew from its copy. They are repaired at every reading, and told of once. */
+const onCopyAlone = new Set<string>()
 
 type WriteOptions = Parameters<typeof writeAtomic>[2] & {
   /** This content must be in the copy, too: it holds a key that hasn't been paid for yet. */
@@ -118,10 +121,13 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     const second = copy ? await look(copyPath) : null
     if (second && 'value' in second) {
       if (found) await setAside(path)
-      // On a full disk the copy goes on alone.
-      await writeAtomic(path, second.text).catch(() => {})
       const outcome = copy === 'same' ? '已用备份完整恢复' : '已恢复到上一次保存的内容，请检查最近的修改'
-      tellStoredDamage(`${name}的文件损坏或丢失，${outcome}`)
+      if (!onCopyAlone.has(path)) tellStoredDamage(`${name}的文件损坏或丢失，${outcome}`)
+      // On a full disk the copy goes on alone.
+      await writeAtomic(path, second.text).then(
+        () => onCopyAlone.delete(path),
+        () => onCopyAlone.add(path),
+      )
       return second.value
     }
     const damaged = found ?? second
@@ -134,10 +140,13 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
   }
 
   async function write(content: string | Uint8Array, { twice = copy === 'same', ...options }: WriteOptions = {}) {
-    const kept = copy && !twice && (await ifExists(keepAs(path, copyPath).then(() => true)))
+    const previous = `${copyPath}.next`
+    const isKept = copy !== undefined && !twice && (await isKeptAs(path, previous))
     // The copy first: when it fails, nothing has changed. A store has one from its first write on.
-    if (copy && !kept) await writeAtomic(copyPath, content, options)
+    if (copy && !isKept) await writeAtomic(copyPath, content, options)
     await writeAtomic(path, content, options)
+    // Only now: until then a damage would take file and copy at once. Where it fails, an older copy stays.
+    if (isKept) await patiently(() => rename(previous, copyPath)).catch(() => {})
   }
 
   return {
@@ -164,8 +173,7 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     /** The copy goes first: left alone, it would bring the store back. */
     remove: (): Promise<void> =>
       inTurn(path, async () => {
-        await rm(copyPath, { force: true })
-        await rm(path, { force: true })
+        for (const file of [copyPath, path]) await patiently(() => rm(file, { force: true }))
       }),
   }
 }

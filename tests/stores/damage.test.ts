@@ -29,7 +29,7 @@ const bytesIn = async (folder: string) =>
     await Promise.all((await filesIn(folder)).map(async path => [path, await readFile(path, 'base64')])),
   )
 
-describe.each(Object.entries(stores))('%s', (_, { open, left, version }) => {
+describe.each(Object.entries(stores))('%s', (_, { open, left, version, isSpared }) => {
   /** The store after two writes, opened anew, with the one file that it reads first. */
   async function setUp() {
     const home = await mkdtemp(join(tmpdir(), 'stores-'))
@@ -71,7 +71,11 @@ describe.each(Object.entries(stores))('%s', (_, { open, left, version }) => {
     // What can't be opened as a file stands for a lock, which tests can't put on a file everywhere.
     await rename(path, join(home, 'away'))
     await mkdir(path)
-    await expect(store.read()).rejects.toThrow(/\p{Script=Han}/u)
+    if (isSpared) {
+      expect(await store.read()).toBeNull()
+      await store.write(3)
+      expect(new Set(told)).toEqual(new Set([expect.stringMatching(/^\p{Script=Han}+暂时无法读取/u)]))
+    } else await expect(store.read()).rejects.toThrow(/\p{Script=Han}/u)
     await rm(path, { recursive: true })
     await rename(join(home, 'away'), path)
     expect(await store.read()).toBe(2)

@@ -33,6 +33,8 @@ type Row = {
   left: 'all' | 'previous' | 'nothing'
   /** The member that says by which version the file was written. */
   version?: string
+  /** What can't be read is said once, and the rest of the program goes on without it. */
+  isSpared?: boolean
 }
 
 const owner = 'a'.repeat(32)
@@ -227,6 +229,7 @@ export const stores: Record<string, Row> = {
   },
   'unsent words to the helper': {
     left: 'previous',
+    isSpared: true,
     open(folder) {
       const open = () => createPageMemory(join(folder, 'page.json'))
       return {

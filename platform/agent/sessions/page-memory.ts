@@ -1,5 +1,6 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
+import { messageOf } from '#common/failure.ts'
+import { parseRecord, storedFile, tellStoredDamage } from '#platform/node/stored-file.ts'
 
 const LONGEST = 1_000_000
 
@@ -14,7 +15,13 @@ export async function createPageMemory(path: string) {
     copy: 'previous',
     anew: '需要重新输入',
   })
-  const read: PlainRecord = (await file.read()) ?? {}
+  // No conversation waits for it. What can't be read isn't written over, so this run keeps its words in memory.
+  let isReadable = true
+  const stored = await file.read().catch(error => {
+    isReadable = false
+    tellStoredDamage(messageOf(error))
+  })
+  const read: PlainRecord = stored ?? {}
   const drafts = new Map(
     Object.entries(isRecord(read.drafts) ? read.drafts : {}).filter(
       (entry): entry is [string, string] => typeof entry[1] === 'string',
@@ -26,7 +33,7 @@ export async function createPageMemory(path: string) {
 
   /** Settles when the present state is on the disk; what changes during a write goes with the next. */
   async function save(): Promise<void> {
-    for (;;) {
+    while (isReadable) {
       const text = JSON.stringify({ state, drafts: Object.fromEntries(drafts) })
       if (text === saved) return
       saving ??= file

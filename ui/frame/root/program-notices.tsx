@@ -15,7 +15,8 @@ export function ProgramNotices() {
       const news = (await desktop?.takeProgramNotices().catch(() => [])) ?? []
       if (!news.length) return
       if (!toastStore.read().some(shown => shown.id === id)) open = []
-      open.push(...news)
+      // Of many files of one kind each has the same to say.
+      open = [...new Set([...open, ...news])]
       const [first = '', ...others] = open
       const description = others.length ? others.join('；') : undefined
       toast.warning(first, { id, description, duration: Number.POSITIVE_INFINITY })
