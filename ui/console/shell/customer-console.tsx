@@ -30,6 +30,8 @@ const ReportsPage = consolePart(async () => (await import('../reports/reports-pa
 const CustomerUsagePage = consolePart(async () => (await import('../usage/customer-usage-page.tsx')).CustomerUsagePage)
 const HelpCenter = consolePart(async () => (await import('../help/help-center.tsx')).HelpCenter)
 
+const intoView = (entry: HTMLElement | null) => void entry?.scrollIntoView({ block: 'nearest' })
+
 /** Decides who sees the workbench, and of which enterprise. */
 export function CustomerConsole({ others }: { others: OtherPages }) {
   const { user } = useSession()
@@ -162,6 +164,7 @@ function Workbench({ userId, bootstrap, others, leave, onChoose }: WorkbenchProp
             {sections.map(({ id, label }) => (
               <button
                 key={id}
+                ref={id === place.section ? intoView : undefined}
                 type="button"
                 className="row"
                 aria-current={id === place.section || undefined}
