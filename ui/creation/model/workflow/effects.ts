@@ -39,7 +39,8 @@ export const effectsFingerprint = (state: WorkflowState): string =>
     state.colorGrade,
     state.bigText,
     state.pip,
-    state.pipConfig,
+    // Bindings that are kept while picture-in-picture is off show in no video.
+    state.pip ? state.pipConfig : undefined,
     state.bgm,
     state.bgmId,
     state.bgmVolume,

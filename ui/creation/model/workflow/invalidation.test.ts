@@ -200,6 +200,11 @@ test('a paid video fits again once its settings are back, but not under others',
   expect(tried.videoStale).toBe(true)
   expect(effects({ effectStyle: '积木风格' })(stored).videoStale).toBe(true)
   expect(effects({ effectsMode: 'auto' })(stored).videoStale).toBe(false)
+  // Picture-in-picture was tried, and its bindings are kept for the next time.
+  const { pipConfig } = fullState()
+  const bound = effects({ pip: true, pipConfig })(fullState({ pip: false, pipConfig: undefined }))
+  expect(bound.videoStale).toBe(true)
+  expect(effects({ pip: false })(bound).videoStale).toBe(false)
 })
 
 test('a commit moves the marks of the copy, takes inputs of another template out again and counts for titles once', () => {
