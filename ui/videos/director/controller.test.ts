@@ -137,6 +137,9 @@ test.each<[what: string, Calls, status: string, message: string]>([
   await page.director.plan()
   await soon()
   expect(page.draft()).toMatchObject({ status, message })
+  // The page that opens next looks at the plan again.
+  await page.director.query()
+  expect(page.draft()).toMatchObject({ status, message })
   // Asking again never makes a second plan, whatever is known of the first.
   await page.director.plan()
   expect(world.planned.size).toBe(arrives ? 1 : 0)

@@ -97,13 +97,16 @@ export function createCommerceDirector(needs: DirectorNeeds) {
   async function query(): Promise<void> {
     const asked = current()
     if (!asked) return
+    // Why a plan was refused is known from its own answer only: no later look says it again.
+    const refusal = canGoOn(asked) ? asked.message : ''
     try {
       const result = await api.directorResult(asked.key)
       if (isEmpty(result)) lookLater()
-      else apply(asked.key, result)
+      else apply(asked.key, result, canGoOn(result) ? refusal : '')
     } catch (error) {
       // Whatever has replaced the draft meanwhile knows more.
-      if (!scope.aborted && current() === asked) save({ ...asked, message: cleanBridgeError(error, LOOK_UP_FAILED) })
+      if (!scope.aborted && current() === asked)
+        save({ ...asked, message: refusal || cleanBridgeError(error, LOOK_UP_FAILED) })
     }
   }
 
