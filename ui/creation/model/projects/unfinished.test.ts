@@ -14,6 +14,7 @@ const store = { commerceContextPrefilled: true, form: { commerce: { description:
 test.each<[string, CreationMode, draft: object, held: boolean]>([
   ['typed copy', 'digital', { workflow: { copy: '今天的文案' } }, true],
   ['an idea to write from', 'digital', { workflow: { copyCreation: { idea: '面团' } } }, true],
+  ['a paid rewrite that was put off', 'digital', { workflow: { copy: '', copyHistory: [{ id: 'g' }] } }, true],
   ['a paid dubbing', 'digital', { workflow: { copy: '', artifacts: { audio: artifact('audio', idOf('a')) } } }, true],
   ['only a film borrowed from before', 'digital', { workflow: { artifacts: { avatar: {} } } }, false],
   ['blanks', 'digital', { workflow: { copy: ' \n' }, digitalProject: { lastStep: '/copy' } }, false],

@@ -14,10 +14,12 @@ const hasFilm = ({ mode, outputs }: CreationProject) =>
 
 /** The steps of a digital human: its copy, what the copy is written from, and what is paid for before the film. */
 function holdsCopy({ workflow }: PlainRecord): boolean {
-  const { copy, copyCreation, copyCreationResult, voicePreview, artifacts } = recordOf(workflow)
+  const { copy, copyHistory, copyCreation, copyCreationResult, voicePreview, artifacts } = recordOf(workflow)
   const { audio, outfit } = recordOf(artifacts)
   return (
     isWritten(copy) ||
+    // Paid texts that the history dialog hasn't taken to the cloud yet.
+    (Array.isArray(copyHistory) && copyHistory.length > 0) ||
     anyWritten(recordOf(copyCreation), 'topic', 'idea', 'hook') ||
     Boolean(copyCreationResult || voicePreview || audio || outfit)
   )
