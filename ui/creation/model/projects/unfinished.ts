@@ -8,9 +8,13 @@ const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 const isWritten = (value: unknown) => typeof value === 'string' && value.trim() !== ''
 const anyWritten = (record: PlainRecord, ...names: readonly string[]) => names.some(name => isWritten(record[name]))
 
-/** "我的作品" shows it. The video of a heartfelt project is only what it begins with. */
-const hasFilm = ({ mode, outputs }: CreationProject) =>
-  outputs.some(({ role }) => role === 'video' || (role === 'source' && mode !== 'heartfelt'))
+/**
+ * "我的作品" shows its film, from the order on: what the cloud finishes later doesn't reach the list of known projects.
+ * The video of a heartfelt project is only what it begins with.
+ */
+const hasFilm = ({ mode, outputs, draft }: CreationProject) =>
+  outputs.some(({ role }) => role === 'video' || (role === 'source' && mode !== 'heartfelt')) ||
+  recordOf(draft.videoIntent).jobId !== undefined
 
 /** The steps of a digital human: its copy, what the copy is written from, and what is paid for before the film. */
 function holdsCopy({ workflow }: PlainRecord): boolean {
@@ -49,7 +53,7 @@ function holdsRemix({ intelligentRemix }: PlainRecord): boolean {
   return anyWritten(remix, 'script', 'brief', 'aiSuggestion', 'jobId') || isRecord(remix.pending)
 }
 
-/** Whether a project holds text or something paid for, but no film: no list of works leads back to it. */
+/** Whether a project holds text or something paid for, but no film, ready or ordered: no list of works leads back to it. */
 export function isUnfinished(project: CreationProject): boolean {
   const { mode, draft } = project
   if (hasFilm(project)) return false
