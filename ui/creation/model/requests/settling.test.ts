@@ -6,7 +6,7 @@ test.each<[family: RequestFamily, refused: number[], open: (number | undefined)[
   ['title', [], [400, 404, 422, 503]],
   ['creationVideo', [400, 402, 403, 404, 409, 410, 422], [401, 408, 429, 500]],
   ['creationPrompt', [400, 403, 404, 410, 422], [402, 409, 429]],
-  ['remix', [400, 403, 404, 409, 410, 422], [402, 429]],
+  ['remix', [400, 402, 403, 404, 409, 410, 422], [408, 429]],
   ['remixText', [400, 403, 410, 422], [404, 409]],
   ['voiceCreation', [400, 422], [403, 404, 409, 410]],
 ])('a %s request ends with %j and with nothing else', (family, refused, open) => {

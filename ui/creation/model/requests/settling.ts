@@ -18,7 +18,8 @@ export const settling = {
   director: {},
   creationVideo: refusedBy(400, 402, 403, 404, 409, 410, 422),
   creationPrompt: refusedBy(400, 403, 404, 410, 422),
-  remix: refusedBy(400, 403, 404, 409, 410, 422),
+  /** An open remix locks its whole editor: whoever can't pay now has to be let go. */
+  remix: refusedBy(400, 402, 403, 404, 409, 410, 422),
   remixText: refusedBy(400, 403, 410, 422),
   voiceCreation: refusedBy(400, 422),
   /** Binding accounts and publishing to them. */
