@@ -10,8 +10,8 @@ export type PosterPlace = { scene: PosterScene; step: PosterStep }
 
 export type PageMessage =
   | { type: 'ready' }
-  /** Where the page stands now. */
-  | { type: 'position'; args: PosterPlace }
+  /** Where the page stands now, and where it has come from by itself. */
+  | { type: 'position'; args: PosterPlace; from: PosterPlace | null }
   | { type: 'request'; id: string; args: { action: string; [argument: string]: unknown } }
   /** The user wants to see the image library. */
   | { type: 'open-library' }

@@ -17,6 +17,6 @@ export function hostIsAt(place: PosterPlace): void {
 export function tellPosition(): void {
   const place = { scene: state.route, step: pageName(state.step) }
   if (told?.scene === place.scene && told.step === place.step) return
+  tellHost({ type: 'position', args: place, from: told })
   told = place
-  tellHost({ type: 'position', args: place })
 }

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { hurriedJourney, journey } from '../support/journey.ts'
 import { goTo } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { openPosters, poster, pressPoster } from './moves.ts'
+import { openPosters, poster, posterButton, pressPoster } from './moves.ts'
 
 const isAt = ({ page }: RunningProgram, place: string) => page.waitForURL(({ hash }) => hash === `#/poster/${place}`)
 
@@ -68,5 +68,16 @@ hurriedJourney(
     await poster(program).locator('svg image').first().waitFor({ state: 'attached', timeout: 60_000 })
     await program.page.evaluate(() => location.assign('#/poster/moments/setup'))
     await expect.poll(() => nameField(program).inputValue()).toBe('禾田烘焙')
+
+    // The press takes the page to its next step, in the same moment as the user leaves the scene.
+    const plan = cloud.order({ do: 'delay', method: 'POST', path: '/v1/posters/plans' })
+    await posterButton(program, '生成 1 张海报').evaluate((press: HTMLButtonElement) => {
+      press.click()
+      window.parent.document.querySelector<HTMLElement>('a[href$="#/poster/remake/setup"]')?.click()
+    })
+    await plan.met
+    await poster(program).getByRole('heading', { name: '海报复刻' }).waitFor()
+    await isAt(program, 'remake/setup')
+    plan.end()
   },
 )

@@ -28,18 +28,6 @@ const wishes: readonly Wish[] = [
   { scene: 'activity', posters: 1, fill: program => poster(program).getByLabel('活动主题').fill('小满周年庆') },
 ]
 
-/** Goes to a scene. A step that the page takes by itself may undo a move of the same moment: then the user goes again. */
-async function goTo(program: RunningProgram, scene: string, step: 'setup' | 'adjust'): Promise<void> {
-  // Without posters there is nothing to adjust yet.
-  const there = `^#/poster/${scene}/\\w+/(${step}|setup)$`
-  const page = poster(program).locator('body')
-  for (let isThere = false; !isThere; ) {
-    await openPosters(program, scene, step)
-    await pause(200)
-    isThere = await page.evaluate((_, place) => new RegExp(place).test(location.hash), there)
-  }
-}
-
 /** Runs in the poster page: counts the scene's finished posters, and presses whatever brings the others nearer. */
 function glance(): number {
   const buttons = [...document.querySelectorAll('button')]
@@ -78,7 +66,7 @@ export async function soakPosters(
 
   /** Goes back to a scene until its posters are there. */
   async function finish({ scene, posters }: Wish): Promise<boolean> {
-    await goTo(program, scene, 'adjust')
+    await openPosters(program, scene, 'adjust')
     for (const giveUp = Date.now() + PATIENCE_MS; Date.now() < giveUp; await pause(100))
       if ((await poster(program).locator('body').evaluate(glance)) >= posters) return true
     return false
@@ -93,7 +81,7 @@ export async function soakPosters(
       return cloud.order(trouble)
     })
     for (const { scene, fill } of wishes) {
-      await goTo(program, scene, 'setup')
+      await openPosters(program, scene)
       await fill(program)
       await pressPoster(program, /^生成 \d+ 张/)
     }

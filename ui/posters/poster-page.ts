@@ -18,6 +18,10 @@ export const placeOf = (args: unknown): PosterPlace | null => {
   return place.scene && place.step ? { scene: place.scene, step: place.step } : null
 }
 
+/** Whether the window's address still names this place. */
+const isAt = (place: PosterPlace | null) =>
+  place !== null && window.location.hash === `#/poster/${place.scene}/${place.step}`
+
 /**
  * The poster page in its frame. Everything that the user has made, paid posters too, lives in that frame's memory: it
  * stays the same one while other screens are shown, and its orders are answered there, too.
@@ -54,7 +58,8 @@ export function createPosterPage(account: SessionScope | null, shelf: () => HTML
         return screen?.openLibrary()
       case 'position': {
         const moved = placeOf(message.args)
-        return void (moved && screen?.moved(moved))
+        // A user who has gone elsewhere in the same moment isn't taken back: the page follows him.
+        return void (moved && isAt(placeOf(message.from)) && screen?.moved(moved))
       }
       case 'request':
         return void answer(message)
