@@ -17,6 +17,8 @@ export default defineConfig({
           // Only guards against hanging: a busy machine takes many times as long.
           testTimeout: 120_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 60_000 } },
+          setupFiles: 'tests/support/patience.ts',
         },
       },
       {

@@ -211,7 +211,8 @@ test('a helper that is silent after it got the session is ended, or it would mee
   await updater.check()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const outcome = updater.install().catch(messageOf)
-  await vi.waitFor(() => expect(updater.snapshot().status).toBe('installing'), { timeout: 9_000 })
+  // Unlike `vi.waitFor` it leaves the test's clock alone.
+  await expect.poll(() => updater.snapshot().status).toBe('installing')
   vi.advanceTimersByTime(10_000)
   expect(await outcome).toBe('更新准备超时，请重试')
   vi.useRealTimers()
@@ -219,5 +220,5 @@ test('a helper that is silent after it got the session is ended, or it would mee
 })
 
 async function ended(pid = 0) {
-  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'), { timeout: 5_000 })
+  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'))
 }

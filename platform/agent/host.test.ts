@@ -40,7 +40,7 @@ const told = (events: readonly LogEvent[]) =>
   })
 
 const until = async (check: () => unknown) => {
-  await vi.waitFor(() => expect(check()).toBeTruthy(), { timeout: 5000, interval: 5 })
+  await vi.waitFor(() => expect(check()).toBeTruthy(), { interval: 5 })
 }
 
 const price: HostPlugin = {

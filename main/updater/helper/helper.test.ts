@@ -83,7 +83,7 @@ test.each(both)(
   async platform => {
     const target = await machine(platform, { broken: true }, { offline: true })
     expect((await update(target)).code).toBe(1)
-    await vi.waitFor(() => expect(target.running()[0]).toBe('1.0.0'), 10_000)
+    await vi.waitFor(() => expect(target.running()[0]).toBe('1.0.0'))
     const reason = 'ROLLBACK_OR_STARTUP_FAILED'
     expect(target.receipt()).toMatchObject({ status: 'failed', reason, backupRetained: true })
   },

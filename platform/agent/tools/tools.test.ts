@@ -160,10 +160,10 @@ test('a cancel and a time limit end a command with all that it has started', asy
 
   model.say({ calls: [{ name: 'bash', input: { command: endless, purpose } }] })
   await host.say(id, '开始')
-  await vi.waitFor(async () => expect(await stands()).toBe(false), { timeout: 5000 })
+  await vi.waitFor(async () => expect(await stands()).toBe(false))
   await host.call('session/cancel', { sessionId: id })
   await host.settled(id)
-  await vi.waitFor(async () => expect(await stands()).toBe(true), { timeout: 5000 })
+  await vi.waitFor(async () => expect(await stands()).toBe(true))
 })
 
 test('a command goes on in the background until it is stopped', async () => {
