@@ -1,10 +1,24 @@
+import { join } from 'node:path'
 import { expect } from 'vitest'
 import { mediaFacts } from '#platform/cloud/facts/index.ts'
-import { generateFilm } from '../packaging/moves.ts'
-import { colourAt, filmed, goTo, hurriedJourney, hurryPage, patient, press, said, savedFilm } from './moves.ts'
+import { generateFilm, toCover } from '../packaging/moves.ts'
+import { samples } from '../support/program.ts'
+import {
+  addMaterials,
+  colourAt,
+  filmed,
+  goTo,
+  hurriedJourney,
+  hurryPage,
+  openTab,
+  patient,
+  press,
+  said,
+  savedFilm,
+} from './moves.ts'
 
 hurriedJourney('a filmed video goes on to packaging as it is, without its sound', patient, async ({ program }) => {
-  const { page } = program
+  const { page, cloud } = program
   await hurryPage(program)
   await goTo(program, '实拍剪辑')
   await press(program, '确认视频，前往特效包装')
@@ -23,4 +37,25 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
 
   const works = await program.call('cloudRequest', { method: 'GET', path: '/v1/works?limit=20&offset=0' })
   expect(works).toMatchObject({ items: [{ title: '周末的门店' }] })
+
+  // A remix in the same project takes nothing from it.
+  await toCover(program).click()
+  const title = page.getByRole('textbox', { name: /标题与话题/ })
+  await title.fill('周末见 #门店')
+  await goTo(program, '实拍剪辑')
+  await openTab(program, '智能混剪')
+  await page.getByLabel('选择口播视频').setInputFiles(join(samples, 'talk.mp4'))
+  await said(program, 'talk.mp4')
+  await addMaterials(program, [await filmed(program, '柜台.mp4', 'blue', 8)])
+  await said(program, '柜台.mp4')
+  await press(program, '开始混剪')
+  await page.getByRole('button', { name: '使用此视频，前往特效包装' }).click({ timeout: 90_000 })
+  await page.waitForURL(/effects/)
+  await goTo(program, '实拍剪辑')
+  await openTab(program, '单条剪辑')
+  expect(await page.getByRole('switch', { name: '保留原片声音' }).isChecked()).toBe(false)
+  await press(program, '确认视频，前往特效包装')
+  await toCover(program).click()
+  await expect.poll(() => title.inputValue()).toBe('周末见 #门店')
+  expect(cloud.counts.chargesByKind).toEqual({ effects: 1, remix: 1 })
 })

@@ -109,8 +109,8 @@ export function createRemix(needs: RemixNeeds) {
           // Whoever goes elsewhere now would be fetched back.
           workspace.setBusy(true)
           try {
-            const remixConfirmed = { assetId: asset.id, text: job.text }
-            workspace.patchDraft({ keepSound: true, remixConfirmed }, needs.project()?.id)
+            // A remix always keeps its sound. `keepSound` is the single clip's, whose packaging depends on it.
+            workspace.patchDraft({ remixConfirmed: { assetId: asset.id, text: job.text } }, needs.project()?.id)
             await needs.take({ asset: { id: asset.id }, copy: job.text, muted: false })
           } finally {
             workspace.setBusy(false)
