@@ -1,6 +1,6 @@
 import type { BridgeChannel } from '#common/bridge/methods.ts'
-import { codeOf, Failure } from '#common/failure.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
+import { inWords } from '../program/in-words.ts'
 import { isTrustedSender } from '../program/policy.ts'
 import type { Updater } from '../updater/controller.ts'
 import type { WebLoader } from '../web-loader/loader.ts'
@@ -26,25 +26,6 @@ export type Guard = {
   /** Whether an address is that of the interface which the main window runs. */
   isTrustedAddress(address: string): boolean
   updater: Pick<Updater, 'snapshot' | 'locked'>
-}
-
-const denied = '没有权限读写这个文件或文件夹，请换一个位置'
-
-/** The file system's own words are English, and a page shows what a call fails with. */
-const fileTroubles = new Map([
-  ...['EACCES', 'EPERM', 'EROFS'].map(code => [code, denied] as const),
-  ['ENOSPC', '磁盘空间不足，请清理后重试'],
-  ['ENOENT', '文件不存在或已被移动，请重新选择'],
-  ['EIO', '磁盘读写出错，请检查磁盘后重试'],
-])
-
-async function inWords(answer: () => unknown): Promise<unknown> {
-  try {
-    return await answer()
-  } catch (cause) {
-    const sentence = fileTroubles.get(codeOf(cause) ?? '')
-    throw sentence && !(cause instanceof Failure) ? new Failure(sentence, { cause }) : cause
-  }
 }
 
 /** Registers every channel of the main window's page behind one check of who calls and when. */

@@ -67,8 +67,14 @@ function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
 
 /** Moves a file out of the way, where it may be rescued by hand. Nothing that was kept before is replaced. */
 async function setAside(path: string): Promise<void> {
-  await placeUnderFreeName(path, `${path}.damaged`)
-  await patiently(() => rm(path, { force: true }))
+  const kept = await placeUnderFreeName(path, `${path}.damaged`)
+  try {
+    await patiently(() => rm(path, { force: true }))
+  } catch (error) {
+    // It is tried again at the next reading, and would be kept once more each time.
+    await rm(kept, { force: true })
+    throw error
+  }
 }
 
 /** Whether the file now has a second name. It is never changed in place, so no byte needs to be copied. */
@@ -83,7 +89,7 @@ async function isKeptAs(path: string, name: string): Promise<boolean> {
   }
 }
 
-/** Stores whose file couldn't be written anew from its copy. They are repaired at every reading, and told of once. */
+/** Stores whose file can't be repaired now, as on a full disk. It is tried at every reading, and told of once. */
 const onCopyAlone = new Set<string>()
 
 type WriteOptions = Parameters<typeof writeAtomic>[2] & {
@@ -120,14 +126,15 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     if (found && 'value' in found) return found.value
     const second = copy ? await look(copyPath) : null
     if (second && 'value' in second) {
-      if (found) await setAside(path)
       const outcome = copy === 'same' ? '已用备份完整恢复' : '已恢复到上一次保存的内容，请检查最近的修改'
       if (!onCopyAlone.has(path)) tellStoredDamage(`${name}的文件损坏或丢失，${outcome}`)
-      // On a full disk the copy goes on alone.
-      await writeAtomic(path, second.text).then(
-        () => onCopyAlone.delete(path),
-        () => onCopyAlone.add(path),
-      )
+      try {
+        if (found) await setAside(path)
+        await writeAtomic(path, second.text)
+        onCopyAlone.delete(path)
+      } catch {
+        onCopyAlone.add(path)
+      }
       return second.value
     }
     const damaged = found ?? second
@@ -141,10 +148,11 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
 
   async function write(content: string | Uint8Array, { twice = copy === 'same', ...options }: WriteOptions = {}) {
     const previous = `${copyPath}.next`
-    const isKept = copy !== undefined && !twice && (await isKeptAs(path, previous))
+    const isKept = copy && !twice && !onCopyAlone.has(path) && (await isKeptAs(path, previous))
     // The copy first: when it fails, nothing has changed. A store has one from its first write on.
     if (copy && !isKept) await writeAtomic(copyPath, content, options)
     await writeAtomic(path, content, options)
+    onCopyAlone.delete(path)
     // Only now: until then a damage would take file and copy at once. Where it fails, an older copy stays.
     if (isKept) await patiently(() => rename(previous, copyPath)).catch(() => {})
   }
