@@ -1,4 +1,4 @@
-import { cp, readFile, writeFile } from 'node:fs/promises'
+import { cp, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { EXPRESSION_POLICY } from '#common/articles/method/index.ts'
@@ -142,6 +142,25 @@ test.each(['an orderly end', 'a kill'])(
     expect(model.requests).toHaveLength(0)
   },
 )
+
+test.each(['damaged', 'gone'])('a stage whose log is %s has failed, and can be stopped', async how => {
+  const first = await start()
+  const ask = askFor(1)
+  first.model.say(submit(article), done)
+  await first.execute(ask)
+  await first.ended(ask.key)
+  await first.host.stop()
+  const log = join(first.home, 'conversations/log', `${ask.sessionId}.jsonl`)
+  if (how === 'gone') await rm(log)
+  else await writeFile(log, Buffer.alloc(1000))
+
+  const { execute, model } = await afterKill(first.home)
+  const lost = { status: 'failed', message: '本次生成的记录已损坏，无法取回结果，原稿已保留。请重新生成' }
+  expect(await execute({ operation: 'request', key: ask.key })).toEqual(lost)
+  expect(await execute({ operation: 'cancel', key: ask.key })).toEqual(lost)
+  expect(await execute(ask)).toEqual(lost)
+  expect(model.requests).toHaveLength(0)
+})
 
 test('a check stops at its second refused answer', async () => {
   const { execute, ended, model } = await start()

@@ -3,7 +3,7 @@ import type { GrowthHostAsk, GrowthHostReceipt } from '#common/agent/article-req
 import type { LogEvent } from '#common/agent/events.ts'
 import { turnOf, wasAdmitted } from '#common/agent/receipts.ts'
 import { expressionSubmissionFailures } from '#common/articles/method/expression/submissions.ts'
-import { Failure, sentenceOf } from '#common/failure.ts'
+import { codeOf, Failure, sentenceOf } from '#common/failure.ts'
 import type { HostContext } from '#platform/agent/index.ts'
 import { limited } from '../limited.ts'
 import type { GrowthHostRecord, HostIndexStore } from './host-index.ts'
@@ -13,6 +13,13 @@ import { isAboutWording, mostRefused, PRESET } from './requests.ts'
 import { type ArticleStreams, streamsArticle } from './streams.ts'
 
 const NOT_SENT = '生成请求未提交，请重试'
+const LOST: GrowthHostReceipt = {
+  status: 'failed',
+  message: '本次生成的记录已损坏，无法取回结果，原稿已保留。请重新生成',
+}
+
+/** The conversation's log is damaged or gone, for good: nobody can tell any more what was answered there. */
+const isLost = (error: unknown) => ['session/damaged', 'session/not-found'].includes(codeOf(error) ?? '')
 
 /** What may be done with a request: ask it once, look how it stands, stop it. */
 export function createOperations({
@@ -66,7 +73,14 @@ export function createOperations({
     return { status: 'failed', message: NOT_SENT }
   }
 
-  async function receipt(record: GrowthHostRecord): Promise<GrowthHostReceipt> {
+  /** How a request stands. One whose log is lost has failed: its article would wait for it for ever. */
+  const receipt = (record: GrowthHostRecord): Promise<GrowthHostReceipt> =>
+    readReceipt(record).catch(error => {
+      if (isLost(error)) return LOST
+      throw error
+    })
+
+  async function readReceipt(record: GrowthHostRecord): Promise<GrowthHostReceipt> {
     const { key, sessionId, resultSpec: spec, state } = record
     if (record.validationStopped) return { status: 'failed', message: '内容检查未通过，本次已停止，原稿已保留' }
     const events = await logOf(sessionId)
@@ -124,7 +138,12 @@ export function createOperations({
   async function cancel(key: string): Promise<GrowthHostReceipt> {
     const record = index.request(key)
     if (!record) throw new Failure('文章任务不存在')
-    await logOf(record.sessionId)
+    try {
+      await logOf(record.sessionId)
+    } catch (error) {
+      if (isLost(error)) return LOST
+      throw error
+    }
     await stopTurn(record.sessionId)
     record.cancelRequested = true
     streams.clear(key)
