@@ -42,7 +42,7 @@ export type PosterQuality = {
 }
 
 export type PosterReceipt = {
-  /** `unknown` while the cloud itself can't tell the outcome. */
+  /** What became of the picture itself: `unknown` while the cloud can't tell, `succeeded` also while it isn't fetched. */
   status: string
   text_layers?: ReceiptLayer[]
   /** The picture without its text, where the text was typeset apart. */
@@ -58,3 +58,10 @@ export type PosterJob = {
   error?: string | null
   receipt?: PosterReceipt | null
 }
+
+/**
+ * The picture is made and paid for, but the cloud couldn't fetch it from where it was made. The action `recover` has it
+ * try again for nothing; a new order would pay twice.
+ */
+export const isUnfetched = ({ status, receipt }: Pick<PosterJob, 'status' | 'receipt'>): boolean =>
+  status === 'failed' && receipt?.status === 'succeeded'

@@ -1,5 +1,6 @@
 import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure, statusOf } from '#common/failure.ts'
+import { isUnfetched, type PosterJob } from '#common/posters/job.ts'
 import { serialQueue } from '#common/queues.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import type { PlanBindings } from './plan-bindings.ts'
@@ -11,11 +12,12 @@ const JOBS = '/v1/posters/jobs'
 /** Which order of a poster is meant: by its job, or by its key while no job is known. */
 type Wanted = { jobId?: string | null; key?: string }
 
-/** What a job says about its order. */
-const newsOf = ({ id, status, receipt }: PlainRecord) => ({
-  ...(isId(id) && { job_id: id }),
-  state: isRecord(receipt) && receipt.status === 'unknown' ? 'unknown' : String(status),
-})
+/** What a job says about its order. One whose picture can still be had isn't settled: it must not be ordered anew. */
+const newsOf = (job: PlainRecord) => {
+  const { id, status, receipt } = job as PosterJob
+  const isOpen = receipt?.status === 'unknown' || isUnfetched({ status, receipt })
+  return { ...(isId(id) && { job_id: id }), state: isOpen ? 'unknown' : String(status) }
+}
 
 /** Orders posters so that one key never leads to two, and one body not to two at a time. */
 export function createOrders({ receipts, bindings }: { receipts: Receipts; bindings: PlanBindings }) {

@@ -127,6 +127,10 @@ describe('an order is paid once', () => {
     answers[`GET jobs/${id('c')}`] = { id: id('c'), status: 'succeeded', receipt: { status: 'unknown' } }
     await execute({ action: 'status', job_id: id('c') })
     expect((await receipt('key-00000001')).state).toBe('unknown')
+    // Its picture is paid for, and can still be fetched.
+    answers[`GET jobs/${id('c')}`] = { id: id('c'), status: 'failed', receipt: { status: 'succeeded' } }
+    await execute({ action: 'status', job_id: id('c') })
+    await expect(execute(order('key-00000002'))).rejects.toMatchObject({ status: 409 })
     answers[`GET jobs/${id('c')}`] = { id: id('c'), status: 'succeeded', receipt: { status: 'succeeded' } }
     await execute({ action: 'status', job_id: id('c') })
     expect(await execute(order('key-00000002'))).toEqual(running())

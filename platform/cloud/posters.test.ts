@@ -126,7 +126,7 @@ test('every poster is a work of its own, also while it is made and when it faile
   const { artifact_id, receipt } = await made(first)
   local.order({ do: 'fail-job', kind: 'poster', code: 'IMAGE_DOWNLOAD_FAILED' })
   const second = await order(plan_id, 1)
-  await made(second)
+  expect(await made(second)).toMatchObject({ status: 'failed', receipt: { status: 'succeeded' } })
   expect(await works('failed')).toMatchObject([{ id: second.id, job_kind: 'poster', retryable: false }])
   expect(await works()).toHaveLength(2)
   expect(await works('completed')).toMatchObject([{ id: first.id, files: [{ id: artifact_id, kind: 'image' }] }])
@@ -141,6 +141,11 @@ test('every poster is a work of its own, also while it is made and when it faile
     ...{ deleted: true, project_id: first.id, asset_ids: [artifact_id, receipt.background_asset_id] },
   })
   expect(await works()).toMatchObject([{ id: second.id }])
+  const paid = local.cloud.counts.charges
+  await post(`/v1/posters/jobs/${second.id}/recover`, {})
+  expect(await made(second)).toMatchObject({ status: 'succeeded' })
+  expect(await works('completed')).toMatchObject([{ id: second.id }])
+  expect(local.cloud.counts.charges).toBe(paid)
 })
 
 test('a poster whose words the page sets over its picture has them in it among the works', async () => {

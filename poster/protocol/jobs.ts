@@ -1,5 +1,6 @@
 import { messageOf, statusOf } from '#common/failure.ts'
-import type { PosterJob } from '#common/posters/job.ts'
+import { isUnfetched, type PosterJob } from '#common/posters/job.ts'
+import { isRefused } from '../frame/request.ts'
 import type { Item, Result } from '../state/records.ts'
 import { limits } from '../state/scenes.ts'
 import { current, state } from '../state/state.ts'
@@ -55,6 +56,13 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
       item.job_id = job.id
       item.receipt = job.receipt ?? undefined
       if (job.status === 'succeeded') return await takePicture(item, job, isStale)
+      if (isUnfetched(job)) {
+        await api({ action: 'recover', job_id: job.id }).catch(error => {
+          if (isRefused(error)) throw error
+        })
+        // It counts like a picture that can't be read: the next query sees whether it has come.
+        throw new Error(job.error ?? '海报图片尚未载入')
+      }
       if (item.receipt?.status === 'unknown') item.status = 'unknown'
       else item.status = ended.includes(job.status) ? 'failed' : 'running'
       item.error = item.status === 'running' ? undefined : (job.error ?? undefined)

@@ -249,6 +249,28 @@ test('a finished poster whose picture can not be read is tried four times and ne
   expect(service.ordered()).toHaveLength(3)
 })
 
+test('a paid picture that the cloud could not fetch is fetched again, and never ordered again', async () => {
+  const service = start()
+  await service.generate()
+  const isUnfetched = ({ job_id }: Call) => job_id === 'job-1'
+  const unfetched = { id: 'job-1', status: 'failed', error: '尚未取回', receipt: { status: 'succeeded' } }
+  service.finish()
+  service.trouble(call => call.action === 'status' && isUnfetched(call) && unfetched)
+  for (let poll = 0; poll < 6; poll++) await service.nextPoll()
+  expect(service.statuses()).toEqual(['ready', 'failed', 'ready'])
+  expect(service.calls.filter(({ action }) => action === 'recover')).toHaveLength(4)
+  await service.generate(true)
+  expect(service.notices).toEqual(['本次任务仍在处理中。'])
+
+  // "重新载入图片"
+  Object.assign(current()?.items[1] ?? {}, { status: 'loading', previewAttempts: 0 })
+  await service.queryJobs()
+  service.trouble(() => undefined)
+  await service.nextPoll()
+  expect(service.statuses()).toEqual(['ready', 'ready', 'ready'])
+  expect(service.ordered()).toHaveLength(3)
+})
+
 const afterPlanning: [string, (call: Call) => unknown, string, boolean][] = [
   ['no answer', () => new Failure('请求超时'), '本次生成仍在处理中，请勿重复提交。', true],
   ['a refusal', () => new Failure('内容不合规', { status: 422 }), '内容不合规', false],

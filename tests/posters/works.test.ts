@@ -13,6 +13,7 @@ hurriedJourney(
     await pressPoster(program, '生成 1 张海报')
     await posterButton(program, /^查看.*大图$/).waitFor()
     const others = cloud.order({ do: 'hold-jobs', kind: 'poster', stage: 'queued' })
+    cloud.order({ do: 'fail-job', kind: 'poster', code: 'IMAGE_DOWNLOAD_FAILED' })
     await pressPoster(program, '重做这张')
     await expect.poll(() => cloud.counts.chargesByKind.poster).toBe(2)
     await program.kill()
@@ -24,6 +25,11 @@ hurriedJourney(
     await page.getByText('共 2 个作品').waitFor()
     await page.getByText('生成中', { exact: true }).nth(1).waitFor()
     others.end()
+    // It is paid for, but the cloud couldn't fetch its picture.
+    const again = page.getByRole('button', { name: '重试', exact: true })
+    await expect.poll(() => press('刷新').then(() => again.count())).toBe(1)
+    await again.click()
+    await page.getByText('正在取回图片', { exact: true }).waitFor()
     await press('已完成')
     await expect.poll(() => press('刷新').then(() => page.getByAltText('作品封面').count())).toBe(2)
     expect(await page.getByRole('button', { name: /^重新编辑/ }).count()).toBe(0)
@@ -42,5 +48,6 @@ hurriedJourney(
     await press('确认删除')
     await page.getByText('作品已删除，已下载的文件保留', { exact: true }).waitFor()
     await page.getByText('共 1 个作品').waitFor()
+    expect(cloud.counts.chargesByKind.poster).toBe(2)
   },
 )

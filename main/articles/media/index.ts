@@ -2,6 +2,7 @@ import type { SessionScope } from '#common/account.ts'
 import type { GrowthImage } from '#common/articles/tasks.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure, statusOf } from '#common/failure.ts'
+import { isUnfetched, type PosterJob } from '#common/posters/job.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import type { PosterService } from '../../posters/index.ts'
 import { COVER_RATIO, COVER_RENDITION, type CoverWish, coverBrief, coverWish, pictureBrief } from './briefs.ts'
@@ -16,6 +17,8 @@ export type MediaState = {
   planId?: string
   planningModel?: string
   jobId?: string
+  /** How often the cloud was asked to fetch the finished picture again. */
+  recoveries?: number
   assetId?: string
   model?: string
 }
@@ -34,6 +37,8 @@ export type MediaRequest = {
 
 export type MediaStep = { state: MediaState; status: 'pending' | 'succeeded'; image?: GrowthImage }
 export type GrowthMedia = (request: MediaRequest, scope: SessionScope) => Promise<MediaStep>
+
+const MOST_RECOVERIES = 3
 
 /** Marks a failure after which the same keys lead nowhere any more. */
 const spent = (error: unknown) => Object.assign(error as Error, { retryFresh: true })
@@ -124,6 +129,13 @@ export function createGrowthMedia({
     if (!jobId) return { status: 'pending', state: await order(ask, request, state, wish) }
 
     const job = await ask({ action: 'status', job_id: jobId })
+    if (isUnfetched(job as PosterJob)) {
+      await ask({ action: 'recover', job_id: jobId })
+      const { recoveries = 0 } = state
+      // Whoever goes on with the picture later begins with the same job, and has it fetched once more.
+      if (recoveries >= MOST_RECOVERIES) throw new Failure('图片已生成，尚未取回，请重试')
+      return { status: 'pending', state: { ...state, recoveries: recoveries + 1 } }
+    }
     if (job.status === 'failed' || job.status === 'cancelled') throw spent(new Failure('图片生成未完成，请重试'))
     const assetId = textOf(job.artifact_id)
     if (job.status !== 'succeeded' || !assetId) return { status: 'pending', state }

@@ -23,9 +23,10 @@ const capabilities: PosterCapabilities = {
   ratios: [...posterRatios],
 }
 
+/** Failures that leave open, or don't touch, what became of the picture itself. */
 const failures = new Map([
-  ['PROVIDER_SUBMISSION_UNKNOWN', '生成结果暂时无法确认，请稍后查询'],
-  ['IMAGE_DOWNLOAD_FAILED', '图片已生成，正在取回'],
+  ['PROVIDER_SUBMISSION_UNKNOWN', { picture: 'unknown', text: '生成结果暂时无法确认，请稍后查询' }],
+  ['IMAGE_DOWNLOAD_FAILED', { picture: 'succeeded', text: '图片已生成，尚未取回，不需要重新生成' }],
 ])
 
 const isTexts = (value: unknown): value is string[] =>
@@ -138,12 +139,12 @@ export const posterRoutes: Family = core => {
       }),
       quality,
     }
-    const isUnclear = error === 'PROVIDER_SUBMISSION_UNKNOWN'
+    const failure = failures.get(error ?? '')
     return {
       ...{ id, status, model: MODEL },
       artifact_id: setting?.artifact_id ?? (artifact_id as string | undefined) ?? null,
-      error: status === 'failed' ? (failures.get(error ?? '') ?? '图片生成失败，请重试') : null,
-      receipt: { status: isUnclear ? 'unknown' : status, model: MODEL, ...(status === 'succeeded' && made) },
+      error: status === 'failed' ? (failure?.text ?? '图片生成失败，请重试') : null,
+      receipt: { status: failure?.picture ?? status, model: MODEL, ...(status === 'succeeded' && made) },
     } as PosterJob & { model: string }
   }
 

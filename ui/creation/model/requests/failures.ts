@@ -25,9 +25,10 @@ const videoFailures = new Map([
   ['INPUT_EXPIRED', '素材已过期，请重新上传后创作'],
   ['PROVIDER_REQUEST_REJECTED', '服务拒绝了生成请求，请检查模型权限、参数和余额，调整后重试'],
   ['PROVIDER_SUBMISSION_UNKNOWN', '原任务回执待确认，请查询原任务，避免重复生成'],
+  ['IMAGE_DOWNLOAD_FAILED', '图片已生成，下载失败；再试一次即可取回，不会重复扣费'],
 ])
 
-/** Why a video of the creation modes has failed. */
+/** Why a video of the creation modes, or another work, has failed. */
 export const generationFailureMessage = (code: string | null | undefined): string =>
   videoFailures.get(code ?? '') ?? '生成失败，可调整后重新生成'
 

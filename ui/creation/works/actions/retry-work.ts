@@ -14,12 +14,17 @@ export async function retryWork(
   needs: {
     userId: string
     keys: Pick<UploadKeys, 'claim' | 'forget'>
-    ask(method: 'POST', path: string, body: undefined, key: string): Promise<GenerationJob>
+    ask(method: 'POST', path: string, body?: object, key?: string): Promise<GenerationJob>
     trackRetriedJob(projectId: string, job: GenerationJob): Promise<void>
   },
 ): Promise<void> {
   if (!jobId) return
   const { userId, keys, ask, trackRetriedJob } = needs
+  if (kind === 'poster') {
+    // Nothing is made anew: the cloud fetches the picture that is there, however often it is asked.
+    await ask('POST', `/v1/posters/jobs/${jobId}/recover`, {})
+    return
+  }
   const slot = `${userId}:${jobId}`
   const key = await keys.claim(slot).catch(cause => {
     throw new Error('重试请求未能保存，请检查磁盘空间后重试', { cause })

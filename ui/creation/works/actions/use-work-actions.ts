@@ -60,7 +60,7 @@ export function useWorkActions(account: SessionScope, list: WorksList) {
           ask: callCloud,
           trackRetriedJob: workspaceActions.trackRetriedJob,
         })
-        if (isSignedIn(account)) toast.success('已重新加入生成队列')
+        if (isSignedIn(account)) toast.success(work.job_kind === 'poster' ? '正在取回图片' : '已重新加入生成队列')
         void list.refreshQuietly()
       } catch (error) {
         tell(error, '重试失败，请稍后再试')

@@ -74,6 +74,13 @@ test('a retry whose answer was lost goes out again under the same key, after a r
   expect(next?.[3]).not.toBe(lost?.[3])
 })
 
+test('a paid poster that could not be fetched is fetched, not ordered anew', async () => {
+  const ask = vi.fn(async () => ({ id: '', kind: 'poster', status: 'queued' as const, snapshot: {} }))
+  const needs = { userId: 'u', keys: createUploadKeys(RETRY_KEYS), ask, trackRetriedJob: vi.fn() }
+  await retryWork({ ...work, job_kind: 'poster' }, needs)
+  expect(ask.mock.calls).toEqual([['POST', `/v1/posters/jobs/${idOf('b1')}/recover`, {}]])
+})
+
 test('a work opens where it was left; one that needs an agreement is noted only once its project is open', async () => {
   const draft = { digitalProject: { lastStep: '/cover' } }
   const project: CreationProject = {

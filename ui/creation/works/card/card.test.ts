@@ -45,6 +45,15 @@ test('what the cloud has cleared away can be seen and had only where it was save
   expect(notes).toEqual(['全部下载 1 个文件', '视频原片 未生成', '剪辑成片 ', '封面图 已过期'])
 })
 
+test('of the failed posters only a paid one that could not be fetched can be had again', () => {
+  const failed = work([], { status: 'failed', retryable: false, job_id: idOf('b1'), job_kind: 'poster' })
+  const able = (error?: string) => describeWork({ ...failed, error }, shelf(), [], [])
+  expect(able().canRetry).toBe(false)
+  expect(able('IMAGE_DOWNLOAD_FAILED')).toMatchObject({
+    ...{ canRetry: true, status: { text: '图片已生成，下载失败；再试一次即可取回，不会重复扣费' } },
+  })
+})
+
 test('a person who has to agree first is asked instead of a retry', () => {
   const failed = work([], { status: 'failed', retryable: true, job_id: idOf('b1') })
   const able = (more: Partial<WorksItem>) => describeWork({ ...failed, ...more }, shelf(), [], [])

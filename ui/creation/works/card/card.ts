@@ -40,6 +40,9 @@ function statusOf(work: WorksItem, { saved, now }: Shelf, tasks: readonly Downlo
   return { text: worksStatusLabel(status), look: status === 'completed' ? 'completed' : 'running' }
 }
 
+/** A poster that was made and paid for, and only has to be fetched once more. */
+const isUnfetched = ({ job_kind, error }: WorksItem) => job_kind === 'poster' && error === 'IMAGE_DOWNLOAD_FAILED'
+
 export type WorkCardView = ReturnType<typeof describeWork>
 
 /** Everything that a work's card shows and allows. */
@@ -57,7 +60,11 @@ export function describeWork(
     preview: firstPreviewableFile(work, isAvailable(shelf)),
     /** The picture on this machine that can stand for the work. */
     picture: picture && shelf.saved.get(picture.id),
-    canRetry: work.status === 'failed' && work.retryable === true && Boolean(work.job_id) && !needsAuthorisation,
+    canRetry:
+      work.status === 'failed' &&
+      (work.retryable === true || isUnfetched(work)) &&
+      Boolean(work.job_id) &&
+      !needsAuthorisation,
     /** A poster has no project that could ever be opened. */
     hasProject: work.job_kind !== 'poster',
     canEdit: reopenRouteFor(work.id, projects, work) !== undefined,

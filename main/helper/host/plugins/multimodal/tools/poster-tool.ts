@@ -35,6 +35,7 @@ export const posterTool: MediaTool = {
     '顺序：capabilities 看能否使用；需要图片时 upload；prepare 出画面方案；generate 逐张生成，每张用一个新的 key；',
     'status 查到完成；result 保存到本机。',
     'prepare 或 generate 的回答没有收到时，只用原来的 key 查 plan_status 或 status，绝不换一个 key 再提交。',
+    'status 为 failed 而 receipt 里的 status 是 succeeded 时，图片已生成并付费，只是没有取到：用 recover 取回，绝不重新 generate。',
     '缺关键信息时先一次问清；用户明确要生成时，直接做到出图，不再追问。',
   ].join(''),
   parameters: {
