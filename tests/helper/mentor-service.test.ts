@@ -7,6 +7,7 @@ import { createMentorHostService } from '#main/helper/host/mentor/service.ts'
 import type { HostPlugin } from '#platform/agent/index.ts'
 import { startTestHost } from '#platform/agent/testing/host.ts'
 import { type Said, testModel } from '#platform/agent/testing/model.ts'
+import { onStoredDamage } from '#platform/node/stored-file.ts'
 
 /** The mentor's agents without her tools: the service knows them by their preset. */
 const preset: HostPlugin = {
@@ -103,4 +104,25 @@ test('it opens the user’s last talk that is still listed, no screen’s questi
   await expect(next.begin()).rejects.toThrow('导师对话目录由更高版本的程序保存，请更新程序后再使用')
   expect(await next.execute('companion', { action: 'read', input: {} })).toMatchObject({ revision: 0 })
   expect(await readFile(index, 'utf8')).toBe('{"version":2}')
+})
+
+test('a talk whose log is damaged keeps nobody from the mentor, and ends the wait for its answer', async () => {
+  const told: string[] = []
+  onStoredDamage(sentence => told.push(sentence))
+  const { execute, ask, receipt, begin, host } = await start(() => '好')
+  const [asked, talk] = [await begin(), await begin()]
+  await ask(asked, 'question-1')
+  await host.settled(asked)
+  const query = host.ctx.use('sessionQuery')
+  const damaged = async (id: string) => {
+    if ([asked, talk].includes(id)) throw Object.assign(new Error('这段对话的记录已损坏'), { code: 'session/damaged' })
+    return query.readSession(id)
+  }
+  host.ctx.provide('sessionQuery', () => ({ ...query, readSession: damaged }))
+
+  const { id } = (await execute('workspace', {})) as { id: string }
+  expect([asked, talk]).not.toContain(id)
+  expect(await execute('workspace', {})).toEqual({ id })
+  expect(told).toEqual([expect.stringContaining('导师对话的记录已损坏')])
+  expect(await receipt('question-1')).toMatchObject({ status: 'failed', message: /记录已损坏/ })
 })

@@ -3,9 +3,10 @@ import type { GrowthHostAsk, GrowthHostReceipt } from '#common/agent/article-req
 import type { LogEvent } from '#common/agent/events.ts'
 import { turnOf, wasAdmitted } from '#common/agent/receipts.ts'
 import { expressionSubmissionFailures } from '#common/articles/method/expression/submissions.ts'
-import { codeOf, Failure, sentenceOf } from '#common/failure.ts'
+import { Failure, sentenceOf } from '#common/failure.ts'
 import type { HostContext } from '#platform/agent/index.ts'
 import { limited } from '../limited.ts'
+import { isLogLost } from '../lost-log.ts'
 import type { GrowthHostRecord, HostIndexStore } from './host-index.ts'
 import { loggedPreview, outcomeOf } from './outcome.ts'
 import { publicToolStages } from './progress.ts'
@@ -17,9 +18,6 @@ const LOST: GrowthHostReceipt = {
   status: 'failed',
   message: '本次生成的记录已损坏，无法取回结果，原稿已保留。请重新生成',
 }
-
-/** The conversation's log is damaged or gone, for good: nobody can tell any more what was answered there. */
-const isLost = (error: unknown) => ['session/damaged', 'session/not-found'].includes(codeOf(error) ?? '')
 
 /** What may be done with a request: ask it once, look how it stands, stop it. */
 export function createOperations({
@@ -76,7 +74,7 @@ export function createOperations({
   /** How a request stands. One whose log is lost has failed: its article would wait for it for ever. */
   const receipt = (record: GrowthHostRecord): Promise<GrowthHostReceipt> =>
     readReceipt(record).catch(error => {
-      if (isLost(error)) return LOST
+      if (isLogLost(error)) return LOST
       throw error
     })
 
@@ -141,7 +139,7 @@ export function createOperations({
     try {
       await logOf(record.sessionId)
     } catch (error) {
-      if (isLost(error)) return LOST
+      if (isLogLost(error)) return LOST
       throw error
     }
     await stopTurn(record.sessionId)

@@ -4,13 +4,16 @@ import { MENTOR_PRESET } from '#common/agent/names.ts'
 import { type MentorReceipt, mentorMessages, mentorReceipt, wasAdmitted } from '#common/agent/receipts.ts'
 import { Failure, sentenceOf } from '#common/failure.ts'
 import type { HostContext } from '#platform/agent/index.ts'
+import { tellStoredDamage } from '#platform/node/stored-file.ts'
 import { limited } from '../limited.ts'
+import { isLogLost } from '../lost-log.ts'
 import type { MentorIndexStore } from './mentor-index.ts'
 
 const NEW_TITLE = '新对话'
 const TITLE_LENGTH = 100
 const MOST_LISTED = 100
 const NOT_STARTED = '导师任务未能启动，请稍后重试'
+const LOST = '这次对话的记录已损坏，无法取回导师的回答'
 
 const isOpen = ({ status }: MentorReceipt) => status === 'pending' || status === 'unknown'
 
@@ -54,8 +57,15 @@ export function createOperations({ ctx, index }: { ctx: HostContext; index: Ment
     const removed = ctx.use('workspaceRegistry').archivedSessionIds
     for (const { id } of index.conversations()) {
       if (removed.includes(id) || !(await isOwnTalk(id))) continue
-      await logOf(id)
-      return { id }
+      try {
+        await logOf(id)
+        return { id }
+      } catch (error) {
+        if (!isLogLost(error)) throw error
+        // From now on the new conversation is the latest: this is said once.
+        tellStoredDamage('最近一段导师对话的记录已损坏，已为你新建对话，其它对话不受影响')
+        break
+      }
     }
     return create()
   }
@@ -70,7 +80,13 @@ export function createOperations({ ctx, index }: { ctx: HostContext; index: Ment
     const question = index.question(key)
     if (!question) return { status: 'failed', message: '导师未接纳本次请求，未开始生成。请重新发起。' }
     if (question.state === 'failed') return { status: 'failed', message: question.message }
-    return mentorReceipt(await logOf(question.id), key, question)
+    try {
+      return mentorReceipt(await logOf(question.id), key, question)
+    } catch (error) {
+      // Whoever asked would wait for it for ever.
+      if (isLogLost(error)) return { status: 'failed', message: LOST }
+      throw error
+    }
   }
 
   async function ask(id: string, text: string, key: string): Promise<MentorReceipt> {
