@@ -55,7 +55,12 @@ export function createHost({
       const answer = await call<{ items?: ListedSession[] } | null>('session/list', { _request: {} })
       return (answer?.items ?? []).filter(isRecord)
     },
-    projections: (sessionId: string) => call<Projections | null>('session/projections', { request: { sessionId } }),
+    /** Null for a conversation that is gone, or whose log is damaged: nothing can be said there any more. */
+    projections: (sessionId: string) =>
+      call<Projections | null>('session/projections', { request: { sessionId } }).catch((error: RefusedCall) => {
+        if (error.remoteCode === 'session/damaged') return null
+        throw error
+      }),
     page: (sessionId: string, range: { throughSeq: number; beforeSeq?: number }) =>
       call<SessionPage>('session/page', {
         request: { address: { kind: 'session', sessionId }, ...range, maxMessages: 500 },

@@ -106,6 +106,23 @@ test.each([
   expect(count('session/prompt')).toBe(1)
 })
 
+test.each(['damaged', 'gone'])('a shared conversation that is %s gives way to a new one', async how => {
+  const { launcher, rows, answers } = await start()
+  const first = await launcher.launch(request('phone-0001'))
+  const own = rows.splice(0)
+  if (how === 'damaged') {
+    rows.push(...own)
+    answers['session/projections'] = () => {
+      // Of the new one it has nothing to say.
+      if (rows.length > 1) return undefined
+      throw Object.assign(new Error('这段对话的记录已损坏'), { remoteCode: 'session/damaged' })
+    }
+  }
+  const second = await launcher.launch(request('phone-0002'))
+  expect([second.status, second.sessionId === first.sessionId]).toEqual(['accepted', false])
+  expect((await launcher.launch(request('phone-0003'))).sessionId).toBe(second.sessionId)
+})
+
 test('the message is found behind many pages; an unreadable history leaves the outcome open', async () => {
   const { launcher, answers } = await start([{ sessionId: 'earlier', preset: 'standard' }], {
     schema: 2,

@@ -59,7 +59,9 @@ export function createTargets({ host, receipts }: { host: Host; receipts: Receip
     }
 
     let slot = shared.get(persona)
-    if (slot && isArchived(slot.sessionId)) {
+    const isGone = async ({ sessionId, initialized }: SharedSlot) =>
+      isArchived(sessionId) || (initialized && !(await host.projections(sessionId)))
+    if (slot && (await isGone(slot))) {
       shared.delete(persona)
       await receipts.save()
       slot = undefined
