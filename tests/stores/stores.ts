@@ -11,6 +11,7 @@ import { plans } from '#main/helper/media/plans/records.ts'
 import { flowLedger } from '#main/helper/workflows/flow.ts'
 import { openLedger } from '#main/media/downloads-ledger.ts'
 import { createReceipts } from '#main/phone/launcher/receipts.ts'
+import { createPlanBindings } from '#main/posters/plan-bindings.ts'
 import type { Scope } from '#main/posters/scope.ts'
 import { createWorkspaceFile } from '#main/posters/workspace-file.ts'
 import { createSettings } from '#main/saving/settings.ts'
@@ -109,6 +110,26 @@ export const stores: Record<string, Row> = {
       return {
         write: n => file.save(scope, { n }),
         read: async () => ((await file.load(scope)) as { n: number } | null)?.n ?? null,
+      }
+    },
+  },
+  'posters that were planned': {
+    left: 'all',
+    open(folder) {
+      const bindings = createPlanBindings(() => folder)
+      let asked = ''
+      const scope = {
+        account: { ownerId: owner },
+        context: { sessionId: 'talk' },
+        during: (work: () => unknown) => work(),
+        async call({ path }: { path: string }) {
+          asked = path
+          return { status: 'succeeded', result: { plan: { items: [{}] } } }
+        },
+      } as never as Scope
+      return {
+        write: n => bindings.bind(scope, owner, `plan-${nth(n)}`),
+        read: () => bindings.check(scope, owner).then(() => numberIn(asked)),
       }
     },
   },
