@@ -40,17 +40,19 @@ journey(
     const answers: { name: string; text: string }[] = []
     try {
       while (answers.length < 20) {
-        const name = names[(answers.length * 3) % names.length] ?? ''
-        const text = `${name}您好，第${answers.length + 1}份给您留着`
-        answers.push({ name, text })
+        const name = names[((answers.length / 2) * 3) % names.length] ?? ''
         await list.getByRole('button', { name }).click()
         // Whichever box is there: nobody looks up between two customers.
         await page
           .getByLabel('输入消息')
           .or(page.getByRole('button', { name: /激活输入框/ }))
           .click()
-        await page.keyboard.type(text)
-        await page.keyboard.press('Enter')
+        for (const what of ['还有的', '给您留着']) {
+          const text = `${name}您好，${answers.length + 1}：${what}`
+          answers.push({ name, text })
+          await page.keyboard.type(text)
+          await page.keyboard.press('Enter')
+        }
       }
     } finally {
       clearInterval(customers)

@@ -46,7 +46,8 @@ journey('what was sent without an answer reaches the customer once', patient, as
   await expect.poll(() => bubbles(program).filter({ hasText: '刚出炉' }).count()).toBe(1)
   expect(await box(program).inputValue()).toBe('九块钱一个')
   await press(program, '发送')
-  await expect.poll(() => box(program).inputValue()).toBe('')
+  await expect.poll(() => bubbles(program).filter({ hasText: '九块钱一个' }).count()).toBe(2)
+  expect(await box(program).inputValue()).toBe('')
   const keys = posted(program, '/messages').map(({ key }) => key)
   expect([keys.length, new Set(keys).size]).toEqual([3, 2])
 

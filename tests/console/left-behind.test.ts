@@ -77,6 +77,36 @@ journey('what is written stays in hand when a colleague ends the conversation', 
   await said(program, '已复制')
 })
 
+journey('a text that could not be sent is told, and stands in its box again', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await openInbox(program)
+  for (const name of ['赶路的人', '等车的人']) cloud.order({ do: 'customer', name, text: '在吗', account: 'wecom' })
+  await row(program, '赶路的人').click()
+  await button(program, /激活输入框/).waitFor()
+  // Somebody else holds the conversation.
+  const held = cloud.order({
+    do: 'answer',
+    when: 'before',
+    status: 409,
+    times: 'all',
+    method: 'PUT',
+    path: `${API}/conversations/<id>/control`,
+  })
+  await press(program, /激活输入框/)
+  for (const text of ['海盐卷九块一个', '刚出炉']) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+  await row(program, '等车的人').click()
+  await said(program, '发给赶路的人的消息没有发出')
+  held.end()
+  await row(program, '赶路的人').click()
+  await expect.poll(() => box(program).inputValue()).toBe('海盐卷九块一个\n刚出炉')
+  await press(program, '发送')
+  await page.getByRole('list', { name: '对话内容' }).getByText('刚出炉').waitFor()
+})
+
 journey('what was on its way at the sign-out is told at the next sign-in', patient, async ({ program }) => {
   const { page, cloud } = program
   await program.signIn()

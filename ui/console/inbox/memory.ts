@@ -3,6 +3,7 @@ import { createStore } from '#ui/kit/store.ts'
 import { accountMemory } from '../shared/requests/account-memory.ts'
 import { workspaceScopeKey } from '../shared/requests/request.ts'
 import { createPendingMemory } from '../shared/requests/use-pending-request.ts'
+import { createTypedTexts } from './talk/typed-texts.ts'
 
 function createMemory(scope: string) {
   /** What keeps the inbox busy: a write goes on while another page is looked at. */
@@ -11,10 +12,7 @@ function createMemory(scope: string) {
   let open = 0
   return {
     scope,
-    /** What is typed and not sent, by conversation. */
-    texts: createStore<Record<string, string>>({}),
-    /** The conversations whose text is on its way, or waits for its turn: it can't be changed or sent again meanwhile. */
-    leaving: createStore<Record<string, boolean>>({}),
+    typed: createTypedTexts(),
     sentTexts: createPendingMemory(),
     sentReplies: createPendingMemory(),
     holders,

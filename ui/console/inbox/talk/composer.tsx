@@ -21,6 +21,8 @@ export function Composer(props: ComposerProps) {
   const { busy } = inbox
   /** The box was asked for in place of the cover: it takes the keys while the cloud still hears of it. */
   const [entered, setEntered] = useState(false)
+  /** What was typed and not sent is never out of sight behind the cover. */
+  const isWritten = usePicked(inbox.memory.typed.texts, texts => Boolean(texts[id]))
 
   if (status === 'closed') return <Ended id={id} memory={inbox.memory} />
   const isAi = data.mode === 'ai'
@@ -49,7 +51,7 @@ export function Composer(props: ComposerProps) {
           </Button>
         </div>
       )}
-      {isAi && !entered ? (
+      {isAi && !entered && !isWritten ? (
         <button
           type="button"
           className="input cover"
@@ -61,7 +63,7 @@ export function Composer(props: ComposerProps) {
           激活输入框，AI 员工自动暂停
         </button>
       ) : (
-        <Writing {...props} entered={entered} onLeft={() => setEntered(false)} />
+        <Writing {...props} entered={entered} onEntered={setEntered} />
       )}
     </footer>
   )
@@ -69,7 +71,7 @@ export function Composer(props: ComposerProps) {
 
 /** A colleague may end the conversation in the middle of a long answer: its text is still the writer's. */
 function Ended({ id, memory }: { id: string; memory: InboxMemory }) {
-  const text = usePicked(memory.texts, texts => texts[id] ?? '')
+  const text = usePicked(memory.typed.texts, texts => texts[id] ?? '')
   async function copy() {
     try {
       await copyText(text)
@@ -108,16 +110,17 @@ function pastedImage({ clipboardData }: ClipboardEvent): File | null {
 type WritingProps = Omit<ComposerProps, 'control'> & {
   /** The press that asked for the box was meant for writing. */
   entered: boolean
-  /** The focus has gone, and nothing stands in the box. */
-  onLeft(): void
+  /** False once the focus has gone, and nothing stands in the box. */
+  onEntered(entered: boolean): void
 }
 
-function Writing({ inbox, detail, takeOver, beManual, entered, onLeft }: WritingProps) {
+function Writing({ inbox, detail, takeOver, beManual, entered, onEntered }: WritingProps) {
   const { busy, memory, hold, refresh } = inbox
   const { conversation, channel, can_send, can_send_image, can_send_file, can_send_video } = detail
   const { id, version, data } = conversation
   const isManual = data.mode === 'manual'
-  const text = usePicked(memory.texts, texts => texts[id] ?? '')
+  const { typed } = memory
+  const text = usePicked(typed.texts, texts => texts[id] ?? '')
   const sends = useSends(inbox, detail, beManual)
   const [listOpen, setListOpen] = useState(false)
   const box = useRef<HTMLTextAreaElement>(null)
@@ -137,15 +140,25 @@ function Writing({ inbox, detail, takeOver, beManual, entered, onLeft }: Writing
     [hold],
   )
 
-  const send = () => void sends.sendText(text, () => setListOpen(false))
+  // A box that is removed in the middle of a word doesn't tell its end.
+  useEffect(() => () => typed.compose(false), [typed])
+
+  function send() {
+    setListOpen(false)
+    // The button has nothing to send now: the next keys are for the box.
+    onEntered(true)
+    box.current?.focus()
+    void sends.sendText()
+  }
   function press(event: KeyboardEvent) {
     if (isListOpen && event.key === 'ArrowDown') {
       event.preventDefault()
       document.querySelector<HTMLElement>('.quick-replies button')?.focus()
     }
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing || isListOpen) return
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    send()
+    // What is searched for is no message, also while the list waits for another text's answer.
+    if (!listOpen) send()
   }
   function paste(event: ClipboardEvent) {
     const image = pastedImage(event)
@@ -164,25 +177,27 @@ function Writing({ inbox, detail, takeOver, beManual, entered, onLeft }: Writing
   }
   return (
     <>
-      {/* Only its own sending locks it, and the caret stays: whoever takes over types on without losing a word. */}
+      {/* Nothing that runs locks it: whoever takes over, or has just sent something, types on without losing a word. */}
       <textarea
         ref={box}
         className="input"
         rows={3}
         aria-label="输入消息"
-        placeholder="输入消息..."
+        placeholder={sends.sendingText ? `正在发送：${sends.sendingText}` : '输入消息...'}
         value={text}
         disabled={!can_send && !text}
-        readOnly={sends.sendingText || !can_send}
-        aria-disabled={sends.sendingText || undefined}
+        readOnly={!can_send}
         onFocus={() => {
+          onEntered(true)
           if (!isManual && can_send) void takeOver()
         }}
         onBlur={() => {
-          if (!text) onLeft()
+          if (!text && !sends.sendingText) onEntered(false)
         }}
+        onCompositionStart={() => typed.compose(true)}
+        onCompositionEnd={() => typed.compose(false)}
         onChange={({ target }) => {
-          memory.texts.set({ [id]: target.value })
+          typed.texts.set({ [id]: target.value })
           setListOpen(target.value.startsWith('/'))
         }}
         onKeyDown={press}
@@ -212,8 +227,8 @@ function Writing({ inbox, detail, takeOver, beManual, entered, onLeft }: Writing
           onChoose={reply => void sends.sendReply(reply, () => setListOpen(false))}
           box={box}
         />
-        <Button className="push" disabled={sends.sendingText || !text.trim() || !can_send} onClick={send}>
-          {sends.sendingText ? '提交中…' : sends.textUnclear ? '查询原请求' : '发送'}
+        <Button className="push" disabled={!text.trim() || !can_send} onClick={send}>
+          {sends.sendingText && !text ? '提交中…' : sends.textUnclear ? '查询原请求' : '发送'}
         </Button>
       </div>
     </>

@@ -8,6 +8,8 @@ import { type Settled, usePendingRequest } from '../../shared/requests/use-pendi
 import { useDetailNow } from '../queries.ts'
 import type { Inbox } from '../use-inbox.ts'
 import { messageTextOf } from './text.ts'
+import type { Leaving } from './typed-texts.ts'
+import type { BeManual } from './use-control.ts'
 
 export type QuickReply = ConsoleRecord<{ text?: string; content?: string }>
 
@@ -19,8 +21,9 @@ type SentReply = { id: string; reply_id: string; reply_version: number; expected
  * Texts and quick replies of the open conversation. One without a known outcome stays as it was sent, and goes out
  * again under the same key: the customer gets it once. `beManual` has a person in charge of the conversation.
  */
-export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: () => Promise<boolean>) {
+export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeManual) {
   const { memory, run, inTurn, refresh, userId } = inbox
+  const { typed } = memory
   const { id, name } = detail.conversation
   const now = useDetailNow(detail, userId)
   const text = usePendingRequest<SentText, unknown>({
@@ -43,12 +46,13 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: () 
     send: ({ id, ...body }, key) => customerRequest('POST', `/conversations/${id}/quick-reply`, body, key),
   })
 
+  const unsent = `发给${name}的消息没有发出`
   /** Another conversation, or another account, may be on the screen by now. */
   function tell(outcome: Settled<unknown>, otherwise: string, query: () => void) {
     const notice = `left-open:${id}`
     if (outcome.state === 'done') dismissToast(notice)
-    if (outcome.state === 'refused' || outcome.state === 'unclear')
-      toast.error(outcome.message || otherwise, { description: `发给${name}` })
+    if (outcome.state === 'refused') toast.error(outcome.message || '操作失败', { description: unsent })
+    if (outcome.state === 'unclear') toast.error(outcome.message || otherwise, { description: `发给${name}` })
     if (outcome.state === 'changed')
       tellWhenBack(memory.scope, () =>
         toast.warning(`退出登录时，发给${name}的消息还在发送`, {
@@ -59,10 +63,9 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: () 
         }),
       )
   }
-  /** What is typed goes with the text that was sent, and stays if it is another one by now. */
   function settleText(outcome: Settled<unknown>, draft: string) {
     tell(outcome, '提交结果待确认，请点击发送查询原请求', queryText)
-    if (outcome.state === 'done' && memory.texts.read()[id] === draft) memory.texts.set({ [id]: '' })
+    if (outcome.state === 'done') typed.arrived(id, draft)
     refresh()
   }
   /** From a notice: the conversation needn't be on the screen. */
@@ -97,42 +100,51 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: () 
       }),
     )
 
-  async function sendInTurn(typed: string, onDone: () => void) {
-    const { conversation, can_send } = now()
-    if (!can_send || conversation.status === 'closed') return
+  async function sendInTurn(leaving: Leaving) {
+    const { conversation, can_send, send_unavailable_reason } = now()
+    const isClosed = conversation.status === 'closed'
+    if (isClosed || !can_send)
+      return void toast.error(isClosed ? '对话已结束' : send_unavailable_reason || '操作失败', { description: unsent })
     const open = text.open()
-    if (open && open.draft !== typed) {
+    if (open && !typed.holds(leaving, open.draft)) {
       // Nobody remembers a long text to the letter.
       const action = { label: '查询原请求', run: queryText }
       return void toast.error('上一条消息提交结果待确认，请先查询原请求', { id: `open-text:${id}`, action })
     }
-    if (!(await beManual())) {
+    if (!(await beManual(unsent))) {
       if (workspaceScopeKey() !== memory.scope) tellUnsent()
       return
     }
-    const message = messageTextOf(typed)
+    const draft = open?.draft ?? leaving.typed
+    const message = messageTextOf(draft)
     if (!open && message.isCut) toast.warning('消息内容最多 3,000 个字符')
-    const outcome = await (open ? text.query() : text.send({ id, text: message.text, draft: typed }))
-    settleText(outcome, typed)
-    if (outcome.state === 'done') onDone()
+    const outcome = await (open ? text.query() : text.send({ id, text: message.text, draft }))
+    settleText(outcome, draft)
   }
 
   return {
-    /** What is typed is on its way, and stays as it is until that is settled. */
-    sendingText: usePicked(memory.leaving, leaving => leaving[id] ?? false),
+    /** The text that is on its way, as it was typed. */
+    sendingText: usePicked(typed.leaving, leaving => leaving[id]?.[0]?.typed ?? ''),
     textUnclear: text.unclear,
     /** The quick reply whose outcome nobody knows. */
     unclearReply: reply.unclear ? reply.body?.reply_id : undefined,
 
-    /** The press counts also while the conversation is still being taken over: the text follows. */
-    async sendText(typed: string, onDone: () => void) {
-      if (!typed.trim() || memory.leaving.read()[id]) return
-      memory.leaving.set({ [id]: true })
-      try {
-        if (!(await inTurn(() => sendInTurn(typed, onDone)))) tellUnsent()
-      } finally {
-        memory.leaving.set({ [id]: false })
-      }
+    /** The press counts also while the conversation is being taken over, or another text is on its way: this one follows. */
+    async sendText() {
+      if (!typed.texts.read()[id]?.trim()) return
+      const leaving = typed.take(id)
+      const isOurs = await inTurn(async () => {
+        if (!typed.isLeaving(id, leaving)) return
+        try {
+          await sendInTurn(leaving)
+        } finally {
+          // Before the next one's turn.
+          typed.settle(id, leaving)
+        }
+      })
+      if (isOurs || !typed.isLeaving(id, leaving)) return
+      typed.settle(id, leaving)
+      tellUnsent()
     },
 
     sendReply: ({ id: reply_id, version: reply_version }: QuickReply, onDone: () => void) =>

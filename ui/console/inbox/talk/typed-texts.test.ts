@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { createTypedTexts } from './typed-texts.ts'
+
+/** 海盐卷 and 九块 are on their way, and 刚出炉 is being typed. */
+function begin() {
+  const typed = createTypedTexts()
+  const type = (text: string) => typed.texts.set({ 林: text })
+  const send = (text: string) => {
+    type(text)
+    return typed.take('林')
+  }
+  const [first, second] = [send('海盐卷'), send('九块')]
+  type('刚出炉')
+  return { typed, type, first, second, box: () => typed.texts.read().林 }
+}
+
+test('what arrives leaves the next words alone', () => {
+  const { typed, first, second, box } = begin()
+  typed.arrived('林', '海盐卷')
+  typed.settle('林', first)
+  expect([box(), typed.isLeaving('林', second)]).toEqual(['刚出炉', true])
+})
+
+test('what was not sent comes back with all that was to follow it, and goes once its arrival is known', () => {
+  const { typed, first, second, box } = begin()
+  typed.settle('林', first)
+  expect([box(), typed.isLeaving('林', second)]).toEqual(['海盐卷\n九块\n刚出炉', false])
+  typed.arrived('林', '海盐卷')
+  expect(box()).toBe('九块\n刚出炉')
+})
+
+test('a text that turns out to have arrived is not sent again by a press that came before the answer', () => {
+  const { typed, type, first } = begin()
+  typed.settle('林', first)
+  const more = typed.take('林')
+  typed.arrived('林', '海盐卷')
+  expect(more.typed).toBe('九块\n刚出炉')
+  typed.settle('林', more)
+  type('海盐卷')
+  const again = typed.take('林')
+  typed.arrived('林', '海盐卷')
+  expect(typed.isLeaving('林', again)).toBe(false)
+})
+
+test('nothing changes the box in the middle of a word', () => {
+  const { typed, type, first, box } = begin()
+  typed.compose(true)
+  typed.settle('林', first)
+  type('刚出炉的')
+  expect(box()).toBe('刚出炉的')
+  typed.compose(false)
+  expect(box()).toBe('海盐卷\n九块\n刚出炉的')
+})
