@@ -65,17 +65,22 @@ hurriedJourney(
   },
 )
 
-hurriedJourney('a cover survives a lost order and a lost poll, and is paid once', patient, async ({ program }) => {
-  const { articleId } = await growth<GrowthArticle>(program, 'create')
-  const lost = program.cloud.order({ do: 'lose', method: 'POST', path: '/v1/posters/jobs', when: 'before' })
-  const trouble = program.cloud.order({
-    ...{ do: 'answer', method: 'GET', path: '/v1/posters/jobs/<id>', when: 'before', status: 503 },
-  })
-  const key = await generate(program, articleId, { workflow: 'cover', instruction: '面包店的封面' })
-  const task = await seen(program, key, hasEnded)
-  await Promise.all([lost.met, trouble.met])
-  expect(task).toMatchObject({ status: 'succeeded' })
-  const { cover } = await growth<GrowthArticle>(program, 'read', { articleId })
-  expect(cover).toMatchObject({ width: 1200, height: 511, textPolicy: 'none' })
-  expect(program.cloud.counts.chargesByKind.poster).toBe(1)
-})
+hurriedJourney(
+  'a cover survives a lost order, a lost poll and a lost picture, and is paid once',
+  patient,
+  async ({ program }) => {
+    const { articleId } = await growth<GrowthArticle>(program, 'create')
+    const lost = program.cloud.order({ do: 'lose', method: 'POST', path: '/v1/posters/jobs', when: 'before' })
+    const trouble = program.cloud.order({
+      ...{ do: 'answer', method: 'GET', path: '/v1/posters/jobs/<id>', when: 'before', status: 503 },
+    })
+    const unfetched = program.cloud.order({ do: 'fail-job', kind: 'poster', code: 'IMAGE_DOWNLOAD_FAILED' })
+    const key = await generate(program, articleId, { workflow: 'cover', instruction: '面包店的封面' })
+    const task = await seen(program, key, hasEnded)
+    await Promise.all([lost.met, trouble.met, unfetched.met])
+    expect(task).toMatchObject({ status: 'succeeded' })
+    const { cover } = await growth<GrowthArticle>(program, 'read', { articleId })
+    expect(cover).toMatchObject({ width: 1200, height: 511, textPolicy: 'none' })
+    expect(program.cloud.counts.chargesByKind.poster).toBe(1)
+  },
+)

@@ -17,8 +17,6 @@ export type MediaState = {
   planId?: string
   planningModel?: string
   jobId?: string
-  /** How often the cloud was asked to fetch the finished picture again. */
-  recoveries?: number
   assetId?: string
   model?: string
 }
@@ -37,8 +35,6 @@ export type MediaRequest = {
 
 export type MediaStep = { state: MediaState; status: 'pending' | 'succeeded'; image?: GrowthImage }
 export type GrowthMedia = (request: MediaRequest, scope: SessionScope) => Promise<MediaStep>
-
-const MOST_RECOVERIES = 3
 
 /** Marks a failure after which the same keys lead nowhere any more. */
 const spent = (error: unknown) => Object.assign(error as Error, { retryFresh: true })
@@ -130,11 +126,11 @@ export function createGrowthMedia({
 
     const job = await ask({ action: 'status', job_id: jobId })
     if (isUnfetched(job as PosterJob)) {
-      await ask({ action: 'recover', job_id: jobId })
-      const { recoveries = 0 } = state
-      // Whoever goes on with the picture later begins with the same job, and has it fetched once more.
-      if (recoveries >= MOST_RECOVERIES) throw new Failure('图片已生成，尚未取回，请重试')
-      return { status: 'pending', state: { ...state, recoveries: recoveries + 1 } }
+      await ask({ action: 'recover', job_id: jobId }).catch(error => {
+        throw settlementBy(usualSettling, error) === 'refused' ? spent(error) : error
+      })
+      // Trouble on the way, like a picture that can't be downloaded: it ends this step, and not the task.
+      throw new Failure('图片已生成，尚未取回', { status: 502 })
     }
     if (job.status === 'failed' || job.status === 'cancelled') throw spent(new Failure('图片生成未完成，请重试'))
     const assetId = textOf(job.artifact_id)

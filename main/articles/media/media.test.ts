@@ -88,18 +88,17 @@ test.each<[string, Record<string, unknown>, MediaState, object]>([
   await expect(setUp(answers).step(state)).rejects.toMatchObject({ message, ...marks })
 })
 
-test('a paid picture that the cloud could not fetch is fetched again, also at every later retry', async () => {
+test('a paid picture that the cloud could not fetch is fetched again, and its task goes on', async () => {
   const { step, all, actions } = setUp({
     ...{ status: { status: 'failed', receipt: { status: 'succeeded' } }, recover: {} },
   })
-  let state: MediaState = { planId: id('a'), jobId: id('b') }
-  for (let time = 0; time < 3; time++) ({ state } = await step(state))
-  const given = await step(state).catch(error => error)
-  expect(given).toMatchObject({ message: '图片已生成，尚未取回，请重试' })
-  expect(given.retryFresh).toBeUndefined()
+  const state = { planId: id('a'), jobId: id('b') }
+  const trouble = await step(state).catch(error => error)
+  expect(trouble).toMatchObject({ message: '图片已生成，尚未取回', status: 502 })
+  expect(trouble.retryFresh).toBeUndefined()
   all.status = { status: 'succeeded', artifact_id: id('c') }
   expect(await step(state)).toMatchObject({ status: 'succeeded' })
-  expect(actions().filter(action => action === 'recover')).toHaveLength(4)
+  expect(actions()).toEqual(['status', 'recover', 'status', 'image'])
 })
 
 const cover = { cover: true }
