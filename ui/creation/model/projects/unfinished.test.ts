@@ -36,12 +36,21 @@ test.each<[string, CreationMode, draft: object, held: boolean]>([
 })
 
 test('a project with a film is in "我的作品"; the clip of a heartfelt video is no film', () => {
-  const [copy, lines] = [{ workflow: { copy: '文案' } }, { heartfelt: { text: '慢慢来' } }]
+  const film = { workflow: { copy: '文案', artifacts: { avatar: artifact('avatar', idOf('b')) } } }
+  const lines = { heartfelt: { text: '慢慢来' } }
   expect([
-    isUnfinished(project('digital', copy, ['source'])),
+    isUnfinished(project('digital', film, ['source'])),
     isUnfinished(project('heartfelt', lines, ['source'])),
     isUnfinished(project('heartfelt', lines, ['video', 'source'])),
   ]).toEqual([false, true, false])
+})
+
+test('a new text in a project whose film is finished is unfinished again', () => {
+  const begun = project('digital', { workflow: { copy: '新的文案' } }, ['video', 'source'])
+  const gone = { ...artifact('avatar', idOf('b')), created_at: 1, name: '', available: false }
+  expect(isUnfinished(begun)).toBe(true)
+  // A film that the cloud has cleared away was finished all the same.
+  expect(isUnfinished({ ...begun, source: gone })).toBe(false)
 })
 
 test('the list holds its mode only, the latest change first', () => {

@@ -16,6 +16,13 @@ const hasFilm = ({ mode, outputs, draft }: CreationProject) =>
   outputs.some(({ role }) => role === 'video' || (role === 'source' && mode !== 'heartfelt')) ||
   recordOf(draft.videoIntent).jobId !== undefined
 
+/** A new text, voice or person has put the digital human away: what is paid for since then belongs to no film yet. */
+function hasBegunAnew({ mode, source, draft }: CreationProject): boolean {
+  const { artifacts, pendingJobs } = recordOf(draft.workflow)
+  const isThere = source !== null && source.available !== false
+  return mode === 'digital' && isThere && !recordOf(artifacts).avatar && !recordOf(pendingJobs).avatar
+}
+
 /** The steps of a digital human: its copy, what the copy is written from, and what is paid for before the film. */
 function holdsCopy({ workflow }: PlainRecord): boolean {
   const { copy, copyHistory, copyCreation, copyCreationResult, voicePreview, artifacts } = recordOf(workflow)
@@ -56,7 +63,7 @@ function holdsRemix({ intelligentRemix }: PlainRecord): boolean {
 /** Whether a project holds text or something paid for, but no film, ready or ordered: no list of works leads back to it. */
 export function isUnfinished(project: CreationProject): boolean {
   const { mode, draft } = project
-  if (hasFilm(project)) return false
+  if (hasFilm(project) && !hasBegunAnew(project)) return false
   if (mode === 'digital') return holdsCopy(draft)
   if (mode === 'heartfelt') return isWritten(recordOf(draft.heartfelt).text)
   if (mode === 'live') return holdsRemix(draft)
