@@ -51,6 +51,15 @@ journey('what fails for a customer who was left is told, and saved again', patie
   await press(program, '重新保存')
   await known(program).getByRole('button', { name: '移除标签 待回电' }).waitFor()
   expect(await button(program, '重新保存').count()).toBe(0)
+
+  // The next change doesn't wait for the one before, and both are made of the customer as the screen shows them.
+  const held = cloud.order({ do: 'delay', method: 'PUT', path: `${API}/conversations/<id>/customer-fields` })
+  await typePhone(program)
+  await button(program, '移除标签 待回电').click()
+  await held.met
+  held.end()
+  await known(program).getByRole('button', { name: PHONE }).waitFor()
+  await button(program, '移除标签 待回电').waitFor({ state: 'detached' })
 })
 
 journey('what is written stays in hand when a colleague ends the conversation', patient, async ({ program }) => {

@@ -6,6 +6,7 @@ import { tellWhenBack } from '../../shared/requests/account-memory.ts'
 import type { OutcomeRule } from '../../shared/requests/outcome-rules.ts'
 import { customerRequest } from '../../shared/requests/request.ts'
 import { usePendingRequest } from '../../shared/requests/use-pending-request.ts'
+import { changeInOrder } from './own-changes.ts'
 import { type Change, unsavedChanges, useUnsaved } from './unsaved.ts'
 
 export type CustomerWidgetProps = {
@@ -45,8 +46,10 @@ export function useCustomerWrite<Body extends object>(
     : `/customers/${customer.id}/${kind}`
   const request = usePendingRequest({
     rule,
-    async send(body: Body & { expected_version: number }) {
-      await customerRequest('PUT', path, body)
+    async send({ body, ...change }: { body: Body; part: string; version: number }) {
+      await changeInOrder({ id: customer.id, ...change }, expected_version =>
+        customerRequest('PUT', path, { ...body, expected_version }),
+      )
       await reload()
       return true
     },
@@ -82,7 +85,7 @@ export function useCustomerWrite<Body extends object>(
         changes.drop(customer.id, change.id)
         return true
       }
-      const outcome = await request.send({ ...body, expected_version: base.version })
+      const outcome = await request.send({ body, part: change.part, version: base.version })
       if (outcome.state === 'done') changes.drop(customer.id, change.id)
       else changes.keep(customer.id, change)
       if (outcome.state === 'refused' && outcome.status === 409) await reload()
