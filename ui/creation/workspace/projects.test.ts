@@ -199,6 +199,19 @@ test('a step that has no project gets one, unless the reason is that none could 
   expect(read()).toMatchObject({ active: { mode: 'digital' }, mode: 'digital', error: '' })
 })
 
+test('a project that is begun while others could not be read leaves the offer to read them again', async () => {
+  const { workspace, operations, read, fails } = workspaceWith([digital, live], { records: drafted })
+  fails.project = new CloudFailure(503)
+  await workspace.open()
+  await operations.selectMode('live')
+  const begun = read().active?.id
+  expect([begun === other, read().error]).toEqual([false, expect.stringContaining('云端')])
+  delete fails.project
+  await operations.reload()
+  expect(read()).toMatchObject({ active: { id: begun }, error: '' })
+  expect(read().projects.map(({ id }) => id)).toContain(other)
+})
+
 test('a project that is read late never takes the posters away: it opens when their screen is left', async () => {
   const { workspace, read, place } = workspaceWith([digital, live], { records: drafted })
   place.route = '/poster/remake/setup'

@@ -130,7 +130,10 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     store.set({ loading: true })
     try {
       shelf.save()
-      return await work(still)
+      const answer = await work(still)
+      // Those that couldn't be read may hold what the user is looking for: the offer to read them again stays.
+      if (still() && !loader.isIncomplete()) store.set({ error: '' })
+      return answer
     } finally {
       if (still()) store.set({ loading: false })
     }

@@ -101,7 +101,7 @@ export function createShelf({ userId, now, storage, sayUnsaved, onCoverChange }:
       drafts.save(project)
       drafts.noteSelected(project.id)
       select(project)
-      store.set({ error: '', syncError: '' })
+      store.set({ syncError: '' })
     },
 
     /** What the cloud now says of the active project; null when another one is active. */
