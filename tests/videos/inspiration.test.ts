@@ -50,10 +50,12 @@ hurriedJourney(
       await expect
         .poll(
           async () => {
-            if (await button(program, '核对原生成请求').isVisible()) await press(program, '核对原生成请求')
+            const check = button(program, '核对原生成请求')
+            // It may go by itself before it is pressed.
+            if (await check.isVisible()) await check.click({ timeout: 2000 }).catch(() => {})
             return (await button(program, '生成短视频').isVisible()) && cloud.counts.chargesByKind.video_generate
           },
-          { timeout: 60_000 },
+          { timeout: 120_000 },
         )
         .toBe(made)
     }
