@@ -26,7 +26,12 @@ const posters =
   (send: Send): Life =>
   root => {
     const { execute } = createPosterService({
-      ...{ root, snapshot, upload: nothing, brandImage: nothing, chooseFile: nothing, warn: () => {} },
+      root,
+      snapshot,
+      upload: nothing,
+      brandImage: nothing,
+      chooseFile: nothing,
+      warn: () => {},
       request: async ({ method }: CloudRequest) =>
         method === 'POST' ? send() : { id: 'c'.repeat(32), status: 'running' },
       downloads: { save: async () => ({ path: '', alreadySaved: false }) },
@@ -79,7 +84,9 @@ function helper(order: (call: (name: string, args: object) => Promise<PlainRecor
     return home => {
       const picked = ['talk.mp4', 'shop.mp4'].map(name => `${samples}/${name}`)
       const service = createMediaService({
-        ...{ ...client, snapshot, poster: nothing },
+        ...client,
+        snapshot,
+        poster: nothing,
         releaseAvatarPair: client.releaseAvatarPair,
         request: async (input, expected) =>
           input.method === 'POST' && /jobs|text/.test(input.path) ? send() : client.request(input, expected),

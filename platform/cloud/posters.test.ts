@@ -138,7 +138,9 @@ test('every poster is a work of its own, also while it is made and when it faile
   expect((await ask('DELETE', `/v1/works/${first.id}`, { token: local.signIn('13900139000') })).status).toBe(404)
   const deleted = (await ask('DELETE', `/v1/works/${first.id}`, { token })).value
   expect(deleted).toEqual({
-    ...{ deleted: true, project_id: first.id, asset_ids: [artifact_id, receipt.background_asset_id] },
+    deleted: true,
+    project_id: first.id,
+    asset_ids: [artifact_id, receipt.background_asset_id],
   })
   expect(await works()).toMatchObject([{ id: second.id }])
   const paid = local.cloud.counts.charges

@@ -95,7 +95,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
       if (isForgotten(attempt)) return
       const isPlanned = await conclude(attempt, () => findPlan(attempt))
       if (key() === work && !isForgotten(attempt)) render()
-      // Whoever has gone back to earlier posters would lose what is being done there.
+      // A new order replaces the posters on the screen: not while the user is working on earlier ones.
       if (isPlanned && key() === work && !isForgotten(attempt) && state.step === 1) await runPlan()
     }
   }

@@ -72,7 +72,11 @@ hurriedJourney(
     const { articleId } = await growth<GrowthArticle>(program, 'create')
     const lost = program.cloud.order({ do: 'lose', method: 'POST', path: '/v1/posters/jobs', when: 'before' })
     const trouble = program.cloud.order({
-      ...{ do: 'answer', method: 'GET', path: '/v1/posters/jobs/<id>', when: 'before', status: 503 },
+      do: 'answer',
+      method: 'GET',
+      path: '/v1/posters/jobs/<id>',
+      when: 'before',
+      status: 503,
     })
     const unfetched = program.cloud.order({ do: 'fail-job', kind: 'poster', code: 'IMAGE_DOWNLOAD_FAILED' })
     const key = await generate(program, articleId, { workflow: 'cover', instruction: '面包店的封面' })

@@ -42,7 +42,7 @@ journey(
       while (answers.length < 20) {
         const name = names[((answers.length / 2) * 3) % names.length] ?? ''
         await list.getByRole('button', { name }).click()
-        // Whichever box is there: nobody looks up between two customers.
+        // The text box, or the cover that stands in its place while the AI answers.
         await page
           .getByLabel('输入消息')
           .or(page.getByRole('button', { name: /激活输入框/ }))

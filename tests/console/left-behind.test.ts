@@ -93,7 +93,7 @@ journey('a text that could not be sent is told, and stands in its box again', pa
   for (const name of ['赶路的人', '等车的人']) cloud.order({ do: 'customer', name, text: '在吗', account: 'wecom' })
   await row(program, '赶路的人').click()
   await button(program, /激活输入框/).waitFor()
-  // Somebody else holds the conversation.
+  // Taking over fails: a colleague is in charge.
   const held = cloud.order({
     do: 'answer',
     when: 'before',
@@ -138,7 +138,7 @@ journey('what was on its way at the sign-out is told at the next sign-in', patie
   await said(program, '微信扫码登录')
   for (const order of held) order.end()
 
-  // Somebody else works here meanwhile.
+  // Another account uses the program meanwhile.
   await program.signIn('13900000002')
   await openConsole(program)
   await button(program, '对话').waitFor()

@@ -18,7 +18,8 @@ type Wish = { scene: string; posters: number; fill(program: RunningProgram): Pro
 
 const wishes: readonly Wish[] = [
   {
-    ...{ scene: 'remake', posters: 3 },
+    scene: 'remake',
+    posters: 3,
     async fill(program) {
       await choosePicture(program, /^选择参考海报/, 'shop.jpg')
       await pressPoster(program, '3 张')

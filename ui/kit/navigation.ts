@@ -14,7 +14,7 @@ export const navigate: NavigateFn = async options => {
   await router.navigate(options)
 }
 
-/** Asks whoever holds back navigation, just as the router does before one. */
+/** Runs the navigation blockers, as the router does before it navigates; false when one of them refuses. */
 export async function mayLeave(path: string): Promise<boolean> {
   if (!router) return true
   const { history } = router

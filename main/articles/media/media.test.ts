@@ -90,7 +90,8 @@ test.each<[string, Record<string, unknown>, MediaState, object]>([
 
 test('a paid picture that the cloud could not fetch is fetched again, and its task goes on', async () => {
   const { step, all, actions } = setUp({
-    ...{ status: { status: 'failed', receipt: { status: 'succeeded' } }, recover: {} },
+    status: { status: 'failed', receipt: { status: 'succeeded' } },
+    recover: {},
   })
   const state = { planId: id('a'), jobId: id('b') }
   const trouble = await step(state).catch(error => error)

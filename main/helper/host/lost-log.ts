@@ -1,5 +1,5 @@
 import { codeOf } from '#common/failure.ts'
 
-/** Whether a conversation's log is damaged or gone, for good: nobody can tell any more what was said there. */
+/** Whether a read failed because the conversation's log is damaged or missing, which no retry can mend. */
 export const isLogLost = (error: unknown): boolean =>
   ['session/damaged', 'session/not-found'].includes(codeOf(error) ?? '')

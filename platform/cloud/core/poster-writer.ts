@@ -132,9 +132,13 @@ export function wordsOf({ headline, subtitle, design, ratio, ...panel }: Planned
   const set = (text: string, [x, y, wide, high]: PosterBox, style: PosterTextStyle): ReceiptLayer => ({
     text,
     box: [x * width, y * height, wide * width, high * height].map(Math.round),
-    ...{ font: style.font, font_size: style.size, color: style.color, weight: style.weight },
+    font: style.font,
+    font_size: style.size,
+    color: style.color,
+    weight: style.weight,
     line_height: style.size * style.line_height,
-    ...{ region_background: style.background, region_radius: style.radius },
+    region_background: style.background,
+    region_radius: style.radius,
   })
   const { full_copy, benefits } = brief.facts
   const rows = rowsBelow(headline, full_copy || benefits || subtitle, brief.facts).join('\n')

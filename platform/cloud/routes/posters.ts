@@ -112,7 +112,8 @@ export const posterRoutes: Family = core => {
         // The poster page sets these words itself, over the bare picture. Among the works it is shown and saved as a whole.
         const words = isPosterWork(job) ? wordsOf(panel, brief) : []
         return {
-          ...{ artifact_id: background, isFaulty },
+          artifact_id: background,
+          isFaulty,
           ...(words.length > 0 && { whole: await paint(job, panel, words, signal) }),
         }
       }

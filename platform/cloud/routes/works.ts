@@ -46,7 +46,12 @@ const fileOf = (
   kind: WorksFile['kind'],
   { id, created_at, duration, expires_at, available }: Omit<WorksFile, 'kind'>,
 ) => ({
-  ...{ id, kind, created_at, duration, expires_at, available },
+  id,
+  kind,
+  created_at,
+  duration,
+  expires_at,
+  available,
 })
 
 /** What the user has made and is having made: one work a project that has files or a job, and one a poster. */
@@ -74,10 +79,16 @@ export const worksRoutes: Family = core => {
     const picture = posters.pictureOf(job)
     const ordered = Math.floor(job.at / 1000)
     return {
-      ...{ id: job.id, title: posters.titleOf(job), created_at: ordered, updated_at: picture?.created_at ?? ordered },
+      id: job.id,
+      title: posters.titleOf(job),
+      created_at: ordered,
+      updated_at: picture?.created_at ?? ordered,
       status: statuses[jobs.view(job).status],
       files: picture ? [fileOf('image', picture)] : [],
-      ...{ job_id: job.id, job_kind: job.kind, error: job.end?.error, retryable: false },
+      job_id: job.id,
+      job_kind: job.kind,
+      error: job.end?.error,
+      retryable: false,
     }
   }
   const posterItems = (owner: string) =>

@@ -16,7 +16,7 @@ function createMemory(scope: string) {
     sentTexts: createPendingMemory(),
     sentReplies: createPendingMemory(),
     holders,
-    /** False when the account has been signed out before its turn: nothing is done as somebody else. */
+    /** False when the account was signed out before its turn: the work must not run under another account. */
     async inTurn(work: () => Promise<void>): Promise<boolean> {
       open++
       holders.set({ run: true })
@@ -36,7 +36,7 @@ function createMemory(scope: string) {
 export type InboxMemory = ReturnType<typeof createMemory>
 
 /**
- * What an agent has typed, and sent without an answer. It outlives a look at another page, and a sign-out: whoever came
- * back to an empty box would write the message anew, and the customer might get it twice.
+ * The agent's drafts and pending messages, kept across page changes and sign-outs: without them a message of unknown
+ * outcome would be typed again and could reach the customer twice.
  */
 export const inboxMemory = accountMemory(createMemory)

@@ -366,8 +366,8 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     openWaiting: loader.openWaiting,
 
     /**
-     * The steps need a project, and those of copy and voice a digital-human one. Only whoever arrives there is taken to
-     * that kind: a screen of these steps that opens another project is about to leave.
+     * The steps need a project, and those of copy and voice a digital-human one. That kind is opened
+     * on arrival only: a screen of these steps that opens another project is about to leave.
      */
     async followRoute(path: string): Promise<void> {
       if (path !== arrival.route) arrival = { route: path, due: copyAndVoiceRoutes.includes(path) }

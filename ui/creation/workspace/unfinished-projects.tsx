@@ -9,7 +9,11 @@ import { reopenProject } from './way-back.ts'
 import './workspace.css'
 
 const timeFormat = new Intl.DateTimeFormat('zh-CN', {
-  ...{ month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit', hourCycle: 'h23' },
+  month: 'numeric',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
 })
 
 /** Leads back to what was begun in the screen's mode and is in no list of works; nothing when there is none. */

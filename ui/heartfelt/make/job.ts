@@ -136,7 +136,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     followed = { id: intent.jobId, stop: pollJob(intent.jobId, handlers, POLL_MS) }
   }
 
-  /** The order is paid for: whoever comes back to the project finds its job. */
+  /** Stores the id of the paid job in the draft, so that it is followed again when the project is reopened. */
   function bind(key: string, jobId: string) {
     draft.save(old => (old.intent?.key === key ? { ...old, intent: { ...old.intent, jobId } } : old))
     // A start that comes before it is stored finds the job by the same order's key.

@@ -80,7 +80,13 @@ export function useMake() {
   const finished = useFilm(output?.assetId)
 
   return {
-    ...{ draft, read, save, preview, ready, subtitles, playback },
+    draft,
+    read,
+    save,
+    preview,
+    ready,
+    subtitles,
+    playback,
     ...{ source, finished, bringing, setBringing },
     ...{ status, percent, trouble: previewError || jobError, previewError },
     /** The finished video, while it is made of what is set now. */

@@ -30,7 +30,7 @@ function asSent({ name, data }: Draft): Draft {
 
 /**
  * Periods count only for staff who aren't always there: who changes one of the two means both. What was sent without its
- * incomplete periods came back without them: that is nobody's change.
+ * incomplete periods comes back without them, which is no change of a colleague's.
  */
 const merge = (base: Draft, mine: Draft, theirs: Draft) =>
   mergeChanges(asSent(base), mine, theirs, { parts: ['data'], together: [['hours', 'schedule']] })

@@ -83,7 +83,7 @@ export function createOperations({ ctx, index }: { ctx: HostContext; index: Ment
     try {
       return mentorReceipt(await logOf(question.id), key, question)
     } catch (error) {
-      // Whoever asked would wait for it for ever.
+      // No later poll would succeed either: the caller must stop polling.
       if (isLogLost(error)) return { status: 'failed', message: LOST }
       throw error
     }

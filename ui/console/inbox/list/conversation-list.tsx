@@ -75,7 +75,7 @@ export function ConversationList(props: ConversationListProps) {
         <EmptyFace title="暂无聊天记录" text="开始新的对话，探索更多可能" />
       ) : (
         // Another list has an order of its own.
-        <Rows key={JSON.stringify(filter)} {...{ list, selected, seen, onOpen }} />
+        <Rows key={JSON.stringify(filter)} list={list} selected={selected} seen={seen} onOpen={onOpen} />
       )}
     </section>
   )

@@ -34,7 +34,7 @@ export const Talk = memo(function Talk({ inbox, detail, members }: TalkProps) {
     <section className="talk" aria-label="对话">
       <TalkHead {...{ inbox, detail, members, control }} />
       <Thread conversation={detail.conversation} userId={inbox.userId} />
-      <Composer {...{ inbox, detail, control, takeOver, beManual }} />
+      <Composer inbox={inbox} detail={detail} control={control} takeOver={takeOver} beManual={beManual} />
     </section>
   )
 })

@@ -107,7 +107,7 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeM
       return void toast.error(isClosed ? '对话已结束' : send_unavailable_reason || '操作失败', { description: unsent })
     const open = text.open()
     if (open && !typed.holds(leaving, open.draft)) {
-      // Nobody remembers a long text to the letter.
+      // Sending the same text again would query the pending one, but only if it were typed to the letter.
       const action = { label: '查询原请求', run: queryText }
       return void toast.error('上一条消息提交结果待确认，请先查询原请求', { id: `open-text:${id}`, action })
     }

@@ -13,7 +13,7 @@ function textsIn(value: unknown): string[] {
   return Object.entries(value).flatMap(([name, member]) => (isSecret(name) ? [] : textsIn(member)))
 }
 
-/** Ids, and the program's own names of what was chosen: nobody has typed these. */
+/** Ids and option values: chosen, not typed by the user. */
 const isChoice = (text: string) => isId(text) || /^[a-z]+(?:[_-][a-z0-9]+)*$/.test(text)
 
 /** Formatted text as its lines. */

@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 import { workspaceScopeKey } from './request.ts'
 
 /**
- * Memory that outlives its screens: one for each account and enterprise, as long as the program runs. Whoever signs in
- * again finds their own.
+ * In-memory state that outlives its screens: one for each account and enterprise, as long as the program runs, and found
+ * again at the account's next sign-in.
  */
 export function accountMemory<Memory>(create: (scope: string) => Memory): () => Memory {
   const memories = new Map<string, Memory>()

@@ -49,7 +49,9 @@ function setUp(start: Partial<WorkflowState> = {}) {
     library: { searchLibraryForKeyword: async () => null, searchLibraryTopics: never },
     storage: { getItem: () => null, setItem() {} },
     workflow: {
-      ...{ read, update, isTextTaskBusy: () => false },
+      read,
+      update,
+      isTextTaskBusy: () => false,
       async requestCopyReplacement(_, apply) {
         if (project.agrees) update(apply)
         return project.agrees

@@ -56,8 +56,13 @@ test('packaging comes back with its video, and a new one begins with nothing tha
   const blank = mergeProjectIntoWorkflow(fullState({ creationMode: 'creative', artifacts: {}, pendingJobs: {} }), first)
   const made = { video: artifact('video', idOf('c')), cover: artifact('cover', idOf('d')) }
   const packaged: WorkflowState = {
-    ...{ ...blank, title: '新茶', copy: '口播', effectStyle: '积木风格', coverStyle: 12 },
-    ...{ artifacts: { ...blank.artifacts, ...made }, pendingJobs: { cover: jobId('cover') } },
+    ...blank,
+    title: '新茶',
+    copy: '口播',
+    effectStyle: '积木风格',
+    coverStyle: 12,
+    artifacts: { ...blank.artifacts, ...made },
+    pendingJobs: { cover: jobId('cover') },
   }
 
   const other = mergeProjectIntoWorkflow(packaged, second)

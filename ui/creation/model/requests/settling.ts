@@ -18,7 +18,7 @@ export const settling = {
   director: {},
   creationVideo: refusedBy(400, 402, 403, 404, 409, 410, 422),
   creationPrompt: refusedBy(400, 403, 404, 410, 422),
-  /** An open remix locks its whole editor: whoever can't pay now has to be let go. */
+  /** 402 as well: an open remix locks its whole editor, also for a user who can't pay now. */
   remix: refusedBy(400, 402, 403, 404, 409, 410, 422),
   remixText: refusedBy(400, 403, 410, 422),
   voiceCreation: refusedBy(400, 422),

@@ -68,7 +68,8 @@ test('defaults leave what was made and only mark it; a setting that the cloud co
   )
   expect(after).toMatchObject({
     ...{ artifacts: before.artifacts, pendingJobs: before.pendingJobs, title: before.title, videoStale: true },
-    ...{ pip: false, pipConfig: before.pipConfig },
+    pip: false,
+    pipConfig: before.pipConfig,
     ...{
       colorGrade: '达芬奇模版21',
       effectStyle: '',

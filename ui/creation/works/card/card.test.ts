@@ -50,7 +50,8 @@ test('of the failed posters only a paid one that could not be fetched can be had
   const able = (error?: string) => describeWork({ ...failed, error }, shelf(), [], [])
   expect(able().canRetry).toBe(false)
   expect(able('IMAGE_DOWNLOAD_FAILED')).toMatchObject({
-    ...{ canRetry: true, status: { text: '图片已生成，下载失败；再试一次即可取回，不会重复扣费' } },
+    canRetry: true,
+    status: { text: '图片已生成，下载失败；再试一次即可取回，不会重复扣费' },
   })
 })
 

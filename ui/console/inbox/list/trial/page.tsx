@@ -26,8 +26,19 @@ function Trial() {
     return () => removeEventListener('news', bring)
   }, [])
   const list = {
-    ...{ rows, total: rows.length, size: 100, pages: [], counts: {}, loading: false, refreshing: false },
-    ...{ failure: '', moreFailed: '', hasMore: false, loadingMore: false, retry() {}, more: async () => {} },
+    rows,
+    total: rows.length,
+    size: 100,
+    pages: [],
+    counts: {},
+    loading: false,
+    refreshing: false,
+    failure: '',
+    moreFailed: '',
+    hasMore: false,
+    loadingMore: false,
+    retry() {},
+    more: async () => {},
   }
   return (
     <main className="inbox" style={{ height: 600 }}>
