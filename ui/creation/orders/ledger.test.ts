@@ -171,18 +171,33 @@ test('what was ordered for somebody else, or for a page that is gone, is not hea
   expect(sent).toEqual([sent[0], sent[0]])
 })
 
+const packaged = (name: string, sourceRevision = state.sourceRevision) => ({
+  ...fullState({ pendingJobs: {}, effectsMode: 'custom', packagingTemplate: 'warm-shop', pip: false, sourceRevision }),
+  packagingInputSchema: { schema_version: 1 as const, fields: [] },
+  packagingContentSha256: '1'.repeat(64),
+  packagingInputs: { name },
+})
+const film = (ledger: ReturnType<ReturnType<typeof setUp>['start']>, from: ReturnType<typeof packaged>) =>
+  ledger.submit('effects', from, false, () => effectsJobBody(from), true)
+
 test('an order with a template is known again, however the template is filled in by now', async () => {
   const { start, sent, cloud } = setUp()
-  const packaged = (name: string) => ({
-    ...fullState({ pendingJobs: {}, effectsMode: 'custom', packagingTemplate: 'warm-shop', pip: false }),
-    packagingInputSchema: { schema_version: 1 as const, fields: [] },
-    packagingContentSha256: '1'.repeat(64),
-    packagingInputs: { name },
-  })
-  const submit = (from: ReturnType<typeof packaged>) =>
-    start().submit('effects', from, false, () => effectsJobBody(from), true)
   cloud.accept = () => Promise.reject(failure(503))
-  await expect(submit(packaged(''))).rejects.toThrow('503')
-  await expect(submit(packaged('小满'))).rejects.toThrow('503')
+  await expect(film(start(), packaged(''))).rejects.toThrow('503')
+  await expect(film(start(), packaged('小满'))).rejects.toThrow('503')
   expect(sent).toEqual([sent[0], sent[0]])
+})
+
+test('an order with an unclear end outlives other looks at the project, an update and its undoing', async () => {
+  const { start, sent, jobs, stored } = setUp()
+  const ordered = packaged('')
+  await film(start(), ordered)
+  // Released versions look for the revision here.
+  const [{ fingerprint }] = stored('effects')
+  expect(JSON.parse(fingerprint).slice(-3)).toEqual([ordered.projectId, ordered.sourceRevision, false])
+  for (const [key, job] of jobs) jobs.set(key, { ...job, status: 'failed', error: 'PROVIDER_SUBMISSION_UNKNOWN' })
+  const later = packaged('', 7)
+  expect(start().hasPending('effects', later)).toBe(true)
+  await film(start(), later)
+  expect(sent).toHaveLength(1)
 })

@@ -7,7 +7,7 @@ import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { matchesPendingPackaging } from '../model/requests/bodies.ts'
 import { isGenerationRequest } from '../model/requests/checks.ts'
 import { coverJobBody } from '../model/requests/cover.ts'
-import { generationFingerprint } from '../model/requests/fingerprints.ts'
+import { generationFingerprint, orderFingerprint } from '../model/requests/fingerprints.ts'
 import { isUnclearJobOutcome, settlementOf } from '../model/requests/settling.ts'
 import { sameCoverRequest } from '../model/templates/cover-requests.ts'
 import { jobMatchesRequest } from '../model/templates/standard-requests.ts'
@@ -41,6 +41,10 @@ export function coverBodyOf(state: WorkflowState): GenerationRequest | undefined
   }
 }
 
+/** The workflow at the revision of a stored order: the project's has grown with every look at another of its videos. */
+const whenOrdered = (state: WorkflowState, { source_revision: revision }: GenerationRequest): WorkflowState =>
+  typeof revision === 'number' ? { ...state, sourceRevision: revision } : state
+
 /**
  * The stored orders that the workflow would make again now. An earlier one may have been made with an earlier caption
  * recipe, or while its template was filled in differently: only of the latter there can be several.
@@ -53,14 +57,13 @@ function ordersOf(
 ): PendingGenerationEntry[] {
   if (entries.length === 0) return []
   const cover = kind === 'cover' && state.coverRecipe ? coverBodyOf(state) : undefined
-  const fingerprint = generationFingerprint(state, kind, remix)
   const same =
-    entries.find(entry => entry.fingerprint === fingerprint) ??
+    entries.find(({ fingerprint, body }) => fingerprint === orderFingerprint(whenOrdered(state, body), kind, remix)) ??
     entries.find(({ body }) => cover && sameCoverRequest(body, cover)) ??
     entries.find(
-      entry =>
+      ({ fingerprint, body }) =>
         kind === 'effects' &&
-        entry.fingerprint === generationFingerprint(state, kind, remix, matchCaptionRecipe(entry.body) ?? {}),
+        fingerprint === orderFingerprint(whenOrdered(state, body), kind, remix, matchCaptionRecipe(body) ?? {}),
     )
   if (same || kind !== 'effects') return same ? [same] : []
   return entries.filter(({ jobId, body }) => !jobId && matchesPendingPackaging(state, body, remix))
@@ -167,7 +170,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       if (!isGenerationRequest(body, kind)) throw new Error('生成参数不完整，请检查当前素材和配置')
       return body
     }
-    const fingerprint = generationFingerprint(state, kind, remix)
+    const fingerprint = orderFingerprint(state, kind, remix)
     const entries = listOf(kind).read()
     const [found, another] = ordersOf(entries, kind, state, remix)
     if (another) throw new Error('有多个待确认包装请求，请先确认原请求')

@@ -8,7 +8,7 @@ import { isGenerationRequest } from '../model/requests/checks.ts'
 /** An order whose end isn't known yet. */
 export type PendingGenerationEntry = {
   key: string
-  /** The `generationFingerprint` of the workflow that it was made from. */
+  /** The `orderFingerprint` of the workflow that it was made from. */
   fingerprint: string
   body: GenerationRequest
   /** `body` as it goes out, every time. */

@@ -30,7 +30,7 @@ function coverInputs(state: WorkflowState): unknown[] {
   if (!coverRecipe) return [source, state.title, state.coverStyle]
   const automatic = isCoverAutomatic(state.coverAutomatic, coverContent)
   return [
-    ...[source, state.projectId, coverRecipe, automatic],
+    ...[source, state.projectId, state.sourceRevision, coverRecipe, automatic],
     automatic ? coverBriefOf(state) : '',
     sorted(coverContent),
     coverSource ? { ...coverSource, crop_zoom: coverSource.crop_zoom ?? 1 } : null,
@@ -52,7 +52,7 @@ function effectsInputs(state: WorkflowState, remix: boolean, captions: Partial<C
   const source = sourceVideoArtifact(state)?.id
   if (remix) return [source, true, artifacts.video?.id, null, ...music, ...Object.values(captions)]
   const packaging = state.packagingTemplate
-    ? [...packagingSettings(state), state.projectId ?? '', state.sourceMuted]
+    ? [...packagingSettings(state), state.projectId ?? '', state.sourceRevision ?? 0, state.sourceMuted]
     : []
   const portrait = [state.portraitEnabled, restorePortraitConfig(state.portraitConfig)]
   return [source, false, null, [...style, ...look], ...music, ...portrait, ...packaging, ...Object.values(captions)]
@@ -64,10 +64,11 @@ const photoEditInputs = (state: WorkflowState): unknown[] =>
     : [state.outfitText]
 
 /**
- * Says which inputs make two requests of a step one and the same. `captions` stands for the recipe that a new request
- * would carry; a stored one may have been made with an earlier recipe.
+ * How a stored order is known. The project's revision is in it, although it decides nothing: a version that comes back
+ * after a failed update looks for it. `captions` stands for the recipe that a new request would carry; a stored one may
+ * have been made with an earlier recipe.
  */
-export function generationFingerprint(
+export function orderFingerprint(
   state: WorkflowState,
   kind: GenerationKind,
   remix = false,
@@ -86,6 +87,10 @@ export function generationFingerprint(
   }
   return JSON.stringify(inputs[kind]())
 }
+
+/** Says which inputs make two requests of a step one and the same. */
+export const generationFingerprint = (state: WorkflowState, kind: GenerationKind, remix = false): string =>
+  orderFingerprint({ ...state, sourceRevision: 0 }, kind, remix)
 
 /** Changes with everything that a whole video is made of in one go. */
 export const quickVideoFingerprint = (state: WorkflowState): string =>
