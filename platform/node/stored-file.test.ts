@@ -68,6 +68,15 @@ test('a missing file reads its copy from the first write on; one that was remove
   expect([await file.read(), await readFile(path, 'utf8')]).toEqual([7, content(7)])
 })
 
+test('what a version without copies has written is whole again, too', async () => {
+  const { path, file } = await setUp({ copy: 'same' })
+  // It came back after a failed update, and noted the key of a paid request.
+  await writeFile(path, content(3))
+  expect(await file.read()).toBe(3)
+  await writeFile(path, '')
+  expect(await file.read()).toBe(3)
+})
+
 test('a second damage leaves the bytes of the first; without a good copy the store stays closed, untouched', async () => {
   const { path, file, damaged } = await setUp({ copy: 'same' })
   for (const bytes of ['first', 'second']) {

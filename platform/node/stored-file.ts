@@ -92,6 +92,9 @@ async function isKeptAs(path: string, name: string): Promise<boolean> {
 /** Stores whose file can't be repaired now, as on a full disk. It is tried at every reading, and told of once. */
 const onCopyAlone = new Set<string>()
 
+/** Files whose second copy is known to say the same. */
+const compared = new Set<string>()
+
 type WriteOptions = Parameters<typeof writeAtomic>[2] & {
   /** This content must be in the copy, too: it holds a key that hasn't been paid for yet. */
   twice?: boolean
@@ -146,6 +149,15 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     return null
   }
 
+  /** A version that knew no copies may have written the file: before an update, or after one that failed. */
+  async function renewCopy(): Promise<void> {
+    const found = await look(path)
+    if (!found || !('value' in found)) return
+    const second = await look(copyPath)
+    if (second && 'value' in second && second.text === found.text) return
+    await writeAtomic(copyPath, found.text)
+  }
+
   async function write(content: string | Uint8Array, { twice = copy === 'same', ...options }: WriteOptions = {}) {
     const previous = `${copyPath}.next`
     const isKept = copy && !twice && !onCopyAlone.has(path) && (await isKeptAs(path, previous))
@@ -165,7 +177,13 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     async read(alone: <R>(work: () => Promise<R>) => Promise<R> = work => work()): Promise<T | null> {
       try {
         const found = await look(path)
-        if (found && 'value' in found) return found.value
+        if (found && 'value' in found) {
+          if (copy === 'same' && !compared.has(path)) {
+            compared.add(path)
+            await inTurn(path, renewCopy).catch(() => {})
+          }
+          return found.value
+        }
         if (!found && !(copy && (await look(copyPath)))) return null
         return await alone(() => inTurn(path, repair))
       } catch (cause) {
