@@ -1,5 +1,6 @@
 import type { GenerationJob, GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { within } from '#common/waiting.ts'
 import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
 import type { Store } from '#ui/kit/store.ts'
 import { avatarJobBody, effectsJobBody, outfitJobBody, voiceJobBody } from '../model/requests/bodies.ts'
@@ -26,6 +27,9 @@ export type StepNeeds = {
   /** From 0 up to 1. */
   random?(): number
 }
+
+/** How long an order waits for the search for what it would make. */
+const SEARCH_MS = 10_000
 
 /** Every notice about a cover replaces the one before. */
 const coverNotice = { id: 'cover-generation-result' }
@@ -102,6 +106,18 @@ export function createStepOrdering(
     return { state: chosen, body: () => effectsJobBody(chosen, remix) }
   }
 
+  /**
+   * Whether the film or cover is paid for already: right after an update, or on another machine, the workflow has to find
+   * it first, and a quick press would pay for it again.
+   */
+  async function isFoundAgain(kind: GenerationKind, state: WorkflowState, remix: boolean): Promise<boolean> {
+    const role = kind === 'cover' ? 'cover' : kind === 'effects' && !remix ? 'video' : undefined
+    if (!role || state.artifacts[role]) return false
+    const late = () => new Error('The search takes too long to be waited for')
+    await within(SEARCH_MS, needs.workflow().searched(role), late).catch(() => {})
+    return now().artifacts[role] !== undefined
+  }
+
   async function recoverIfLost(jobId: string): Promise<void> {
     // Following the job tells what is wrong with it.
     const job = await needs.job(jobId).catch(() => undefined)
@@ -144,6 +160,9 @@ export function createStepOrdering(
 
     begin(kind, remix)
     try {
+      const isPaid = await isFoundAgain(kind, state, remix)
+      if (opened !== ledger()) return false
+      if (isPaid) return true
       const prepared = await prepare(kind, state, remix)
       if (!prepared || opened !== ledger()) return false
       state = prepared.state

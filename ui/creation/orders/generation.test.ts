@@ -34,6 +34,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
       return job
     },
     call: async (_: string): Promise<unknown> => ({ catalog_version: 7 }),
+    search: Promise.resolve(),
     assets: [{ id: idOf('5'), kind: 'music', name: '晨光' }],
   }
   const shown: string[] = []
@@ -55,6 +56,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
         state = commitWorkflow(state, typeof change === 'function' ? change(state) : { ...state, ...change })
         orders.watch(state)
       },
+      searched: () => cloud.search,
       captureTitleDraft: () => titleDraftOf(state),
       acquireTextTask: lock.acquire,
       isTextTaskBusy: lock.isBusy,
@@ -139,6 +141,30 @@ test('a result whose settings have changed is kept back, and found again without
   await finish({})
   expect([state().artifacts.video?.id, sent.length, shown]).toEqual([idOf('ab'), 1, ['/effects']])
   after.end()
+})
+
+test.each([
+  ['effects', 'video'],
+  ['cover', 'cover'],
+] as const)('%s: a press while the paid result is still looked for waits, and pays for nothing', async (kind, role) => {
+  const { cloud, sent, start, state } = setUp({ artifacts: { ...fullState().artifacts, [role]: undefined } })
+  const page = start()
+  let end = () => {}
+  cloud.search = new Promise(resolve => {
+    end = resolve
+  })
+  const pressed = page.generate(kind)
+  page.workflow.update(state => ({ ...state, artifacts: { ...state.artifacts, [role]: artifact(role, idOf('ab')) } }))
+  end()
+  expect([await pressed, sent, state().artifacts[role]?.id]).toEqual([true, [], idOf('ab')])
+
+  // One that isn't found, or is looked for without end, is ordered.
+  page.workflow.update(state => ({ ...state, artifacts: { ...state.artifacts, [role]: undefined } }))
+  cloud.search = new Promise(() => {})
+  const again = page.generate(kind)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([await again, sent.length]).toEqual([true, 1])
+  page.end()
 })
 
 test('a page that is started again goes on following what was ordered, also while the cloud is away', async () => {

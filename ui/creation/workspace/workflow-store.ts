@@ -27,6 +27,8 @@ export type WorkflowOperations = {
   update(change: Partial<WorkflowState> | ((state: WorkflowState) => WorkflowState)): void
   applyDefaults(patch: Partial<WorkflowState>): void
   setArtifact(kind: ArtifactKind, artifact?: WorkflowArtifact): void
+  /** Resolves once no paid video or cover is being looked for that the workflow has lost. */
+  searched(kind: 'video' | 'cover'): Promise<void>
   /** The user begins again from a step. */
   clearDownstream(step: string): void
   captureTitleDraft(): TitleDraft
@@ -222,6 +224,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
     },
     applyDefaults: patch => change({ ...read(), ...patch }, true),
     setArtifact: (kind, artifact) => change({ ...read(), artifacts: { ...read().artifacts, [kind]: artifact } }),
+    searched: async kind => bound?.recovery.searched(kind),
     clearDownstream: step => change(clearDownstream(read(), step)),
 
     captureTitleDraft: () => titleDraftOf(read()),

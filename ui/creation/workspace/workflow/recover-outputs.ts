@@ -44,6 +44,7 @@ function orderOf(role: Role, state: WorkflowState): GenerationRequest | undefine
  */
 export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
   const questions: Partial<Record<Role, string>> = {}
+  const searches: Partial<Record<Role, Promise<void>>> = {}
   /** What has ended doesn't change, and every change of a setting asks for it again. */
   const ended = new Map<string, GenerationJob>()
 
@@ -83,7 +84,7 @@ export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
     const question = request && JSON.stringify([request, outputs.map(({ job_id, asset }) => [job_id, asset.id])])
     if (question === questions[role]) return
     questions[role] = question
-    if (request && question) void search(role, outputs, request, question)
+    searches[role] = request && question ? search(role, outputs, request, question) : undefined
   }
 
   return {
@@ -91,6 +92,8 @@ export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
       lookFor('video')
       lookFor('cover')
     },
+    /** Ends with the running search. What it finds is in the workflow by then. */
+    searched: async (role: Role) => searches[role],
     stop() {
       questions.video = questions.cover = undefined
     },
