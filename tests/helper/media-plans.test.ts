@@ -101,6 +101,9 @@ test('a store video and a photo edit: offered, planned, ordered once, fetched', 
   expect(await call('result', { plan_id })).toMatchObject({ outputs: [{ ready: false }, { ready: false }] })
 
   pass(60_000)
+  // The results are painted by then, or the first look would find one of them only.
+  for (const { job_id } of (await call('generate', { plan_id })).tasks)
+    await expect.poll(() => ask(`/v1/jobs/${job_id}`)).toMatchObject({ status: 'succeeded' })
   const done = await call('result', { plan_id })
   const file = { ready: true, url: expect.stringContaining('http'), already_saved: false, media_error: null }
   expect(done).toMatchObject({

@@ -10,6 +10,8 @@ export async function openPhone({ cloud, codeOf }: RunningProgram) {
     ...{ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, acceptDownloads: true },
     locale: 'zh-CN',
   })
+  // On a busy machine the way through the cloud to the computer and back takes long.
+  context.setDefaultTimeout(90_000)
   const page: Page = await context.newPage()
   const press = (name: string | RegExp) => page.getByRole('button', { name }).last().tap()
   return {
