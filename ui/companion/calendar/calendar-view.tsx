@@ -19,6 +19,7 @@ export function CalendarView() {
   const { set, store, openTopic } = useCompanionPage()
   const span = useCompanion(state => state.span)
   const anchor = useCompanion(state => state.anchor)
+  const currentDay = useCompanion(state => state.today)
   const shownStates = useCompanion(state => state.shownStates)
   const topics = useCompanion(({ companion }) => companion.topics)
   const byDay = useMemo(() => topicsByDay(topics, shownStates), [topics, shownStates])
@@ -36,7 +37,7 @@ export function CalendarView() {
           <Tool label="下一个时间范围" onClick={() => move(1)}>
             <ChevronRight className="icon" />
           </Tool>
-          <Button variant="outline" size="sm" onClick={() => set({ anchor: today })}>
+          <Button variant="outline" size="sm" onClick={() => set({ anchor: today() })}>
             今天
           </Button>
         </div>
@@ -61,9 +62,9 @@ export function CalendarView() {
       </div>
       <div className="sheet">
         {span === 'month' ? (
-          <MonthCalendar anchor={anchor} topics={byDay} onOpen={openTopic} onPickDay={pickDay} />
+          <MonthCalendar anchor={anchor} today={currentDay} topics={byDay} onOpen={openTopic} onPickDay={pickDay} />
         ) : (
-          <DayColumns days={daysShown(anchor, span)} topics={byDay} onOpen={openTopic} onAdd={add} />
+          <DayColumns days={daysShown(anchor, span)} today={currentDay} topics={byDay} onOpen={openTopic} onAdd={add} />
         )}
         {span === 'month' && topics.length === 0 && (
           <EmptyFace title="日历还是空的" text="让 AI 一次想好 10 条，或者把自己的想法记下来。" />

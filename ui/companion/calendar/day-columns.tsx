@@ -2,12 +2,13 @@ import { Plus } from 'lucide-react'
 import type { CompanionTopic } from '#common/companion/state.ts'
 import { findTarget } from '#common/companion/targets.ts'
 import { Button } from '#ui/kit/parts/index.ts'
-import { noonDate, today } from './days.ts'
+import { noonDate } from './days.ts'
 import { WEEKDAYS } from './month-calendar.tsx'
 import { stateName, type TopicsOfDay } from './topics-by-day.ts'
 
 export type DayColumnsProps = {
   days: readonly string[]
+  today: string
   topics: TopicsOfDay
   onOpen(topic: CompanionTopic): void
   onAdd(day: string): void
@@ -16,7 +17,7 @@ export type DayColumnsProps = {
 const weekday = (day: string) => WEEKDAYS[(noonDate(day).getDay() + 6) % 7]
 
 /** A week, or a single day with more room for each topic. */
-export const DayColumns = ({ days, topics, onOpen, onAdd }: DayColumnsProps) => (
+export const DayColumns = ({ days, today, topics, onOpen, onAdd }: DayColumnsProps) => (
   <div className="day-columns" data-single={days.length === 1 || undefined}>
     {days.map(day => (
       <section key={day} aria-label={day}>

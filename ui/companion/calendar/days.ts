@@ -9,8 +9,23 @@ export const noonDate = (day: string): Date => new Date(`${day}T12:00:00`)
 export const localDateKey = (time: Date): string =>
   [String(time.getFullYear()).padStart(4, '0'), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('-')
 
-/** The day on which the interface was started; it stays the same while it runs. */
-export const today = localDateKey(new Date(performance.timeOrigin))
+export const today = (): string => localDateKey(new Date())
+
+const LOOK_MS = 10_000
+
+/**
+ * Calls when another day has begun, until the answered function is called. Looks at the clock again and again: a timer
+ * that was set for midnight would be late after the computer's sleep.
+ */
+export function onNewDay(listener: (day: string, before: string) => void): () => void {
+  let day = today()
+  const timer = setInterval(() => {
+    const before = day
+    day = today()
+    if (day !== before) listener(day, before)
+  }, LOOK_MS)
+  return () => clearInterval(timer)
+}
 
 export function addDays(day: string, count: number): string {
   const time = noonDate(day)

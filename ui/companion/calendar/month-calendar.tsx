@@ -1,6 +1,6 @@
 import { memo, useDeferredValue, useLayoutEffect, useMemo, useRef } from 'react'
 import type { CompanionTopic } from '#common/companion/state.ts'
-import { monthGrid, today } from './days.ts'
+import { monthGrid } from './days.ts'
 import { type DayTopic, stateName, type TopicsOfDay } from './topics-by-day.ts'
 
 export const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
@@ -10,13 +10,14 @@ const FITTING = 4
 
 export type MonthCalendarProps = {
   anchor: string
+  today: string
   topics: TopicsOfDay
   onOpen(topic: CompanionTopic): void
   onPickDay(day: string): void
 }
 
 /** A month in whole weeks. */
-export function MonthCalendar({ anchor, topics, onOpen, onPickDay }: MonthCalendarProps) {
+export function MonthCalendar({ anchor, today, topics, onOpen, onPickDay }: MonthCalendarProps) {
   const month = anchor.slice(0, 7)
   const days = useMemo(() => monthGrid(`${month}-01`), [month])
   const scrolled = useRef(new Set<EventTarget>())
@@ -38,6 +39,7 @@ export function MonthCalendar({ anchor, topics, onOpen, onPickDay }: MonthCalend
             // biome-ignore lint/suspicious/noArrayIndexKey: another month is written into the places of this one
             key={place}
             day={day}
+            isToday={day === today}
             isOutside={!day.startsWith(month)}
             topics={topics(day)}
             onOpen={onOpen}
@@ -57,11 +59,12 @@ const listProps = (day: string, length: number) => ({
 
 type DayProps = Pick<MonthCalendarProps, 'onOpen' | 'onPickDay'> & {
   day: string
+  isToday: boolean
   isOutside: boolean
   topics: readonly DayTopic[]
 }
 
-const Day = memo(({ day, isOutside, topics, onOpen, onPickDay }: DayProps) => {
+const Day = memo(({ day, isToday, isOutside, topics, onOpen, onPickDay }: DayProps) => {
   // A month of full days is on the screen at once; what only scrolling shows comes right after.
   const isSettled = useDeferredValue(day, '') === day
   const drawn = isSettled ? topics : topics.slice(0, FITTING)
@@ -71,7 +74,7 @@ const Day = memo(({ day, isOutside, topics, onOpen, onPickDay }: DayProps) => {
         type="button"
         className="date"
         aria-label={`查看日期 ${day}`}
-        aria-current={day === today ? 'date' : undefined}
+        aria-current={isToday ? 'date' : undefined}
         onClick={() => onPickDay(day)}
       >
         {Number(day.slice(8))}

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { CompanionTopic, CreationLink, DiagnosisSnapshot } from '#common/companion/state.ts'
 import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import { companionFixture } from '../fixture.ts'
@@ -14,6 +14,18 @@ async function opened() {
   await expect.poll(() => page.store.read().loading).toBe(false)
   return { ...fixture, page, state: page.store.read }
 }
+
+test('a calendar that stands open goes on to the next day, and stays at a day that was chosen', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ now: new Date('2026-12-31T22:00:00') })
+  const { needs } = companionFixture()
+  const page = createCompanionPage(needs)
+  onTestFinished(page.show())
+  page.set({ startDay: '2027-01-09' })
+  vi.setSystemTime(new Date('2027-01-03T08:00:00'))
+  vi.advanceTimersToNextTimer()
+  expect(page.store.read()).toMatchObject({ today: '2027-01-03', anchor: '2027-01-03', startDay: '2027-01-09' })
+})
 
 test('an address opens what the mentor has stored since, once', async () => {
   const { page, state, set } = await opened()

@@ -1,15 +1,9 @@
-import type {
-  CompanionState,
-  CompanionTopic,
-  CopyVariant,
-  DiagnosisSnapshot,
-  TopicInput,
-} from '#common/companion/state.ts'
+import type { CompanionState, CompanionTopic, CopyVariant, TopicInput } from '#common/companion/state.ts'
 import type { CreationTargetId } from '#common/companion/targets.ts'
 import { Failure } from '#common/failure.ts'
 import { isStoredAlike } from '#common/merge-changes.ts'
 import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
-import { daysShown } from '../calendar/days.ts'
+import { daysShown, onNewDay } from '../calendar/days.ts'
 import { createDiagnosis, type DiagnosisNeeds } from '../diagnosis/diagnosis.ts'
 import type { TopicBrief } from '../topics/brief.ts'
 import { createPlanner, type PlannerNeeds } from '../topics/planner.ts'
@@ -53,7 +47,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
   const core = createCore(needs)
   const { store, set, take, fail, work, operate } = core
   const planner = createPlanner({ ...needs, core })
-  const diagnosis = createDiagnosis({ ...needs.diagnosis, core, newId, ownerId: needs.scope?.ownerId ?? '' })
+  const diagnosis = createDiagnosis({ ...needs.diagnosis, core, newId, ownerId: core.ownerId })
   /** The place that was opened last: what the user does there must not be undone by the next answer of the store. */
   let arrived = ''
   let syncs = 0
@@ -120,6 +114,12 @@ export function createCompanionPage(needs: CompanionNeeds) {
     if (isMade && !syncing && isWorkspaceIdle()) void sync(topic.id)
   }
 
+  /** What stood on the day that was today goes on with it. */
+  function turn(today: string, before: string) {
+    const { anchor, startDay } = store.read()
+    set({ today, anchor: anchor === before ? today : anchor, startDay: startDay === before ? today : startDay })
+  }
+
   /** A topic that was removed comes back with what was written in it and with what was made from it. */
   async function restore(topic: CompanionTopic) {
     const { id: topicId, outputs: made } = topic
@@ -135,8 +135,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
   /** A change of what the mentor has changed meanwhile is refused: then the screen has to show how it stands now. */
   const refresh = () => operate('read').catch(() => {})
 
-  const openPlanner = (change: { direction?: string; routeDiagnosis?: DiagnosisSnapshot | null }) =>
-    set({ candidates: [], batchId: '', chosen: [], ...change, planning: true })
+  const openPlanner = () => set({ candidates: [], batchId: '', chosen: [], planning: true })
 
   async function open({ topic, batch, diagnosis, insight = 0 }: CompanionPlace) {
     if (diagnosis) {
@@ -145,10 +144,11 @@ export function createCompanionPage(needs: CompanionNeeds) {
         const advice = known?.insights[insight] as { direction?: unknown } | undefined
         return known && advice ? ([known, String(advice.direction ?? '')] as const) : undefined
       }, '原诊断建议已不存在')
-      openPlanner({ routeDiagnosis: snapshot, direction })
+      openPlanner()
+      planner.aim({ direction, routeDiagnosis: snapshot })
     } else if (batch) {
       const { id, topics } = await find(({ batches }) => batches.find(each => each.id === batch), '原候选批次已不存在')
-      openPlanner({})
+      openPlanner()
       set({ candidates: topics, batchId: id })
     } else {
       const known = await find(({ topics }) => topics.find(({ id }) => id === topic), '原选题已不存在')
@@ -164,8 +164,12 @@ export function createCompanionPage(needs: CompanionNeeds) {
 
     show() {
       const hide = core.show()
+      const stop = onNewDay(turn)
       void load()
-      return hide
+      return () => {
+        stop()
+        hide()
+      }
     },
 
     /** Another view begins afresh, and so does this one where the navigation leads to it again. */
@@ -183,7 +187,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
       if (key === arrived) return
       arrived = key
       if (!(topic || batch || diagnosis)) return set({ planning: false })
-      const { ownerId = '' } = needs.scope ?? {}
+      const { ownerId } = core
       if (addressed.key === key && addressed.ownerId !== ownerId) return
       addressed = { key, ownerId }
       await open(place).catch(fail)

@@ -58,6 +58,7 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
   return {
     store,
     set,
+    ownerId: scope?.ownerId ?? '',
     /** An answer belongs to one stay of one account, as the questions do. */
     keyOf: (id: string) => `${scope?.ownerId}:${scope?.generation}:${id}`,
     take,

@@ -25,6 +25,8 @@ export type CompanionPageState = {
   /** The mentor is being asked for topics. */
   thinking: boolean
 
+  /** Another day begins while the page is open. */
+  today: string
   span: Span
   /** The day that the calendar shows or contains. */
   anchor: string
@@ -62,8 +64,9 @@ export const firstState = (): CompanionPageState => ({
   unread: true,
   busy: false,
   thinking: false,
+  today: today(),
   span: 'month',
-  anchor: today,
+  anchor: today(),
   shownStates: ['idea', 'generated', 'published'],
   selected: null,
   edited: null,
@@ -74,7 +77,7 @@ export const firstState = (): CompanionPageState => ({
   batchId: '',
   candidates: [],
   chosen: [],
-  startDay: today,
+  startDay: today(),
   cadence: 1,
   routeDiagnosis: null,
   pending: null,

@@ -56,7 +56,7 @@ export function AddToCalendarButton({ title, text, sourceRefs = [], disabled = f
       </Button>
       {isOpen && (
         <TopicBriefEditor
-          initial={{ title, date: today, copy: text, source: 'viral', targets: [] }}
+          initial={{ title, date: today(), copy: text, source: 'viral', targets: [] }}
           busy={busy}
           errorText={error}
           onClose={() => setOpen(false)}

@@ -55,7 +55,7 @@ export function PlannerView() {
 
 /** With candidates there, the next step is to take some of them. */
 function Asking({ hasCandidates }: { hasCandidates: boolean }) {
-  const { set, planner } = useCompanionPage()
+  const { planner } = useCompanionPage()
   const direction = useCompanion(state => state.direction)
   const pending = useCompanion(state => state.pending)
   const busy = useCompanion(state => state.thinking)
@@ -66,7 +66,7 @@ function Asking({ hasCandidates }: { hasCandidates: boolean }) {
           placeholder="选填，例如提升客户互动"
           value={pending?.direction ?? direction}
           disabled={busy || pending !== null}
-          onChange={({ target }) => set({ direction: target.value })}
+          onChange={({ target }) => planner.aim({ direction: target.value })}
         />
       </Field>
       {pending && !busy && (

@@ -50,6 +50,16 @@ const failed = () => {
   throw new Failure('本次选题未完成', { code: 'TOPICS_FAILED' })
 }
 
+test('what topics are to be about is kept when the page is left, until they are there', async () => {
+  const { page, hide, again } = await planning([answerTo])
+  page.planner.aim({ direction: '讲价格' })
+  hide()
+  const back = await again()
+  await back.page.planner.generate()
+  expect(back.state()).toMatchObject({ direction: '讲价格', candidates: { length: 10 } })
+  expect((await again()).state().direction).toBe('')
+})
+
 test('an unclear request is asked for again by its name, and its ten topics go into the calendar day by day', async () => {
   const { page, asked, state, read } = await planning([unclear, answerTo])
   await page.planner.generate()

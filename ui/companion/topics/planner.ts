@@ -12,6 +12,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { addDays, today } from '../calendar/days.ts'
 import type { CompanionCore } from '../page/core.ts'
 import { createRelay } from '../page/relay.ts'
+import type { CompanionPageState } from '../page/state.ts'
 import { saveTopicBatch } from './batches.ts'
 import { topicRequestOf } from './request.ts'
 
@@ -33,6 +34,12 @@ export type PlannerNeeds = {
 
 const answers = createRelay<TopicCandidate[]>()
 
+/** What ten topics are to be about. */
+type Aim = Pick<CompanionPageState, 'direction' | 'routeDiagnosis'>
+
+/** What hasn't been answered yet, by account: the page may be left to fill in "我的资料" first. */
+const aims = new Map<string, Aim>()
+
 /** The mentor took a minute or two: whoever looks at something else by now is told. */
 const tellReady = (batch: string) =>
   toast.success('10 条选题想好了', {
@@ -46,7 +53,8 @@ const tellReady = (batch: string) =>
 
 /** Ten topics from the mentor, and their way into the calendar. */
 export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds) {
-  const { store, set, work, operate } = core
+  const { store, set, work, operate, ownerId } = core
+  set(aims.get(ownerId) ?? {})
 
   async function register(): Promise<TopicRequest> {
     const context = await readContext()
@@ -75,12 +83,13 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
         await account.check()
         const dated = topics.map(topic => ({
           ...topic,
-          date: today,
+          date: today(),
           version: 0,
           contextOrigin: 'desktop-my-context',
         }))
         const { topics: candidates } = await saveTopicBatch(requestId, dated, operate)
         set({ candidates, batchId: requestId, chosen: [], pending: null })
+        aims.delete(ownerId)
         if (!(core.isShown() && store.read().planning)) tellReady(requestId)
       } catch (error) {
         if (codeOf(error) === 'TOPICS_FAILED') await clear(request)
@@ -89,6 +98,12 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
     }, 'thinking')
 
   return {
+    aim(change: Partial<Aim>) {
+      set(change)
+      const { direction, routeDiagnosis } = store.read()
+      aims.set(ownerId, { direction, routeDiagnosis })
+    },
+
     /** Asks once. What has been asked already is only looked up, until its answer is stored or it has surely failed. */
     generate,
 

@@ -32,7 +32,7 @@ export type TopicBriefEditorProps = {
 
 /** Where a topic is written down: what it is about, when it is due, and what it is to become. */
 export function TopicBriefEditor({ initial, busy = false, errorText = '', onClose, onSave }: TopicBriefEditorProps) {
-  const [opened] = useState(() => draftOf(initial, today))
+  const [opened] = useState(() => draftOf(initial, today()))
   const [draft, setDraft] = useState(opened)
   const [fault, setFault] = useState('')
   const kinds = useRef<HTMLElement>(null)
