@@ -94,7 +94,8 @@ test('what is gone already can be deleted, and what is refused is told', async (
 
 test('a broken row costs itself, not its list', async () => {
   const output = { role: 'video', asset: { id: 'a' } }
-  cloudRequest.mockResolvedValue([null, { ...project, mode: 'digital', outputs: [null, { asset: null }, output] }])
+  const whole = { ...project, mode: 'digital', outputs: [null, { asset: null }, output] }
+  cloudRequest.mockResolvedValue([null, { ...whole, id: 'q', outputs: undefined }, whole])
   expect(await creationApi.projects()).toMatchObject([{ id: 'p', draft: {}, outputs: [output] }])
 })
 

@@ -49,7 +49,11 @@ export function soundProject(answer: unknown): CreationProject {
   return { ...project, name: project.name ?? '', draft: project.draft ?? {}, outputs }
 }
 
-export const soundProjects = (rows: unknown) => soundRows(rows, projectShape).map(soundProject)
+/** A listed project that doesn't tell its outputs is left out: it would pass for one without a film. */
+export const soundProjects = (rows: unknown) =>
+  soundRows<{ outputs?: unknown }>(rows, projectShape)
+    .filter(({ outputs }) => Array.isArray(outputs))
+    .map(soundProject)
 
 export function soundCatalog(answer: unknown): ModelCatalog {
   const catalog = shaped<ModelCatalog>(isRecord)(answer)

@@ -6,6 +6,7 @@ import { storageKeys, workflowBrowserKey } from '../model/projects/storage.ts'
 import { unfinishedProjects } from '../model/projects/unfinished.ts'
 import { artifact, idOf, projectOf } from '../model/workflow/fixture.ts'
 import { CloudFailure, user, workspaceWith } from './fixture.ts'
+import type { WorkspaceNeeds } from './projects.ts'
 
 const [mine, other] = [idOf('a1'), idOf('a2')]
 const draftKey = (id: string) => storageKeys.projectDraft(user, id)
@@ -170,16 +171,22 @@ test('whoever arrives at the voice step is taken to a digital-human project, not
   expect(read().active?.id).toBe(mine)
 })
 
-test('the 201st project is found again, too, without a request of its own', async () => {
-  const all = Array.from({ length: 260 }, (_, index) =>
-    projectOf({ id: idOf(`a${index + 100}`), name: `第${index}个` }),
-  )
+test.each<[string, Partial<WorkspaceNeeds['api']>, number, number]>([
+  ['come with one request', {}, 260, 1],
+  ['are read one by one where the list is short of them', { projects: async () => [] }, 200, 200],
+  ['are read one by one where the list fails', { projects: () => Promise.reject(new CloudFailure(0)) }, 200, 200],
+])('many projects %s, and each is there with its own draft', async (_, api, found, single) => {
+  const all = Array.from({ length: 260 }, (_, index) => projectOf({ id: idOf(`a${index + 100}`) }))
   const records = Object.fromEntries(all.map(({ id }) => [draftKey(id), draftText({ workflow: { copy: id } })]))
-  const { workspace, read, cloud } = workspaceWith(all, { records })
+  const selected = all[130]?.id ?? ''
+  const { workspace, read, cloud } = workspaceWith(all, {
+    records: { ...records, [storageKeys.selectedProject(user)]: selected },
+    api,
+  })
   const reads = vi.spyOn(cloud, 'get')
   await workspace.open()
-  expect([read().projects.length, reads.mock.calls.length]).toEqual([260, 200])
-  expect(unfinishedProjects(read().projects, 'digital')).toHaveLength(260)
+  expect([read().active?.id, reads.mock.calls.length, reads.mock.calls[0]]).toEqual([selected, single, [selected]])
+  expect(unfinishedProjects(read().projects, 'digital')).toHaveLength(found)
 })
 
 test('a step that has no project gets one, unless the reason is that none could be read', async () => {

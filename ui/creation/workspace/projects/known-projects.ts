@@ -13,23 +13,27 @@ export const isGone = (error: unknown) => isRecord(error) && (error.status === 4
 
 /** How many projects are read at once. */
 const SLOTS = 12
-/** How many are read one by one. */
+/** How many are read one by one where the list doesn't hold them. */
 const MOST_SINGLE = 200
 
 /**
- * Reads the projects that this machine knows: the latest ones each, all older ones with one request. One that the cloud
- * no longer has is dropped; one that can't be read for now is named in `unread` with the reason for the first of them.
+ * Reads the projects that this machine knows. More than a few come with one request for the list; the first, which was
+ * open last, is read by itself at the same time, and so are those that the list doesn't hold. One that the cloud no
+ * longer has is dropped; one that can't be read for now is named in `unread` with the reason for the first of them.
  */
 export async function readKnownProjects(
   ids: readonly string[],
   api: Pick<WorkspaceNeeds['api'], 'project' | 'projects'>,
 ) {
   const inSlots = limiter(SLOTS)
-  const listed = ids.length > MOST_SINGLE ? api.projects() : Promise.resolve([])
+  const listed = (ids.length > SLOTS ? api.projects() : Promise.resolve([])).then(
+    projects => new Map(projects.map(project => [project.id, project])),
+  )
   const outcomes = await Promise.allSettled(
     ids.map(async (id, index) => {
-      if (index < MOST_SINGLE) return inSlots(() => api.project(id))
-      return (await listed).find(project => project.id === id)
+      if (index >= MOST_SINGLE) return (await listed).get(id)
+      const found = index > 0 && (await listed.catch(() => null))?.get(id)
+      return found || inSlots(() => api.project(id))
     }),
   )
   const projects = outcomes.flatMap(outcome => (outcome.status === 'fulfilled' && outcome.value ? [outcome.value] : []))
