@@ -5,9 +5,12 @@ import { ifExists } from '#platform/node/index.ts'
 import type { HostContext, SkillCandidate, SkillControl, SkillProvider } from '../contract.ts'
 import { readSkill } from './skill-file.ts'
 
+/** Where users keep skills of their own, whichever folder a conversation works in. */
+export const ownSkillsOf = (home: string) => join(home, 'workspace', 'skills')
+
 type FileSkillOptions = {
   providerName: string
-  /** Also the `skills` folder of the default workspace, where users put their own. */
+  /** Also the user's own. */
   includeDefaultRoots?: boolean
   bundledSkillDir?: string
   /** Accepted for the form's sake: a folder is read when the list is asked for. */
@@ -23,7 +26,7 @@ export class FileSystemSkillProvider implements SkillProvider {
     _control: SkillControl,
     { includeDefaultRoots = true, bundledSkillDir }: FileSkillOptions,
   ) {
-    const own = () => [join(ctx.use('environment').home, 'workspace', 'skills')]
+    const own = () => [ownSkillsOf(ctx.use('environment').home)]
     this.roots = [...(bundledSkillDir ? [bundledSkillDir] : []), ...(includeDefaultRoots ? own() : [])]
   }
 

@@ -2,10 +2,10 @@ import { readdir } from 'node:fs/promises'
 import { Failure } from '#common/failure.ts'
 import type { HostPlugin } from '../contract.ts'
 import { defineTool } from '../tool.ts'
-import { FileSystemSkillProvider } from './file-provider.ts'
+import { FileSystemSkillProvider, ownSkillsOf } from './file-provider.ts'
 import { skillFile } from './skill-file.ts'
 
-/** Offers a preset's own folder of skills, and those that users keep in their workspace. */
+/** Offers a preset's own folder of skills, and those of the user's own. */
 export const skillFilesystem: HostPlugin<{ bundledSkillDir?: string } | undefined> = {
   name: 'skill-filesystem',
   inject: ['skills', 'environment'],
@@ -34,7 +34,7 @@ async function filesOf(folder: string): Promise<string[]> {
 /** The tool that loads a skill, and the list in the prompt: names and descriptions only. */
 export const toolSkill: HostPlugin = {
   name: 'tool-skill',
-  inject: ['skills', 'tools'],
+  inject: ['skills', 'tools', 'environment'],
   apply(ctx) {
     ctx.use('tools').register(
       defineTool<{ name: string }, string>({
@@ -48,7 +48,8 @@ export const toolSkill: HostPlugin = {
           if (!skill.folder) return skill.content
           const files = await filesOf(skill.folder)
           const listed = files.length ? `\n同一文件夹中还有：\n${files.map(file => `- ${file}`).join('\n')}` : ''
-          return `${skill.content}\n\n---\n这个技能的文件夹：${skill.folder}${listed}`
+          const own = `用户自己的技能放在：${ownSkillsOf(ctx.use('environment').home)}`
+          return `${skill.content}\n\n---\n${own}\n这个技能的文件夹：${skill.folder}${listed}`
         },
       }),
     )

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { lstat, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Failure } from '#common/failure.ts'
 
@@ -33,7 +33,10 @@ export function parseSkill(text: string): SkillText | null {
 }
 
 export async function readSkill(folder: string): Promise<SkillText> {
-  const text = await readFile(join(folder, skillFile), 'utf8')
+  const path = join(folder, skillFile)
+  // A link could lead to what the helper writes without asking.
+  const isOwn = (await lstat(path)).isFile()
+  const text = isOwn ? await readFile(path, 'utf8') : ''
   const skill = text.length > MAX_CHARACTERS ? null : parseSkill(text)
   if (!skill) throw new Failure('这个技能的说明文件已损坏，不能使用。可以不用它，直接把要求说清楚')
   return skill

@@ -34,7 +34,11 @@ const pack: HostPlugin = {
 
 beforeAll(async () => {
   model = await scriptedModel()
-  host = await startTestHost({ modelUrl: model.url, files: stockSkill, plugins: [pack] })
+  host = await startTestHost({
+    modelUrl: model.url,
+    files: stockSkill,
+    plugins: [pack],
+  })
   workspace = join(host.home, 'workspace')
 })
 afterAll(async () => {
@@ -131,6 +135,19 @@ test('a skill’s own script runs unasked under “auto”, and its figures are 
     purpose: expect.stringContaining('备'),
   })
   expect(lastWords(await host.settled(other))).toContain('你没有允许')
+})
+
+test('what a skill saves where it is told to is a skill, also from a folder of the user’s own', async () => {
+  const path = join(host.home, 'pack')
+  const { workspaceId } = await host.call('workspace/add', { path })
+  await host.call('session/create', { sessionId: 'elsewhere', workspaceId, agentPreset: 'standard' })
+  const [text = ''] = await use('elsewhere', [['skill', { name: 'stock' }]])
+  const [, folder = ''] = /用户自己的技能放在：(.+)/.exec(text) ?? []
+  const content = '---\nname: order\ndescription: 订货\n---\n先看库存'
+  const write: [string, object] = ['write', { path: join(folder, 'order/SKILL.md'), content }]
+  await use('elsewhere', [write], { kind: 'approval', allow: true })
+  const provider = new FileSystemSkillProvider(host.ctx, { changed() {} }, { providerName: 'own' })
+  expect((await provider.list()).map(({ id }) => id)).toEqual(['order'])
 })
 
 test('a refused command runs nothing; an allowed one runs; each is asked for anew', async () => {

@@ -23,6 +23,15 @@ beforeEach(() => {
   writeFileSync(join(workspace, '一 月.csv'), '')
   symlinkSync(join(root, 'desktop'), join(workspace, 'out'))
   symlinkSync(join(root, 'desktop/new.txt'), join(workspace, 'dangling'))
+  mkdirSync(join(workspace, 'skills'))
+  symlinkSync(join(workspace, 'skills'), join(workspace, 'notes'))
+  writeFileSync(join(workspace, 'skills/own.mjs'), '')
+  writeFileSync(join(root, 'desktop/photo.png'), '')
+  const card = (name: string, request: object) => writeFileSync(join(workspace, name), JSON.stringify(request))
+  card('card.json', { title: '桃 39 元/盒', photo: { imagePath: join(workspace, 'a.png') } })
+  card('spy.json', { title: '桃', photo: { imagePath: join(root, 'desktop/photo.png') } })
+  card('sly.txt', { title: '桃', photo: { imagePath: join(workspace, 'out/photo.png') } })
+  card('vast.json', { title: '桃'.repeat(400_000) })
 })
 afterEach(() => rmSync(root, { recursive: true }))
 
@@ -35,11 +44,18 @@ test.each([
   ['read', '../../../desktop/x', ['ask', 'ask', 'ask', 'yes']],
   ['read', '../profiles/morvia/packages/pack/skills/stock/SKILL.md', ['yes', 'yes', 'yes', 'yes']],
   ['write', '../profiles/morvia/packages/pack/skills/stock/SKILL.md', ['closed', 'closed', 'closed', 'closed']],
+  // Read into every later conversation.
+  ['write', 'INSTRUCTIONS.md', ['ask', 'ask', 'ask', 'yes']],
+  ['write', 'shop/Instructions.MD', ['ask', 'ask', 'ask', 'yes']],
+  ['write', 'pack/\u017fkill.md', ['ask', 'ask', 'ask', 'yes']],
+  ['write', 'Skills/order/list.md', ['ask', 'ask', 'ask', 'yes']],
+  ['write', 'notes/order/list.md', ['ask', 'ask', 'ask', 'yes']],
+  ['read', 'skills/order/list.md', ['yes', 'yes', 'yes', 'yes']],
   ['read', '../host.log', ['closed', 'closed', 'closed', 'closed']],
   ['read', '../../two/workspace/x', ['closed', 'closed', 'closed', 'closed']],
 ] as const)('%s %s: read-only, workspace-write, auto, full-access', async (mode, path, verdicts) => {
   const real = await realPathOf(fullPath(workspace, path))
-  const places = { home, workspace, skills: [skill] }
+  const places = { home, workspace, skills: [skill], ownSkills: join(workspace, 'skills') }
   expect(presets.map(preset => judgePath(places, preset, mode, real))).toEqual(verdicts)
 })
 
@@ -60,9 +76,18 @@ test('only a shipped script with plain words about the workspace runs unasked', 
     [`node ${script} "$(rm -r .)"`]: false,
     [`node ${script} > out.txt`]: false,
     [`node -e 1 ${script}`]: false,
+    [`node ${script} card.json`]: true,
+    [`node ${script} spy.json`]: false,
+    [`node ${script} --request=sly.txt`]: false,
+    [`node ${script} vast.json`]: false,
+    [`node ${script} a.csv INSTRUCTIONS.md`]: false,
     'node own.mjs': false,
     [`python ${script}`]: false,
   }
+  const places = { home, workspace, skills: [skill], ownSkills: join(workspace, 'skills') }
   for (const [command, verdict] of Object.entries(verdicts))
-    expect([command, await isShippedScript(command, workspace, [skill])]).toEqual([command, verdict])
+    expect([command, await isShippedScript(command, places)]).toEqual([command, verdict])
+  // From another folder, too, skills of the user's own are no shipped ones.
+  const elsewhere = { ...places, workspace: join(root, 'desktop'), skills: [skill, places.ownSkills] }
+  expect(await isShippedScript(`node ${join(workspace, 'skills/own.mjs')}`, elsewhere)).toBe(false)
 })

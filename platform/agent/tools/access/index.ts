@@ -2,8 +2,9 @@ import { realpath } from 'node:fs/promises'
 import { join, relative, resolve, sep } from 'node:path'
 import { Failure } from '#common/failure.ts'
 import type { Execution, HostContext, Session } from '../../contract.ts'
+import { ownSkillsOf } from '../../skills/file-provider.ts'
 import { isShippedScript } from './commands.ts'
-import { fullPath, judgePath, type Places, realPathOf } from './paths.ts'
+import { fullPath, isStanding, judgePath, type Places, realPathOf } from './paths.ts'
 
 /** Signs that turn or hide the text around them: a command could look like another one. */
 const DECEPTIVE = /[\0-\x08\x0b-\x1f\x7f\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/
@@ -11,7 +12,8 @@ const DECEPTIVE = /[\0-\x08\x0b-\x1f\x7f\u200b-\u200f\u202a-\u202e\u2060-\u2069\
 export type Access = {
   /** The real path, once it may be read; the user is asked where the permission says so. */
   toRead(path: string, exec: Execution): Promise<string>
-  toWrite(path: string, exec: Execution): Promise<string>
+  /** `text` is what is written; the user sees it where it would become a lasting wish. */
+  toWrite(path: string, exec: Execution, text: string): Promise<string>
   /** Tells of real paths whether they are closed to the file tools under every permission. */
   closedPaths(exec: Execution): Promise<(path: string) => boolean>
   toRun(command: string, purpose: string, exec: Execution): Promise<void>
@@ -41,10 +43,12 @@ export function createAccess(ctx: HostContext): Access {
     const skills = await ctx.use('skills').list(agent.options.preset)
     const folders = skills.map(({ folder }) => folder).filter(folder => folder !== undefined)
     const real = await Promise.all(folders.map(folder => realpath(folder).catch(() => null)))
+    const { home } = ctx.use('environment')
     return {
-      home: await realpath(ctx.use('environment').home),
+      home: await realpath(home),
       workspace: await realpath(agent.session.workspace),
       skills: real.filter(folder => folder !== null),
+      ownSkills: await realPathOf(ownSkillsOf(home)).catch(() => ownSkillsOf(home)),
     }
   }
 
@@ -67,19 +71,23 @@ export function createAccess(ctx: HostContext): Access {
     opened.set(session, known.add(key))
   }
 
-  async function toPath(mode: 'read' | 'write', path: string, exec: Execution) {
+  async function toPath(mode: 'read' | 'write', path: string, exec: Execution, text = '') {
     const { session } = exec.agent
     const place = withShared(await places(exec))
     const real = await realPathOf(fullPath(session.workspace, path))
     const verdict = judgePath(place, ctx.use('permissionPresets').current(session), mode, real)
     if (verdict === 'closed') throw new Failure('这里存放着账号的对话和设置，生意帮手不能打开')
-    if (verdict === 'ask' && !(mode === 'read' && (await isGranted(session, real)))) await askForFile(mode, real, exec)
+    if (verdict === 'yes' || (mode === 'read' && (await isGranted(session, real)))) return real
+    // It outlives the conversation, and a page or a file may have asked for it: every text is a question of its own.
+    if (mode === 'write' && isStanding(place, real))
+      await ask('写入长期要求，以后每次对话都会照着做。不是你要的就不要允许', `${real}\n\n${text}`, exec)
+    else await askForFile(mode, real, exec)
     return real
   }
 
   return {
     toRead: (path, exec) => toPath('read', path, exec),
-    toWrite: (path, exec) => toPath('write', path, exec),
+    toWrite: (path, exec, text) => toPath('write', path, exec, text),
     async closedPaths(exec) {
       const place = withShared(await places(exec))
       return path => judgePath(place, 'full-access', 'read', path) === 'closed'
@@ -90,8 +98,7 @@ export function createAccess(ctx: HostContext): Access {
       const preset = ctx.use('permissionPresets').current(exec.agent.session)
       if (preset === 'full-access') return
       if (preset === 'auto') {
-        const { workspace, skills } = await places(exec)
-        if (await isShippedScript(command, workspace, skills)) return
+        if (await isShippedScript(command, await places(exec))) return
       }
       await ask(purpose, command, exec)
     },

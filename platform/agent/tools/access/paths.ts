@@ -35,20 +35,35 @@ export type Places = {
   /** The conversation's workspace. */
   workspace: string
   skills: readonly string[]
+  /** Where the user keeps skills of their own. */
+  ownSkills: string
 }
+
+/** Compatibility forms fold letters that some disks take for ASCII ones, and Windows ignores what is behind the ending. */
+const folded = (path: string) => path.normalize('NFKC').toLowerCase()
+const STANDING = /^(instructions|skill)\.md[. ]*(:.*)?$/
+
+/**
+ * Whether later conversations read a file as the user's own wish: instructions and skills. Any folder may become a
+ * workspace, so their names count wherever they lie.
+ */
+export const isStanding = ({ ownSkills }: Pick<Places, 'ownSkills'>, path: string): boolean =>
+  STANDING.test(folded(basename(path))) || isInside(folded(ownSkills), folded(path))
 
 /** `closed`: no permission opens it. The account home holds conversations, settings and keys. */
 export function judgePath(
-  { home, workspace, skills }: Places,
+  places: Places,
   preset: PermissionPreset,
   mode: 'read' | 'write',
   path: string,
 ): 'yes' | 'ask' | 'closed' {
+  const { home, workspace, skills } = places
   if (mode === 'read' && skills.some(folder => isInside(folder, path))) return 'yes'
   // Beside it lie the homes of this machine's other accounts.
   const accounts = basename(dirname(home)) === 'accounts' ? dirname(home) : home
   if (isInside(accounts, path) && !isInside(join(home, 'workspace'), path)) return 'closed'
   if (preset === 'full-access') return 'yes'
+  if (mode === 'write' && isStanding(places, path)) return 'ask'
   if (isInside(workspace, path)) return mode === 'read' || preset !== 'read-only' ? 'yes' : 'ask'
   return 'ask'
 }

@@ -62,7 +62,7 @@ export const toolFs: HostPlugin = {
           const workbook = extensionOf(wanted) === '.xlsx'
           if (!workbook && isPacked(wanted))
             throw new Failure('不能生成这种格式。可以写成 .xlsx 表格，或 .md、.txt、.csv、.html 等文字文件')
-          const target = await access.toWrite(wanted, exec)
+          const target = await access.toWrite(wanted, exec, content)
           exec.signal.throwIfAborted()
           await withFile(wanted, async () =>
             save(target, workbook ? await writeWorkbook(content) : forDisk(target, content)),
@@ -86,7 +86,7 @@ export const toolFs: HostPlugin = {
         },
         async execute({ path: wanted, old_text: before, new_text: after, all = false }, exec) {
           if (isPacked(wanted)) throw new Failure('只能修改文字文件。表格请先读取，再用 write 整份写入')
-          const target = await access.toWrite(wanted, exec)
+          const target = await access.toWrite(wanted, exec, after)
           return withFile(wanted, async () => {
             const bytes = await readCapped(target, MAX_FILE_BYTES)
             if (!bytes) throw new Failure('这个文件超过 20 MB，不能修改')

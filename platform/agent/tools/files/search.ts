@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises'
+import { realpath, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { createContext, Script } from 'node:vm'
 import { Failure } from '#common/failure.ts'
@@ -6,17 +6,24 @@ import { readCapped } from '#platform/node/index.ts'
 import type { Execution, HostPlugin } from '../../contract.ts'
 import { defineTool } from '../../tool.ts'
 import { type Access, createAccess, shownPath } from '../access/index.ts'
+import { isInside } from '../access/paths.ts'
 import { withFile } from './kinds.ts'
 import { decodeText } from './text.ts'
 
 const MOST_FILES = 200
 const MOST_LINES = 200
+const AT_ONCE = 200
 const LARGEST_SEARCHED = 5 * 1024 * 1024
 const LONGEST_LINE = 300
-/** All of a search together; a pattern that takes longer runs away. */
-const SEARCH_MS = 1000
+/** Nothing else goes on while a file is searched; a pattern that takes longer runs away. */
+const FILE_MS = 500
+/** All files of a search together. */
+const SEARCH_MS = 5000
 
-/** The files below a folder, the newest first. Links aren't followed: they may lead anywhere. */
+/**
+ * The files below a folder, given by its real path; the newest first. What a link in it leads to belongs to it only where
+ * it really lies there: everything else is asked for by itself.
+ */
 async function filesBelow(folder: string, pattern: string, access: Access, exec: Execution): Promise<string[]> {
   if (/(^|[/\\{,(|])\.\.([/\\]|$)/.test(pattern) || /^([/\\~]|[a-z]:)/i.test(pattern))
     throw new Failure('匹配式只能指向所选文件夹之内，其它位置请用 path 指定')
@@ -26,21 +33,24 @@ async function filesBelow(folder: string, pattern: string, access: Access, exec:
     ...{ ignore: ['**/node_modules/**', '**/.git/**'], caseSensitiveMatch: false, signal: exec.signal },
   })
   const isClosed = await access.closedPaths(exec)
-  const open = await Promise.all(
-    found.map(async path => {
-      const status = await stat(path).catch(() => null)
-      return status && !isClosed(path) ? { path: join(path), at: status.mtimeMs } : null
-    }),
-  )
-  return open
-    .filter(entry => entry !== null)
-    .sort((a, b) => b.at - a.at)
-    .map(({ path }) => path)
+  const open: { path: string; at: number }[] = []
+  const look = async (path: string) => {
+    const real = await realpath(path).catch(() => null)
+    if (!real || !isInside(folder, real) || isClosed(real)) return
+    const status = await stat(real).catch(() => null)
+    if (status?.isFile()) open.push({ path: join(path), at: status.mtimeMs })
+  }
+  // All at once, the files of a whole disk would hold up everything else.
+  for (let from = 0; from < found.length; from += AT_ONCE) {
+    exec.signal.throwIfAborted()
+    await Promise.all(found.slice(from, from + AT_ONCE).map(look))
+  }
+  return open.sort((a, b) => b.at - a.at).map(({ path }) => path)
 }
 
 type Match = { path: string; line: number; text: string }
 
-/** Lines that match in one file. Runs with a limit, since some patterns never come to an end. */
+/** Tells which lines of a file match. Runs with a limit, since some patterns never come to an end. */
 function createSearcher(pattern: string) {
   let expression: RegExp
   try {
@@ -49,12 +59,14 @@ function createSearcher(pattern: string) {
     throw new Failure('这个匹配式写错了。要找普通文字时，把其中的符号前面加上反斜杠')
   }
   const script = new Script('found = lines.flatMap((line, at) => (expression.test(line) ? [at] : []))')
+  const world: { expression: RegExp; lines: string[]; found: number[] } = { expression, lines: [], found: [] }
+  const context = createContext(world)
   let left = SEARCH_MS
   return (lines: string[]): number[] => {
-    const world: { expression: RegExp; lines: string[]; found: number[] } = { expression, lines, found: [] }
+    world.lines = lines
     const from = performance.now()
     try {
-      script.runInContext(createContext(world), { timeout: Math.max(1, Math.ceil(left)) })
+      script.runInContext(context, { timeout: Math.max(1, Math.ceil(Math.min(left, FILE_MS))) })
     } catch (error) {
       throw new Failure('这个匹配式太费时，请换成更简单的写法，或缩小文件范围', { cause: error })
     }
