@@ -84,11 +84,14 @@ test('what was handed over without a word back stays open, and a refusal is fina
 
 test('it opens the user’s last talk that is still listed, no screen’s question and none of another agent', async () => {
   const { execute, ask, begin, again, host, index } = await start(() => '好')
-  const [first, second] = [await begin(), await begin()]
-  await ask(second, 'question-1')
-  await host.settled(second)
+  const [first, screens] = [await begin(), await begin()]
+  await ask(screens, 'question-0')
+  await host.settled(screens)
   expect(await execute('workspace', {})).toEqual({ id: first })
+  const second = await begin()
   await host.say(second, '再说说看')
+  await host.settled(second)
+  await ask(second, 'question-1')
   await host.settled(second)
   expect(await execute('workspace', {})).toEqual({ id: second })
   await host.call('session/archive', { sessionId: second })
@@ -104,6 +107,27 @@ test('it opens the user’s last talk that is still listed, no screen’s questi
   await expect(next.begin()).rejects.toThrow('导师对话目录由更高版本的程序保存，请更新程序后再使用')
   expect(await next.execute('companion', { action: 'read', input: {} })).toMatchObject({ revision: 0 })
   expect(await readFile(index, 'utf8')).toBe('{"version":2}')
+})
+
+test('what only screens have asked stays off the user’s list, also what an earlier version has left there', async () => {
+  const { ask, begin, again, host } = await start(() => '好')
+  const [now, earlier, talk] = [await begin(), await begin(), await begin()]
+  const listed = async () =>
+    (await host.ctx.use('sessionController').list({})).items.filter(row => !row.archived).map(row => row.sessionId)
+  await ask(now, 'question-1')
+  expect(await listed()).not.toContain(now)
+
+  const archive = vi.spyOn(host.ctx.use('workspaceController'), 'archive').mockResolvedValue()
+  for (const id of [earlier, talk]) {
+    await ask(id, `question-${id}`)
+    await host.settled(id)
+  }
+  await host.say(talk, '再说说看')
+  await host.settled(talk)
+  archive.mockRestore()
+  expect(await listed()).toEqual([talk, earlier])
+  again()
+  await expect.poll(listed).toEqual([talk])
 })
 
 test('a talk whose log is damaged keeps nobody from the mentor, and ends the wait for its answer', async () => {

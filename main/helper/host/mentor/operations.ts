@@ -112,6 +112,8 @@ export function createOperations({ ctx, index }: { ctx: HostContext; index: Ment
       .some(([earlier, question]) => question.state !== 'failed' && isOpen(mentorReceipt(events, earlier, question)))
     if (hasOpen) throw new Failure('请先查询当前对话的原请求')
 
+    // What only screens ask is none of the user's conversations. Once it runs, it could not be taken off their list.
+    if (!events.some(({ type }) => type === 'user/message')) await ctx.use('workspaceController').archive(id)
     const question = await index.addQuestion(key, { id, fingerprint, state: 'prepared' })
     try {
       const content = [{ type: 'text' as const, text }]
@@ -135,6 +137,19 @@ export function createOperations({ ctx, index }: { ctx: HostContext; index: Ment
   }
 
   return {
+    /** Takes off the user's list what earlier versions have left there: conversations in which only screens have asked. */
+    async tidy() {
+      const { archivedSessionIds, pinnedSessionIds } = ctx.use('workspaceRegistry')
+      const settled = new Set([...archivedSessionIds, ...pinnedSessionIds])
+      for (const { id } of index.conversations()) {
+        if (settled.has(id) || (await isOwnTalk(id))) continue
+        // One that runs, or whose log is damaged and may hold the user's words, stays.
+        await logOf(id)
+          .then(() => ctx.use('workspaceController').archive(id))
+          .catch(() => {})
+      }
+    },
+
     async list() {
       const latest = index.conversations().slice(0, MOST_LISTED)
       return { items: latest.map(({ id, title, updatedAt }) => ({ id, title, updated_at: updatedAt / 1000 })) }

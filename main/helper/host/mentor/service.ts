@@ -22,6 +22,9 @@ export function createMentorHostService(ctx: HostContext, home: string): MentorS
     return opened
   }
 
+  // An index that can't be read is reported to the first operation that needs it.
+  inOrder(async () => (await operations()).tidy()).catch(() => {})
+
   return {
     execute: (operation, { id, text, key, action, input }) =>
       inOrder(async () => {
