@@ -53,4 +53,6 @@ journey('the helper knows the shop, hands over a workbook, and is the same tomor
   helper = await open()
   await helper.getByText('聊过的内容会留在这里').waitFor()
   expect(await helper.getByText('卖得怎么样').count()).toBe(0)
+  await button('新对话').click()
+  await expect.poll(() => composer().evaluate(field => field === document.activeElement)).toBe(true)
 })

@@ -31,7 +31,7 @@ const placeholders = {
 
 /** Where one may go on typing; a finger's focus would bring up the keyboard. */
 const typingPlace = () =>
-  matchMedia('(pointer: fine)').matches ? document.querySelector<HTMLElement>('.composer textarea') : null
+  matchMedia('(pointer: coarse)').matches ? null : document.querySelector<HTMLElement>('.composer textarea')
 
 export const focusComposer = () => typingPlace()?.focus({ preventScroll: true })
 
