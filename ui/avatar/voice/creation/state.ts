@@ -61,10 +61,14 @@ export const isBusy = ({ doing, preparing, restored }: CreationState) => doing !
 export const isRecordingLocked = (state: CreationState) => isBusy(state) || state.saveIntent !== null
 export const isDescriptionLocked = (state: CreationState) => isBusy(state) || state.intent !== null
 
-export const canSaveRecording = (state: CreationState) =>
-  !isBusy(state) &&
-  (state.saveIntent !== null ||
-    (state.preparation?.reference !== undefined && state.name.trim() !== '' && state.transcript.trim() !== ''))
+/** What the user still has to do before the voice can be saved; empty when there is nothing. */
+export function missingInRecording({ saveIntent, source, preparation, name, transcript }: CreationState): string {
+  if (saveIntent) return ''
+  if (!preparation?.reference) return source ? '请先整理参考音频' : '请先选择参考音频'
+  if (!name.trim()) return '请先填写声音名称'
+  return transcript.trim() ? '' : '请先填写参考原稿'
+}
+export const canSaveRecording = (state: CreationState) => !isBusy(state) && missingInRecording(state) === ''
 
 export function canUseRange(state: CreationState): boolean {
   const clip = state.preparation?.reference

@@ -4,6 +4,7 @@ import { assetsChanged } from '#ui/creation/cloud/asset-events.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { voiceApi } from '#ui/creation/cloud/voice-api.ts'
+import { ConsentNote } from '#ui/creation/pieces/index.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
@@ -21,7 +22,7 @@ import { useStore } from '#ui/kit/store.ts'
 import { DescriptionForm } from './description-form.tsx'
 import { RecordingForm } from './recording-form.tsx'
 import { descriptionKey, type Preparation, recordingKey } from './records.ts'
-import { canCreate, canSaveRecording, createLabel } from './state.ts'
+import { canCreate, canSaveRecording, createLabel, isBusy, missingInRecording } from './state.ts'
 import { createVoiceCreation } from './voice-creation.ts'
 import './creation.css'
 
@@ -108,6 +109,7 @@ function VoiceCreationForm({ user, generation, onSaved }: FormProps) {
       )}
       {message && <Failure title="声音还未添加" cause={message} />}
       <DialogFooter>
+        {isRecording && <ConsentNote to="voice" status={isBusy(state) ? '' : missingInRecording(state)} />}
         <DialogClose asChild>
           <Button variant="outline">关闭</Button>
         </DialogClose>

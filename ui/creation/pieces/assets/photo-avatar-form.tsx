@@ -10,6 +10,7 @@ import { useWorkflow } from '../../workspace/workflow.tsx'
 import { normalizeAvatarPhoto } from '../pictures/normalize-photo.ts'
 import { PicturePicker } from '../pictures/picture-picker.tsx'
 import { switchAvatar } from './avatar-state.ts'
+import { ConsentNote } from './consent-note.tsx'
 import { savePhotoAvatar } from './photo-avatars.ts'
 
 /** What is filled in to upload a photo avatar, which becomes the one in use. */
@@ -56,6 +57,7 @@ export function PhotoAvatarForm({
   save,
 }: ReturnType<typeof usePhotoAvatarUpload>) {
   const address = useFileAddress(file)
+  const missing = file ? (name.trim() ? '' : '请先填写形象名称') : '请先上传照片'
   return (
     <form
       onSubmit={event => {
@@ -91,7 +93,8 @@ export function PhotoAvatarForm({
         </div>
       </DialogBody>
       <DialogFooter>
-        <Button type="submit" busy={saving} disabled={!file || !name.trim()}>
+        <ConsentNote to="photo" status={missing} />
+        <Button type="submit" busy={saving} disabled={missing !== ''}>
           {saving ? '正在保存…' : '保存形象'}
         </Button>
       </DialogFooter>

@@ -6,6 +6,7 @@ import { cloudApi } from '../../cloud/cloud-api.ts'
 import { RecordingGuideCard } from '../guides/recording-guide-card.tsx'
 import { SegmentedButtons } from '../layout/controls.tsx'
 import { AvatarVideoPicker } from './avatar-video-picker.tsx'
+import { ConsentNote } from './consent-note.tsx'
 
 const cameras = ['单镜头', '双镜头'] as const
 type Picked = { front?: File; side?: File }
@@ -123,9 +124,7 @@ export function VideoAvatarForm(props: ReturnType<typeof useVideoAvatarUpload>) 
       </DialogBody>
       {error && <Failure title="形象还未保存" cause={error} />}
       <DialogFooter>
-        <span className="quiet" role="status">
-          {uploading ? '正在上传，请稍候…' : (missing ?? '点击保存数字人开始上传')}
-        </span>
+        <ConsentNote to="film" status={uploading ? '正在上传，请稍候…' : (missing ?? '点击保存数字人开始上传')} />
         <Button type="submit" busy={uploading} disabled={missing !== undefined}>
           {uploading ? '正在上传…' : '保存数字人'}
         </Button>

@@ -69,6 +69,7 @@ export const mediaTools: readonly MediaTool[] = [
       'list 列出本账号的素材和品牌图片；',
       'get 读取一张品牌图片当前版本的原图来看，只用于用户点名或本次任务需要的图片；',
       'upload 打开文件选择框，由用户自己选一份素材上传。',
+      '要的是真人视频、照片或录音时，先说明：选定即表示用户单独同意处理其中的人脸或声音信息，别人的须已取得本人的单独同意。',
     ].join(''),
     parameters: {
       action: needed(choice('list 列出，get 看一张品牌图片，upload 请用户选择并上传', ['list', 'get', 'upload'])),
