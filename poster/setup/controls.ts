@@ -21,6 +21,12 @@ function room(name: DraftField): { rows: number; most: number } {
 
 export const must: Markup = html`<span class="must" role="img" aria-label="必填">*</span>`
 
+/** Stands in a text area whose caption isn't seen. */
+const example = (name: DraftField): string => {
+  if (name === 'fullCopy') return '例如：周末第二杯半价，仅限本周六、周日'
+  return name === 'brief' && state.route === 'moments' ? '例如：新出的桂花拿铁，想要温暖的秋天感觉，请老顾客来尝尝' : ''
+}
+
 /** The text of the validation that failed here. */
 export const troubleAt = (place: string): string => {
   const { error, errorField } = planState()
@@ -54,7 +60,7 @@ const line = (common: Markup, kind: FieldKind, value: string) =>
 
 function textArea(common: Markup, name: DraftField, value: string): Markup {
   const { rows, most } = room(name)
-  return html`<textarea class="input" rows="${rows}" maxlength="${most}" ${common}>
+  return html`<textarea class="input" rows="${rows}" maxlength="${most}" placeholder="${example(name)}" ${common}>
 ${value}</textarea>`
 }
 
