@@ -8,6 +8,8 @@ const types = new Map([
   ['html', 'text/html'],
 ])
 
+export const launchBrowser = () => chromium.launch({ executablePath: findChromium() })
+
 /** Builds the page in this folder, which holds one piece of the interface, and opens it in a browser of its own. */
 export async function openTrial(folder: string, viewport = { width: 900, height: 700 }): Promise<Page> {
   const [built, browser] = await Promise.all([
@@ -15,7 +17,7 @@ export async function openTrial(folder: string, viewport = { width: 900, height:
       ...{ configFile: false, logLevel: 'error', publicDir: false, base: './', root: folder },
       build: { write: false, target: 'es2023', modulePreload: { polyfill: false } },
     }),
-    chromium.launch({ executablePath: findChromium() }),
+    launchBrowser(),
   ])
   if (!('output' in built)) throw new Error('The build has no output')
   const files = new Map(

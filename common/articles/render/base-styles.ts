@@ -1,5 +1,5 @@
 import type { ArticleElement, ArticleTag } from '../blocks.ts'
-import { type BlockVariant, itemPresentation } from '../themes/index.ts'
+import { type BlockVariant, cardFill, itemPresentation } from '../themes/index.ts'
 import type { Look } from './look.ts'
 
 /** Where a node stands. */
@@ -9,9 +9,19 @@ export type Place = {
   role?: BlockVariant
   /** Among all children of its parent, from 0. */
   position: number
+  /** The last thing in a box, an item or a quote: the space below it is the box's own. */
+  isLast?: boolean
 }
 
-const inQuoteOrItem = ';margin:0 0 8px;color:inherit;font-size:inherit;line-height:inherit'
+/** One of the small cards that stand side by side. */
+const isCard = ({ tag }: ArticleElement, { parent, role }: Place) =>
+  tag === 'section' && parent === 'section' && (role === 'metrics' || role === 'navigation')
+
+export const isBox = (block: ArticleElement, at: Place) =>
+  block.variant !== undefined || block.tag === 'blockquote' || block.tag === 'li' || isCard(block, at)
+
+const inBox = (isLast = false) =>
+  `;margin:0 0 ${isLast ? '0' : '8px'};color:inherit;font-size:inherit;line-height:inherit`
 
 /** What an element looks like in its theme, before its own style. */
 export function baseStyle({ record, components, spacing }: Look, { tag, variant }: ArticleElement, at: Place): string {
@@ -21,12 +31,12 @@ export function baseStyle({ record, components, spacing }: Look, { tag, variant 
     case 'section':
       if (at.parent !== 'section') return ''
       if (at.role === 'metrics')
-        return `flex:1;text-align:center;background:#fff;border:1px solid ${border};border-radius:6px;padding:10px 8px`
+        return `flex:1;text-align:center;background:${cardFill(components)};border:1px solid ${border};border-radius:6px;padding:10px 8px`
       return at.role === 'navigation'
         ? `display:inline-block;flex:0 0 110px;white-space:normal;border:1px solid ${border};border-radius:8px;padding:12px;font-size:12px`
         : ''
     case 'p':
-      return record.paragraph + (at.parent === 'li' || at.parent === 'blockquote' || at.role ? inQuoteOrItem : '')
+      return record.paragraph + (at.parent === 'li' || at.parent === 'blockquote' || at.role ? inBox(at.isLast) : '')
     case 'h1':
     case 'h2':
     case 'h3':

@@ -38,7 +38,7 @@ test('pictures are written as the sync looks for them, and only drawings fall aw
 })
 
 test('what lies in a box takes the look of the box; own styles come last', () => {
-  const lead: ArticleBlock = { tag: 'section', variant: 'lead', children: [of('p', of('strong', '甲'))] }
+  const lead: ArticleBlock = { tag: 'section', variant: 'lead', children: [of('p', of('strong', '甲')), of('p')] }
   const html = render(6, [lead, { tag: 'p', style: { color: '#123456' } }, of('ol', of('li', '一'))])
   expect(html).toMatch(/<p style="[^"]*;margin:0 0 8px;color:inherit;font-size:inherit;line-height:inherit;">/)
   expect(html).toMatch(/<strong style="[^"]*;color:inherit;">/)

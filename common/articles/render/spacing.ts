@@ -10,3 +10,11 @@ export function articleSpacing({ paragraph, heading }: ThemeRenderRecord) {
     item: 'margin-bottom:0.3em',
   }
 }
+
+/** What `text-align` is to the headings that are rows, in which it moves nothing. */
+export const justified: Readonly<Record<string, string>> = {
+  left: 'flex-start',
+  center: 'center',
+  right: 'flex-end',
+  justify: 'flex-start',
+}

@@ -8,6 +8,7 @@ import {
   variantCss,
 } from '../themes/index.ts'
 import { type Look, lookOf } from './look.ts'
+import { justified } from './spacing.ts'
 
 const rule = (selector: string, ...declarations: (string | false | undefined)[]) =>
   `${selector}{${declarations.filter(Boolean).join(';')}}`
@@ -78,6 +79,20 @@ function headings(look: Look): string[] {
   return marker ? [rule('h2::before,h3::before', `content:${marker[0]}`, marker[1], 'flex-shrink:0')] : []
 }
 
+/** Headings that the user has aligned. A label is as wide as its words: its margins move it. */
+function alignedHeadings({ components: { headingKind } }: Look): string[] {
+  const isLabel = headingKind === 'pill' || headingKind === 'label'
+  return Object.entries(justified).flatMap(([align, place]) => {
+    // The browser writes a space that stored articles don't have.
+    const having = `:is([style*="text-align:${align}"],[style*="text-align: ${align}"])`
+    const margins = { center: 'margin-left:auto;margin-right:auto', right: 'margin-left:auto' }[align]
+    return [
+      rule(`:is(h1,h2,h3)${having}`, `justify-content:${place}`),
+      isLabel && margins ? rule(`:is(h2,h3)${having}`, margins) : '',
+    ]
+  })
+}
+
 function lists({ components, spacing }: Look): string[] {
   const { list, inset } = components
   if (list === 'plain') return [rule('ul,ol', spacing.list), rule('li', spacing.item)]
@@ -113,6 +128,7 @@ export function editorTypography(theme: number, design?: ArticleDesign | null): 
     rule('h1,h2,h3', headingRoot, headingType(record.heading), spacing.heading),
     rule('h2,h3', 'counter-increment:wg-heading'),
     ...headings(look),
+    ...alignedHeadings(look),
     rule('strong,b', record.strong),
     ...lists(look),
     rule('blockquote', components.quote),

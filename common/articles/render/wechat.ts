@@ -3,7 +3,7 @@ import type { ArticleDesign } from '../design.ts'
 import { escapeHtml, isVoid, styleText, textHtml } from '../markup.ts'
 import { itemPresentation, separatorLabel } from '../themes/index.ts'
 import { validateBlocks } from '../validate.ts'
-import { baseStyle, type Place } from './base-styles.ts'
+import { baseStyle, isBox, type Place } from './base-styles.ts'
 import { headingHtml } from './headings.ts'
 import { type Look, lookOf } from './look.ts'
 import { fill } from './templates.ts'
@@ -43,8 +43,9 @@ function bodyHtml(look: Look, blocks: readonly ArticleBlock[]): string {
     if (isText(block)) return textHtml(block.text)
     const { tag, variant, href, src, alt = '', style } = block
     const role = variant ?? at.role
+    const last = isBox(block, at) ? (block.children?.length ?? 0) - 1 : -1
     const children = (block.children ?? [])
-      .map((child, position) => nodeHtml(child, { parent: tag, role, position }))
+      .map((child, position) => nodeHtml(child, { parent: tag, role, position, isLast: position === last }))
       .join('')
     if (tag === 'h2' || tag === 'h3') return headingHtml(look, block, children, ++headings)
     if (tag === 'hr' && separator)

@@ -1,6 +1,7 @@
 export { themeComponents } from './components.ts'
 export { headingPresentation } from './headings.ts'
 export { itemPresentation } from './items.ts'
+export { cardFill } from './looks.ts'
 export { bambooRays, separatorLabel, variantCss } from './ornaments.ts'
 export type { HeadingPresentation, ItemPresentation, ThemeComponents, ThemeRenderRecord } from './records.ts'
 export { themeSample } from './sample.ts'

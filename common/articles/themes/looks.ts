@@ -1,3 +1,4 @@
+import { contrast } from '../design.ts'
 import { over } from './declarations.ts'
 import type { Palette, ThemeComponents } from './records.ts'
 import type { BlockVariant } from './variants.ts'
@@ -14,11 +15,16 @@ export type Look = Partial<
   Pick<ThemeComponents, 'quote' | 'quoteMark' | 'separator' | 'list' | 'headingKind'> & { roles: Partial<Roles> }
 >
 
+/** The fill of white cards. The light text of a dark theme can't be read on them: there it is the theme's own. */
+export const cardFill = ({ text, pale }: Pick<Palette, 'text' | 'pale'>, usual = '#fff') =>
+  contrast(text, '#ffffff') < 4.5 ? pale : usual
+
 export function basics(palette: Palette, inset: number): Basics {
   const { accent, text, pale, border } = palette
   const box = `margin:22px ${inset}px`
   const shared = `font-size:14px;line-height:1.9;color:${text}`
-  const card = `${box};padding:16px;background:#fff;border:1px solid ${border};${shared}`
+  const fill = cardFill(palette)
+  const card = `${box};padding:16px;background:${fill};border:1px solid ${border};${shared}`
   return {
     ...palette,
     inset,
@@ -34,7 +40,7 @@ export function basics(palette: Palette, inset: number): Basics {
       product: card,
       comparison: card,
       price: `margin:12px 0 6px;font-size:28px;font-weight:900;line-height:1.3;color:${accent}`,
-      testimonial: `${box};padding:18px;background:#fff;border:1px solid ${border};${shared}`,
+      testimonial: `${box};padding:18px;background:${fill};border:1px solid ${border};${shared}`,
       cta:
         `${box};padding:16px 20px;background:${accent};color:#fff;${centred};` +
         'font-size:15px;font-weight:700;line-height:1.7',
@@ -42,7 +48,7 @@ export function basics(palette: Palette, inset: number): Basics {
         `${box};padding:20px 18px;background:${pale};border:1px solid ${border};${centred};` +
         `font-size:18px;font-weight:800;line-height:1.8;color:${text}`,
       metrics:
-        `${box};padding:16px;background:#f9fafb;border:1px solid ${border};border-radius:8px;` +
+        `${box};padding:16px;background:${cardFill(palette, '#f9fafb')};border:1px solid ${border};border-radius:8px;` +
         `display:flex;gap:6px;text-align-last:center;${shared}`,
       navigation: `${box};padding:0 0 12px;display:flex;gap:12px;overflow-x:auto;flex-wrap:nowrap;white-space:nowrap;${shared}`,
     },

@@ -1,3 +1,4 @@
+import { cardFill } from './looks.ts'
 import type { Separator, ThemeComponents } from './records.ts'
 
 const labels: Record<Separator, string> = {
@@ -20,7 +21,8 @@ export const bambooRays = () =>
   ).join('')}</svg>`
 
 /** The rules that give variant blocks their look in the editor, where elements carry no style of a theme. */
-export function variantCss({ roles, outroTail, pale, border }: ThemeComponents) {
+export function variantCss(components: ThemeComponents) {
+  const { roles, outroTail, pale, border } = components
   const tail = [
     '[data-wg-variant="outro"]{position:relative;margin-bottom:42px}',
     '[data-wg-variant="outro"]::after{content:"";position:absolute;top:100%;left:0;' +
@@ -32,7 +34,9 @@ export function variantCss({ roles, outroTail, pale, border }: ThemeComponents) 
     // A price inside a card is a block of its own and keeps its look.
     '[data-wg-variant] :is(p,strong,b):not([data-wg-variant]){color:inherit}',
     '[data-wg-variant] p:not([data-wg-variant]){margin:0 0 8px;font-size:inherit;line-height:inherit}',
-    '[data-wg-variant="metrics"]>section{flex:1;padding:10px 8px;background:#fff;' +
+    ':is([data-wg-variant],[data-wg-variant="metrics"]>section,[data-wg-variant="navigation"]>section)' +
+      '>p:not([data-wg-variant]):last-child{margin-bottom:0}',
+    `[data-wg-variant="metrics"]>section{flex:1;padding:10px 8px;background:${cardFill(components)};` +
       `border:1px solid ${border};border-radius:6px;text-align:center}`,
     '[data-wg-variant="navigation"]>section{display:inline-block;flex:0 0 110px;padding:12px;' +
       `border:1px solid ${border};border-radius:8px;font-size:12px;white-space:normal}`,

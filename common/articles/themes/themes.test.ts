@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { isText, walkBlocks } from '../blocks.ts'
-import { validateDesign } from '../design.ts'
+import { contrast, validateDesign } from '../design.ts'
 import { validateBlocks } from '../validate.ts'
 import { articleTheme, headingPresentation, itemPresentation, themeComponents, themeSample } from './index.ts'
 
@@ -58,6 +58,16 @@ test('a frame leaves nothing of the edge that it replaces', () => {
   expect(themeComponents(17).roles.lead).not.toContain('border-left')
   expect(themeComponents(11).quote).not.toContain('border-left')
   expect(themeComponents(17).roles.outro).not.toMatch(/border-(top|bottom)/)
+})
+
+test.each(ids)('what the cards of theme %i say can be read', id => {
+  const { roles, text } = themeComponents(id)
+  const cards = [roles.product, roles.comparison, roles.testimonial, roles.metrics]
+  for (const style of cards) {
+    const short = /background:#(\w+)/.exec(style)?.[1] ?? ''
+    const fill = `#${short.length === 3 ? short.repeat(2) : short}`
+    expect(contrast(text, fill)).toBeGreaterThan(4.5)
+  }
 })
 
 test('every theme has a sample that an article may hold, with the blocks it is known for', () => {
