@@ -9,7 +9,7 @@ import { createGrowthController } from './controller.ts'
 import type { ArticleGrowthOptions } from './index.ts'
 import { createGrowthMedia } from './media/index.ts'
 import { createCapture } from './outside/capture.ts'
-import { createImageImporter } from './outside/images.ts'
+import { createImageImporter, createJpegMaker } from './outside/images.ts'
 import { createWechatPlatform } from './platform/index.ts'
 
 /** The article engine as the page reaches it. Some answers end on the clipboard or disk. */
@@ -17,7 +17,10 @@ export function createArticleEngine(options: ArticleGrowthOptions) {
   const { root, shell, snapshot, request, saving, myContext, agent, poster } = options
   const imageImport = createImageImporter({ shell })
   const openExternal = shell.openAddress
-  const platform = createWechatPlatform({ root, snapshot, request, openExternal, imageImport })
+  const platform = createWechatPlatform({
+    ...{ root, snapshot, request, openExternal, imageImport },
+    toJpeg: createJpegMaker(shell),
+  })
   const controller = createGrowthController({
     ...{ root, snapshot, platform, imageImport, myContext, agent },
     media: createGrowthMedia({ poster, codec: shell }),

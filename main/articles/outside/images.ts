@@ -28,17 +28,14 @@ export type ImageImport = (url: unknown) => Promise<ImportedImage>
 export const sizeOf = (bytes: Buffer) =>
   pictureSize({ size: bytes.length, bytes: async (at, length) => bytes.subarray(at, at + length) }).catch(() => null)
 
-/** Fetches a picture from a public address and makes it a JPEG that an article may hold. */
-export function createImageImporter({
-  shell,
-  network,
-}: {
-  shell: HiddenPages & Pick<DesktopShell, 'folders' | 'recode'>
-  network?: PublicNetwork
-}): ImageImport {
-  const decode = createBrowserDecoder(shell)
+/** Makes a JPEG data address of any picture that a browser can show; of one that moves, its first frame. */
+export type JpegMaker = (bytes: Buffer) => Promise<string>
 
-  async function jpegOf(bytes: Buffer): Promise<string> {
+type Decoders = HiddenPages & Pick<DesktopShell, 'folders' | 'recode'>
+
+export function createJpegMaker(shell: Decoders): JpegMaker {
+  const decode = createBrowserDecoder(shell)
+  return async bytes => {
     const size = await sizeOf(bytes)
     // Two megabytes can hold a picture that fills the memory once it is unpacked.
     if (size && size.width * size.height > MOST_PIXELS) throw undecodable()
@@ -46,6 +43,11 @@ export function createImageImporter({
     const picture = drawn && (await within(DECODING_MS, drawn, undecodable))
     return picture ? `data:image/jpeg;base64,${Buffer.from(picture.bytes).toString('base64')}` : decode(bytes)
   }
+}
+
+/** Fetches a picture from a public address and makes it a JPEG that an article may hold. */
+export function createImageImporter({ shell, network }: { shell: Decoders; network?: PublicNetwork }): ImageImport {
+  const jpegOf = createJpegMaker(shell)
 
   return async url => {
     const answer = await publicGet(String(url), request, network)

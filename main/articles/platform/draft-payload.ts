@@ -4,7 +4,7 @@ import { renderWechat } from '#common/articles/render/index.ts'
 import { codePointLength } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { limiter } from '#common/queues.ts'
-import type { ImageImport } from '../outside/images.ts'
+import type { ImageImport, JpegMaker } from '../outside/images.ts'
 import { sha256 } from '../sha256.ts'
 import { isLostPicture } from '../store/pictures.ts'
 
@@ -30,9 +30,14 @@ export type DraftPayload = {
   intent: string
 }
 
+/** A WebP or GIF, by its type or by its first bytes: many are saved under a name that ends in ".png" or ".jpg". */
+const isForeign = (dataUrl: string) => /^data:image\/(?:(?:webp|gif);|\w+;base64,(?:UklGR|R0lGO))/.test(dataUrl)
+
+const bytesOf = (dataUrl: string) => Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
+
 function keyOf(dataUrl: string): string {
   const [, type, data = ''] = /^data:image\/(png|jpeg);base64,([A-Za-z0-9+/]+={0,2})$/.exec(dataUrl) ?? []
-  if (!type) throw new Failure('图片格式不支持同步')
+  if (!type) throw new Error('Neither PNG nor JPEG')
   return `image-${sha256(Buffer.from(data, 'base64'))}.${type === 'png' ? 'png' : 'jpg'}`
 }
 
@@ -55,7 +60,8 @@ export async function draftPayload(
     accountId = article.accountId,
     intent = 'sync',
     imageImport,
-  }: { accountId?: string | null; intent?: string; imageImport?: ImageImport } = {},
+    toJpeg,
+  }: { accountId?: string | null; intent?: string; imageImport?: ImageImport; toJpeg?: JpegMaker } = {},
 ): Promise<DraftPayload> {
   const { articleId, revisionId, title, cover } = article
   if (!accountId) throw new Failure('请选择要同步的公众号')
@@ -71,15 +77,32 @@ export async function draftPayload(
     return (await imageImport(src)).src
   }
 
+  /** Official accounts take PNG and JPEG only. */
+  async function keyed(src: string, data: string): Promise<[key: string, data: string]> {
+    try {
+      const taken = isForeign(data) && toJpeg ? await toJpeg(bytesOf(data)) : data
+      return [keyOf(taken), taken]
+    } catch (cause) {
+      throw new Failure(`图片格式不支持同步：${nameOf(src)}，请换成 PNG 或 JPEG 图片`, { cause })
+    }
+  }
+
   const images: Record<string, string> = {}
   const keys = new Map<string, string>()
   const inTurn = limiter(IMPORTS_AT_ONCE)
-  const inBody = [...walkBlocks(article.blocks)].flatMap(block => (isText(block) || !block.src ? [] : block.src))
+  const inBody = [...walkBlocks(article.blocks)].flatMap(block => {
+    const { src, alt } = isText(block) ? {} : block
+    return src ? { src, alt } : []
+  })
+  const nameOf = (src: string) => {
+    const place = inBody.findIndex(picture => picture.src === src)
+    const alt = inBody[place]?.alt
+    return place < 0 ? '封面' : `正文第 ${place + 1} 张图片${alt ? `“${alt}”` : ''}`
+  }
   await Promise.all(
-    [...new Set([...inBody, front])].map(src =>
+    [...new Set([...inBody.map(({ src }) => src), front])].map(src =>
       inTurn(async () => {
-        const data = await dataOf(src)
-        const key = keyOf(data)
+        const [key, data] = await keyed(src, await dataOf(src))
         images[key] = data
         keys.set(src, key)
       }),

@@ -13,7 +13,7 @@ import { deepEqual } from '#common/creation/deep-equal.ts'
 import { Failure, messageOf, statusOf } from '#common/failure.ts'
 import { outsideHosts } from '#common/product.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
-import type { ImageImport } from '../outside/images.ts'
+import type { ImageImport, JpegMaker } from '../outside/images.ts'
 import { sha256 } from '../sha256.ts'
 import { type DraftPayload, draftPayload } from './draft-payload.ts'
 import { createJournal, isFinished, noteAuthorization, remember, type SyncJob } from './journal.ts'
@@ -29,12 +29,14 @@ export function createWechatPlatform({
   request,
   openExternal,
   imageImport,
+  toJpeg,
 }: {
   root: string
   snapshot: SnapshotSource
   request(request: CloudRequest, account: SessionScope): Promise<unknown>
   openExternal(url: string): Promise<void>
   imageImport?: ImageImport
+  toJpeg?: JpegMaker
 }) {
   const journal = createJournal(root)
 
@@ -139,7 +141,7 @@ export function createWechatPlatform({
     /** Sends an article to an account's drafts. What goes out is in the journal first. */
     async sync(scope: SessionScope, article: GrowthArticle, accountId: string, intent = 'sync'): Promise<SyncReceipt> {
       const account = open(scope)
-      const payload = await draftPayload(article, { accountId, intent, imageImport })
+      const payload = await draftPayload(article, { accountId, intent, imageImport, toJpeg })
       checkSendable(payload)
       const { articleId, revisionId } = article
       const id = sha256(`${account.ownerId}:${payload.requestKey}`)

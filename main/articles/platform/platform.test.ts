@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { type CloudRequest, cloudError } from '#common/cloud/exchange.ts'
+import type { JpegMaker } from '../outside/images.ts'
 import { ownerFolder } from '../store/index.ts'
 import { type DraftPayload, draftPayload } from './draft-payload.ts'
 import { createWechatPlatform } from './index.ts'
@@ -25,7 +26,7 @@ const scope = { ownerId: 'ann', generation: 1 }
 const lost = cloudError(503, '云端连接中断，请核对原请求结果')
 
 /** A platform client whose cloud answers what the test says, and remembers what came. */
-async function setUp(answer: (request: CloudRequest) => unknown = () => lost) {
+async function setUp(answer: (request: CloudRequest) => unknown = () => lost, toJpeg?: JpegMaker) {
   const root = await mkdtemp(join(tmpdir(), 'platform-'))
   onTestFinished(() => rm(root, { recursive: true, force: true }))
   const cloud = { answer }
@@ -41,6 +42,7 @@ async function setUp(answer: (request: CloudRequest) => unknown = () => lost) {
       return cloud.answer(request)
     },
     openExternal: async () => {},
+    toJpeg,
   })
   const file = join(ownerFolder(root, 'ann'), 'platform-v1.json')
   const jobs = async () => (JSON.parse(await readFile(file, 'utf8')) as Journal).jobs
@@ -75,6 +77,30 @@ test.each<[object, string]>([
   await expect(platform.sync(scope, article(more), accountId)).rejects.toThrow(sentence)
   expect(sent).toEqual([])
   await expect(jobs()).rejects.toThrow('ENOENT')
+})
+
+test('pictures that the platform refuses come as JPEG, also under a wrong name, and never make a second draft', async () => {
+  let made = 0
+  const toJpeg = async () => picture(`drawn ${++made}`, 'jpeg')
+  const { platform, bodies, jobs } = await setUp(() => cloudError(422, '公众号授权已失效'), toJpeg)
+  const blocks = [picture('a', 'webp'), picture('GIF89a'), picture('b')].map(image)
+  const illustrated = article({ blocks })
+  for (let i = 0; i < 2; i++) await expect(platform.sync(scope, illustrated, accountId)).rejects.toThrow('授权')
+  expect(made).toBe(4)
+  for (const { images } of bodies) {
+    const types = Object.values(images).map(src => src.slice(11, 15))
+    expect(types.sort()).toEqual(['jpeg', 'jpeg', 'jpeg', 'png;'])
+  }
+  expect(new Set(bodies.map(({ requestKey }) => requestKey)).size).toBe(1)
+  expect(await jobs()).toHaveLength(1)
+})
+
+test('a picture that can’t be made a JPEG is named', async () => {
+  const toJpeg = async () => Promise.reject(new Error('图片文件无法解码'))
+  const blocks = [image(picture('a')), { ...image(picture('b', 'webp')), alt: '橱窗' }]
+  const draft = (more: object) => draftPayload(article(more), { toJpeg })
+  await expect(draft({ blocks })).rejects.toThrow('图片格式不支持同步：正文第 2 张图片“橱窗”，请换成 PNG 或 JPEG 图片')
+  await expect(draft({ cover: { src: picture('c', 'gif') } })).rejects.toThrow('图片格式不支持同步：封面')
 })
 
 test('a sync whose answer is lost goes on under its key, and is never sent as another', async () => {
