@@ -51,6 +51,15 @@ test('an export is written where the user says, unless they cancel or somebody e
   expect(saving.writeSavedMedia).toHaveBeenCalledOnce()
 })
 
+test('what the system says in its own language is told in the user’s', async () => {
+  const { run, copy } = await setUp()
+  copy.mockRejectedValue(Object.assign(new Error('connect ECONNREFUSED'), { code: 'ECONNREFUSED' }))
+  await expect(run('copy')).rejects.toMatchObject({
+    message: '操作未完成，请检查网络后重试',
+    code: 'ECONNREFUSED',
+  })
+})
+
 test('a folder that refuses the file is told in words that the user understands', async () => {
   const { run, saving } = await setUp()
   saving.writeSavedMedia.mockRejectedValue(Object.assign(new Error('EACCES: open'), { code: 'EACCES' }))

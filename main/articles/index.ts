@@ -1,6 +1,6 @@
 import type { SnapshotSource } from '#common/account.ts'
 import type { GrowthHostReceipt, GrowthHostRequest } from '#common/agent/article-request.ts'
-import { Failure } from '#common/failure.ts'
+import { codeOf, Failure, messageOf, sentenceOf, statusOf } from '#common/failure.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import type { PosterService } from '../posters/index.ts'
@@ -22,6 +22,13 @@ export type ArticleGrowthOptions = {
   poster: Pick<PosterService, 'execute'>
 }
 
+/** A failure whose message is for the user: the system's own words about networks and disks are not. */
+function told(error: unknown): unknown {
+  const sentence = sentenceOf(error, '操作未完成，请检查网络后重试')
+  if (sentence === messageOf(error)) return error
+  return new Failure(sentence, { code: codeOf(error), status: statusOf(error) || undefined, cause: error })
+}
+
 /** The article engine, loaded and built at the first call: most starts of the program don't wait for it. */
 export function createArticleGrowth(options: ArticleGrowthOptions) {
   let engine: Promise<ReturnType<typeof createArticleEngine>> | null = null
@@ -33,7 +40,9 @@ export function createArticleGrowth(options: ArticleGrowthOptions) {
       engine ??= load()
       const { execute } = await engine
       if (options.snapshot()?.generation !== generation) throw new Failure('账号已变化，请重新打开文章')
-      return execute(input)
+      return execute(input).catch(error => {
+        throw told(error)
+      })
     },
 
     /** Null until an article request has built the engine in this run. */

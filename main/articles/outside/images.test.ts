@@ -21,17 +21,23 @@ const answers: Record<string, [type: string, body: Buffer, status?: number]> = {
   '/bomb': ['image/png', png(8001, 10_000)],
 }
 
-async function setUp() {
+async function setUp(resolve?: () => Promise<string[]>) {
   const { network } = await pretendInternet(
     { shop: ['8.8.8.8'], home: ['8.8.8.8', '10.0.0.1'] },
     (request, response) => {
+      if (request.url === '/cut') {
+        response
+          .writeHead(200, { 'content-type': 'image/png', 'content-length': 99 })
+          .write('x', () => response.destroy())
+        return
+      }
       const [type, body, status = 200] = answers[request.url ?? ''] ?? ['', Buffer.alloc(0)]
       response.writeHead(status, { 'content-type': type }).end(body)
     },
   )
   const recode = vi.fn(async () => ({ bytes: Buffer.from('jpeg'), width: 1, height: 1 }))
   const shell = { recode } as unknown as DesktopShell
-  return { importImage: createImageImporter({ shell, network }), recode }
+  return { importImage: createImageImporter({ shell, network: { ...network, ...(resolve && { resolve }) } }), recode }
 }
 
 test('a public picture becomes a JPEG of a bearable size', async () => {
@@ -42,6 +48,14 @@ test('a public picture becomes a JPEG of a bearable size', async () => {
   await importImage('https://shop/largest')
   recode.mockResolvedValue({ bytes: Buffer.alloc(2_100_000), width: 1, height: 1 })
   await expect(importImage('https://shop/good')).rejects.toThrow('图片过大，请压缩后插入')
+})
+
+test.each([
+  ['no such name', () => Promise.reject(new Error('getaddrinfo ENOTFOUND shop')), '/good'],
+  ['a connection that ends in the middle', undefined, '/cut'],
+])('%s is told in words that the user understands', async (_, resolve, path) => {
+  const { importImage } = await setUp(resolve)
+  await expect(importImage(`https://shop${path}`)).rejects.toThrow('图片链接连接失败，请检查网络，或换一张图片')
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { MOST_PICTURE } from '#common/articles/urls.ts'
-import { Failure } from '#common/failure.ts'
+import { Failure, sentenceOf } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
 import { type PublicNetwork, pictureSize, publicGet } from '#platform/node/index.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
@@ -45,19 +45,24 @@ export function createJpegMaker(shell: Decoders): JpegMaker {
   }
 }
 
+/** The system's words for trouble on the way say nothing to a user. */
+const unreachable = (cause: unknown): never => {
+  throw new Failure(sentenceOf(cause, '图片链接连接失败，请检查网络，或换一张图片'), { cause })
+}
+
 /** Fetches a picture from a public address and makes it a JPEG that an article may hold. */
 export function createImageImporter({ shell, network }: { shell: Decoders; network?: PublicNetwork }): ImageImport {
   const jpegOf = createJpegMaker(shell)
 
   return async url => {
-    const answer = await publicGet(String(url), request, network)
+    const answer = await publicGet(String(url), request, network).catch(unreachable)
     const refuse = (sentence: string) => {
       answer.drop()
       return new Failure(sentence)
     }
     if (answer.status !== 200) throw refuse('图片链接暂时无法读取')
     if (!isPictureType(answer.headers['content-type'])) throw refuse('链接没有返回可用图片')
-    const bytes = await answer.read(MOST_BYTES)
+    const bytes = await answer.read(MOST_BYTES).catch(unreachable)
     if (!bytes) throw new Failure('请选择2MB以内的图片')
     const src = await jpegOf(bytes)
     if (src.length > MOST_PICTURE) throw new Failure('图片过大，请压缩后插入')
