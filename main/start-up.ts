@@ -1,40 +1,11 @@
-import { hostname } from 'node:os'
 import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import type { AccountSnapshot } from '#common/account.ts'
-import { bridgeEvents } from '#common/bridge/events.ts'
 import { Failure } from '#common/failure.ts'
 import { product } from '#common/product.ts'
-import { within } from '#common/waiting.ts'
-import { onStoredDamage } from '#platform/node/stored-file.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
-import { type AccountSession, createAuth } from './account/session.ts'
-import { readTestLoginKey } from './account/test-login-key.ts'
-import { encryptedVault, processVault } from './account/vaults.ts'
-import { windowsCredentialProtection } from './account/windows-protection.ts'
-import { accountChannels } from './channels/account.ts'
-import { cloudChannels } from './channels/cloud.ts'
-import { fileChannels } from './channels/files.ts'
-import { registerChannels } from './channels/guard.ts'
-import { registerHelperViewChannels } from './channels/helper-view.ts'
-import { programChannels } from './channels/program.ts'
-import { createCloudClient } from './cloud/index.ts'
-import { createDesktopRelay, type DesktopRelay } from './phone/relay.ts'
 import { specialDataFolder } from './program/data-folder.ts'
-import { createShutdown } from './program/drain.ts'
-import { createProgramNotices } from './program/notices.ts'
-import { allowRendererFullscreen, downloadHosts, withoutFragment } from './program/policy.ts'
-import { createServices, type Services } from './services.ts'
-import { restoreAfterUpdate } from './update/after-update.ts'
-import { createUpdatePreparation } from './update/update-preparation.ts'
-import { acknowledge, receiveHandoff } from './updater/handoff.ts'
+import { receiveHandoff } from './updater/handoff.ts'
 import type { UpdateSystem } from './updater/system.ts'
-import { followFeed } from './web-loader/feed.ts'
-import { createWebLoader, type WebFiles, type WebLoader, type WebSettings } from './web-loader/loader.ts'
-import { createMainWindow } from './window/main-window.ts'
-import { contentSecurityPolicy } from './window/page-policy.ts'
-
-const LOCK_MS = 60_000
+import type { WebFiles, WebSettings } from './web-loader/loader.ts'
 
 /** What ships with the program. */
 export type ProgramFiles = {
@@ -60,6 +31,10 @@ export async function startProgram(program: Program): Promise<void> {
   }
 }
 
+/**
+ * Only what must be settled before the browser starts is loaded with this file: everything else is read while that
+ * gets going, which takes it longer.
+ */
 async function start({ shell, system, readFiles, process }: Program): Promise<void> {
   const { argv, env, platform } = process
   const merchantCardFlag = argv.indexOf('--morvia-render-card')
@@ -70,10 +45,8 @@ async function start({ shell, system, readFiles, process }: Program): Promise<vo
 
   const files = readFiles()
   const { productName, version, testLoginPackage } = files.manifest
-  const cloud = createCloudClient({ environment: env, shellFetch: shell.fetch })
   const remoteInterface = files.webSettings.enabled === true
   if (remoteInterface) shell.declareScheme(product.scheme)
-  const allowedHosts = downloadHosts(env.DOVREL_MEDIA_HOSTS, cloud.settings)
 
   shell.describe({ name: platform === 'darwin' ? product.legacyMacName : productName })
   // The lock belongs to the ordinary folder, so that launches with another one still compete for it.
@@ -91,223 +64,21 @@ async function start({ shell, system, readFiles, process }: Program): Promise<vo
   const updateHandoff = await receiveHandoff(version, { argv, input: process.stdin })
   if (updateHandoff && updateHandoff.userData !== userData) throw new Error('更新数据目录不符')
 
-  let phoneAuth: AccountSession | null = null
-  let desktopRelay: DesktopRelay | null = null
-  let webLoader: WebLoader | null = null
-  const window = () => mainWindow.current()
-  const snapshot = () => phoneAuth?.snapshot() ?? null
-
-  const notices = createProgramNotices(() => window()?.page.send(bridgeEvents.programNotice))
-  onStoredDamage(notices.add)
-
-  const rendererURL = pathToFileURL(join(files.web.builtinRoot, 'index.html')).href
-  const isTrustedAddress = (address: string) =>
-    webLoader ? webLoader.isTrusted(address) : withoutFragment(address) === rendererURL
-
-  const updatePreparation = createUpdatePreparation({ window })
-  const shutdown = createShutdown({
-    savePage() {
-      // The system may be ending all processes: a trial must be put off before its page dies, which would count against it.
-      webLoader?.lockForShell().catch(() => {})
-      return updatePreparation.prepare()
-    },
-    drain: ({ portrait }) => [
-      phoneAuth?.whenIdle(),
-      services.workflowDrafts.whenIdle(),
-      services.projectMedia.whenIdle(),
-      services.articles.whenIdle(),
-      services.harness.reset(),
-      portrait ? services.portrait.reset() : null,
-    ],
-    closeRelay: () => desktopRelay?.close(),
-    closeInterface: () => webLoader?.close(),
-    mayGo: () => phoneAuth === null,
-    exit: shell.exit,
+  await shell.launched
+  const { assemble } = await import('./assembly.ts').catch(error => {
+    // A part of the installation is missing or damaged: its name helps whoever reads this, in every run.
+    console.error(error)
+    throw error
   })
-
-  const services = createServices({
+  await assemble({
     shell,
-    version,
-    userData,
-    remoteInterface,
-    cloud,
-    allowedHosts,
-    session: () => phoneAuth,
-    window,
-    updater: { system, files: files.updater },
-    updateHooks: {
-      notify(state) {
-        if (state.status === 'error') webLoader?.unlock()
-        window()?.page.send(bridgeEvents.updateState, state)
-      },
-      async prepareRenderer() {
-        // The lock waits for a check of the interface, and that may download for an hour.
-        const late = () => new Error('当前任务尚未结束，请稍后重试')
-        if (webLoader) await within(LOCK_MS, webLoader.lockForShell(), late)
-        await updatePreparation.prepare()
-      },
-      quiesce: shutdown.quiesce,
-      credentials: async () => phoneAuth?.exportForUpdate() ?? null,
-      quit: shutdown.leaveNow,
+    system,
+    process,
+    files,
+    shellReady,
+    updateHandoff,
+    onSecondLaunch(listener) {
+      onSecondLaunch = listener
     },
   })
-  const page = { bridge: files.bridge, args: developmentArguments(cloud.settings.developmentOrigin) }
-  webLoader = createWebLoader({
-    shell,
-    settings: files.webSettings,
-    root: join(userData, 'web-resources'),
-    files: files.web,
-    page,
-    version,
-    system: process,
-    localMedia: services.localMedia,
-  })
-  shell.onQuit(shutdown.onQuit)
-  process.on('SIGTERM', shutdown.onTerminate)
-
-  const mainWindow = createMainWindow({
-    shell,
-    platform,
-    productName,
-    version,
-    icon: files.icon,
-    page,
-    loader: () => webLoader,
-    isTrustedAddress,
-    rendererURL,
-    downloads: services.pageDownloads,
-    checkForUpdate: () => services.updater.check(true),
-    onClosed() {
-      services.localMedia.clear()
-      resetAside(services.harness)
-    },
-  })
-  onSecondLaunch = mainWindow.bringForward
-
-  /** The test key lies where only this user reads it. Its file is looked at afresh for every use. */
-  const testLoginKey = () =>
-    readTestLoginKey({
-      testLoginPackage,
-      keyPath: join(
-        platform === 'win32' ? join(shell.folders.home, '.morvia-ai-development') : userData,
-        'test-login-key',
-      ),
-    })
-
-  const restored = () => {
-    if (!phoneAuth) throw new Error('请等待客户端加载完成后重试')
-    return phoneAuth
-  }
-  registerChannels(
-    { shell, mainWindow: window, loader: () => webLoader, isTrustedAddress, updater: services.updater },
-    {
-      ...accountChannels({ session: restored, testLoginKey }),
-      ...cloudChannels({ shell, cloud, services }),
-      ...fileChannels({ services, currentOwner: () => snapshot()?.user?.id }),
-      ...programChannels({
-        shell,
-        platform,
-        version,
-        window: mainWindow,
-        loader: () => webLoader,
-        relay: () => desktopRelay,
-        updatePreparation,
-        notices,
-        isSignedIn: () => Boolean(snapshot()?.user),
-        services,
-      }),
-    },
-  )
-  registerHelperViewChannels(shell, services.harness)
-
-  await shellReady
-  shell.describe({
-    name: productName,
-    userModelId: product.applicationId,
-    icon: files.icon,
-    about: { version, notice: productName },
-  })
-
-  const vault =
-    platform === 'win32'
-      ? encryptedVault(windowsCredentialProtection(), join(userData, 'phone-session.enc'))
-      : processVault()
-  if (updateHandoff?.credentials) {
-    const { user: _, ...stored } = updateHandoff.credentials
-    await vault.save(stored)
-  }
-  phoneAuth = createAuth({
-    origin: cloud.origin,
-    vault,
-    onChange: followSession({
-      services,
-      relay: () => desktopRelay,
-      tellPage(changed) {
-        const page = window()?.page
-        if (page && !page.closed && isTrustedAddress(page.url)) page.send(bridgeEvents.authChanged, changed)
-      },
-    }),
-  })
-  if (updateHandoff?.credentials) {
-    const { id } = updateHandoff.credentials.user
-    delete updateHandoff.credentials
-    await restoreAfterUpdate(phoneAuth, id)
-  }
-  cloud.configureAuth(phoneAuth)
-
-  desktopRelay = createDesktopRelay({
-    origin: cloud.origin,
-    auth: phoneAuth,
-    harness: services.harness,
-    portrait: services.portrait,
-    name: hostname().slice(0, 80),
-    onChange: state => window()?.page.send(bridgeEvents.relayState, state),
-  })
-  desktopRelay.sync()
-
-  const partition = shell.partition()
-  partition.allow(ask => allowRendererFullscreen(ask, window(), isTrustedAddress))
-  const policy = contentSecurityPolicy(cloud.origin, cloud.mediaOrigins)
-  // Native media brings a stricter policy of its own.
-  partition.headers(
-    (address): Record<string, string> =>
-      services.localMedia.matches(address) ? {} : { 'Content-Security-Policy': policy },
-  )
-  await mainWindow.createWindow()
-  if (updateHandoff) acknowledge(version, snapshot()?.user?.id ?? null)
-  services.updater.start()
-  if (webLoader) followFeed(webLoader)
-}
-
-/** In a development run one local service stands for the cloud and for the web site that the page was built for. */
-const developmentArguments = (origin: string | null) => (origin ? { cloudApiBase: origin, webSite: origin } : undefined)
-
-/** Nobody waits for this reset, so its failure must not end the process. */
-function resetAside(service: { reset(): Promise<void> }): void {
-  service.reset().catch(error => console.warn('后台服务未能重置', error))
-}
-
-/** What a change of identity means for everything that belongs to an account. */
-function followSession({
-  services,
-  relay,
-  tellPage,
-}: {
-  services: Pick<Services, 'localMedia' | 'portrait' | 'harness'>
-  relay(): DesktopRelay | null
-  tellPage(snapshot: AccountSnapshot): void
-}) {
-  const { localMedia, portrait, harness } = services
-  let owner = ''
-  return (snapshot: AccountSnapshot) => {
-    localMedia.clear()
-    relay()?.sync()
-    const key = `${snapshot.user?.id ?? ''}:${snapshot.generation}`
-    if (key !== owner) {
-      owner = key
-      resetAside(portrait)
-      resetAside(harness)
-    }
-    tellPage(snapshot)
-  }
 }

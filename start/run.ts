@@ -11,8 +11,6 @@ import { folders, shellOptions } from './settings.ts'
 export async function runProgram(here: string, system: UpdateSystem): Promise<void> {
   const read = (path: string) => JSON.parse(readFileSync(join(here, path), 'utf8'))
 
-  // Loading the HTTP client takes a moment; by then this process only waits for its browser.
-  setTimeout(liftFetchLimits, 100)
   // An installed program is one executable, which finds this folder by itself.
   const packaged = isSea()
   const shell = createChromiumShell({
@@ -25,6 +23,8 @@ export async function runProgram(here: string, system: UpdateSystem): Promise<vo
     folders: folders(process.env),
     ...shellOptions(process.env),
   })
+  // Loading the HTTP client takes a moment, which the browser's start leaves.
+  shell.launched.then(liftFetchLimits)
 
   // Windows moves no folder in which a program works, or one that was started from there: an update has to.
   const { home } = shell.folders

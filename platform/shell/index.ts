@@ -44,6 +44,8 @@ export interface DesktopShell {
   declareScheme(scheme: string): void
   /** Starts the browser at the first call; may be called early and awaited later. */
   ready(): Promise<void>
+  /** Settles when `ready()` has started the browser, or has failed: until the first answer there is time for other things. */
+  launched: Promise<void>
 
   /** Asked at every quit; "hold" keeps the program running until `exit`. */
   onQuit(rule: () => 'go' | 'hold'): void

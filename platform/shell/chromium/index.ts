@@ -61,6 +61,10 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   let userData = join(folders.appData, 'desktop-shell')
   let about = { name: '', version: '', notice: '' }
   let starting: Promise<void> | null = null
+  let hasLaunched = () => {}
+  const launched = new Promise<void>(resolve => {
+    hasLaunched = resolve
+  })
   let leaving: Promise<never> | null = null
   let quitRule = (): 'go' | 'hold' => 'go'
   let endsWithoutWindows = true
@@ -91,6 +95,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     scheme: () => schemes.at(-1) ?? 'file',
     screens: options.screens ?? '{1920x1080}',
     debug: !!options.debug,
+    onLaunch: () => hasLaunched(),
     onGone(code, lastWords) {
       failed = code !== 0
       if (failed) console.error(`浏览器意外退出，程序即将结束。它最后的输出是：\n${lastWords || '（无）'}`)
@@ -238,9 +243,10 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       }
       // A bare account has no such folder yet, and no desktop that makes it.
       const downloads = mkdir(folders.downloads, { recursive: true }).catch(() => {})
-      starting ??= aloud(downloads.then(displays.read))
+      starting ??= aloud(downloads.then(displays.read)).finally(hasLaunched)
       return starting
     },
+    launched,
 
     onQuit(rule) {
       quitRule = rule

@@ -36,6 +36,8 @@ export function createBrowsers(options: {
   scheme: () => string
   screens: string | null
   debug: boolean
+  /** A browser's process has been started. */
+  onLaunch(): void
   /** The main browser has ended by itself. */
   onGone(code: number | null, lastWords: string): void
 }) {
@@ -54,6 +56,7 @@ export function createBrowsers(options: {
   async function answering(launch: () => Promise<Browser>): Promise<Browser> {
     for (const latest = Date.now() + RELEASED_MS; ; await wait(200)) {
       const browser = await launch()
+      options.onLaunch()
       const answer = browser.send('Target.setDiscoverTargets', { discover: true })
       const answers = await within(ANSWER_MS, answer, () => new Error('The browser is silent')).then(
         () => true,

@@ -196,6 +196,9 @@ export async function openPage(
     supervise(session),
     session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
     session.send('Runtime.enable'),
+    // Else every error that a page creates, caught or not, has the lines of its whole script counted for a stack that is
+    // never read here. The error's own `stack` stays.
+    session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     (own.length > 0 || options.bridge) &&
       installWorlds(session, options, { names, label: addresses.label, system: services.system, own }),
   ])
