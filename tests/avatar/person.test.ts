@@ -74,7 +74,7 @@ journey('a photo is edited, speaks for one payment, and is back', patient, async
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
   await press(program, '生成图片数字人')
   await button(program, '口播 · 查询本次结果').waitFor()
-  await press(program, '生成图片数字人')
+  await press(program, '查询本次结果')
   await button(program, '不用包装与封面').waitFor()
 
   // It goes on where it was when it fills the window, and when its address is renewed.

@@ -28,7 +28,7 @@ export function AvatarPage() {
   const isPhoto = avatarMode === 'image'
   const library = useCloudAssets(isPhoto ? 'photo' : 'avatar')
   const image = useImageService(isPhoto)
-  const { busy } = useCloudGeneration('avatar')
+  const { busy, failure } = useCloudGeneration('avatar')
   const { downloading, download } = useVideoDownload()
   const [manager, setManager] = useState<'upload' | 'list'>()
   const [editing, setEditing] = useState(false)
@@ -54,6 +54,7 @@ export function AvatarPage() {
         <AvatarPreview
           name={library.assets.find(({ id }) => id === avatarId)?.name}
           busy={busy}
+          failure={failure}
           playbackError={playbackError}
           onPlaybackState={next => setPlayback({ id: video?.id, state: next })}
           onRevert={setRevert}

@@ -24,7 +24,7 @@ type NextStepsProps = ReturnType<typeof useImageService> & {
 export function NextSteps({ service, checkAgain, playbackError, nobody, downloading }: NextStepsProps) {
   const { state, hydrated } = useWorkflow()
   const { active, loading } = useCreationWorkspace()
-  const { generate, busy, status } = useCloudGeneration('avatar')
+  const { generate, busy, status, pendingOriginal } = useCloudGeneration('avatar')
   const { avatarMode: mode, artifacts, pendingJobs } = state
   const { avatar: video, audio } = artifacts
   const pending = Boolean(pendingJobs.avatar)
@@ -47,14 +47,14 @@ export function NextSteps({ service, checkAgain, playbackError, nobody, download
       {isProjectSource(active, video) && <Finish held={downloading || busy} />}
       <Button
         size="lg"
-        variant={video || nobody ? 'outline' : 'default'}
+        variant={(video && !pendingOriginal) || nobody ? 'outline' : 'default'}
         busy={busy}
         disabled={loading || !canGenerate(state, active, service)}
         onClick={() => void generate()}
       >
-        {busy ? status || '正在生成…' : video ? '重新生成' : generateLabel(mode)}
+        {busy ? status || '正在生成…' : pendingOriginal ? '查询本次结果' : video ? '重新生成' : generateLabel(mode)}
       </Button>
-      <GoOn blockedReason={blockedReason} isMaking={busy} />
+      <GoOn blockedReason={blockedReason} isMaking={busy} isNext={video !== undefined && !pendingOriginal} />
     </StepFooter>
   )
 }
@@ -79,9 +79,9 @@ function ServiceNote({ service, checkAgain }: ReturnType<typeof useImageService>
   )
 }
 
-type GoOnProps = { blockedReason: string | undefined; isMaking: boolean }
+type GoOnProps = { blockedReason: string | undefined; isMaking: boolean; isNext: boolean }
 
-function GoOn({ blockedReason, isMaking }: GoOnProps) {
+function GoOn({ blockedReason, isMaking, isNext }: GoOnProps) {
   const { avatar: video } = useWorkflow().state.artifacts
   const { scope, isStill } = useWorkScope()
   const router = useRouter()
@@ -103,7 +103,7 @@ function GoOn({ blockedReason, isMaking }: GoOnProps) {
     setChecking(false)
   }
   return (
-    <Button size="lg" variant={video ? 'default' : 'outline'} busy={checking} onClick={() => void goOn()}>
+    <Button size="lg" variant={isNext ? 'default' : 'outline'} busy={checking} onClick={() => void goOn()}>
       {checking ? '正在检查视频…' : '满意，前往剪辑'}
     </Button>
   )

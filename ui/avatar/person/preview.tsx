@@ -5,13 +5,15 @@ import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
 import { currentOutfitArtifact } from '#ui/creation/model/workflow/photo-edits.ts'
 import { ArtifactPreviewPlayer, shownAsset } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button, LoadingFace } from '#ui/kit/parts/index.ts'
+import { Button, Failure, LoadingFace } from '#ui/kit/parts/index.ts'
 import type { Revert } from './settings.tsx'
 
 type PreviewProps = {
   /** The chosen photo's name. */
   name?: string
   busy: boolean
+  /** Why the last order has no video. */
+  failure?: string
   playbackError: boolean
   onPlaybackState(state: 'ready' | 'error'): void
   onRevert(to: Revert): void
@@ -21,7 +23,7 @@ type PreviewProps = {
 
 /** The person as they will speak, or the video in which they do. */
 export function AvatarPreview(props: PreviewProps) {
-  const { name, busy, playbackError, onPlaybackState, onRevert, downloading, onDownload } = props
+  const { name, busy, failure, playbackError, onPlaybackState, onRevert, downloading, onDownload } = props
   const { state } = useWorkflow()
   const { avatarMode, avatarId, artifacts, photoEditPrevious, pendingJobs } = state
   const { avatar: video } = artifacts
@@ -43,6 +45,7 @@ export function AvatarPreview(props: PreviewProps) {
         )}
       </div>
       <footer className="stack">
+        {failure && <Failure title="本次生成失败：" cause={`${failure}。`} />}
         {edited && (
           <div className="beside reverts">
             {photoEditPrevious && (

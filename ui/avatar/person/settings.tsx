@@ -2,9 +2,10 @@ import { isRecord } from '#common/checks.ts'
 import { currentOutfitArtifact } from '#ui/creation/model/workflow/photo-edits.ts'
 import type { PhotoEditTarget, WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { defaultAvatarPrompt } from '#ui/creation/model/workflow/state.ts'
+import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
 import { LabelledSwitch } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button, Segments, Textarea } from '#ui/kit/parts/index.ts'
+import { Button, Failure, Segments, Textarea } from '#ui/kit/parts/index.ts'
 import { type ImageService, notOffered } from './image-service.ts'
 import { targetWords } from './photo-edit/draft.ts'
 
@@ -45,6 +46,7 @@ export function AvatarSettings({ service, busy, onEdit, onRevert }: SettingsProp
 function PhotoAdjustments({ busy, onEdit, onRevert }: Omit<SettingsProps, 'service'>) {
   const { state } = useWorkflow()
   const { edit_flags: flags, edit_target: last } = currentOutfitArtifact(state)?.snapshot ?? {}
+  const { failure } = useCloudGeneration('outfit')
   const disabled = !state.avatarId || Boolean(state.pendingJobs.outfit) || busy
   return (
     // biome-ignore lint/a11y/useSemanticElements: a legend can't be laid out like the headings beside it
@@ -63,6 +65,7 @@ function PhotoAdjustments({ busy, onEdit, onRevert }: Omit<SettingsProps, 'servi
           </Button>
         </div>
       ))}
+      {failure && <Failure title="本次生成失败：" cause={`${failure}。`} />}
     </div>
   )
 }

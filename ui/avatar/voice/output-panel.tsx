@@ -24,7 +24,7 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
   const { state } = useWorkflow()
   const { voicePreview } = state
   const { audio } = state.artifacts
-  const { generate, busy } = useCloudGeneration('voice')
+  const { generate, busy, failure, pendingOriginal } = useCloudGeneration('voice')
   const preview = useVoicePreview()
   const panel = useId()
   const [tab, setTab] = useState<'final' | 'preview'>('final')
@@ -48,6 +48,11 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
   // A passing note borrows the recipe's line, so that nothing moves.
   const reason = (
     <>
+      {failure && (
+        <p className="trouble" role="alert">
+          本次生成失败：{failure}。
+        </p>
+      )}
       {note && (
         <p className={hasTrouble ? 'trouble' : undefined} role="status">
           {note}
@@ -102,7 +107,7 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
           {trial.label}
         </Button>
         <Button
-          variant={isSpoken ? 'outline' : 'default'}
+          variant={isSpoken && !pendingOriginal ? 'outline' : 'default'}
           size="lg"
           busy={busy}
           disabled={blocked}
@@ -111,10 +116,10 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
             void generate()
           }}
         >
-          {busy ? '正在生成' : '生成配音'}
+          {busy ? '正在生成' : pendingOriginal ? '查询本次结果' : '生成配音'}
         </Button>
         {recipe && (
-          <Button asChild variant={isSpoken ? 'default' : 'outline'} size="lg">
+          <Button asChild variant={isSpoken && !pendingOriginal ? 'default' : 'outline'} size="lg">
             <Link to="/avatar">前往生成数字人</Link>
           </Button>
         )}

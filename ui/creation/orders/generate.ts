@@ -1,5 +1,5 @@
 import type { GenerationJob, GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
 import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
 import type { Store } from '#ui/kit/store.ts'
@@ -8,7 +8,7 @@ import { coverJobBody } from '../model/requests/cover.ts'
 import { generationFingerprint } from '../model/requests/fingerprints.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { projectRef } from '../model/workflow/artifacts.ts'
-import { bindSubmittedJob } from '../model/workflow/jobs.ts'
+import { bindSubmittedJob, withOrderError } from '../model/workflow/jobs.ts'
 import { effectiveAvatarId } from '../model/workflow/photo-edits.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import type { WorkspaceState } from '../workspace/projects.ts'
@@ -127,8 +127,10 @@ export function createStepOrdering(
   function report(kind: GenerationKind, ordered: WorkflowState, remix: boolean, error: unknown) {
     const message = cleanBridgeError(error, '提交失败，请重试')
     const isSame = () => generationFingerprint(now(), kind, remix) === generationFingerprint(ordered, kind, remix)
-    if (kind === 'effects' && !ledger()?.hasPending(kind, ordered, remix) && isSame())
-      needs.workflow().update({ effectsError: message })
+    // The other screens say themselves what is missing before anything can be ordered.
+    const wasOrdered = kind === 'effects' || statusOf(error) !== 0
+    if (wasOrdered && !ledger()?.hasPending(kind, ordered, remix) && isSame())
+      needs.workflow().update(state => withOrderError(state, kind, message))
     toast.error(kind === 'cover' && !ordered.coverRecipe ? '生成失败' : message, noticeOf(kind))
   }
 
@@ -141,7 +143,7 @@ export function createStepOrdering(
       ...(kind === 'effects' && { remix }),
     })
     if (kind === 'cover') dismissToast(coverNotice.id)
-    if (kind === 'effects') needs.workflow().update({ effectsError: undefined })
+    needs.workflow().update(state => withOrderError(state, kind))
   }
 
   return async (kind: GenerationKind, { remix = false, retry = false } = {}): Promise<boolean> => {

@@ -4,7 +4,9 @@ import { toastStore } from '#ui/kit/notices/toasts.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { commitWorkflow } from '../model/workflow/changes.ts'
 import { artifact, artifactId, fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
-import type { WorkflowState } from '../model/workflow/state.ts'
+import { orderErrorOf } from '../model/workflow/jobs.ts'
+import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
+import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
 import { createTaskLock } from '../model/workflow/task-lock.ts'
 import { titleDraftOf } from '../model/workflow/title.ts'
 import type { Workflow } from '../workspace/workflow-store.ts'
@@ -279,6 +281,34 @@ test('a job that may have made something stays to be asked about; one that faile
   expect(sent).toHaveLength(3)
   page.end()
 })
+
+test.each<GenerationKind>(['voice', 'avatar', 'effects', 'cover', 'outfit'])(
+  '%s: why an order has failed stays with the project until the next one',
+  async kind => {
+    const stored = (state: WorkflowState) =>
+      normalizeWorkflowState(signedInWorkflowState, JSON.parse(JSON.stringify(state)))
+    const { cloud, start, restart, finish, state } = setUp({
+      ...{ avatarMode: 'image', effectsError: undefined },
+      photoEditDrafts: { outfit: { mode: 'text', text: '西装' } },
+    })
+    const { create } = cloud
+    const first = start()
+    await first.generate(kind, { retry: true })
+    await finish({ status: 'failed', error: null })
+    const second = restart(first, stored(state()))
+    expect(orderErrorOf(state(), kind)).toBe('生成失败，请重试')
+
+    cloud.create = () => Promise.reject(failure(402))
+    await second.generate(kind, { retry: true })
+    expect(orderErrorOf(state(), kind)).toBe('status 402')
+
+    // Nobody knows whether this one has failed.
+    cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
+    await second.generate(kind, { retry: true })
+    expect([orderErrorOf(state(), kind), second.hasPendingOriginal(kind, state())]).toEqual([undefined, true])
+    second.end()
+  },
+)
 
 test('what is changed while the price is asked for is not ordered', async () => {
   const { cloud, sent, start } = setUp({ avatarMode: 'image' })

@@ -1,5 +1,6 @@
 import type { GenerationKind } from '#common/creation/jobs.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { orderErrorOf } from '../model/workflow/jobs.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import { type CloudGeneration, useGeneration } from './generation-context.ts'
 
@@ -15,6 +16,7 @@ export function useCloudGeneration(kind: GenerationKind) {
   const { state } = useWorkflow()
   const { quick, ordering, status } = useStore(generation.store)
   const isOrdering = ordering.includes(kind)
+  const busy = quick.busy || isOrdering || Boolean(state.pendingJobs[kind])
   return {
     /** True once a job is bound to the workflow: a new one, or that of the order whose end wasn't known. */
     generate: () => generation.generate(kind, { retry: true }),
@@ -22,7 +24,9 @@ export function useCloudGeneration(kind: GenerationKind) {
     remix: () => generation.generate('effects', { remix: true }),
     /** There is an order from the present settings whose end isn't known: `generate` looks it up. */
     pendingOriginal: generation.hasPendingOriginal(kind, state),
-    busy: quick.busy || isOrdering || Boolean(state.pendingJobs[kind]),
+    busy,
+    /** Why the last order has no result: the step's screen says so until the next one. */
+    failure: busy ? undefined : orderErrorOf(state, kind),
     status: isOrdering ? '正在提交…' : (status[kind] ?? '等待生成…'),
   }
 }

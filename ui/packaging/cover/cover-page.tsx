@@ -21,7 +21,7 @@ export function CoverPage() {
   const { mode } = useCreationWorkspace()
   const catalog = useCoverChoices()
   const defaults = useDefaultSettings()
-  const { generate, busy: making, pendingOriginal } = useCloudGeneration('cover')
+  const { generate, busy: making, pendingOriginal, failure } = useCloudGeneration('cover')
   const { busy: writing } = useTitleGeneration()
   const busy = making || writing
 
@@ -63,7 +63,7 @@ export function CoverPage() {
           <StepFooter reason={writing ? '标题生成后即可生成封面' : hydrated && !isDone && missing}>
             <Button
               size="lg"
-              variant={isDone ? 'outline' : 'default'}
+              variant={isDone && !pendingOriginal ? 'outline' : 'default'}
               busy={making}
               disabled={videoStale}
               onClick={() => void generate()}
@@ -71,13 +71,13 @@ export function CoverPage() {
               {making ? '生成中...' : order}
             </Button>
             {isDone && (
-              <Button size="lg" asChild>
+              <Button size="lg" variant={pendingOriginal ? 'outline' : 'default'} asChild>
                 <Link to="/publish">满意，前往发布</Link>
               </Button>
             )}
           </StepFooter>
         </div>
-        <CoverResult name={name} matches={matches} />
+        <CoverResult name={name} matches={matches} failure={failure} />
       </div>
     </WorkflowPage>
   )

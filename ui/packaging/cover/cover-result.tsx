@@ -3,12 +3,12 @@ import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { useDownload } from '#ui/creation/pieces/artifact/use-download.ts'
 import { ArtifactPreviewPlayer } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button } from '#ui/kit/parts/index.ts'
+import { Button, Failure } from '#ui/kit/parts/index.ts'
 import { CoverCandidates } from './editor/cover-candidates.tsx'
 import { CoverEditor } from './editor/cover-editor.tsx'
 
 /** The cover as it was made, and what can be done with it. */
-export function CoverResult({ name, matches }: { name: string; matches: boolean }) {
+export function CoverResult({ name, matches, failure }: { name: string; matches: boolean; failure?: string }) {
   const { cover } = useWorkflow().state.artifacts
   const { downloading, download } = useDownload()
   return (
@@ -41,6 +41,7 @@ export function CoverResult({ name, matches }: { name: string; matches: boolean 
           </AspectFitFrame>
         )}
       </div>
+      {failure && <Failure title="本次生成失败：" cause={`${failure}。${cover ? '上次封面已保留。' : ''}`} />}
       <CoverEditor />
       <CoverCandidates />
       {cover && !matches && (

@@ -94,7 +94,7 @@ function Effects() {
             {isCustomStyleGone(state, around) && <Failure title="所选自定义风格已不可用，请重新选择或关闭风格包装。" />}
           </div>
         )}
-        <EffectsPreview busy={busy}>
+        <EffectsPreview>
           {artifacts.video && mode === 'custom' && (
             <div className="beside">
               {canChangeMusic(state) && (
@@ -117,15 +117,15 @@ function Effects() {
       <StepFooter reason={reason()}>
         <Button
           size="lg"
-          variant={mode === 'custom' ? 'outline' : isDone ? 'secondary' : 'default'}
-          className={mode === 'custom' && !isDone ? 'effects-due' : undefined}
+          variant={pendingOriginal ? 'default' : mode === 'custom' ? 'outline' : isDone ? 'secondary' : 'default'}
+          className={mode === 'custom' && !isDone && !pendingOriginal ? 'effects-due' : undefined}
           busy={busy}
           disabled={!ready}
           onClick={press}
         >
           {busy ? '正在剪辑…' : pendingOriginal ? '查询本次结果' : videoButtonLabel(state)}
         </Button>
-        <Button size="lg" asChild={isDone} disabled={!isDone}>
+        <Button size="lg" variant={pendingOriginal ? 'outline' : 'default'} asChild={isDone} disabled={!isDone}>
           {isDone ? <Link to="/cover">{NEXT}</Link> : NEXT}
         </Button>
       </StepFooter>

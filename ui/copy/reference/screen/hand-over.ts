@@ -21,7 +21,7 @@ export const applyCopyGeneration = (state: WorkflowState, { text, ...made }: Cop
 /** The copy and all that a new one takes away with it. */
 const copyFields = [
   ...(['copy', 'copyIntent', 'copyTitle', 'copyLabel', 'copyGeneration', 'copyHistory', 'title'] as const),
-  ...(['artifacts', 'pendingJobs', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId'] as const),
+  ...(['artifacts', 'pendingJobs', 'orderErrors', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId'] as const),
   ...(['videoStale', 'videoSettings', 'voicePreview', 'pendingVoicePreview', 'voicePreviewFingerprint'] as const),
   ...(['coverDocument', 'coverCandidateRoot', 'coverContent'] as const),
 ]

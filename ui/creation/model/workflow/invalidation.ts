@@ -3,7 +3,7 @@ import type { ArtifactKind, WorkflowState } from './state.ts'
 
 type Kept<Kind> = { only: readonly Kind[] } | { without: readonly Kind[] }
 
-/** What a change costs. Where a row says nothing of results or jobs, all of them stay. */
+/** What a change costs. Where a row says nothing of results or jobs, all of them stay. Failures go with their jobs. */
 type Consequence = {
   artifacts?: Kept<ArtifactKind>
   jobs?: Kept<GenerationKind>
@@ -119,5 +119,6 @@ export function invalidate(state: WorkflowState, change: keyof typeof consequenc
     ...reset,
     artifacts: keep(state.artifacts, artifacts),
     pendingJobs: keep(state.pendingJobs, jobs),
+    ...(state.orderErrors && { orderErrors: keep(state.orderErrors, jobs) }),
   }
 }

@@ -72,6 +72,18 @@ export function bindSubmittedJob(
     : current
 }
 
+/** Why the last order of this step has no result. */
+export const orderErrorOf = ({ effectsError, orderErrors }: WorkflowState, kind: GenerationKind) =>
+  kind === 'effects' ? effectsError : orderErrors?.[kind]
+
+/** Notes why an order has no result, or forgets it when there is no `message`. */
+export function withOrderError(state: WorkflowState, kind: GenerationKind, message?: string): WorkflowState {
+  if (orderErrorOf(state, kind) === message) return state
+  if (kind === 'effects') return { ...state, effectsError: message }
+  const { [kind]: _, ...others } = state.orderErrors ?? {}
+  return { ...state, orderErrors: message === undefined ? others : { ...others, [kind]: message } }
+}
+
 /** Takes over the end of a job, if the workflow still waits for it. `message` says why there is no result. */
 export function settleJob(
   state: WorkflowState,
@@ -82,8 +94,8 @@ export function settleJob(
 ): WorkflowState {
   if (state.pendingJobs[kind] !== jobId) return state
   const { [kind]: _, ...pendingJobs } = state.pendingJobs
-  const ended = { ...state, pendingJobs }
-  if (!result) return kind === 'effects' ? { ...ended, effectsError: message } : ended
+  const ended = withOrderError({ ...state, pendingJobs }, kind, result ? undefined : message)
+  if (!result) return ended
   if (kind === 'outfit') return applyOutfitResult(ended, result)
 
   const withResult = (next: WorkflowState): WorkflowState => ({

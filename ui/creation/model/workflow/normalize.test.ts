@@ -53,7 +53,14 @@ test('a look keeps its values when the user has touched it, or while effects are
 })
 
 test('no damaged member stops the reading or spreads', () => {
-  const names = Object.keys({ ...base, ...fullState(), packagingInputSchema: 1, coverDocument: 1, voicePreview: 1 })
+  const names = Object.keys({
+    ...base,
+    ...fullState(),
+    packagingInputSchema: 1,
+    coverDocument: 1,
+    voicePreview: 1,
+    orderErrors: 1,
+  })
   for (const wrong of [null, 7, 'x', [], [null], { a: null }]) {
     const state = read(Object.fromEntries(names.map(name => [name, wrong])))
     for (const [name, usual] of Object.entries(base)) {

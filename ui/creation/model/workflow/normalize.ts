@@ -23,6 +23,7 @@ import {
 const when = <Value>(fits: (value: unknown) => value is Value, value: unknown): Value | undefined =>
   fits(value) ? value : undefined
 const isText = (value: unknown): value is string => typeof value === 'string'
+const isSentence = (value: unknown): value is string => isText(value) && value.length <= 1000
 const isFlag = (value: unknown): value is boolean => typeof value === 'boolean'
 
 const typeOf = (value: unknown) => (Array.isArray(value) ? 'list' : value === null ? 'null' : typeof value)
@@ -63,6 +64,13 @@ const otherVideosOf = (base: WorkflowState, stored: unknown) =>
       )
     : undefined
 
+const orderErrorsOf = (stored: unknown) =>
+  isRecord(stored)
+    ? (Object.fromEntries(
+        Object.entries(stored).filter(([, message]) => isSentence(message)),
+      ) as WorkflowState['orderErrors'])
+    : undefined
+
 /**
  * A usable state made of one that was stored, by whatever version of the program. Nothing in it makes reading fail;
  * what isn't there comes from the base.
@@ -100,7 +108,8 @@ export function normalizeWorkflowState(base: WorkflowState, stored: unknown): Wo
     effectsTab: effectsTabs.find(tab => tab === stored.effectsTab) ?? base.effectsTab,
     colorGrade: hasGrade ? state.colorGrade : base.colorGrade,
     videoStale: stored.videoStale === true && artifacts.video !== undefined,
-    effectsError: isText(stored.effectsError) && stored.effectsError.length <= 1000 ? stored.effectsError : undefined,
+    effectsError: when(isSentence, stored.effectsError),
+    orderErrors: orderErrorsOf(stored.orderErrors),
 
     coverDefaultsApplied: coverWasChosen(stored, { ...state, artifacts }),
     coverRecipe: when(isText, stored.coverRecipe) ?? '',

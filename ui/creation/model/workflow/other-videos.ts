@@ -18,10 +18,12 @@ const settings = [
 export function packagingOf(state: WorkflowState): Partial<WorkflowState> {
   const { video, cover } = state.artifacts
   const { effects, cover: coverJob } = state.pendingJobs
+  const coverError = state.orderErrors?.cover
   return {
     ...Object.fromEntries(settings.map(name => [name, state[name]])),
     artifacts: { ...(video && { video }), ...(cover && { cover }) },
     pendingJobs: { ...(effects && { effects }), ...(coverJob && { cover: coverJob }) },
+    ...(coverError && { orderErrors: { cover: coverError } }),
   }
 }
 
@@ -38,5 +40,6 @@ export function exchangePackaging(previous: WorkflowState, next: WorkflowState):
     otherVideos: left ? { ...others, [left]: packagingOf(previous) } : others,
     artifacts: { ...next.artifacts, ...found?.artifacts },
     pendingJobs: { ...next.pendingJobs, ...found?.pendingJobs },
+    ...(found?.orderErrors && { orderErrors: { ...next.orderErrors, ...found.orderErrors } }),
   }
 }

@@ -190,6 +190,8 @@ export type WorkflowState = CopyOrigin & {
   sourceMuted: boolean
   artifacts: Artifacts
   pendingJobs: PendingJobs
+  /** Why the last order of a step has no result, until the next one. Packaging has `effectsError`. */
+  orderErrors?: Readonly<Partial<Record<GenerationKind, string>>>
   /** How packaging has left the other videos that were the project's source, by their ids. */
   otherVideos?: Readonly<Record<string, Partial<WorkflowState>>>
 }
