@@ -2,7 +2,6 @@ import { Dialog } from 'radix-ui'
 import { useEffect, useState } from 'react'
 import { isRecord } from '#common/checks.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
-import { Failure } from '#ui/kit/parts/index.ts'
 import { useReturnFocus } from '#ui/kit/parts/over/return-focus.ts'
 import {
   effectStatusText,
@@ -13,8 +12,8 @@ import {
   remainingText,
   shownPercent,
 } from '../model/requests/progress.ts'
+import { ProgressBar } from './progress-bar.tsx'
 import type { ShownProgress } from './shown-progress.ts'
-import './orders.css'
 
 type Shown<Kind> = Extract<ShownProgress, { kind: Kind }>
 type EffectsProps = Shown<'effects'>
@@ -43,44 +42,12 @@ export function ProgressOverlay({ shown }: { shown: ShownProgress }) {
   )
 }
 
-type BarProps = { label: string; percent: number | undefined; text: string; unreachable: boolean | undefined }
-
-const Bar = ({ label, percent, text, unreachable }: BarProps) => (
-  <>
-    {unreachable ? (
-      <Failure
-        title="暂时无法获取进度"
-        cause={
-          <>
-            {text}
-            <br />
-            恢复后会自动继续，无需重新生成。
-          </>
-        }
-      />
-    ) : percent === undefined ? (
-      <p className="figure">
-        处理中<span className="dots">…</span>
-      </p>
-    ) : (
-      <p className="figure counted">{percent}%</p>
-    )}
-    <progress
-      className="progress"
-      max={100}
-      value={percent}
-      aria-label={label}
-      aria-valuetext={percent === undefined ? text : `${percent}%，${text}`}
-    />
-  </>
-)
-
 function GenerationProgressOverlay({ kind, progress, message, unreachable, photoEditTarget }: StepProps) {
   const text = unreachable ? message : generationStatusText(kind, message, progress, photoEditTarget)
   return (
     <>
       <Dialog.Title>{generationHeading(kind, photoEditTarget)}</Dialog.Title>
-      <Bar label="生成阶段进度" percent={shownPercent(progress)} text={text} unreachable={unreachable} />
+      <ProgressBar label="生成阶段进度" percent={shownPercent(progress)} text={text} unreachable={unreachable} />
       <p className="beside small quiet">
         阶段进度
         <span className="push" role="status">
@@ -130,7 +97,7 @@ function EffectsProgressOverlay({ parts, progress, message, unreachable }: Effec
       <p className="quiet">
         正在执行 <b>{current?.name}</b>
       </p>
-      <Bar label="剪辑阶段进度" percent={shownPercent(progress)} text={text} unreachable={unreachable} />
+      <ProgressBar label="剪辑阶段进度" percent={shownPercent(progress)} text={text} unreachable={unreachable} />
       <p className="small quiet" role="status">
         {!unreachable && text}
       </p>

@@ -135,7 +135,12 @@ test('a product video goes on by itself when its page is opened, up to the resul
   const first = open(world)
   await first.controller.generate()
   first.close()
-  const second = open(world, { job: finishing(world, 'video_generate') })
+  const progress = { stage: 'generating', percent: 40, label: '正在生成画面' }
+  world.change(idOf('e0'), { status: 'running', progress })
+  const second = open(world)
+  await soon()
+  expect(second.controller.state.read()).toMatchObject({ running: true, status: '正在生成画面', progress })
+  world.change(idOf('e0'), { status: 'succeeded', artifact_id: idOf('f0') })
   await soon()
   expect([first.told, second.told]).toEqual([
     ['busy', 'free', '/creation-result'],

@@ -1,6 +1,6 @@
 import type { SessionScope, SnapshotSource } from '#common/account.ts'
 import type { UploadKind } from '#common/bridge/records.ts'
-import type { GenerationJob, GenerationRequest, JobLookup } from '#common/creation/jobs.ts'
+import type { GenerationJob, GenerationRequest, JobLookup, JobProgress } from '#common/creation/jobs.ts'
 import type { MediaLink } from '#common/creation/media.ts'
 import type { CreationModel, ModelCatalog } from '#common/creation/models.ts'
 import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
@@ -50,6 +50,8 @@ export type CreationState = {
   form: CreationForm
   /** A line about the order. */
   status: string
+  /** How far the job is that is followed, as long as `running`. */
+  progress?: JobProgress
   running: boolean
   optimizing: boolean
   /** A prompt that was written for the user and isn't accepted yet. */

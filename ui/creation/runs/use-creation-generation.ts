@@ -39,10 +39,10 @@ export function useCreationGeneration() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the controller reads the catalogue itself.
   useEffect(() => controller.takeModels(), [controller, catalog])
 
-  const { form, status, running, optimizing, candidate } = useStore(controller.state)
+  const { form, status, progress, running, optimizing, candidate } = useStore(controller.state)
   const choices = useMemo(() => creationChoices(catalog, mode), [catalog, mode])
   return {
-    ...{ form, status, running, optimizing, candidate, choices },
+    ...{ form, status, progress, running, optimizing, candidate, choices },
     model: choices.find(({ id }) => id === form.modelId),
     /** The project waits for a video: its button asks about that one. */
     pending: Boolean(active?.draft.videoIntent),

@@ -80,7 +80,7 @@ export function createVideoAttempt(
     }
     if (!job || job.status === 'failed' || job.status === 'cancelled') return end(jobId, job)
     if (job.status === 'succeeded' && job.artifact_id) return { ...job, artifact_id: job.artifact_id }
-    if (waiting) say(job.progress?.label || waiting(job))
+    if (waiting) state.set({ status: job.progress?.label || waiting(job), progress: job.progress })
     return undefined
   }
 

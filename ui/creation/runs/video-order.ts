@@ -91,7 +91,7 @@ export function createVideoOrder(desk: CreationDesk) {
     const signal = scope()
     const isCommerce = isCommerceMode(project.mode)
     const release = isCommerce && resume ? () => {} : hold()
-    state.set({ running: true })
+    state.set({ running: true, progress: undefined })
     try {
       const quote = stored ? undefined : await api.quote(intent.body)
       signal.throwIfAborted()

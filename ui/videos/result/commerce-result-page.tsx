@@ -5,6 +5,8 @@ import { directorSpeechText } from '#ui/creation/model/form/director.ts'
 import type { CommerceBrief } from '#ui/creation/model/form/form.ts'
 import { videoIntentOf } from '#ui/creation/model/form/intents.ts'
 import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
+import { shownPercent } from '#ui/creation/model/requests/progress.ts'
+import { ProgressBar } from '#ui/creation/orders/progress-bar.tsx'
 import { CreationHeading, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
@@ -30,11 +32,13 @@ function useOrdered(version: Version | undefined) {
 /** "生成预览" of product and store videos. */
 export function CommerceResultPage() {
   const mode = useWorkspaceValue('mode')
-  const { running, status, queryOriginal } = useCreationGeneration()
+  const { running, status, progress, queryOriginal } = useCreationGeneration()
   const result = useResult('视频暂不可用')
   const { active, versions, version, media, busy, saving, held, pending } = result
   const ordered = useOrdered(version)
-  const intentKey = (active && videoIntentOf(active)?.key) ?? ''
+  const intent = active && videoIntentOf(active)
+  const intentKey = intent?.key ?? ''
+  const waitingFor = status || '正在查询原任务，请稍候'
   /** The order during which the user wanted to see another version. */
   const [lookedDuring, setLookedDuring] = useState<string>()
   const isWaiting = pending && lookedDuring !== intentKey
@@ -53,14 +57,14 @@ export function CommerceResultPage() {
         <section className="sheet result-stage" aria-label="生成预览">
           {isWaiting ? (
             <div className="nothing" role="status">
-              <Spinner className={running ? undefined : 'still'} />
+              {!running && <Spinner className="still" />}
               <h2>{running ? '视频生成中' : '正在确认生成结果'}</h2>
-              <p>{status || '正在查询原任务，请稍候'}</p>
-              {!running && (
-                <Button variant="secondary" onClick={() => void queryOriginal()}>
-                  查看原任务
-                </Button>
+              {running && <ProgressBar label="视频生成进度" percent={shownPercent(progress)} text={waitingFor} />}
+              <p>{waitingFor}</p>
+              {running && intent?.jobId && (
+                <p className="small quiet phrases">可以先离开此页面，视频完成后会保存到“我的作品”。</p>
               )}
+              {!running && <Button onClick={() => void queryOriginal()}>查看原任务</Button>}
             </div>
           ) : (
             <VersionPlayer {...{ version, media }} size={asset ?? {}}>

@@ -25,6 +25,8 @@ export const isAvailable =
 export type CardStatus = {
   text: string
   look: 'running' | 'waiting' | 'saved' | 'completed' | 'expired' | 'failed'
+  /** The job that is making the work: how far it is stands beside the text. */
+  jobId?: string
 }
 
 function statusOf(work: WorksItem, { saved, now }: Shelf, tasks: readonly DownloadTask[]): CardStatus {
@@ -37,7 +39,8 @@ function statusOf(work: WorksItem, { saved, now }: Shelf, tasks: readonly Downlo
   const kept = workDownloadState(work, saved)
   if (kept !== 'none') return { text: kept === 'downloaded' ? '已下载' : '部分已下载', look: 'saved' }
   if (status === 'completed' && allFilesExpired(work, now)) return { text: '已过期', look: 'expired' }
-  return { text: worksStatusLabel(status), look: status === 'completed' ? 'completed' : 'running' }
+  if (status === 'completed') return { text: worksStatusLabel(status), look: 'completed' }
+  return { text: worksStatusLabel(status), look: 'running', ...(work.job_id && { jobId: work.job_id }) }
 }
 
 /** A poster that was made and paid for, and only has to be fetched once more. */

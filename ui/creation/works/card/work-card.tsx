@@ -3,6 +3,7 @@ import { type ReactNode, useId, useRef } from 'react'
 import type { WorksItem } from '#common/creation/works.ts'
 import { Button, classes, Menu, MenuContent, MenuItem, MenuTrigger, Spinner, Tool } from '#ui/kit/parts/index.ts'
 import { isImageFile } from '../../model/works/files.ts'
+import { useJobPercent } from '../../orders/use-job-percent.ts'
 import type { CardStatus, WorkCardView } from './card.ts'
 import { WorkThumbnail } from './work-thumbnail.tsx'
 
@@ -14,8 +15,9 @@ const looks: Record<Exclude<CardStatus['look'], 'failed'>, { look?: string; icon
   expired: {},
 }
 
-const Status = ({ text, look }: CardStatus) =>
-  look === 'failed' ? (
+function Status({ text, look, jobId }: CardStatus) {
+  const percent = useJobPercent(jobId)
+  return look === 'failed' ? (
     <p className="small trouble" title={text}>
       {text}
     </p>
@@ -23,8 +25,10 @@ const Status = ({ text, look }: CardStatus) =>
     <span className={classes('badge', looks[look].look)}>
       {looks[look].icon}
       {text}
+      {percent !== undefined && ` ${percent}%`}
     </span>
   )
+}
 
 export type WorkCardProps = {
   work: WorksItem
