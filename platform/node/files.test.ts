@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, utimes, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, open, readdir, readFile, rm, stat, symlink, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -24,6 +24,24 @@ test('writes at the same moment never mix, and one that is called off leaves the
   expect(texts.includes(await readFile(at('file'), 'utf8'))).toBe(true)
   expect(await readdir(folder)).toEqual(['file'])
   if (process.platform !== 'win32') expect((await stat(at('file'))).mode & 0o777).toBe(0o600)
+})
+
+test('a file that comes in parts is whole, also where the disk takes only some of them at first', async () => {
+  const { at } = await setUp()
+  const parts = ['一', '', '二三', '四'].map(text => Buffer.from(text))
+  await writeAtomic(at('file'), parts)
+  const probe = await open(at('file'))
+  const prototype = Object.getPrototypeOf(probe)
+  await probe.close()
+  const { writev } = prototype
+  onTestFinished(() => void Object.assign(prototype, { writev }))
+  Object.assign(prototype, {
+    writev(this: typeof probe, [first = Buffer.alloc(0)]: Buffer[]) {
+      return writev.call(this, [first.subarray(0, 2)])
+    },
+  })
+  await writeAtomic(at('other'), parts)
+  for (const name of ['file', 'other']) expect(await readFile(at(name), 'utf8')).toBe('一二三四')
 })
 
 test('a finished file gets the first free name in one step, past files and links', async () => {

@@ -1,6 +1,19 @@
 import { randomUUID } from 'node:crypto'
 import { constants, createReadStream, type Stats } from 'node:fs'
-import { copyFile, link, lstat, mkdir, mkdtemp, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
+import {
+  copyFile,
+  type FileHandle,
+  link,
+  lstat,
+  mkdir,
+  mkdtemp,
+  open,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+} from 'node:fs/promises'
 import { dirname, join, parse } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -25,6 +38,12 @@ export async function ifExists<T>(read: Promise<T>): Promise<T | null> {
     if (codeOf(error) === 'ENOENT') return null
     throw error
   }
+}
+
+/** Names the file that lies there now: every write brings another one. Null where there is none. */
+export async function markOf(path: string): Promise<string | null> {
+  const status = await ifExists(stat(path, { bigint: true }))
+  return status && [status.ino, status.size, status.mtimeNs, status.ctimeNs].join()
 }
 
 export const readTextIfExists = (path: string) => ifExists(readFile(path, 'utf8'))
@@ -106,6 +125,16 @@ export async function syncName(path: string): Promise<void> {
   if (isNew && folder !== dirname(folder)) await syncName(folder)
 }
 
+/** What a file is to hold; much of it in parts, which needn't be copied together first. */
+export type Content = string | Uint8Array | readonly Uint8Array[]
+
+async function writeParts(file: FileHandle, parts: readonly Uint8Array[]): Promise<void> {
+  const { bytesWritten } = await file.writev(parts)
+  if (bytesWritten === parts.reduce((sum, { length }) => sum + length, 0)) return
+  // A disk that is nearly full takes some of it without a word: the rest brings the failure, if there is one.
+  await file.writeFile(Buffer.concat(parts).subarray(bytesWritten))
+}
+
 /**
  * Replaces `path` in one step: exclusive temporary file, flush, rename. A power cut leaves the old or the new content,
  * and the new one once this has resolved.
@@ -115,7 +144,7 @@ export async function syncName(path: string): Promise<void> {
  */
 export async function writeAtomic(
   path: string,
-  content: string | Uint8Array,
+  content: Content,
   options: { shared?: boolean; check?(): void; damaged?: boolean; suffix?: string } = {},
 ): Promise<void> {
   const { shared = false, check, damaged = false, suffix = 'tmp' } = options
@@ -124,7 +153,8 @@ export async function writeAtomic(
   try {
     const file = await open(temporary, 'wx', shared ? undefined : PRIVATE_FILE)
     try {
-      await file.writeFile(content)
+      if (typeof content === 'string' || content instanceof Uint8Array) await file.writeFile(content)
+      else await writeParts(file, content)
       await file.sync()
     } finally {
       await file.close()

@@ -2,7 +2,7 @@ import { channel, subscribe } from 'node:diagnostics_channel'
 import { copyFile, link, readFile, rename, rm } from 'node:fs/promises'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { ifExists, patiently, placeUnderFreeName, readCapped, writeAtomic } from './index.ts'
+import { type Content, ifExists, patiently, placeUnderFreeName, readCapped, writeAtomic } from './index.ts'
 
 /** How a store is read, and what saves it when its file is damaged or gone. */
 export type Upkeep<T> = {
@@ -158,7 +158,7 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     await writeAtomic(copyPath, found.text)
   }
 
-  async function write(content: string | Uint8Array, { twice = copy === 'same', ...options }: WriteOptions = {}) {
+  async function write(content: Content, { twice = copy === 'same', ...options }: WriteOptions = {}) {
     const previous = `${copyPath}.next`
     const isKept = copy && !twice && !onCopyAlone.has(path) && (await isKeptAs(path, previous))
     // The copy first: when it fails, nothing has changed. A store has one from its first write on.

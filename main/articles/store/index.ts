@@ -9,9 +9,11 @@ import { validateBlocks } from '#common/articles/validate.ts'
 import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
-import { privateFolder } from '#platform/node/index.ts'
+import { markOf, privateFolder } from '#platform/node/index.ts'
 import { refuseLater, storedFile } from '#platform/node/stored-file.ts'
 import { sha256 } from '../sha256.ts'
+import { createContent } from './content.ts'
+import { openRecords } from './open-records.ts'
 import { createPictureFiles } from './pictures.ts'
 import { emptyStore, type GrowthStoreData, isGrowthKey, isStoreOf, isWriting, type StoredArticle } from './records.ts'
 
@@ -21,12 +23,28 @@ const MOST_TITLE = 200
 /** Where everything of one user's articles lies. */
 export const ownerFolder = (root: string, ownerId: string) => join(root, sha256(ownerId))
 
-/** The articles, accounts and tasks of one user: one JSON file, and the pictures beside it. */
+/** The picture as it was generated, several times the size of the cover: nobody asks for it again. */
+function dropSource(article: StoredArticle): void {
+  const { cover } = article
+  if (!cover || !('sourceSrc' in cover)) return
+  const { sourceSrc, ...rest } = cover
+  article.cover = rest
+}
+
+/** What was read or written last, and by which store. Parsing many articles with their histories takes long. */
+let known: { by: object; mark: string; data: GrowthStoreData } | undefined
+
+/**
+ * The articles, accounts and tasks of one user: one JSON file, and the pictures beside it. Records that were answered
+ * never change.
+ */
 export function createGrowthStore(root: string, ownerId: string) {
   if (typeof ownerId !== 'string' || ownerId === '') throw new Failure('请先登录')
   const folder = ownerFolder(root, ownerId)
+  const file = join(folder, 'content-v1.json')
   const pictures = createPictureFiles(join(folder, 'pictures'))
-  const stored = storedFile(join(folder, 'content-v1.json'), {
+  const contentOf = createContent(pictures)
+  const stored = storedFile(file, {
     name: '公众号文章',
     parse,
     copy: 'previous',
@@ -39,19 +57,26 @@ export function createGrowthStore(root: string, ownerId: string) {
     if (isRecord(data)) refuseLater(data.schemaVersion, 1)
     if (!isStoreOf(data, ownerId)) throw new Error('Not a store of this user')
     pictures.restore(data)
+    pictures.freezeKept(data)
     return data
   }
 
-  const load = async () => (await stored.read()) ?? emptyStore(ownerId)
+  async function load(): Promise<GrowthStoreData> {
+    // Before the text: a file that is replaced in between must not be taken for the one that was read.
+    const mark = await markOf(file).catch(() => null)
+    if (mark !== null && known?.by === stored && known.mark === mark) return known.data
+    const data = (await stored.read()) ?? emptyStore(ownerId)
+    known = mark === null ? undefined : { by: stored, mark, data }
+    return data
+  }
 
   async function save(data: GrowthStoreData, twice: boolean): Promise<void> {
-    for (const { cover } of data.articles) {
-      // The picture as it was generated, several times the size of the cover: nobody asks for it again.
-      if (cover && 'sourceSrc' in cover) delete cover.sourceSrc
-    }
     await privateFolder(folder)
-    await pictures.keep(data)
-    await stored.write(pictures.stringify(data), { twice })
+    await stored.write(await contentOf(data), { twice })
+    for (const part of [data, data.accounts, data.articles, data.tasks]) Object.freeze(part)
+    // It is saved, whether or not its mark can be read.
+    const mark = await markOf(file).catch(() => null)
+    known = mark === null ? undefined : { by: stored, mark, data }
   }
 
   /** The file system's own words say nothing to a user. */
@@ -65,11 +90,13 @@ export function createGrowthStore(root: string, ownerId: string) {
   /** Changes the stored records in one step: a failure of `change` leaves them as they were. */
   const update = <T>(change: (data: GrowthStoreData) => Promise<T> | T): Promise<T> =>
     inOrder(async () => {
-      const data = await load()
-      const tasks = Object.keys(data.tasks).length
+      const before = await load()
+      const { data, changed } = openRecords(before)
       const result = await change(data)
+      data.articles.forEach(dropSource)
       // The key of a new task finds what is paid for.
-      await save(data, Object.keys(data.tasks).length > tasks).catch(notWritten)
+      const isOrder = Object.keys(data.tasks).length > Object.keys(before.tasks).length
+      await save(changed(), isOrder).catch(notWritten)
       return result
     })
 

@@ -24,6 +24,9 @@ const referenceTo = (value: unknown): string | null => {
 const LOST = 'https://lost-picture.invalid/'
 export const isLostPicture = (src: string) => src.startsWith(LOST)
 
+const isPicture = (member: unknown): member is string =>
+  typeof member === 'string' && (member.startsWith('data:image/') || isLostPicture(member))
+
 /** How many characters of pictures stay in memory: a few articles' worth. */
 const MOST_REMEMBERED = 48_000_000
 
@@ -131,8 +134,7 @@ export function createPictureFiles(folder: string) {
       const found: Found[] = []
       duringReferences(() =>
         visit(value, (holder, key, member) => {
-          if (typeof member === 'string' && (member.startsWith('data:image/') || member.startsWith(LOST)))
-            found.push({ holder, key, text: member })
+          if (isPicture(member)) found.push({ holder, key, text: member })
           return referenceTo(member) === null
         }),
       )
@@ -144,10 +146,17 @@ export function createPictureFiles(folder: string) {
       }
     },
 
+    /** Freezes nested records and lists, pictures unread. */
+    freeze: (value: unknown): void => duringReferences(() => freeze(value, () => true)),
+    /** The same, but for holders of pictures that `keep` has still to take. */
+    freezeKept: (value: unknown): void => duringReferences(() => freeze(value, members => !members.some(isPicture))),
+
     /** The JSON text of records, with references in the place of the pictures that `keep` has taken. */
     stringify: (value: unknown): string => duringReferences(() => JSON.stringify(value)),
   }
 }
+
+export type PictureFiles = ReturnType<typeof createPictureFiles>
 
 /** Shows every member of nested records and lists; false keeps out of what that member holds. */
 function visit(value: unknown, see: (holder: Holder, key: string, member: unknown) => boolean): void {
@@ -157,4 +166,11 @@ function visit(value: unknown, see: (holder: Holder, key: string, member: unknow
     const member = holder[key]
     if (see(holder, key, member) && typeof member === 'object') visit(member, see)
   }
+}
+
+function freeze(value: unknown, mayClose: (members: unknown[]) => boolean): void {
+  if (typeof value !== 'object' || value === null) return
+  const members = Object.values(value)
+  if (mayClose(members)) Object.freeze(value)
+  for (const member of members) freeze(member, mayClose)
 }

@@ -114,6 +114,48 @@ test('a lost file costs its picture only, which is back with its file whatever w
   expect((await next.read()).articles[0]?.blocks[0]).toEqual(picture('a'))
 })
 
+test('records that were answered never change, and a change that fails changes none', async () => {
+  const { store, again } = await setUp()
+  const { articleId, revisionId } = await store.createArticle()
+  await store.saveArticle(articleId, revisionId, { blocks: [picture('a'), paragraph('字')] })
+  for (const reader of [store, again()]) {
+    const { articles } = await reader.read()
+    const whole = JSON.stringify(articles)
+    expect(() => Object.assign(articles[0] ?? {}, { title: '别的' })).toThrow(TypeError)
+    expect(() => articles[0]?.blocks.push(paragraph('多的'))).toThrow(TypeError)
+    const failing = reader.update(data => {
+      Object.assign(data.articles[0] ?? {}, { title: '别的' })
+      data.articles.length = 0
+      throw new Error('磁盘已满')
+    })
+    await expect(failing).rejects.toThrow('磁盘已满')
+    await reader.createArticle()
+    expect(JSON.stringify((await reader.read()).articles.slice(1))).toBe(whole)
+    expect(JSON.stringify(articles)).toBe(whole)
+  }
+})
+
+test('what another process has written is read before the next change', async () => {
+  const { store, again } = await setUp()
+  const { articleId, revisionId } = await store.createArticle()
+  const other = again()
+  const saved = await other.saveArticle(articleId, revisionId, { title: '另一处的标题' })
+  expect((await store.read()).articles).toMatchObject([{ title: '另一处的标题' }])
+  await other.createArticle()
+  await store.saveArticle(articleId, saved.revisionId, { title: '这里的标题' })
+  expect((await other.read()).articles).toMatchObject([{}, { title: '这里的标题' }])
+})
+
+test('what the program doesn’t know in a stored file is written back with it', async () => {
+  const { store, file } = await setUp()
+  await store.createArticle()
+  const { articles, ...rest } = JSON.parse(await readFile(file, 'utf8'))
+  const odd = { ...rest, articles: [...articles, {}], accounts: [{ accountId: 'a', later: [1] }], later: {} }
+  await writeFile(file, JSON.stringify(odd))
+  await store.update(({ tasks }) => void Object.assign(tasks, { a: { key: 'a' }, gone: undefined, '"': { key: '"' } }))
+  expect(JSON.parse(await readFile(file, 'utf8'))).toEqual({ ...odd, tasks: { a: { key: 'a' }, '"': { key: '"' } } })
+})
+
 test('pictures that an earlier store holds in its text load, and move out of it', async () => {
   const { store, file } = await setUp()
   await store.createArticle()

@@ -13,6 +13,11 @@ function fakeTime() {
   onTestFinished(() => void vi.useRealTimers())
 }
 
+/** Unlike `vi.waitUntil` it leaves the fake clock where it is. */
+async function until(holds: () => boolean) {
+  while (!holds()) await new Promise(resolve => setImmediate(resolve))
+}
+
 test('an unfinished task goes on after a restart, once somebody looks, and is not sent again', async () => {
   fakeTime()
   const host = fakeHost([{ status: 'pending' }])
@@ -54,9 +59,9 @@ test('a host that doesn’t answer is asked less and less often', async () => {
     await vi.advanceTimersByTimeAsync(seconds * 1000 - 1)
     expect(asked).toBe(times - 1)
     await vi.advanceTimersByTimeAsync(1)
-    await vi.waitUntil(() => asked === times)
+    await until(() => asked === times)
     // The next timer is armed after the store has been read.
-    await vi.waitUntil(() => vi.getTimerCount() > 0)
+    await until(() => vi.getTimerCount() > 0)
   }
 })
 

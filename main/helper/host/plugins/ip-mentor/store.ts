@@ -1,4 +1,3 @@
-import { stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { isAmong, isRecord } from '#common/checks.ts'
 import {
@@ -8,7 +7,7 @@ import {
   isCompanionInput,
 } from '#common/companion/state.ts'
 import { Failure } from '#common/failure.ts'
-import { ifExists, privateFolder } from '#platform/node/index.ts'
+import { markOf, privateFolder } from '#platform/node/index.ts'
 import { refuseLater, storedFile } from '#platform/node/stored-file.ts'
 import { changes } from './store/actions.ts'
 import { whileLocked } from './store/lock.ts'
@@ -50,12 +49,6 @@ function contentOf(state: CompanionState): Buffer {
     Buffer.from(']'),
   ])
   return Buffer.concat([Buffer.from(JSON.stringify(rest).slice(0, -1)), ...parts, Buffer.from('}')])
-}
-
-/** Names the file that lies there now: every write brings another one. */
-async function markOf(file: string): Promise<string | null> {
-  const status = await ifExists(stat(file, { bigint: true }))
-  return status && [status.ino, status.size, status.mtimeNs, status.ctimeNs].join()
 }
 
 /** What was read or written last. With thousands of topics, reading takes longer than writing. */
