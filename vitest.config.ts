@@ -18,7 +18,9 @@ export default defineConfig({
           testTimeout: 120_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 60_000 } },
-          setupFiles: 'tests/support/patience.ts',
+          // Loading every module anew for each file costs more than the tests themselves.
+          isolate: false,
+          setupFiles: ['tests/support/patience.ts', 'tests/support/tidy.ts'],
         },
       },
       {

@@ -1,18 +1,26 @@
-import { mkdir, readdir, rm, truncate, utimes, writeFile } from 'node:fs/promises'
+import disk, { mkdir, readdir, rm, truncate, utimes, writeFile } from 'node:fs/promises'
+import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { type Files, setUp } from './store/fixture.ts'
 
-const disk = vi.hoisted(() => ({ isBusy: false }))
-vi.mock('node:fs/promises', async load => {
-  const real = await load<typeof import('node:fs/promises')>()
-  const readFile = async (...all: Parameters<typeof real.readFile>) => {
-    if (disk.isBusy && String(all[0]).includes('revisions'))
+/** Until the answer is called, or the test ends, no file of a release can be opened. */
+function tooManyOpen(): () => void {
+  const { readFile } = disk
+  const spy = vi.spyOn(disk, 'readFile').mockImplementation(async (...all) => {
+    if (String(all[0]).includes('revisions'))
       throw Object.assign(new Error('EMFILE: too many open files'), { code: 'EMFILE' })
-    return real.readFile(...all)
+    return readFile(...all)
+  })
+  // Modules that import it by name see the change only then.
+  syncBuiltinESMExports()
+  const end = () => {
+    spy.mockRestore()
+    syncBuiltinESMExports()
   }
-  return { ...real, readFile }
-})
+  onTestFinished(end)
+  return end
+}
 
 type Place = Awaited<ReturnType<typeof setUp>>
 
@@ -79,10 +87,10 @@ test('a release that can not be read for the moment is not banned, neither at a 
   await adopt(place, store, 2)
   publish(3, { 'index.html': 'three' })
   await store.check(feed)
-  disk.isBusy = true
+  const freed = tooManyOpen()
   expect((await start(store)).revision).toBe('builtin')
   await expect(store.begin()).rejects.toThrow('EMFILE')
-  disk.isBusy = false
+  freed()
   expect((await start(store)).revision).toBe('r2')
   expect(await store.begin()).toMatchObject({ revision: 'r3', trial: true })
 })

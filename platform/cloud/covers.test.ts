@@ -98,7 +98,7 @@ test('a preview comes at once, unpaid and outside the work, and shows each thing
 
   expect(local.cloud.counts.charges).toBe(0)
   expect((await get('/v1/works?limit=20&offset=0&status=all&keyword=')).items).toEqual([])
-}, 60_000)
+})
 
 test('the picture of an image slot is drawn; one that is no picture fails the job', async () => {
   const cover_recipe = covers.find(({ image_slots }) => image_slots)?.id
