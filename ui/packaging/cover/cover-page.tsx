@@ -1,11 +1,13 @@
 import { Link } from '@tanstack/react-router'
 import { useEffect } from 'react'
+import { coverSubject } from '#ui/creation/model/requests/cover.ts'
 import { useCloudGeneration, useTitleGeneration } from '#ui/creation/orders/use-generation.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
 import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button, Failure, StepFooter } from '#ui/kit/parts/index.ts'
+import { WayToSource } from '../way-to-source.tsx'
 import { currentChoiceName } from './choices/choices.ts'
 import { useCoverChoices } from './choices/use-cover-choices.ts'
 import { CoverResult } from './cover-result.tsx'
@@ -34,6 +36,7 @@ export function CoverPage() {
   const { videoStale, artifacts } = state
   const { matches, missing } = coverStanding(state)
   const isDone = matches && !videoStale && !making
+  const hasSource = coverSubject(state) !== undefined
   const name = currentChoiceName(state, catalog.choices)
   const order = pendingOriginal ? '查询本次结果' : artifacts.cover ? '重新生成' : '生成封面'
 
@@ -63,7 +66,7 @@ export function CoverPage() {
           <StepFooter reason={writing ? '标题生成后即可生成封面' : hydrated && !isDone && missing}>
             <Button
               size="lg"
-              variant={isDone && !pendingOriginal ? 'outline' : 'default'}
+              variant={hasSource && (pendingOriginal || !isDone) ? 'default' : 'outline'}
               busy={making}
               disabled={videoStale}
               onClick={() => void generate()}
@@ -75,6 +78,7 @@ export function CoverPage() {
                 <Link to="/publish">满意，前往发布</Link>
               </Button>
             )}
+            {hydrated && !hasSource && <WayToSource />}
           </StepFooter>
         </div>
         <CoverResult name={name} matches={matches} failure={failure} />

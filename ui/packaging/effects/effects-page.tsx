@@ -10,6 +10,7 @@ import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.t
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, ConfirmDialog, Failure, StepFooter } from '#ui/kit/parts/index.ts'
+import { WayToSource } from '../way-to-source.tsx'
 import { EffectCard } from './effect-card.tsx'
 import { EffectPickerDialog, type EffectPickerType } from './effect-picker-dialog.tsx'
 import { EffectsPreview } from './effects-preview.tsx'
@@ -37,6 +38,7 @@ function Effects() {
   const [awaiting, setAwaiting] = useState(false)
 
   const { effectsMode: mode, artifacts, videoStale } = state
+  const source = sourceVideoArtifact(state)
   const around = {
     pendingOriginal,
     customStyles,
@@ -60,7 +62,7 @@ function Effects() {
           {EXPIRED}
         </span>
       )
-    if (!sourceVideoArtifact(state)) return '请先确认当前项目的视频原片'
+    if (!source) return '请先确认当前项目的视频原片'
     if (isDone || busy) return undefined
     if (ready) return '请先生成成片'
     if (mode === 'custom') return `请先调整“${state.packagingTemplate ? '网感包装模板' : '风格包装'}”`
@@ -128,6 +130,7 @@ function Effects() {
         <Button size="lg" variant={pendingOriginal ? 'outline' : 'default'} asChild={isDone} disabled={!isDone}>
           {isDone ? <Link to="/cover">{NEXT}</Link> : NEXT}
         </Button>
+        {!source && <WayToSource />}
       </StepFooter>
 
       <ConfirmDialog

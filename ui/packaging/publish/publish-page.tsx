@@ -2,12 +2,14 @@ import { Link } from '@tanstack/react-router'
 import { CircleHelp, Copy, Send } from 'lucide-react'
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
+import { coverSubject } from '#ui/creation/model/requests/cover.ts'
 import { ArtifactPreviewPlayer, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, ConfirmDialog, PageHead, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
+import { WayToSource } from '../way-to-source.tsx'
 import { SocialPublishDialog } from './dialog/social-publish-dialog.tsx'
 import { ExportDialog } from './export-dialog.tsx'
 import { narrationForAsset } from './social/narration.ts'
@@ -16,7 +18,8 @@ import './publish.css'
 
 /** The last step: the finished video leaves the house, and the work is put away. */
 export function PublishPage() {
-  const { title, artifacts, videoStale } = useWorkflow().state
+  const { state, hydrated } = useWorkflow()
+  const { title, artifacts, videoStale } = state
   const { mode } = useCreationWorkspace()
   const exporting = useExport()
   const { video } = artifacts
@@ -52,10 +55,19 @@ export function PublishPage() {
           </Button>
           <Finish disabled={exporting.busy || !video || videoStale} />
         </div>
+        {hydrated && !video && (
+          <div className="lacking">
+            <p className="quiet">请先生成成片</p>
+            {coverSubject(state) ? <Way to="/effects">前往特效包装</Way> : <WayToSource size="sm" />}
+          </div>
+        )}
         {!hasTitle && (
-          <p className="quiet" role="status">
-            请先在封面设计中填写标题与话题。
-          </p>
+          <div className="lacking">
+            <p className="quiet" role="status">
+              请先在封面设计中填写标题与话题。
+            </p>
+            {video && <Way to="/cover">前往封面设计</Way>}
+          </div>
         )}
         {videoStale ? (
           <p className="trouble" role="status">
@@ -83,6 +95,13 @@ export function PublishPage() {
     </WorkflowPage>
   )
 }
+
+/** The next step while the work can't leave the house yet. */
+const Way = ({ to, children }: { to: '/effects' | '/cover'; children: string }) => (
+  <Button size="sm" asChild>
+    <Link to={to}>{children}</Link>
+  </Button>
+)
 
 const Help = () => (
   <Popover>

@@ -28,6 +28,17 @@ export const creationModeRoutes = {
 /** Where a saved piece of work opens again. */
 export const reopenRoutes: Readonly<Record<CreationMode, string>> = { ...creationModeRoutes, digital: '/copy' }
 
+/** Where a project gets the video that it is packaged from. */
+export function sourceRouteFor(
+  { mode, draft, outputs }: Pick<CreationProject, 'mode' | 'draft' | 'outputs'>,
+  isDubbed: boolean,
+) {
+  if (mode === 'digital') return isDubbed ? '/avatar' : '/voice'
+  if (mode === 'heartfelt') return '/heartfelt-make'
+  const isOrdered = draft.videoIntent !== undefined || outputs.some(({ role }) => role === 'source')
+  return mode !== 'live' && isOrdered ? '/creation-result' : creationModeRoutes[mode]
+}
+
 type Reopened = Pick<CreationProject, 'id' | 'mode' | 'draft'>
 
 /** The screen on which a piece of work was left; nothing when it has no project that could be opened. */
