@@ -124,6 +124,16 @@ test('a link that is still being transcribed stands in the way of others', async
   expect(project.state).toMatchObject({ copy: '原  话', copyTitle: '原 话', copyLabel: '视频文案提取' })
 })
 
+test('a link to no work is told apart from a busy service, and what follows a link is not sent', async () => {
+  const { screen, read, cloud } = setUp()
+  for (const link of ['https://www.xiaohongshu.com/explore/1', 'https://www.douyin.com/user/MS4wLjABAAAA']) {
+    await screen.submitSearch(`看看 ${link}`)
+    expect(read().error).toBe('请粘贴有效的抖音或视频号作品链接')
+  }
+  await screen.submitSearch(`${LINK}?share=1，复制打开`)
+  expect(cloud.extractWithReceipt.mock.calls).toEqual([[LINK]])
+})
+
 test('a video is transcribed once, also after a failure, and its structure is asked for first', async () => {
   const { screen, read, cloud, project, card } = setUp()
   await screen.submitSearch('花')

@@ -1,5 +1,6 @@
 import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
+import { parseShareLink } from '#ui/creation/pieces/reference-video/share-link.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { sortByLikes } from '../../library/likes.ts'
 import type { LibraryTopicPage, ReferenceTopic } from '../../library/topics.ts'
@@ -18,7 +19,7 @@ const NOTHING_NEW = '暂无更多新文案'
 const historyClosed = { historyOpen: false, highlight: -1 }
 const noVideo = { single: null, transcript: '' }
 
-const linkIn = (text: string) => /https?:\/\/\S+/i.exec(text)?.[0]
+const hasLink = (text: string) => /https?:\/\/\S/i.test(text)
 
 const fromLibrary = ({ items, query, nextOffset, total }: LibraryTopicPage): Found => ({
   ...{ items, receiptId: null, hasMore: nextOffset < total },
@@ -44,8 +45,10 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
     return { ...page, libraryPage: null }
   }
 
-  async function transcribe(url: string) {
+  async function transcribe(text: string) {
     if (isPreview) return set({ error: '视频链接提取仅在桌面客户端可用' })
+    const url = parseShareLink(text)
+    if (!url) return set({ error: '请粘贴有效的抖音或视频号作品链接' })
     const isCurrent = moveOn()
     set({ single: { url, text: '' }, transcript: '', transcribing: true, pending: url })
     workflow.update({ industryStatus: 'idle' })
@@ -91,11 +94,10 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
       return void toast.info('请输入关键词')
     }
     if (isBusy() || isSearching() || transcribing || handingOver || appending) return
-    if (linkIn(pending) && !text.includes(pending))
+    if (hasLink(pending) && !text.includes(pending))
       return void toast.info('请先点击继续查询原结果，确认上一条链接的提取状态')
     set({ error: '', ...historyClosed })
-    const link = linkIn(text)
-    await (link ? transcribe(link) : search(text))
+    await (hasLink(text) ? transcribe(text) : search(text))
   }
 
   /** As if the user had typed it. */
