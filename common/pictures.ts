@@ -8,6 +8,8 @@ export const pictureMediaTypes: Record<PictureType, string> = {
 
 /** Models take pictures of up to 5 MB as text, and refuse the whole conversation for a larger one. */
 export const MAX_MODEL_PICTURE_BYTES = (5 * 1024 * 1024 * 3) / 4
+/** The same for its width and height in pixels, which a small file can claim, too. */
+export const MAX_MODEL_PICTURE_SIDE = 8000
 
 const startsWith = (bytes: Uint8Array, signature: readonly number[], at = 0) =>
   signature.every((byte, index) => bytes[at + index] === byte)

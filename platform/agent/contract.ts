@@ -145,6 +145,8 @@ export type HostServices = {
   environment: {
     /** The account home. */
     readonly home: string
+    /** Where the runtime's own modules lie. */
+    readonly runtime: string
     readonly variables: Readonly<Record<string, string | undefined>>
   }
   sessions: { list(): readonly Session[] }

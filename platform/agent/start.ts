@@ -142,7 +142,7 @@ export async function startHost({
   root.provide('agentPresets', presets.service)
   root.provide('permissionPresets', () => control.permissions)
   root.provide('interactions', () => agents.interactions)
-  root.provide('environment', () => ({ home, variables: environment }))
+  root.provide('environment', () => ({ home, runtime, variables: environment }))
   root.provide('sessions', () => ({ list: store.list }))
   root.provide('agents', () => ({ list: agents.list, get: agents.get }))
   root.provide('sessionQuery', () => ({ readSession: control.readSession }))

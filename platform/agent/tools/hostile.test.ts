@@ -1,16 +1,23 @@
+import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type PermissionPreset, permissionPresets } from '#common/agent/events.ts'
+import { pretendInternet } from '#platform/node/fixture.ts'
 import { FileSystemSkillProvider, type HostPlugin } from '../index.ts'
 import { startTestHost, type TestHost } from '../testing/host.ts'
+import { readerRuntime } from '../testing/reader.ts'
 import { scriptedModel } from '../testing/scripted-model.ts'
+import { createAside } from './files/aside.ts'
+import { fetchPage } from './web/fetch.ts'
 
 /** Files and pages that try to lead the helper, put to the real runtime. */
 
 let model: Awaited<ReturnType<typeof scriptedModel>>
 let host: TestHost
+let runtime: Awaited<ReturnType<typeof readerRuntime>>
 let workspace: string
 let outside: string
 
@@ -33,10 +40,12 @@ const pack: HostPlugin = {
 
 beforeAll(async () => {
   model = await scriptedModel()
+  runtime = await readerRuntime()
   host = await startTestHost({
     modelUrl: model.url,
     files: shown,
     plugins: [pack],
+    runtimeRoot: runtime.root,
   })
   workspace = join(host.home, 'workspace')
   outside = mkdtempSync(join(tmpdir(), 'outside-'))
@@ -50,6 +59,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   await host.stop()
+  await runtime.remove()
   model.close()
   rmSync(outside, { recursive: true })
 })
@@ -104,4 +114,81 @@ test.each([
 test('a link to a place within the searched folder is searched', async () => {
   const { told } = await attempt('read-only', 'grep', { pattern: '价格', files: 'inner/*.txt' })
   expect(told).toContain('inner/prices.txt:1: 自己的价格')
+})
+
+const word = (body: string) => {
+  const office = 'http://schemas.openxmlformats.org'
+  const type = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml'
+  const rel = `<Relationship Id="r" Type="${office}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/>`
+  return zipSync({
+    '[Content_Types].xml': strToU8(
+      `<Types xmlns="${office}/package/2006/content-types"><Override PartName="/word/document.xml" ContentType="${type}"/></Types>`,
+    ),
+    '_rels/.rels': strToU8(`<Relationships xmlns="${office}/package/2006/relationships">${rel}</Relationships>`),
+    'word/document.xml': strToU8(
+      `<w:document xmlns:w="${office}/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`,
+    ),
+  })
+}
+const line = '<w:p><w:r><w:t>一</w:t></w:r></w:p>'
+const png = (side: number) => {
+  const head = Buffer.alloc(40)
+  head.write('89504e470d0a1a0a0000000d49484452', 'hex')
+  head.writeUInt32BE(side, 16)
+  head.writeUInt32BE(1, 20)
+  return head
+}
+/** The same with another size in its directory for the last file than that file has. */
+function claiming(size: number, packed: Uint8Array) {
+  const bytes = Buffer.from(packed)
+  bytes.writeUInt32LE(size, bytes.lastIndexOf('PK\x01\x02') + 24)
+  return bytes
+}
+
+test.each([
+  ['long.docx', () => word(line.repeat(200_000)), '内容太多'],
+  ['lying.docx', () => claiming(100, word(line.repeat(200_000))), '已损坏'],
+  ['deep.docx', () => word('<w:tbl><w:tr><w:tc>'.repeat(50_000)), '已损坏'],
+  ['vast.xlsx', () => claiming(110_000_000, zipSync({ 'xl/workbook.xml': randomBytes(110_000) })), '展开后过大'],
+  ['wide.png', () => png(50_000), '超过 8000 像素'],
+  ['none.png', () => png(0), '已损坏'],
+  ['large.json', () => Buffer.alloc(20 * 1024 * 1024 + 1, '['), '超过 20 MB'],
+  ['line.xml', () => Buffer.alloc(20 * 1024 * 1024, '<'), '这一行过长，已截断'],
+] as const)('%s is refused or cut, with the reason', async (name, make, sentence) => {
+  writeFileSync(join(workspace, name), make())
+  const { told } = await attempt('workspace-write', 'read', { path: name })
+  expect(told).toContain(sentence)
+  rmSync(join(workspace, name))
+})
+
+test('a stop ends the reading of a document that takes long', async () => {
+  writeFileSync(join(workspace, 'slow.docx'), word(line.repeat(130_000)))
+  await host.create('slow')
+  model.say({ calls: [{ name: 'read', input: { path: 'slow.docx' } }] })
+  await host.say('slow', '看看这份合同')
+  const events = () => host.ctx.use('sessionQuery').readSession('slow')
+  await vi.waitFor(async () => expect((await events()).events.map(({ type }) => type)).toContain('tool/call'))
+  await host.call('session/cancel', { sessionId: 'slow' })
+  const log = await host.settled('slow')
+  expect(log.at(-1)?.data).toMatchObject({ reason: { kind: 'interrupted' } })
+  expect(JSON.stringify(log.findLast(({ type }) => type === 'tool/result')?.data)).not.toContain('一')
+})
+
+test('a page that takes long is read aside, and a stop ends that, too', async () => {
+  const page = '<table><tr><td>一'.repeat(200_000)
+  const { network } = await pretendInternet({ shop: ['8.8.8.8'] }, (_, response) => {
+    response.setHeader('Content-Type', 'text/html; charset=utf-8')
+    response.end(page)
+  })
+  const stop = new AbortController()
+  const aside = createAside(host.ctx)
+  const reading = fetchPage('https://shop/', {
+    aside: (...task) => {
+      setImmediate(() => stop.abort())
+      return aside(...task)
+    },
+    signal: stop.signal,
+    network,
+  })
+  await expect(reading).rejects.toMatchObject({ name: 'AbortError' })
 })

@@ -5,6 +5,7 @@ import type { InteractionAnswer, LogEvent } from '#common/agent/events.ts'
 import { sampleBytes } from '#platform/cloud/fixture.ts'
 import { FileSystemSkillProvider, type HostPlugin } from '../index.ts'
 import { startTestHost, type TestHost } from '../testing/host.ts'
+import { readerRuntime } from '../testing/reader.ts'
 import { scriptedModel } from '../testing/scripted-model.ts'
 import { readWorkbook } from './files/tables.ts'
 
@@ -12,6 +13,7 @@ import { readWorkbook } from './files/tables.ts'
 
 let model: Awaited<ReturnType<typeof scriptedModel>>
 let host: TestHost
+let runtime: Awaited<ReturnType<typeof readerRuntime>>
 let workspace: string
 
 const stockSkill = {
@@ -34,15 +36,18 @@ const pack: HostPlugin = {
 
 beforeAll(async () => {
   model = await scriptedModel()
+  runtime = await readerRuntime()
   host = await startTestHost({
     modelUrl: model.url,
     files: stockSkill,
     plugins: [pack],
+    runtimeRoot: runtime.root,
   })
   workspace = join(host.home, 'workspace')
 })
 afterAll(async () => {
   await host.stop()
+  await runtime.remove()
   model.close()
 })
 

@@ -24,7 +24,7 @@ export type Running = {
 const SECRET = /key|token|secret|passw|credential|_cap$|^morvia_platform_/i
 
 /** What a command finds around it: everything but secrets, in an encoding that can be read back. */
-const environmentOf = (variables: NodeJS.ProcessEnv): NodeJS.ProcessEnv => ({
+export const environmentOf = (variables: NodeJS.ProcessEnv): NodeJS.ProcessEnv => ({
   ...Object.fromEntries(Object.entries(variables).filter(([name]) => !SECRET.test(name))),
   PYTHONIOENCODING: 'utf-8',
   PYTHONUTF8: '1',

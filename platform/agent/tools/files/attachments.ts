@@ -6,7 +6,7 @@ import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
 import { createFile, underFreeName } from '#platform/node/index.ts'
 import type { HostPlugin } from '../../contract.ts'
 import { RemoteError } from '../../remote.ts'
-import { extensionOf, MAX_FILE_BYTES, pictureOf, withFile } from './kinds.ts'
+import { extensionOf, MAX_FILE_BYTES, pictureOf, unseenBecause, withFile } from './kinds.ts'
 
 const folder = 'attachments'
 
@@ -61,8 +61,8 @@ export const attachments: HostPlugin = {
           const bytes = Buffer.from(data, 'base64')
           try {
             const path = await keep(session.workspace, name, bytes)
-            // Shown to the model as a mere name, a picture that is too large keeps the conversation going.
-            const picture = bytes.length > MAX_MODEL_PICTURE_BYTES ? null : pictureOf(bytes)
+            // Shown to the model as a mere name, a picture that it can't take keeps the conversation going.
+            const picture = (await unseenBecause(bytes)) ? null : pictureOf(bytes)
             const file = { path: `${folder}/${basename(path)}`, name: basename(path) }
             return picture ? { type: 'image', ...file, mediaType: picture } : { type: 'file', ...file, mediaType }
           } catch (error) {

@@ -1,5 +1,8 @@
 import { Failure } from '#common/failure.ts'
-import { checkPacked } from './tables.ts'
+import { onlyXml } from './packed.ts'
+
+/** The reader takes about a second for each megabyte. */
+const MOST_XML = 5 * 1024 * 1024
 
 /** Text of a page, with its tables and without what only looks good. */
 export async function htmlText(html: string): Promise<string> {
@@ -17,11 +20,13 @@ export async function htmlText(html: string): Promise<string> {
   })
 }
 
-export async function wordText(bytes: Buffer): Promise<string> {
-  checkPacked(bytes)
+export async function wordText(bytes: Uint8Array): Promise<string> {
+  const buffer = onlyXml(bytes, MOST_XML, '这个 Word 文档的内容太多，无法读取。请拆成几份，或者只保留需要的部分再试')
   const { default: mammoth } = await import('mammoth')
   try {
-    return await htmlText((await mammoth.convertToHtml({ buffer: bytes })).value)
+    // As text a photo would take the place of the words behind it.
+    const convertImage = mammoth.images.imgElement(async () => ({ src: '' }))
+    return await htmlText((await mammoth.convertToHtml({ buffer }, { convertImage })).value)
   } catch (error) {
     throw new Failure('这个 Word 文档已损坏，无法读取', { cause: error })
   }

@@ -1,8 +1,10 @@
 import { extname } from 'node:path'
 import { codeOf, Failure } from '#common/failure.ts'
-import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
+import { MAX_MODEL_PICTURE_BYTES, MAX_MODEL_PICTURE_SIDE, pictureMediaTypes, pictureType } from '#common/pictures.ts'
+import { pictureSize } from '#platform/node/index.ts'
 
 export const MAX_FILE_BYTES = 20 * 1024 * 1024
+export const TOO_LARGE = '这个文件超过 20 MB，不能读取。请只保留需要的部分再试'
 
 export const extensionOf = (path: string) => extname(path).toLowerCase()
 
@@ -16,6 +18,16 @@ export function pictureOf(bytes: Uint8Array): string | null {
   const type = pictureType(bytes)
   if (type) return pictureMediaTypes[type]
   return Buffer.from(bytes.subarray(0, 4)).toString('latin1') === 'GIF8' ? 'image/gif' : null
+}
+
+/** Why a model can't look at a picture; null where it can. One that it can't take would end the whole conversation. */
+export async function unseenBecause(bytes: Buffer): Promise<string | null> {
+  if (bytes.length > MAX_MODEL_PICTURE_BYTES) return '这张图片太大，看不了。请缩小到 3 MB 以内，或者截图发来'
+  const part = async (at: number, length: number) => bytes.subarray(at, at + length)
+  const size = await pictureSize({ size: bytes.length, bytes: part }).catch(() => null)
+  if (!size?.width || !size.height) return '这张图片已损坏，看不了。请重新保存或者截图发来'
+  if (Math.max(size.width, size.height) <= MAX_MODEL_PICTURE_SIDE) return null
+  return `这张图片的长或宽超过 ${MAX_MODEL_PICTURE_SIDE} 像素，看不了。请裁成几段，或者截图发来`
 }
 
 const sentences: Record<string, string> = {

@@ -6,12 +6,14 @@ import { readCapped, writeAtomic } from '#platform/node/index.ts'
 import type { HostPlugin } from '../../contract.ts'
 import { defineTool } from '../../tool.ts'
 import { createAccess, shownPath } from '../access/index.ts'
-import { extensionOf, isPacked, MAX_FILE_BYTES, withFile } from './kinds.ts'
+import { createAside } from './aside.ts'
+import { extensionOf, isPacked, withFile } from './kinds.ts'
 import { readForModel } from './read.ts'
-import { writeWorkbook } from './tables.ts'
 import { decodeText } from './text.ts'
 
 const path = { type: 'string', required: true, minLength: 1, maxLength: 1000 } as const
+
+const LARGEST_EDITED = 5 * 1024 * 1024
 
 /** Office programs here take a table without this mark for another encoding. */
 const forDisk = (target: string, text: string) =>
@@ -27,6 +29,7 @@ export const toolFs: HostPlugin = {
   inject: ['tools', 'skills', 'environment', 'permissionPresets', 'interactions'],
   apply(ctx) {
     const access = createAccess(ctx)
+    const aside = createAside(ctx)
     const tools = ctx.use('tools')
 
     tools.register(
@@ -43,7 +46,7 @@ export const toolFs: HostPlugin = {
         output: { render: (_, parts) => parts },
         async execute(args, exec) {
           const real = await access.toRead(args.path, exec)
-          return withFile(args.path, () => readForModel(real, args))
+          return withFile(args.path, () => readForModel(real, args, { aside, signal: exec.signal }))
         },
       }),
     )
@@ -65,7 +68,7 @@ export const toolFs: HostPlugin = {
           const target = await access.toWrite(wanted, exec, content)
           exec.signal.throwIfAborted()
           await withFile(wanted, async () =>
-            save(target, workbook ? await writeWorkbook(content) : forDisk(target, content)),
+            save(target, workbook ? await aside('workbook', { text: content }, exec.signal) : forDisk(target, content)),
           )
           return `已写入 ${shownPath(exec.agent.session.workspace, target)}`
         },
@@ -88,8 +91,8 @@ export const toolFs: HostPlugin = {
           if (isPacked(wanted)) throw new Failure('只能修改文字文件。表格请先读取，再用 write 整份写入')
           const target = await access.toWrite(wanted, exec, after)
           return withFile(wanted, async () => {
-            const bytes = await readCapped(target, MAX_FILE_BYTES)
-            if (!bytes) throw new Failure('这个文件超过 20 MB，不能修改')
+            const bytes = await readCapped(target, LARGEST_EDITED)
+            if (!bytes) throw new Failure('这个文件超过 5 MB，不能修改。可以写一份新的')
             const text = decodeText(bytes)
             const found = text.split(before).length - 1
             if (found === 0) throw new Failure('文件中没有这段原文，请重新读取后照抄')

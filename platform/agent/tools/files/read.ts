@@ -1,16 +1,17 @@
-import { readdir, stat } from 'node:fs/promises'
+import { createReadStream } from 'node:fs'
+import { readdir, readFile, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import type { ContentPart } from '#common/agent/events.ts'
 import { Failure } from '#common/failure.ts'
-import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
-import { sheetsText } from '#common/table-text.ts'
-import { readCapped } from '#platform/node/index.ts'
-import { wordText } from './documents.ts'
-import { extensionOf, MAX_FILE_BYTES, pictureOf } from './kinds.ts'
-import { readWorkbook } from './tables.ts'
-import { decodeText, excerpt } from './text.ts'
+import type { Aside } from './aside.ts'
+import { extensionOf, MAX_FILE_BYTES, pictureOf, TOO_LARGE, unseenBecause } from './kinds.ts'
+import { decodeText, excerpt, type Part } from './text.ts'
 
 const MAX_NAMES = 500
+const HEAD_BYTES = 8192
+/** Taking a longer text apart would hold up everything else. */
+const MAX_TEXT_HERE = 1024 * 1024
 
 /** Formats that users bring and nothing here can open, with the way around. */
 const CLOSED: [RegExp, string][] = [
@@ -31,25 +32,33 @@ async function folderText(path: string): Promise<string> {
 }
 
 /** What a model can take in of a file or folder. */
-export async function readForModel(path: string, part: { offset?: number; limit?: number }): Promise<ContentPart[]> {
+export async function readForModel(
+  path: string,
+  { offset, limit }: Part,
+  { aside, signal }: { aside: Aside; signal: AbortSignal },
+): Promise<ContentPart[]> {
+  const part = { offset, limit }
   const text = (whole: string): ContentPart[] => [{ type: 'text', text: whole }]
   const status = await stat(path)
   if (status.isDirectory()) return text(await folderText(path))
   if (!status.isFile()) throw new Failure(UNKNOWN)
   if (status.size === 0) throw new Failure('这个文件是空的')
-  const bytes = await readCapped(path, MAX_FILE_BYTES)
-  if (!bytes) throw new Failure('这个文件超过 20 MB，不能读取。请只保留需要的部分再试')
+  if (status.size > MAX_FILE_BYTES) throw new Failure(TOO_LARGE)
+  const head = await buffer(createReadStream(path, { end: HEAD_BYTES - 1 }))
 
-  const mediaType = pictureOf(bytes)
-  if (mediaType && bytes.length > MAX_MODEL_PICTURE_BYTES)
-    throw new Failure('这张图片太大，看不了。请缩小到 3 MB 以内，或者截图发来')
-  if (mediaType) return [{ type: 'image', path, mediaType, name: basename(path) }]
+  const mediaType = pictureOf(head)
+  if (mediaType) {
+    const unseen = await unseenBecause(await readFile(path))
+    if (unseen) throw new Failure(unseen)
+    return [{ type: 'image', path, mediaType, name: basename(path) }]
+  }
   const extension = extensionOf(path)
-  if (extension === '.xlsx' || extension === '.xlsm') return text(excerpt(sheetsText(await readWorkbook(bytes)), part))
-  if (extension === '.docx') return text(excerpt(await wordText(bytes), part))
+  if (extension === '.xlsx' || extension === '.xlsm') return text(await aside('sheets', { path, part }, signal))
+  if (extension === '.docx') return text(await aside('word', { path, part }, signal))
   const refusal = CLOSED.find(([pattern]) => pattern.test(extension))?.[1]
   if (refusal) throw new Failure(refusal)
-  const utf16 = bytes[0] === 0xff && bytes[1] === 0xfe
-  if (!utf16 && bytes.subarray(0, 8192).includes(0)) throw new Failure(UNKNOWN)
-  return text(excerpt(decodeText(bytes), part))
+  const utf16 = head[0] === 0xff && head[1] === 0xfe
+  if (!utf16 && head.includes(0)) throw new Failure(UNKNOWN)
+  if (status.size > MAX_TEXT_HERE) return text(await aside('text', { path, part }, signal))
+  return text(excerpt(decodeText(await readFile(path)), part))
 }

@@ -1,24 +1,8 @@
-import { unzipSync } from 'fflate'
 import { Failure } from '#common/failure.ts'
 import { type Cell, type Sheet, sheetsOf } from '#common/table-text.ts'
+import { onlyXml } from './packed.ts'
 
-const MAX_UNPACKED = 400 * 1024 * 1024
-
-/** Refuses packed documents that would grow beyond all memory. */
-export function checkPacked(bytes: Uint8Array): void {
-  let size = 0
-  try {
-    unzipSync(bytes, {
-      filter({ originalSize }) {
-        size += originalSize
-        return false
-      },
-    })
-  } catch {
-    throw new Failure('这个文件已损坏，或者不是它名字所说的格式，无法读取')
-  }
-  if (size > MAX_UNPACKED) throw new Failure('这个文件展开后过大，无法读取。请只保留需要的部分再试')
-}
+const MOST_XML = 100 * 1024 * 1024
 
 const two = (value: number) => String(value).padStart(2, '0')
 function dateText(date: Date): string {
@@ -27,10 +11,10 @@ function dateText(date: Date): string {
   return time === '00:00' ? day : `${day} ${time}`
 }
 
-export async function readWorkbook(bytes: Buffer): Promise<Sheet[]> {
-  checkPacked(bytes)
+export async function readWorkbook(bytes: Uint8Array): Promise<Sheet[]> {
+  const sound = onlyXml(bytes, MOST_XML, '这个表格展开后过大，无法读取。请只保留需要的部分再试')
   const { default: readExcel } = await import('read-excel-file/node')
-  const sheets = await readExcel(bytes)
+  const sheets = await readExcel(sound)
   return sheets.map(({ sheet, data }) => ({
     name: sheet,
     rows: data.map(row => row.map(cell => (cell instanceof Date ? dateText(cell) : (cell as Cell)))),

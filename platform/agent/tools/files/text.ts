@@ -20,8 +20,11 @@ export function decodePart(bytes: Uint8Array): string {
   return new TextDecoder('gb18030').decode(bytes)
 }
 
-/** A part of a long text by its lines, and what to ask for next. */
-export function excerpt(text: string, { offset = 1, limit = 2000 }: { offset?: number; limit?: number }): string {
+/** Some lines of a text, counted from 1. */
+export type Part = { offset?: number; limit?: number }
+
+/** A part of a long text, and what to ask for next. */
+export function excerpt(text: string, { offset = 1, limit = 2000 }: Part): string {
   const lines = text.replace(/\r\n?/g, '\n').replace(/\n$/, '').split('\n')
   const shown: string[] = []
   let room = 60_000

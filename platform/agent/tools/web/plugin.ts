@@ -1,6 +1,7 @@
 import { Failure } from '#common/failure.ts'
 import type { HostPlugin, WebAnswer } from '../../contract.ts'
 import { defineTool } from '../../tool.ts'
+import { createAside } from '../files/aside.ts'
 import { fetchPage } from './fetch.ts'
 
 type Settings = { fetch?: boolean; searchTimeoutMs?: number } | undefined
@@ -17,8 +18,9 @@ const sourcesText = ({ text, sources }: WebAnswer) =>
 
 export const toolWeb: HostPlugin<Settings> = {
   name: 'tool-web',
-  inject: ['tools'],
+  inject: ['tools', 'environment'],
   apply(ctx, config) {
+    const aside = createAside(ctx)
     ctx.use('tools').register(
       defineTool<{ query: string }, WebAnswer>({
         name: 'web_search',
@@ -49,7 +51,7 @@ export const toolWeb: HostPlugin<Settings> = {
         label: '打开网页',
         description: '读取一个公开网页的文字内容。只支持 https 地址。',
         parameters: { url: { type: 'string', required: true, minLength: 8, maxLength: 2000 } },
-        execute: ({ url }, { signal }) => fetchPage(url, signal),
+        execute: ({ url }, { signal }) => fetchPage(url, { aside, signal }),
       }),
     )
   },

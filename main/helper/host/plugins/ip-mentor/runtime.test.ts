@@ -28,7 +28,7 @@ function start() {
     return () => {}
   }
   ctx.provide('tools', () => ({ register }) as unknown as HostServices['tools'])
-  ctx.provide('environment', () => ({ home, variables: {} }))
+  ctx.provide('environment', () => ({ home, runtime: '', variables: {} }))
   apply(ctx, undefined, main.channel)
   const agent = { id: 'a'.repeat(32), session: { id: 'a'.repeat(32) } }
   const use = async (name: string, args: object) =>

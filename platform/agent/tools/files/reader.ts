@@ -1,0 +1,38 @@
+/** The process in which documents are read and written: `aside.ts` starts it, gives it one task and ends it. */
+import { Failure, messageOf } from '#common/failure.ts'
+import { sheetsText } from '#common/table-text.ts'
+import { readCapped } from '#platform/node/index.ts'
+import { htmlText, wordText } from './documents.ts'
+import { MAX_FILE_BYTES, TOO_LARGE } from './kinds.ts'
+import { readWorkbook, writeWorkbook } from './tables.ts'
+import { decodeText, excerpt, type Part } from './text.ts'
+
+type Source = { path: string; part: Part }
+
+async function bytesOf({ path }: Source): Promise<Buffer> {
+  const bytes = await readCapped(path, MAX_FILE_BYTES)
+  if (!bytes) throw new Failure(TOO_LARGE)
+  return bytes
+}
+
+export const tasks = {
+  text: async (source: Source) => excerpt(decodeText(await bytesOf(source)), source.part),
+  word: async (source: Source) => excerpt(await wordText(await bytesOf(source)), source.part),
+  sheets: async (source: Source) => excerpt(sheetsText(await readWorkbook(await bytesOf(source))), source.part),
+  page: async ({ html, part }: { html: string; part: Part }) => excerpt(await htmlText(html), part),
+  workbook: ({ text }: { text: string }): Promise<Uint8Array> => writeWorkbook(text),
+}
+
+export type Tasks = typeof tasks
+export type Task = { [Name in keyof Tasks]: { name: Name; input: Parameters<Tasks[Name]>[0] } }[keyof Tasks]
+/** `sentence` is meant for the user; any other failure is the library's own. */
+export type Outcome = { value: string | Uint8Array } | { sentence: string } | { error: string }
+
+process.once('message', async ({ name, input }: Task) => {
+  const work = tasks[name] as (input: unknown) => Promise<string | Uint8Array>
+  const outcome = await work(input).then(
+    (value): Outcome => ({ value }),
+    (error): Outcome => (error instanceof Failure ? { sentence: error.message } : { error: messageOf(error) }),
+  )
+  process.send?.(outcome, () => process.disconnect())
+})
