@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { PlainRecord } from '#common/checks.ts'
-import { pause } from '#common/waiting.ts'
+import { createLooks } from '#main/helper/host/plugins/multimodal/looks.ts'
 import { mediaTools } from '#main/helper/host/plugins/multimodal/tools/media-tools.ts'
 import { posterTool } from '#main/helper/host/plugins/multimodal/tools/poster-tool.ts'
 import { workflowTool } from '#main/helper/host/plugins/multimodal/tools/workflow-tool.ts'
@@ -19,10 +19,10 @@ import { samples } from '../support/program.ts'
 /** The scripted model with the real services behind its tools, as the agent host joins them, without the host. */
 
 const local = cloudForEachTest()
-const readers = new Map(
+const tools = new Map(
   [workflowTool, ...mediaTools, posterTool].map(({ operation, parameters }) => [
     `morvia_media_${operation}`,
-    argumentReader({ name: operation, parameters }),
+    { operation, read: argumentReader({ name: operation, parameters }) },
   ]),
 )
 
@@ -49,12 +49,17 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
   })
   const context = { owner: user.id, home: folder, workspace: folder, sessionId: 'talk' }
 
+  // Time flies in this cloud: a look waits for its news as long as it would.
+  const look = createLooks({ everyMs: 50, longestMs: 1000 })
+
   async function perform(name: string, input: PlainRecord): Promise<Omit<Done, 'name' | 'input'>> {
-    const read = readers.get(name)
-    if (!read) return { result: name === 'ask_user' ? `用户回答：${chosen}` : '好了', failed: false }
+    const tool = tools.get(name)
+    if (!tool) return { result: name === 'ask_user' ? `用户回答：${chosen}` : '好了', failed: false }
     const signal = new AbortController().signal
-    const args = read(JSON.stringify(input))
-    const answer = await service.execute(name.replace('morvia_media_', ''), args, { ...context, signal })
+    const { operation } = tool
+    const args = tool.read(JSON.stringify(input))
+    const exec = { agent: context, turn: said.length, signal }
+    const answer = await look({ operation, args, exec }, () => service.execute(operation, args, { ...context, signal }))
     const { error } = answer as { error?: { code: string; message: string } | string }
     if (typeof error === 'object' && error) return { result: `${error.code}: ${error.message}`, failed: true }
     return { result: JSON.stringify(answer), failed: false }
@@ -63,7 +68,7 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
   const before: Done[] = []
   const said: string[] = []
   const system = '- morvia-video-creation：做视频时使用'
-  const tools = [...readers.keys(), 'skill', 'ask_user', 'present']
+  const offered = [...tools.keys(), 'skill', 'ask_user', 'present']
   return {
     token,
     /** What the user says, and where the model comes to rest. */
@@ -71,10 +76,9 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
       const done: Done[] = []
       said.push(words)
       for (let step = 0; step < 60; step++) {
-        const talk = { system, tools, words, said, done, before, serverTool: null }
+        const talk = { system, tools: offered, words, said, done, before, serverTool: null }
         expect(media.fits(talk), words).toBe(true)
-        const { text = '', calls = [], pauseMs = 0 } = media.next(talk, () => null)
-        await pause(pauseMs / 3)
+        const { text = '', calls = [] } = media.next(talk, () => null)
         for (const { name, input } of calls) done.push({ name, input, ...(await perform(name, input)) })
         if (calls.length) continue
         before.push(...done)
@@ -134,7 +138,7 @@ test('half of what is needed is asked for once more; another one is a new order,
 }, 60_000)
 
 test('who only asks about videos or posters has none made', () => {
-  const talk = { system: '', tools: [...readers.keys()], done: [], before: [], serverTool: null }
+  const talk = { system: '', tools: [...tools.keys()], done: [], before: [], serverTool: null }
   for (const words of [
     '探店视频怎么拍',
     '帮我做个视频脚本',

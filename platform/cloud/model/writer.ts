@@ -8,8 +8,6 @@ export type Found = { title: string; url: string; age: string; text: string }
 export type Answer = {
   text?: string
   calls?: { name: string; input: PlainRecord }[]
-  /** How long it lets things happen before it says anything. */
-  pauseMs?: number
   /** Keeps the arguments of the calls open in their middle. */
   halfway?: Promise<void>
   /** Results of the cloud's own search, cited by the text's paragraphs in their order. */
@@ -38,14 +36,13 @@ const event = (type: string, data: object) => `event: ${type}\ndata: ${JSON.stri
 /** One model message as server-sent events. `halted` keeps the answer open between its text and its end. */
 export async function* answerEvents(
   model: string,
-  { text, calls = [], search, halfway, pauseMs = 0 }: Answer,
+  { text, calls = [], search, halfway }: Answer,
   { halted, pieceMs = PIECE_MS }: { halted?: Promise<void>; pieceMs?: number } = {},
 ): AsyncGenerator<string> {
   const message = { id: `msg_${newId()}`, type: 'message', role: 'assistant', model, content: [] }
   const usage = { input_tokens: 1, output_tokens: 1 }
   yield event('message_start', { message: { ...message, stop_reason: null, stop_sequence: null, usage } })
   yield event('ping', {})
-  if (pieceMs && pauseMs) await pause(pauseMs)
   let index = 0
   let written = 0
 

@@ -8,6 +8,8 @@ import type { HostChannel } from '../../channel.ts'
 /** Making a film may take this long, the waiting behind others included. */
 const WAIT_MS = 12 * 60 * 1000
 
+export const cancelled = () => new Failure('请求已取消；已提交的生成任务仍可按原方案查询')
+
 /** What a bridge needs of a tool's call. */
 export type Caller = Pick<Execution, 'signal'> & { agent?: { session?: { id?: string } } }
 
@@ -29,7 +31,7 @@ export function createMediaBridge(channel: HostChannel) {
         throw new Failure('生成工具需要当前账号的活动对话与桌面连接')
       const giveUp = () => {
         if (channel.connected) channel.send({ kind: 'media-cancel', requestId: id })
-        return new Failure('请求已取消；已提交的生成任务仍可按原方案查询')
+        return cancelled()
       }
       const { id, answer } = pending.open({ timeoutMs: WAIT_MS, onTimeout: giveUp })
       const aborted = () => pending.fail(id, giveUp())

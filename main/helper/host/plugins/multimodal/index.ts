@@ -5,6 +5,7 @@ import { pictureMediaTypes } from '#common/pictures.ts'
 import { defineTool, type Execution, FileSystemSkillProvider, type HostContext } from '#platform/agent/index.ts'
 import { processChannel } from '../../channel.ts'
 import { createMediaBridge } from './bridge.ts'
+import { createLooks } from './looks.ts'
 import { brandImageInstructions, mediaInstructions, videoWorkflowInstructions } from './prompts.ts'
 import { type MediaTool, mediaTools } from './tools/media-tools.ts'
 import { posterTool } from './tools/poster-tool.ts'
@@ -59,6 +60,7 @@ function render(_: unknown, answer: unknown) {
 export function apply(ctx: HostContext, _?: unknown, channel = processChannel()): void {
   const bridge = createMediaBridge(channel)
   ctx.effect(() => () => bridge.dispose(), 'morvia: media requests')
+  const look = createLooks()
 
   const toolOf = ({ operation, label, description, parameters }: MediaTool) =>
     defineTool<Record<string, unknown>, unknown>({
@@ -68,7 +70,7 @@ export function apply(ctx: HostContext, _?: unknown, channel = processChannel())
       async execute(args, exec) {
         const looks = operation === 'assets' && args.action === 'get'
         const attachments = looks ? await pictureStore(ctx, exec) : null
-        const answer = await bridge.request(operation, args, exec)
+        const answer = await look({ operation, args, exec }, () => bridge.request(operation, args, exec))
         const refusal = refusalOf(answer)
         if (refusal) throw refusal
         for (const path of savedFiles(answer)) exec.grant(path)

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { Context } from '#common/agent/context.ts'
 import { stepFields } from '#common/workflow-steps/fields.ts'
 import { requiredFields } from '#common/workflow-steps/needs.ts'
@@ -33,6 +33,7 @@ function start({ input = ['text', 'image'] as ('text' | 'image')[] } = {}) {
   const caller = new AbortController()
   const exec = {
     signal: caller.signal,
+    turn: 1,
     grant: (path: string) => void granted.push(path),
     agent: {
       options: { provider: 'own', model: 'one', preset: 'standard' },
@@ -71,6 +72,59 @@ test('a stopped call cancels its request once, and whatever comes later is nobod
   expect(sent.slice(1)).toEqual([{ kind: 'media-cancel', requestId: requestId(0) }])
   expect(await call('status', { plan_id: 'p' }).sentence).toBe('生成工具需要当前账号的活动对话与桌面连接')
   expect(sent).toHaveLength(2)
+})
+
+test('asking again waits for news, for 20 s at most; other talks go on, and a stop ends the wait at once', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { call, caller, exec, reply, sent } = start()
+  const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+  const job = (status: string, percent: number) => ({ tasks: [{ job: { status, progress: { percent } } }] })
+  let percent = 0
+  /** The cloud's answers to all that is asked while the time passes. */
+  async function live(ms: number, status: string) {
+    for (let at = 0; at <= ms; at += 500) {
+      while (answered < sent.length) reply(answered++, job(status, percent++))
+      await pass(at < ms ? 500 : 0)
+    }
+  }
+  let answered = 0
+  const ask = (by = exec) => {
+    const { sentence } = call('status', { plan_id: 'p' }, by)
+    const asked = { sentence, isOpen: true }
+    void sentence.then(() => {
+      asked.isOpen = false
+    })
+    return asked
+  }
+
+  const first = ask()
+  await live(0, 'running')
+  expect(first.isOpen).toBe(false)
+  const again = ask()
+  await live(10_000, 'running')
+  expect(again.isOpen).toBe(true)
+  const other = ask({ ...exec, agent: { ...exec.agent } })
+  await live(0, 'running')
+  expect(other.isOpen).toBe(false)
+  await live(10_000, 'running')
+  expect(again.isOpen).toBe(false)
+
+  const third = ask()
+  await live(3000, 'running')
+  expect(third.isOpen).toBe(true)
+  await live(2000, 'succeeded')
+  expect(third.isOpen).toBe(false)
+  const done = ask()
+  await live(0, 'succeeded')
+  expect(done.isOpen).toBe(false)
+
+  ask()
+  await live(0, 'running')
+  const stopped = ask()
+  await live(1000, 'running')
+  caller.abort()
+  expect(await stopped.sentence).toBe('请求已取消；已提交的生成任务仍可按原方案查询')
 })
 
 test('a lost channel ends all who wait; without a conversation nothing is sent', async () => {

@@ -4,7 +4,7 @@ import type { Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
 import { businessOf } from '../helper/business.ts'
 import { call, mayCall } from '../helper/flow.ts'
-import { answerOf, LOOK_MS, picture, standsStill, troubleOf, upload, use, used } from './tools.ts'
+import { answerOf, picture, standsStill, troubleOf, upload, use, used } from './tools.ts'
 
 type Wish = {
   /** What the user has to pick first. */
@@ -45,7 +45,7 @@ export function followPlan(talk: Talk, plan_id: string): Answer {
   // It broke off between the plan and the order.
   if (states.every(state => state === 'ready') && !used(talk, 'generate')) return use('generate', { plan_id })
   if (states.some(state => !ended.includes(state) && state !== 'ready')) {
-    if (!standsStill(talk, look)) return { ...use('status', { plan_id }), pauseMs: LOOK_MS }
+    if (!standsStill(talk, look)) return use('status', { plan_id })
     return {
       text: states.includes('unknown')
         ? '这份任务有没有送到，现在还不能确定。我没有再提交，不会重复花额度。过一会儿问我一句“好了吗”，我再查。'

@@ -2,7 +2,7 @@ import { isRecord } from '#common/checks.ts'
 import { newId } from '../../../core/secrets.ts'
 import type { Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
-import { answerOf, LOOK_MS, picture, standsStill, troubleOf, use, used } from './tools.ts'
+import { answerOf, picture, standsStill, troubleOf, use, used } from './tools.ts'
 
 /** What stands largest: "周末买一送一的海报", or else what follows, as in "做个海报，中秋礼盒预订". */
 function headlineOf(words: string): string {
@@ -47,8 +47,7 @@ function planByKey(talk: Talk, key: string): string | Answer {
   const look = used(talk, 'poster', { action: 'plan_status', key })
   const { status, result } = answerOf(look)
   if (isRecord(result)) return String(result.id)
-  if (!look || (status === 'running' && !standsStill(talk, look)))
-    return { ...use('poster', { action: 'plan_status', key }), pauseMs: LOOK_MS }
+  if (!look || (status === 'running' && !standsStill(talk, look))) return use('poster', { action: 'plan_status', key })
   return { text: '海报的画面方案没有做出来，没有花额度。换个说法再试一次？' }
 }
 
@@ -61,7 +60,7 @@ export function followPoster(talk: Talk, key: string): Answer {
   const { status, artifact_id, error } = answerOf(look)
   if (status === 'failed') return { text: `海报没有画成。${error ?? ''}要不要换个画面再做一张？` }
   if (status !== 'succeeded') {
-    if (!standsStill(talk, look)) return { ...use('poster', { action: 'status', key }), pauseMs: LOOK_MS }
+    if (!standsStill(talk, look)) return use('poster', { action: 'status', key })
     return { text: '海报还在画，比平时慢一些。过一会儿问我一句“好了吗”，我接着查，不会重新生成。' }
   }
   const saved = used(talk, 'poster', { action: 'result' })

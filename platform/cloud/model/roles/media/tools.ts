@@ -27,9 +27,7 @@ export const troubleOf = ({ result }: Done) =>
     .trim()
     .replace(/。$/, '')}。`
 
-/** Between two looks at something that takes its time. */
-export const LOOK_MS = 3000
-/** After so many looks that bring nothing new, nobody is kept waiting any longer. */
+/** After so many looks that bring nothing new, nobody is kept waiting any longer. The tool holds each of them back. */
 const MOST_SAME = 4
 
 /** Whether the newest looks have all shown the same. */

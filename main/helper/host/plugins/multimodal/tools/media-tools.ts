@@ -22,6 +22,9 @@ export type MediaTool = {
 
 export const needed = (parameter: Parameter): Parameter => ({ ...parameter, required: true })
 
+/** How a repeated look is answered: the model itself has no way to wait. */
+export const WAITS = '接着再查同一份时，它会等到有进展才回答，最多等20秒：没做完就直接再查，不用另想办法等待。'
+
 const planId = text('morvia_media_prepare 返回的方案编号')
 const jobId = text('本账号的任务编号；与 plan_id 二选一')
 
@@ -101,8 +104,8 @@ export const mediaTools: readonly MediaTool[] = [
     operation: 'status',
     label: '查看生成进度',
     description: [
-      '立即回答方案或本账号某个任务的当前状态，也能找回断线时提交的任务。plan_id 与 job_id 填一个。',
-      '隔一段合理的时间再查，绝不用 morvia_media_generate 来查进度。',
+      '回答方案或本账号某个任务的当前状态，也能找回断线时提交的任务。plan_id 与 job_id 填一个。',
+      `第一次立即回答。${WAITS}绝不用 morvia_media_generate 来查进度。`,
     ].join(''),
     parameters: { plan_id: planId, job_id: jobId },
   },

@@ -1,6 +1,6 @@
 import { type PosterMaterialRole, posterAngles, productModes } from '#common/posters/brief.ts'
 import { choice, flag, list, record, text, whole } from '#common/workflow-steps/objects.ts'
-import { type MediaTool, needed } from './media-tools.ts'
+import { type MediaTool, needed, WAITS } from './media-tools.ts'
 
 const roles: readonly PosterMaterialRole[] = [
   ...(['product', 'front', 'side', 'back', 'detail', 'top', 'reference', 'person'] as const),
@@ -34,6 +34,7 @@ export const posterTool: MediaTool = {
     '也能按自由要求做招聘、菜单、服务介绍和插画，并下载成品。',
     '顺序：capabilities 看能否使用；需要图片时 upload；prepare 出画面方案；generate 逐张生成，每张用一个新的 key；',
     'status 查到完成；result 保存到本机。',
+    `plan_status 和 status 第一次立即回答。${WAITS}`,
     'prepare 或 generate 的回答没有收到时，只用原来的 key 查 plan_status 或 status，绝不换一个 key 再提交。',
     'status 为 failed 而 receipt 里的 status 是 succeeded 时，图片已生成并付费，只是没有取到：用 recover 取回，绝不重新 generate。',
     '缺关键信息时先一次问清；用户明确要生成时，直接做到出图，不再追问。',
