@@ -13,6 +13,9 @@ type Wish = {
   taskOf(materialId: string): PlainRecord
 }
 
+/** Pictures of the talk are no materials: why the same file is asked for once more. */
+const ASK_AGAIN = '制作要用到你附的这张照片，请在弹出的窗口里再选一次。'
+
 /** From what is offered to a plan that is ordered at once: the user has asked for the result. */
 function make(talk: Talk, { material, ask, taskOf }: Wish): Answer {
   const offered = used(talk, 'capabilities')
@@ -20,7 +23,8 @@ function make(talk: Talk, { material, ask, taskOf }: Wish): Answer {
   if (offered.failed) return { text: `现在还做不了。${troubleOf(offered)}` }
   if (!used(talk, 'assets', { action: 'list' })) return use('assets', { action: 'list' })
 
-  const picked = material ? upload(talk, material, ask) : { id: '' }
+  const isAttached = talk.words.includes('[图片：')
+  const picked = material ? upload(talk, material, isAttached ? ASK_AGAIN : ask) : { id: '' }
   if ('ask' in picked) return picked.ask
   if ('none' in picked) return { text: picked.none }
   const prepared = used(talk, 'prepare')
