@@ -1,5 +1,5 @@
 import { Link } from '@tanstack/react-router'
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { coverSubject } from '#ui/creation/model/requests/cover.ts'
 import { useCloudGeneration, useTitleGeneration } from '#ui/creation/orders/use-generation.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
@@ -26,6 +26,7 @@ export function CoverPage() {
   const { generate, busy: making, pendingOriginal, failure } = useCloudGeneration('cover')
   const { busy: writing } = useTitleGeneration()
   const busy = making || writing
+  const settings = useRef<HTMLElement>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another project is a reason to look again
   useEffect(() => {
@@ -60,8 +61,12 @@ export function CoverPage() {
         <div className="sheet cover-setup">
           <div className="cover-options">
             <CoverTexts disabled={busy} />
-            <FeaturedCovers {...{ catalog, defaults, name, making }} disabled={busy} />
-            <CoverSettingsPanel disabled={busy} />
+            <FeaturedCovers
+              {...{ catalog, defaults, name, making }}
+              disabled={busy}
+              onCustomised={() => requestAnimationFrame(() => settings.current?.scrollIntoView({ block: 'start' }))}
+            />
+            <CoverSettingsPanel ref={settings} disabled={busy} />
           </div>
           <StepFooter reason={writing ? '标题生成后即可生成封面' : hydrated && !isDone && missing}>
             <Button

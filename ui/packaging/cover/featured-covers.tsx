@@ -21,10 +21,12 @@ type Props = {
   name: string
   making: boolean
   disabled: boolean
+  /** The settings of the person have come up, further down. */
+  onCustomised(): void
 }
 
 /** The covers that most people take, and the way to all of them. */
-export function FeaturedCovers({ catalog, defaults, name, making, disabled }: Props) {
+export function FeaturedCovers({ catalog, defaults, name, making, disabled, onCustomised }: Props) {
   const { state, update } = useWorkflow()
   const { choices, items, loading, error, refresh } = catalog
   const [browsing, setBrowsing] = useState(false)
@@ -57,7 +59,10 @@ export function FeaturedCovers({ catalog, defaults, name, making, disabled }: Pr
           variant="ghost"
           size="sm"
           disabled={disabled || !items.some(isPersonTemplate)}
-          onClick={() => update(customisePerson(state, items))}
+          onClick={() => {
+            update(customisePerson(state, items))
+            onCustomised()
+          }}
         >
           <UserRound className="icon" />
           人物定制

@@ -32,7 +32,7 @@ export const HistoryButtons = ({ editing, canUndo, canRedo }: HistoryProps) => (
   </div>
 )
 
-/** Colours of the cover, with their opacity in the last two digits. */
+/** Colours of the cover, with their opacity in the last two digits. `usual` is where picking one begins. */
 const colours = [
   { field: 'fill', label: '文字颜色', usual: '#ffffffff' },
   { field: 'stroke', label: '描边颜色', usual: '#ffffffff' },
@@ -104,10 +104,14 @@ export function TextPanel({ editor, schema, entry, slot, onSlot, onChange }: Tex
           <label key={field} className="beside">
             <input
               type="color"
+              className={edit[field] ? undefined : 'unset'}
               value={(edit[field] ?? usual).slice(0, 7)}
               onChange={event => change({ [field]: `${event.target.value}ff` })}
             />
-            {label}
+            <span>
+              {label}
+              {!edit[field] && <span className="small quiet">模板原色</span>}
+            </span>
           </label>
         ))}
       </div>

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, type Ref, useEffect } from 'react'
 import { isId } from '#common/checks.ts'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { useBrandAssets, useCloudAssets, useCoverCatalog } from '#ui/creation/media/queries.ts'
@@ -11,7 +11,7 @@ import * as rules from './rules.ts'
 import './settings.css'
 
 /** How a template's cover is made: its person, its pictures, and the frame of the video. A numbered style has none. */
-export function CoverSettingsPanel({ disabled }: { disabled: boolean }) {
+export function CoverSettingsPanel({ disabled, ref }: { disabled: boolean; ref?: Ref<HTMLElement> }) {
   const { state, update } = useWorkflow()
   const { items, loading, error } = useCoverCatalog()
   const { coverRecipe, coverInputSchema, coverAutomatic } = state
@@ -24,7 +24,7 @@ export function CoverSettingsPanel({ disabled }: { disabled: boolean }) {
 
   if (!coverRecipe || loading) return null
   return (
-    <section className="cover-part cover-settings">
+    <section ref={ref} className="cover-part cover-settings">
       <header>
         <h2>封面设置</h2>
       </header>
