@@ -1,6 +1,6 @@
 import { setImmediate as pause } from 'node:timers/promises'
 import { isRecord } from '#common/checks.ts'
-import type { PictureFiles } from './pictures.ts'
+import { mayHoldPictures, type PictureFiles } from './pictures.ts'
 import type { GrowthStoreData } from './records.ts'
 
 /**
@@ -18,8 +18,12 @@ export function createContent(pictures: PictureFiles) {
     const record: unknown = Object.values(holder)[0]
     const earlier = isRecord(record) && texts.get(record)
     if (earlier) return earlier
-    await pictures.keep(holder)
-    const text = Buffer.from(`,${pictures.stringify(holder).slice(1, -1)}`)
+    let json = pictures.stringify(holder)
+    if (mayHoldPictures(json)) {
+      await pictures.keep(holder)
+      json = pictures.stringify(holder)
+    }
+    const text = Buffer.from(`,${json.slice(1, -1)}`)
     pictures.freeze(record)
     if (isRecord(record)) texts.set(record, text)
     // The first save makes the text of every article: other work gets its turn in between.

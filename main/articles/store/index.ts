@@ -14,7 +14,7 @@ import { refuseLater, storedFile } from '#platform/node/stored-file.ts'
 import { sha256 } from '../sha256.ts'
 import { createContent } from './content.ts'
 import { openRecords } from './open-records.ts'
-import { createPictureFiles } from './pictures.ts'
+import { createPictureFiles, mayHoldPictures } from './pictures.ts'
 import { emptyStore, type GrowthStoreData, isGrowthKey, isStoreOf, isWriting, type StoredArticle } from './records.ts'
 
 const MOST_HISTORY = 20
@@ -57,7 +57,8 @@ export function createGrowthStore(root: string, ownerId: string) {
     if (isRecord(data)) refuseLater(data.schemaVersion, 1)
     if (!isStoreOf(data, ownerId)) throw new Error('Not a store of this user')
     pictures.restore(data)
-    pictures.freezeKept(data)
+    // The first save takes the pictures out that an earlier version has left in the text.
+    if (!mayHoldPictures(text)) pictures.freeze(data)
     return data
   }
 

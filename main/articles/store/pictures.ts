@@ -27,6 +27,9 @@ export const isLostPicture = (src: string) => src.startsWith(LOST)
 const isPicture = (member: unknown): member is string =>
   typeof member === 'string' && (member.startsWith('data:image/') || isLostPicture(member))
 
+/** Whether JSON may hold pictures that `keep` takes out of it. */
+export const mayHoldPictures = (json: string) => json.includes('"data:image/') || json.includes(`"${LOST}`)
+
 /** How many characters of pictures stay in memory: a few articles' worth. */
 const MOST_REMEMBERED = 48_000_000
 
@@ -146,10 +149,8 @@ export function createPictureFiles(folder: string) {
       }
     },
 
-    /** Freezes nested records and lists, pictures unread. */
-    freeze: (value: unknown): void => duringReferences(() => freeze(value, () => true)),
-    /** The same, but for holders of pictures that `keep` has still to take. */
-    freezeKept: (value: unknown): void => duringReferences(() => freeze(value, members => !members.some(isPicture))),
+    /** Closes nested records and lists to changes. Their pictures stay unread. */
+    freeze: (value: unknown): void => duringReferences(() => freeze(value)),
 
     /** The JSON text of records, with references in the place of the pictures that `keep` has taken. */
     stringify: (value: unknown): string => duringReferences(() => JSON.stringify(value)),
@@ -168,9 +169,9 @@ function visit(value: unknown, see: (holder: Holder, key: string, member: unknow
   }
 }
 
-function freeze(value: unknown, mayClose: (members: unknown[]) => boolean): void {
-  if (typeof value !== 'object' || value === null) return
-  const members = Object.values(value)
-  if (mayClose(members)) Object.freeze(value)
-  for (const member of members) freeze(member, mayClose)
+/** What is frozen here is so to its depth. */
+function freeze(value: unknown): void {
+  if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return
+  Object.freeze(value)
+  for (const member of Object.values(value)) freeze(member)
 }
