@@ -92,6 +92,13 @@ test.each<[string, Said, string[], string]>([
     ['says 好', 'max-tokens 1'],
     '',
   ],
+  [
+    'an unwilling model',
+    { text: '先看', calls: [{ name: 'price', arguments: '{"na' }], stop: 'refusal' },
+    ['says half 先看', 'error 1'],
+    '换个说法',
+  ],
+  ['an overload in mid-answer', { text: '先看', error: 'Overloaded' }, ['says half 先看', 'error 1'], '过几分钟再试'],
 ])('%s ends the turn, and nothing is asked twice', async (_, said, ending, sentence) => {
   const { host, model } = await hostWith(() => said, { plugins: [price] })
   await host.say('talk', '你好', 'one')

@@ -70,6 +70,10 @@ export async function answerTurn(
         draft = running.draft
         return running.answer
       })
+      if (draft?.stop === 'refusal')
+        throw new Failure('模型不愿意接着写，这次回答没有完成。请换个说法再试；还是不行，就新建对话。', {
+          code: 'REFUSED',
+        })
     } catch (error) {
       log(draft?.text() ?? [], true)
       attempt?.end('abandoned')

@@ -3,38 +3,31 @@ import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
 import type { ModelConnection } from '../contract.ts'
+import { type Refusal, refusedBy, unreachable } from './failures.ts'
 import { CUT_SHORT, type Draft, readAnswer } from './stream.ts'
 
 const LONGEST_FAREWELL_MS = 2000
 
-/** Refusals that may come without a sentence of their own. */
-const REFUSALS: Record<number, string> = {
-  401: '模型服务没有接受当前的 API key，请在设置中检查。',
-  402: '额度不足，请充值后再试。',
-  413: '这段对话的内容太多，模型收不下。请新建对话，或少附几张图片。',
-  429: '当前模型请求较多，请稍等片刻再试。',
-}
-
-async function refusal(response: Response): Promise<Failure> {
+async function refusalIn(response: Response): Promise<Refusal> {
+  const { status } = response
   const text = await response.text().catch(() => '')
-  let message: unknown
-  let code: unknown
   try {
     const body: unknown = JSON.parse(text)
-    if (isRecord(body) && isRecord(body.error)) ({ message, type: code } = body.error)
+    const { message, type } = isRecord(body) && isRecord(body.error) ? body.error : {}
+    return {
+      status,
+      type: typeof type === 'string' ? type : undefined,
+      message: typeof message === 'string' ? message : undefined,
+    }
   } catch {
     // An empty body or a proxy's page has nothing for the user.
+    return { status }
   }
-  const said = typeof message === 'string' && message.trim() !== '' ? message : REFUSALS[response.status]
-  return new Failure(said ?? '模型请求失败，请稍后重试', {
-    status: response.status,
-    code: typeof code === 'string' ? code : undefined,
-  })
 }
 
 /**
- * One call of the model, sent once: each costs money. `answer` settles when the model has finished and fails with the
- * service's sentence; `draft` always holds what has arrived.
+ * One call of the model, sent once: each costs money. `answer` settles when the model has finished and fails with a
+ * sentence for the user; `draft` always holds what has arrived.
  */
 export function callModel({
   connection,
@@ -47,7 +40,7 @@ export function callModel({
   signal: AbortSignal
   chunk(chunk: StreamChunk): void
 }): { draft: Draft; answer: Promise<void> } {
-  const { feed, draft } = readAnswer(chunk)
+  const { feed, draft } = readAnswer(chunk, refusal => refusedBy(connection, refusal))
 
   async function send() {
     const response = await fetch(`${connection.baseURL.replace(/\/+$/, '')}/v1/messages`, {
@@ -61,7 +54,9 @@ export function callModel({
       redirect: 'error',
       signal,
     })
-    if (!response.ok) throw await refusal(response)
+    if (!response.ok) throw refusedBy(connection, await refusalIn(response))
+    // A wrong address often leads to a site's page.
+    if (response.headers.get('content-type')?.startsWith('text/html')) throw refusedBy(connection, { status: 404 })
     const decoder = new TextDecoder()
     const reader = response.body?.getReader()
     while (reader && !draft.complete) {
@@ -82,7 +77,7 @@ export function callModel({
       await send()
     } catch (error) {
       if (signal.aborted || error instanceof Failure) throw error
-      throw new Failure(CUT_SHORT, { cause: error })
+      throw unreachable(connection, error) ?? new Failure(CUT_SHORT, { cause: error })
     }
   }
   return { draft, answer: answer() }

@@ -2,6 +2,7 @@ import { createParser } from 'eventsource-parser'
 import type { AnswerBlock, StreamChunk } from '#common/agent/events.ts'
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
+import type { Refusal } from './failures.ts'
 
 export const CUT_SHORT = '回复连接提前结束，原请求可能已经完成。已收到的内容都在，不会自动重复生成。'
 
@@ -17,8 +18,11 @@ export type Draft = {
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-/** Reads the events of one answer; `chunk` hears every piece of text and of a call's arguments as it arrives. */
-export function readAnswer(chunk: (chunk: StreamChunk) => void) {
+/**
+ * Reads the events of one answer; `chunk` hears every piece of text and of a call's arguments as it arrives. `failureOf`
+ * finds the words for an error that the service sends in place of the rest.
+ */
+export function readAnswer(chunk: (chunk: StreamChunk) => void, failureOf: (refusal: Refusal) => Failure) {
   const blocks = new Map<number, AnswerBlock>()
   let stop: string | null = null
   let complete = false
@@ -29,7 +33,7 @@ export function readAnswer(chunk: (chunk: StreamChunk) => void) {
     switch (event.type) {
       case 'error': {
         const error = isRecord(event.error) ? event.error : {}
-        throw new Failure(textOf(error.message) || CUT_SHORT, { code: textOf(error.type) || undefined })
+        throw failureOf({ type: textOf(error.type), message: textOf(error.message) })
       }
       case 'content_block_start': {
         const start = isRecord(event.content_block) ? event.content_block : {}

@@ -17,6 +17,7 @@ export type Said =
       /** Keeps the answer open after the text until the test says how it goes on. */
       hold?: true
       status?: number
+      /** With a status the body of the refusal; without one it comes behind the text, in place of the rest. */
       error?: string
     })
 export type ModelRequest = {
@@ -70,7 +71,8 @@ export async function testModel(answer: (request: ModelRequest, call: number) =>
     const { first, rest } = eventsOf(said)
     response.writeHead(200, { 'Content-Type': 'text/event-stream' })
     response.write(first.join(''))
-    if (said.cut) setTimeout(() => response.destroy(), 20)
+    if (said.error) response.end(event('error', { error: { type: 'api_error', message: said.error } }))
+    else if (said.cut) setTimeout(() => response.destroy(), 20)
     else if (said.hold) held.set(response, () => response.end(rest.join('')))
     else response.end(rest.join(''))
   })

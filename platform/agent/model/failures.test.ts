@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { refusedBy } from './failures.ts'
+
+/** As services of different makers say it. */
+test.each([
+  [400, 'invalid_request_error', 'prompt is too long: 208310 tokens > 200000 maximum', /新建对话，或少附/],
+  [
+    400,
+    'invalid_request_error',
+    "This model's maximum context length is 131072 tokens. However, you requested",
+    /新建对话，或少附/,
+  ],
+  [413, undefined, undefined, /新建对话，或少附/],
+  [400, 'invalid_request_error', 'Your credit balance is too low to access the API.', /充值/],
+  [429, 'insufficient_quota', 'You exceeded your current quota, please check your plan and billing details.', /充值/],
+  [402, 'unknown_error', 'Insufficient Balance', /充值/],
+  [401, 'authentication_error', 'invalid x-api-key', /API key，请在设置的“模型”里重新填写/],
+  [400, 'invalid_request_error', 'Incorrect API key provided: sk-1', /API key，请在设置的“模型”里重新填写/],
+  [404, 'not_found_error', 'model: some-model-5', /检查模型名称/],
+  [400, 'invalid_request_error', 'The model `some-model` does not exist', /检查模型名称/],
+  [429, 'rate_limit_error', 'Number of request tokens has exceeded your per-minute rate limit', /稍等片刻/],
+  [529, 'overloaded_error', 'Overloaded', /过几分钟/],
+  [undefined, 'overloaded_error', 'Overloaded', /过几分钟/],
+  [500, 'api_error', 'Internal server error', /过几分钟/],
+  [400, 'invalid_request_error', 'max_tokens: 16384 > 8192, which is the maximum allowed', /检查模型名称/],
+  [400, 'invalid_request_error', '内容含有敏感词', /^内容含有敏感词$/],
+])('%s %s, %s: the user reads what to do', (status, type, message, sentence) => {
+  expect(refusedBy({ platform: false }, { status, type, message }).message).toMatch(sentence)
+})
+
+test('with the program’s own quota nobody is told of a key', () => {
+  for (const status of [400, 401, 402, 403, 404, 413, 429, 500, 529])
+    expect(refusedBy({ platform: true }, { status }).message).not.toMatch(/API key|设置/)
+})

@@ -1,0 +1,82 @@
+import { codeOf, Failure } from '#common/failure.ts'
+import type { ModelConnection } from '../contract.ts'
+
+/** What a model service says in place of an answer; in the middle of one there is no status. */
+export type Refusal = { status?: number; type?: string; message?: string }
+
+type Cause = {
+  statuses: readonly number[]
+  /** What services call it in their types and sentences. Their statuses differ, so the words count first. */
+  words?: RegExp
+  /** What the user can do next. */
+  next: string
+  /** The same where the model is used with a key of the user's own. */
+  ownKey?: string
+}
+
+const causes: readonly Cause[] = [
+  {
+    statuses: [413],
+    words:
+      /(prompt|input|request|context|message)s?\b.{0,40}too (long|large)|request_too_large|context.(length|window)|too many tokens/i,
+    next: '这段对话的内容太多，模型收不下。请新建对话，或少附几张图片。',
+  },
+  {
+    statuses: [402],
+    words:
+      /billing|(credit|account) balance|insufficient.{0,12}(balance|quota|credit|fund)|exceeded your current quota/i,
+    next: '额度不足，请充值后再试。',
+    ownKey: 'API key 的账户余额不足。请到模型服务那边充值，或在设置的“模型”里改用平台额度。',
+  },
+  {
+    statuses: [401],
+    words: /authentication|(invalid|incorrect|expired).{0,12}api.?key/i,
+    next: '登录已经失效，请重新登录后再试。',
+    ownKey: '模型服务没有接受当前的 API key，请在设置的“模型”里重新填写。',
+  },
+  {
+    statuses: [403],
+    words: /permission_error/,
+    next: '当前账号不能使用这个模型，请稍后再试。',
+    ownKey: '当前的 API key 不能使用这个模型，请在设置的“模型”里换一个模型或 API key。',
+  },
+  {
+    statuses: [404],
+    words: /not_found_error|model.{0,60}not (found|exist)/i,
+    next: '当前模型暂时不能使用，请稍后再试。',
+    ownKey: '模型服务那边没有这个模型，请在设置的“模型”里检查模型名称和接口地址。',
+  },
+  { statuses: [429], words: /rate.?limit/i, next: '当前模型请求较多，请稍等片刻再试。' },
+  { statuses: [503, 529], words: /overloaded/i, next: '模型服务现在很忙，请过几分钟再试。' },
+  {
+    statuses: [400, 422],
+    next: '模型没有接受这次请求。请换个说法再试；还是不行，就新建对话。',
+    ownKey: '模型没有接受这次请求。请新建对话再试；还是不行，就在设置的“模型”里检查模型名称和接口地址。',
+  },
+]
+
+/** The service's own sentence where it speaks Chinese, or else what the user can do about it. */
+export function refusedBy({ platform }: Pick<ModelConnection, 'platform'>, refusal: Refusal): Failure {
+  const { status = 0, type = '', message = '' } = refusal
+  const more = { status: status || undefined, code: type || undefined }
+  if (/\p{Script=Han}/u.test(message)) return new Failure(message, more)
+  const cause =
+    causes.find(({ words }) => words?.test(`${type} ${message}`)) ??
+    causes.find(({ statuses }) => statuses.includes(status))
+  if (!cause) return new Failure('模型服务暂时出了问题，请过几分钟再试。', more)
+  return new Failure(platform ? cause.next : (cause.ownKey ?? cause.next), more)
+}
+
+/** Codes of the network for requests that can't have reached the service. */
+const neverArrived: readonly unknown[] = [
+  ...['ENOTFOUND', 'EAI_AGAIN', 'ECONNREFUSED', 'ENETUNREACH', 'EHOSTUNREACH', 'UND_ERR_CONNECT_TIMEOUT'],
+]
+
+/**
+ * The failure of a request with the user's own key that the network has refused; nothing where the service may have got
+ * it. The program's own relay says itself what has failed.
+ */
+export const unreachable = ({ platform }: Pick<ModelConnection, 'platform'>, error: unknown): Failure | undefined =>
+  !platform && error instanceof Error && neverArrived.includes(codeOf(error.cause))
+    ? new Failure('连不上模型服务，这次没有发出。请检查网络，以及设置的“模型”里的接口地址。', { cause: error })
+    : undefined
