@@ -38,10 +38,11 @@ export function Accounts({ state, controller }: Publishing) {
           onChange={({ target }) => controller.draft({ label: target.value })}
           onKeyDown={onEnter(() => void (canAdd && controller.add()))}
         />
-        <Button variant="secondary" disabled={!canAdd} onClick={controller.add}>
+        <Button variant={accounts.length === 0 ? 'default' : 'secondary'} disabled={!canAdd} onClick={controller.add}>
           <QrCode className="icon" />
           {adding ? '重试同一授权' : '扫码添加账号'}
         </Button>
+        {!formLocked && !canAdd && <p className="small quiet">填写账号备注后即可扫码添加</p>}
       </div>
       {accounts.length === 0 && <EmptyList state={state}>请先扫码添加发布账号。</EmptyList>}
       <ul>
