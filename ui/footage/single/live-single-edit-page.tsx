@@ -82,6 +82,7 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
         <section className="sheet stack" aria-label="实拍素材">
           <ReferenceVideoInput
             title="实拍视频"
+            required
             // It is played beside, as large as there is room.
             value={video && { ...video, url: undefined }}
             upload={file => upload('live_video', file)}
@@ -101,7 +102,13 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
         </section>
       </div>
       <StepFooter>
-        <Button size="lg" busy={confirming} disabled={busy || !active} onClick={() => void confirm()}>
+        <Button
+          size="lg"
+          variant={video ? 'default' : 'outline'}
+          busy={confirming}
+          disabled={busy || !active}
+          onClick={() => void confirm()}
+        >
           确认视频，前往特效包装
         </Button>
       </StepFooter>

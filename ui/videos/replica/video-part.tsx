@@ -22,7 +22,7 @@ export const VideoPart = memo(function VideoPart(props: VideoPartProps) {
       <ReferenceVideoInput
         enableLink
         title={isMotion ? '动作参考视频' : '表演与镜头参考视频'}
-        required={isMotion}
+        required={isMotion || capabilities?.adapter === 'seedance'}
         maxMB={capabilities?.videoMaxMB}
         formats={capabilities?.videoFormats?.join(' / ').toUpperCase()}
         value={video}
