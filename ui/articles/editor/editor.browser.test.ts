@@ -128,6 +128,99 @@ test.each([
   expect(await html()).toBe(after)
 })
 
+const box = (variant: string, ...lines: string[]) => `<section data-wg-variant="${variant}">${lines.join('')}</section>`
+const p = (text: string) => `<p>${text}</p>`
+const price = '<p data-wg-variant="price">九元</p>'
+const list = '<ul><li>一</li></ul>'
+const cards = ['一', '二'].map(text => `<section>${p(text)}</section>`)
+
+/** Clicks on the bare ground above or below the article's text. */
+async function clickGround(above: boolean) {
+  const frameBox = await page.locator('iframe').boundingBox()
+  const place = await frame.evaluate(above => {
+    const [first, last] = [document.body.firstElementChild, document.body.lastElementChild]
+    return above ? (first?.getBoundingClientRect().top ?? 0) - 5 : (last?.getBoundingClientRect().bottom ?? 0) + 30
+  }, above)
+  await page.mouse.click((frameBox?.x ?? 0) + 200, (frameBox?.y ?? 0) + place)
+}
+
+test.each([
+  ['an empty line at its end', box('lead', p('一')), '一', ['End', 'Enter', 'Enter'], box('lead', p('一')) + p('外')],
+  [
+    'an empty line at its start',
+    box('lead', p('一')),
+    '一',
+    ['Enter', 'ArrowUp', 'Enter'],
+    p('外') + box('lead', p('一')),
+  ],
+  ['text without paragraphs', box('lead', '一'), '一', ['End', 'Enter', 'Enter'], box('lead', '一') + p('外')],
+  ['the arrow down', box('lead', p('一')), '一', ['ArrowDown'], box('lead', p('一')) + p('外')],
+  ['the arrow right', box('lead', p('一')), '一', ['ArrowRight', 'ArrowRight'], box('lead', p('一')) + p('外')],
+  ['the arrow up', box('lead', p('一')), '一', ['ArrowUp'], p('外') + box('lead', p('一'))],
+  ['the arrow left', '<blockquote>一</blockquote>', '一', ['ArrowLeft'], `${p('外')}<blockquote>一</blockquote>`],
+  ['a click below', box('outro', p('一')), '一', ['below'], box('outro', p('一')) + p('外')],
+  ['a click above', box('lead', p('一')), '一', ['above'], p('外') + box('lead', p('一'))],
+  [
+    '减少缩进',
+    box('lead', p('一'), p('二'), p('三')),
+    '二',
+    ['减少缩进'],
+    box('lead', p('一')) + p('外二') + box('lead', p('三')),
+  ],
+  ['清除格式', box('lead', p('一'), p('二')), '二', ['清除格式'], p('一') + p('外二')],
+  [
+    'a box in a box',
+    box('product', p('一'), price),
+    '九元',
+    ['End', 'Enter', 'Enter'],
+    box('product', p('一'), price) + p('外'),
+  ],
+  ['a list in a box', box('lead', list), '一', ['End', 'Enter', 'Enter', 'Enter'], box('lead', list) + p('外')],
+  ['a list that is outdented twice', box('lead', list), '一', ['减少缩进', '减少缩进'], p('外一')],
+  [
+    'the last of its cards',
+    box('metrics', ...cards),
+    '二',
+    ['End', 'Enter', 'Enter'],
+    box('metrics', ...cards) + p('外'),
+  ],
+  ['cards that are none without it', box('metrics', ...cards), '二', ['清除格式'], p('一') + p('外二')],
+])('an article that is one box is left by %s, and undoing it loses nothing', async (_, before, line, ways, after) => {
+  await give(before)
+  await select(line)
+  for (const way of ways) {
+    if (way === 'above' || way === 'below') await clickGround(way === 'above')
+    else await (/^\w+$/.test(way) ? key(way) : press(way))
+  }
+  await type('外')
+  expect([await html(), await kept()]).toEqual([after, after])
+  for (let i = 0; i < 5; i++) await key('Control+z')
+  expect([await html(), await kept()]).toEqual([before, before])
+})
+
+test('a line that nobody writes in goes again, and one in the middle of a box stays there', async () => {
+  const lead = box('lead', p('一'), p('二'))
+  await give(lead)
+  await select('二')
+  await key('ArrowDown')
+  expect(await html()).toBe(`${lead}<p><br></p>`)
+  await key('ArrowUp')
+  await expect.poll(html).toBe(lead)
+  await select('二')
+  await key('Enter', 'ArrowUp', 'Enter')
+  await type('中')
+  expect(await kept()).toBe(box('lead', p('一'), p('<br>'), p('中'), p('二')))
+})
+
+test('clearing the format takes the look of the letters first', async () => {
+  await give(box('lead', p('一<b>二</b>')))
+  await select('二', '二')
+  await press('清除格式')
+  expect(await kept()).toBe(box('lead', p('一二')))
+  await press('清除格式')
+  expect(await kept()).toBe(p('一二'))
+})
+
 test.each([
   ['a quote ends at a second press', '<blockquote>一<br>二</blockquote>', ['二'], '引用', '<p>一</p><p>二</p>'],
   ['lines become items', '<p>一</p><p>二</p>', ['一', '二'], '有序列表', '<ol><li>一</li><li>二</li></ol>'],

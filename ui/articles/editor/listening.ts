@@ -1,6 +1,6 @@
 import { takeClipboard } from './clipboard.ts'
 import {
-  breakInQuote,
+  breakInBox,
   type CommandValue,
   type EditorHistory,
   hideTheme,
@@ -9,6 +9,7 @@ import {
   sizeMarked,
   tidyBody,
 } from './document/index.ts'
+import { offerLines } from './offered-line.ts'
 
 export type EditorBody = {
   readonly body: HTMLElement
@@ -44,23 +45,26 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
   const page = body.ownerDocument
   const life = new AbortController()
   const { signal } = life
-  const before = () => {
+  const note = () => {
     try {
       history.before()
     } catch {
       // What the body holds breaks a rule already, and the user has been told.
     }
   }
+  const lines = offerLines(body, note, signal)
+  // Undoing the first letters in an offered line takes the line back, too.
+  const before = () => lines.isOffered() || note()
   const settle = () => {
     showTheme(page)
     keepOneLine(body)
     tidyBody(body)
     changed()
   }
-  const endedQuoteLine = () => {
+  const endedBoxLine = () => {
     open.applying = true
     try {
-      return breakInQuote(body)
+      return breakInBox(body)
     } finally {
       open.applying = false
     }
@@ -76,7 +80,7 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
         return
       }
       if (!open.composing) before()
-      if (event.inputType === 'insertParagraph' && endedQuoteLine()) {
+      if (event.inputType === 'insertParagraph' && endedBoxLine()) {
         event.preventDefault()
         settle()
         return

@@ -1,7 +1,7 @@
 import { blockHtml } from '#common/articles/markup.ts'
 import { safeUrl } from '#common/articles/urls.ts'
+import { leaveBox, quoteAround, touchedBoxes, unbox } from './boxes.ts'
 import { around, isBlock, isElement, isTextNode, rangeIn, showsSomething } from './nodes.ts'
-import { unquote } from './quotes.ts'
 import { caretBehindLetters, lettersBeforeCaret } from './selection.ts'
 import { tidyBody } from './tidy.ts'
 import { withoutTheme } from './without-theme.ts'
@@ -87,13 +87,24 @@ function indent(body: HTMLElement, command: 'indent' | 'outdent'): void {
     body.ownerDocument.execCommand(command)
     return
   }
-  for (const block of body.children) {
-    if (!isElement(block) || !range.intersectsNode(block)) continue
+  const touched = [...body.children].filter(isElement).filter(block => range.intersectsNode(block))
+  // What isn't indented any further comes out of its box.
+  if (command === 'outdent' && touched.every(block => !block.style.paddingLeft) && leaveBox(body)) return
+  for (const block of touched) {
     const now = Number.parseFloat(block.style.paddingLeft) || 0
     const next = Math.max(0, Math.min(MOST_INDENT, now + (command === 'indent' ? INDENT : -INDENT)))
     block.style.paddingLeft = next ? `${next}px` : ''
     if (!block.getAttribute('style')) block.removeAttribute('style')
   }
+}
+
+/** Where the letters have no look of their own any more, the box around them goes. */
+function removeFormat(body: HTMLElement): void {
+  const boxes = touchedBoxes(body)
+  const markup = () => boxes.map(box => box.innerHTML).join()
+  const before = markup()
+  body.ownerDocument.execCommand('removeFormat')
+  if (markup() === before) for (const box of boxes) unbox(body, box)
 }
 
 /** They move text between blocks or put some in. The others work inside a line and need its present look. */
@@ -112,16 +123,15 @@ const moving = [
 const reshaping = ['insertOrderedList', 'insertUnorderedList', 'formatBlock', 'indent', 'outdent']
 
 function apply(body: HTMLElement, command: string, value?: CommandValue): void {
-  const quote = command === 'formatBlock' && value === 'blockquote' && around(body, startOf(body), 'blockquote')
+  const quote = command === 'formatBlock' && value === 'blockquote' && quoteAround(body)
   if (typeof value === 'object') insertLink(body, value)
   else if (command === 'insertHTML') insertHtml(body, String(value ?? ''))
   else if (command === 'fontSize') setFontSize(body, Number(value))
   else if (command === 'indent' || command === 'outdent') indent(body, command)
-  else if (quote) unquote(body, quote)
+  else if (command === 'removeFormat') removeFormat(body)
+  else if (quote) unbox(body, quote)
   else body.ownerDocument.execCommand(command, false, value === undefined ? undefined : String(value))
 }
-
-const startOf = (body: HTMLElement) => rangeIn(body)?.startContainer ?? null
 
 /** Applies one formatting command to the selection. */
 export function runEditorCommand(body: HTMLElement, command: string, value?: CommandValue): void {

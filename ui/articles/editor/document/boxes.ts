@@ -1,0 +1,141 @@
+import { around, isElement, rangeIn, showsSomething } from './nodes.ts'
+import { keepingSelection, wrapLines } from './tidy.ts'
+
+/** What the text can lie in: quotes, and the boxes of a theme. A single paragraph may be a box, too. */
+const boxes = 'blockquote,:is(section,p,h1,h2,h3)[data-wg-variant]'
+const holdsLines = (box: HTMLElement) => box.matches('blockquote,section')
+
+const emptyLine = (page: Document) => {
+  const line = page.createElement('p')
+  line.append(page.createElement('br'))
+  return line
+}
+
+/** A reader sees something in this part of the body. */
+const shows = (body: HTMLElement, part: Range) =>
+  part.toString().trim() !== '' || [...body.querySelectorAll('img,hr')].some(node => part.intersectsNode(node))
+
+/** The block from its start to the caret, and from there to its end. */
+function partsAround(block: HTMLElement, caret: Range): [before: Range, behind: Range] {
+  const [before, behind] = [caret.cloneRange(), caret.cloneRange()]
+  before.setStart(block, 0)
+  behind.setEnd(block, block.childNodes.length)
+  return [before, behind]
+}
+
+/** Small cards in a box have no look without it. */
+function releaseCards(nodes: readonly Node[]): Node[] {
+  return nodes.flatMap(node => {
+    if (!isElement(node) || !node.matches('section:not([data-wg-variant])')) return node
+    wrapLines(node)
+    return releaseCards([...node.childNodes])
+  })
+}
+
+/** A box becomes the paragraphs that it holds. */
+export function unbox(body: HTMLElement, box: HTMLElement): void {
+  keepingSelection(body, () => {
+    if (!holdsLines(box)) return box.removeAttribute('data-wg-variant')
+    wrapLines(box)
+    box.replaceWith(...releaseCards([...box.childNodes]))
+  })
+}
+
+export const quoteAround = (body: HTMLElement) => around(body, rangeIn(body)?.startContainer ?? null, 'blockquote')
+
+/** The boxes that the selection touches, without those around them. */
+export function touchedBoxes(body: HTMLElement): HTMLElement[] {
+  const range = rangeIn(body)
+  const touched = [...body.querySelectorAll<HTMLElement>(boxes)].filter(box => range?.intersectsNode(box))
+  return touched.filter(box => !touched.some(other => other !== box && box.contains(other)))
+}
+
+/** Takes the selected lines out of the box around them; what lies behind them stays in a box of the same kind. */
+export function leaveBox(body: HTMLElement): boolean {
+  const range = rangeIn(body)
+  const box = around(body, range?.commonAncestorContainer ?? null, boxes)
+  if (!range || !box) return false
+  if (!holdsLines(box)) {
+    unbox(body, box)
+    return true
+  }
+  const { startContainer, startOffset, endContainer, endOffset } = range
+  const start = startContainer === box ? box.childNodes[startOffset] : startContainer
+  const end = endContainer === box ? box.childNodes[Math.max(0, endOffset - 1)] : endContainer
+  keepingSelection(body, () => {
+    wrapLines(box)
+    const lines = [...box.childNodes]
+    const placeOf = (node: Node | undefined) => lines.findIndex(line => line.contains(node ?? null))
+    const first = Math.max(0, placeOf(start))
+    const last = Math.max(first, placeOf(end))
+    const rest = box.cloneNode(false) as HTMLElement
+    rest.append(...lines.slice(last + 1))
+    box.after(...releaseCards(lines.slice(first, last + 1)), rest)
+    for (const part of [box, rest]) if (part.childNodes.length === 0) part.remove()
+  })
+  return true
+}
+
+/**
+ * A new line in a box: the browser would begin another box where the text has no paragraphs. An empty line at the end
+ * of a box leaves it, and one at its start leaves it upwards. False where the browser does the right thing by itself.
+ */
+export function breakInBox(body: HTMLElement): boolean {
+  const range = rangeIn(body)
+  const box = around(body, range?.startContainer ?? null, boxes)
+  if (!range?.collapsed || !box) return false
+  const { startContainer, startOffset } = range
+  // Lists, tables and code have ways out of their own, which end in the box.
+  const within = around(body, startContainer, 'li,td,th,pre')
+  if (within && box.contains(within)) return false
+
+  const page = body.ownerDocument
+  const nearest = around(body, startContainer, 'p,h1,h2,h3')
+  const line = nearest && box.contains(nearest) ? nearest : null
+  const [before, behind] = partsAround(box, range)
+  const [atStart, atEnd] = [!shows(box, before), !shows(box, behind)]
+  const isBreak = (at: number) => startContainer === box && box.childNodes[at]?.nodeName === 'BR'
+  const isEmpty = line ? !showsSomething(line) : isBreak(startOffset - 1) || (atStart && isBreak(startOffset))
+  // A box of one paragraph ends with it.
+  const ends = line === box && atEnd
+  if (!ends && !(isEmpty && (atStart || atEnd))) return line === null && page.execCommand('insertLineBreak')
+
+  const next = emptyLine(page)
+  box[atEnd ? 'after' : 'before'](next)
+  if (line && line !== box) {
+    const card = line.parentElement
+    line.remove()
+    if (card && card !== box && !showsSomething(card)) card.remove()
+  } else if (!line)
+    while (box[atEnd ? 'lastChild' : 'firstChild']?.nodeName === 'BR') box[atEnd ? 'lastChild' : 'firstChild']?.remove()
+  if (!showsSomething(box)) box.remove()
+  page.getSelection()?.collapse(next, 0)
+  return true
+}
+
+/** Text can be written right here: no line is needed before it or behind it. */
+const isLine = (block: Element) => block.matches(':is(p,h1,h2,h3,ul,ol):not([data-wg-variant])')
+
+/** Puts an empty line between two blocks, where none of them is one, and the caret into it. */
+export function lineBetween(body: HTMLElement, above: Element | null, below: Element | null): HTMLElement | null {
+  if ((above && isLine(above)) || (below && isLine(below)) || !(above || below)) return null
+  const line = emptyLine(body.ownerDocument)
+  body.insertBefore(line, below)
+  body.ownerDocument.getSelection()?.collapse(line, 0)
+  return line
+}
+
+/** The first or last block of the article, if an arrow key that goes up or down can't move the caret any further in it. */
+export function edgeAtCaret(body: HTMLElement, key: string): Element | null {
+  const range = rangeIn(body)
+  const down = key === 'ArrowDown' || key === 'ArrowRight'
+  const block = down ? body.lastElementChild : body.firstElementChild
+  if (!range?.collapsed || !isElement(block) || !block.contains(range.startContainer)) return null
+  const part = partsAround(block, range)[down ? 1 : 0]
+  if ((key === 'ArrowLeft' || key === 'ArrowRight') && shows(block, part)) return null
+  const { startContainer, startOffset } = range
+  const holder = isElement(startContainer) ? (startContainer.childNodes[startOffset] ?? startContainer) : null
+  const caret = range.getClientRects()[0] ?? (isElement(holder) ? holder.getBoundingClientRect() : null)
+  const isFurther = ({ top, bottom }: DOMRect) => caret && (down ? top > caret.bottom - 2 : bottom < caret.top + 2)
+  return [...part.getClientRects()].some(isFurther) ? null : block
+}
