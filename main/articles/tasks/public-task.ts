@@ -13,7 +13,16 @@ import { mergeRows } from './rows.ts'
 
 /** The words of the agent's tools about JSON say nothing to a user. */
 const aboutJson = /tool input is invalid json|invalid json[\s\S]*tool/i
-const readable = (message = '') => (aboutJson.test(message) ? '本次内容校验未完成，原稿已保留，请重试。' : message)
+/** A stream that was cut: what is said of it is meant for a conversation, and an article has none to look at. */
+const aboutConversation = /回复连接提前结束/
+
+/** What others say of a generation, in words that are true of an article. */
+function readable(message = ''): string {
+  if (aboutJson.test(message)) return '本次内容校验未完成，原稿已保留，请重试。'
+  if (aboutConversation.test(message))
+    return '连接中途断开，这次没有写完，原稿已保留。断开前写的部分可能已计费，请检查网络后再重新生成。'
+  return message
+}
 
 /** Leaves the pictures unread: a list of tasks is asked for again and again, and they are megabytes. */
 const withoutPictures = (blocks: readonly ArticleBlock[]): ArticleBlock[] =>

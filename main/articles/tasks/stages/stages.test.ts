@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { GrowthHostReceipt } from '#common/agent/article-request.ts'
 import { type GrowthTaskRequest, readingLabel } from '#common/articles/tasks.ts'
 import { Failure } from '#common/failure.ts'
+import { incompleteStreamError } from '../../../helper/relay/model-relay.ts'
 import { fakeHost, paragraph, picture, reviewed, setUpTasks, written } from '../fixture.ts'
 
 const first = [paragraph('一'), paragraph('二'), paragraph('三')]
@@ -134,6 +135,16 @@ test('a request whose answer got lost is looked up by its key, and never sent ag
   }
   const never = await generate()
   expect(await toEnd(never.key)).toMatchObject({ status: 'failed', message: '生成请求未提交，请重试' })
+})
+
+test('a connection that ends in the middle is told without conversations that nobody sees here', async () => {
+  const { message } = incompleteStreamError
+  const { generate, toEnd } = await setUpTasks(fakeHost([{ status: 'failed', message }]), { blocks: first })
+  const { key } = await generate()
+  expect(await toEnd(key)).toMatchObject({
+    status: 'failed',
+    message: expect.stringMatching(/^连接中途断开.*原稿已保留/),
+  })
 })
 
 test('an imitation says when its original couldn’t be read', async () => {
