@@ -42,6 +42,10 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   const words = (await title.locator('span').textContent()) ?? ''
   await title.click()
   await press(program, '应用标题')
+  await press(program, '同步到微信')
+  await bindAndSync(program)
+  await said(program, '请先生成文章封面，再同步到微信')
+  // The way there stands beside the reason.
   await press(program, '封面生成')
   await page.getByRole('dialog').getByRole('figure').waitFor()
   const cover = async () => (await storedArticle(program)).cover?.assetId
@@ -56,7 +60,8 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   await press(program, '应用主题')
 
   await press(program, '同步到微信')
-  await bindAndSync(program)
+  await page.getByLabel('选择公众号').selectOption({ index: 1 })
+  await press(program, '同步到草稿箱')
   await said(program, '已保存到草稿箱')
   const sent = await storedArticle(program)
   expect([sent.title, sent.theme]).toEqual([words, 4])

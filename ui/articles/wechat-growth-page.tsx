@@ -31,7 +31,8 @@ const views = new Map([
 export function WechatGrowthPage(place: GrowthPlace) {
   const [held] = useState(() => {
     const page = createGrowthPage(place)
-    return { page, platform: createPlatform(page), generation: createGeneration(page) }
+    const generation = createGeneration(page)
+    return { page, platform: createPlatform(page, generation.makeCover), generation }
   })
   const { page, platform } = held
   useEffect(() => page.show(), [page])

@@ -1,4 +1,5 @@
 import type { AuthorizationRecord, SyncReceipt } from '#common/articles/records.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import type { GrowthPage } from '../page/page.ts'
 import { requestWechatGrowth } from '../request.ts'
@@ -7,7 +8,7 @@ import { isUnfinished, newestPending } from './rules.ts'
 export type Platform = ReturnType<typeof createPlatform>
 
 /** The official accounts' side of the page: bindings, and drafts that are sent to an account. */
-export function createPlatform(page: GrowthPage) {
+export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknown>) {
   const { store, set, saving } = page
   const openArticle = () => saving.store.read().article
 
@@ -18,13 +19,13 @@ export function createPlatform(page: GrowthPage) {
   }
 
   /** One binding, sync or retry at a time; a failure is told. */
-  async function busily(work: () => Promise<void>) {
+  async function busily(work: () => Promise<void>, tell = toastFailure) {
     if (store.read().platformBusy) return
     set({ platformBusy: true })
     try {
       await work()
     } catch (error) {
-      toastFailure(error)
+      tell(error)
     } finally {
       set({ platformBusy: false })
     }
@@ -32,6 +33,13 @@ export function createPlatform(page: GrowthPage) {
 
   const bindAccount = () =>
     busily(async () => set({ authorization: await requestWechatGrowth('bind'), dialog: 'wechat-auth' }))
+
+  /** No draft is made without a cover: the way there stands beside the reason. */
+  function tellSyncFailure(error: unknown): void {
+    const action = { label: '封面生成', run: () => void makeCover() }
+    if (openArticle()?.cover) toastFailure(error)
+    else toast.error(cleanBridgeError(error, '操作未完成，请重试'), { action, duration: 15_000 })
+  }
 
   const syncToAccount = (accountId: string, intent = 'sync') =>
     busily(async () => {
@@ -46,7 +54,7 @@ export function createPlatform(page: GrowthPage) {
       const receipt = await requestWechatGrowth('syncTo', { articleId, revisionId, accountId, intent })
       set({ receipt, dialog: 'wechat-sync', syncBase: null })
       await takeAccount(articleId)
-    })
+    }, tellSyncFailure)
 
   /** The article belongs to the account that it was sent to; everything else of it is the user's, who may be writing. */
   async function takeAccount(articleId: string) {

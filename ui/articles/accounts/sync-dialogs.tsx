@@ -14,20 +14,28 @@ export function TargetDialog() {
   const target = useGrowth(state => state.syncTarget)
   const busy = useGrowth(state => state.platformBusy)
   const ready = accounts.filter(({ officialState }) => officialState === 'authorized')
+  const canSend = ready.length > 0
+  const bind = (
+    <Button key="bind" variant={canSend ? 'outline' : 'default'} disabled={busy} onClick={bindAccount}>
+      绑定公众号
+    </Button>
+  )
+  const send = (
+    <Button
+      key="send"
+      variant={canSend ? 'default' : 'outline'}
+      disabled={!target}
+      busy={busy}
+      onClick={() => syncToAccount(target)}
+    >
+      同步到草稿箱
+    </Button>
+  )
   return (
     <GrowthModal
       title={title}
       onClose={() => page.set({ dialog: null, syncBase: null })}
-      footer={
-        <>
-          <Button variant="outline" disabled={busy} onClick={bindAccount}>
-            绑定公众号
-          </Button>
-          <Button disabled={!target} busy={busy} onClick={() => syncToAccount(target)}>
-            同步到草稿箱
-          </Button>
-        </>
-      }
+      footer={canSend ? [bind, send] : [send, bind]}
     >
       <Field label="选择公众号" hint={ready.length === 0 && '还没有已授权的公众号，请先绑定。'}>
         <NativeSelect value={target} onChange={event => page.set({ syncTarget: event.target.value })}>

@@ -22,6 +22,7 @@ export type GenerationWish = {
   selectedBlocks?(): string[]
 }
 
+const firstCover = '结合这篇文章的主题和品牌背景，生成一张有设计感的公众号封面，不要文字。'
 const namesSelection = /选中|这一?段/
 
 /** What a model does for the open article: asked for, followed, and brought into the page. */
@@ -144,6 +145,7 @@ export function createGeneration(page: GrowthPage) {
   return {
     start,
     ask,
+    makeCover: () => start('cover', { instruction: firstCover }),
 
     /** Begins what the composer's text asks for. */
     async send(selectedBlocks: () => string[]) {

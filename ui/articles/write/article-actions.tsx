@@ -1,33 +1,30 @@
-import { Copy, Download, Eraser, FilePlus2, Heading, History, ImagePlus, type LucideIcon, Send } from 'lucide-react'
+import { Copy, Download, Eraser, FilePlus2, Heading, History, ImagePlus, type LucideIcon } from 'lucide-react'
 import { memo } from 'react'
 import type { ArticleCover } from '#common/articles/records.ts'
 import { Spinner } from '#ui/kit/parts/index.ts'
-import { act, useArticle, useGeneration, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
+import { act, useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
 import { isBusy } from '../tasks/rules.ts'
 
 type Action = { label: string; Icon: LucideIcon; run(): void; busy?: boolean }
 
 const otherWords = '保留当前文章事实、论点与结构，调整生硬的AI表达，使语言自然具体。'
 const eightTitles = '基于当前文章生成8类不同的公众号标题。'
-const firstCover = '结合这篇文章的主题和品牌背景，生成一张有设计感的公众号封面，不要文字。'
 
 /** Covers of another kind can't be saved or shown: a new one is made. */
 const isCurrentCover = (cover: ArticleCover | undefined) =>
   cover?.textPolicy === 'none' && cover.rendition === 'native-wide-v3'
 
-/** What can be done with an article that has a text. */
+/** What else can be done with an article that has a text. */
 export const ArticleActions = memo(() => {
   const page = useGrowthPage()
-  const { start } = useGeneration()
-  const { syncArticle } = usePlatform()
+  const { start, makeCover } = useGeneration()
   const articleId = useArticle(article => article?.articleId ?? '')
   const has = useArticle(article => article !== null && article.blocks.length > 0)
   const hasCover = useArticle(article => isCurrentCover(article?.cover))
-  const syncing = useGrowth(state => state.platformBusy)
   const writing = useGrowth(isBusy)
   const starting = useGrowth(state => state.starting)
   const synced = useGrowth(({ receipt }) => receipt?.articleId) === articleId
-  const cover = () => (hasCover ? page.set({ dialog: 'cover' }) : void start('cover', { instruction: firstCover }))
+  const cover = () => (hasCover ? page.set({ dialog: 'cover' }) : void makeCover())
   const actions: Action[] = [
     {
       label: '降AI换一版',
@@ -35,7 +32,6 @@ export const ArticleActions = memo(() => {
       run: () => void start('deai', { instruction: otherWords }),
       busy: starting === 'deai',
     },
-    { label: '同步到微信', Icon: Send, run: syncArticle, busy: syncing },
     ...(synced ? [{ label: '同步记录', Icon: History, run: () => page.set({ dialog: 'wechat-sync' }) }] : []),
     { label: '封面生成', Icon: ImagePlus, run: cover, busy: starting === 'cover' },
     { label: '新建写作', Icon: FilePlus2, run: act(() => page.startNewArticle()) },

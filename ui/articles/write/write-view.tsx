@@ -8,6 +8,7 @@ import { isBusy, livePreview, seeksTopics } from '../tasks/rules.ts'
 import { ArticleActions } from './article-actions.tsx'
 import { Conversation } from './conversation.tsx'
 import { LeaveGuard } from './leave-guard.tsx'
+import { SyncButton } from './sync-button.tsx'
 import { WriterSettings } from './writer-settings.tsx'
 import './write.css'
 
@@ -65,7 +66,7 @@ function OpenArticle() {
           <WriterSettings />
           <Conversation selectedBlocks={editor.selectedBlockIds} />
         </div>
-        <EditorPanel editor={editor} />
+        <EditorPanel editor={editor} action={<SyncButton />} />
         <ArticleActions />
       </div>
       <LeaveGuard />

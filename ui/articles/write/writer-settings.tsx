@@ -103,6 +103,7 @@ function Start() {
   const busy = useGrowth(isBusy)
   const seeking = useGrowth(seeksTopics)
   const ready = writerReady(settings)
+  const has = useArticle(article => article !== null && article.blocks.length > 0)
   const running = seeking
     ? '正在选题，可切换页面后回来查看。'
     : '文章正在后台生成，可离开本页；稍后到“我的文章”查看进度和结果。'
@@ -121,7 +122,11 @@ function Start() {
         )
       }
     >
-      <Button disabled={busy || !ready} onClick={() => page.set({ dialog: 'length' })}>
+      <Button
+        variant={has ? 'outline' : 'default'}
+        disabled={busy || !ready}
+        onClick={() => page.set({ dialog: 'length' })}
+      >
         {settings.tab === '文章仿写' ? '开始仿写' : '开始写作'}
       </Button>
     </StepFooter>
