@@ -61,6 +61,7 @@ export default function isolatedWorld(
   }
   addEventListener('beforeunload', leave, true)
   addEventListener('pagehide', leave, true)
+  const takesSocket = () => socket?.readyState === WebSocket.OPEN && !isLeaving
 
   /** Characters. The binding keeps the page waiting for a third of a second for every million of them. */
   const LONG_TEXT = 100_000
@@ -71,9 +72,9 @@ export default function isolatedWorld(
    */
   function send(id: number, data: string | Uint8Array<ArrayBuffer>[]) {
     const isText = typeof data === 'string'
-    if (socket?.readyState === WebSocket.OPEN && !isLeaving && (!isText || data.length > LONG_TEXT)) {
+    if (takesSocket() && (!isText || data.length > LONG_TEXT)) {
       binding?.(`~bytes ${id}`)
-      return socket.send(new Blob(isText ? asBytes(data) : data))
+      return socket?.send(new Blob(isText ? asBytes(data) : data))
     }
     if (isText) return binding?.(data)
     const letters = data.flatMap(part => Array.from(part, byte => String.fromCharCode(byte)))
@@ -96,7 +97,7 @@ export default function isolatedWorld(
   const invoke = (channel: string, ...args: unknown[]) =>
     new Promise<unknown>((resolve, reject) => {
       const id = ++last
-      const data = pack({ id, channel, args })
+      const data = pack({ id, channel, args }, undefined, takesSocket())
       const size = typeof data === 'string' ? 0 : data.reduce((sum, part) => sum + part.length, 0)
       if (size > options.mostBytes) throw new Error('文件过大，无法处理')
       calls.set(id, { channel, resolve, reject })

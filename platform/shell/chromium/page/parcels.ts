@@ -1,9 +1,11 @@
-/** Where a byte buffer stood in the message that it was taken out of. */
-type Place = { path: string[]; size: number; whole: boolean }
+/// <reference lib="es2024.string" />
+
+/** Where a byte buffer or a long text stood in the message that it was taken out of. */
+type Place = { path: string[]; size: number; kind: 'part' | 'whole' | 'text' }
 
 /**
- * Messages as a socket carries them: a text of JSON, or bytes when the message holds byte buffers, which JSON can't.
- * Both ends speak it. The function refers to nothing outside itself, because it's also sent into pages as text.
+ * Messages as a socket carries them: a text of JSON, or bytes when the message holds byte buffers, which JSON can't, or
+ * texts so long that JSON would keep a page waiting. Both ends speak it. The function refers to nothing outside itself, because it's also sent into pages as text.
  */
 export default function createParcels() {
   const bytesOf = (value: unknown) =>
@@ -12,19 +14,34 @@ export default function createParcels() {
       : ArrayBuffer.isView(value)
         ? new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
         : null
-  const holdsBytes = (value: unknown): boolean =>
-    typeof value === 'object' && value !== null && (bytesOf(value) !== null || Object.values(value).some(holdsBytes))
+  /** Takes a third of the time of `encode`, which finds out first how long its result will be. */
+  function encoded(text: string): Uint8Array<ArrayBuffer> {
+    const room = new Uint8Array(3 * text.length)
+    return room.subarray(0, new TextEncoder().encodeInto(text, room).written)
+  }
 
-  /** Copies a value without its buffers, which go into `buffers` and leave their place in `places`. */
-  function takeOut(value: unknown, path: string[], buffers: Uint8Array[], places: Place[]): unknown {
-    const bytes = bytesOf(value)
+  /** In characters. */
+  const LONG_TEXT = 100_000
+  /** Half of a character pair is something that only JSON can carry. */
+  const isLong = (value: unknown) => typeof value === 'string' && value.length > LONG_TEXT && value.isWellFormed()
+  const holdsApart = (value: unknown, texts: boolean): boolean =>
+    typeof value === 'object' && value !== null
+      ? bytesOf(value) !== null || Object.values(value).some(member => holdsApart(member, texts))
+      : texts && isLong(value)
+
+  type Apart = { buffers: Uint8Array[]; places: Place[]; texts: boolean }
+  /** Copies a value without what JSON can't carry well: that goes into `buffers` and leaves its place in `places`. */
+  function takeOut(value: unknown, path: string[], apart: Apart): unknown {
+    const { buffers, places, texts } = apart
+    const isText = texts && isLong(value)
+    const bytes = isText ? encoded(value as string) : bytesOf(value)
     if (bytes) {
       buffers.push(bytes)
-      places.push({ path, size: bytes.length, whole: value instanceof ArrayBuffer })
+      places.push({ path, size: bytes.length, kind: isText ? 'text' : value instanceof ArrayBuffer ? 'whole' : 'part' })
       return null
     }
-    if (!holdsBytes(value)) return value
-    const copy = (member: unknown, key: string | number) => takeOut(member, [...path, String(key)], buffers, places)
+    if (!holdsApart(value, texts)) return value
+    const copy = (member: unknown, key: string | number) => takeOut(member, [...path, String(key)], apart)
     if (Array.isArray(value)) return Array.from(value, copy)
     return Object.fromEntries(Object.entries(value as object).map(([key, member]) => [key, copy(member, key)]))
   }
@@ -32,19 +49,24 @@ export default function createParcels() {
   /** A page has a say in the paths: they lead through the message's own members, to a gap that was left, or nowhere. */
   const step = (value: unknown, key: string): unknown => Object.getOwnPropertyDescriptor(Object(value), key)?.value
 
-  function putBack(message: unknown, places: Place[], bytes: Uint8Array) {
+  function putBack(message: unknown, places: Place[], bytes: Uint8Array, translate: (text: string) => string) {
+    const contentOf = (part: Uint8Array, kind: Place['kind']) => {
+      if (kind === 'text') return translate(new TextDecoder('utf-8', { ignoreBOM: true }).decode(part))
+      const copy = new Uint8Array(part)
+      return kind === 'whole' ? copy.buffer : copy
+    }
     let start = 0
-    for (const { path, size, whole } of places) {
-      const copy = new Uint8Array(bytes.subarray(start, start + size))
+    for (const { path, size, kind } of places) {
+      const part = bytes.subarray(start, start + size)
       start += size
       if (path.reduce(step, message) !== null) continue
       const owner = path.slice(0, -1).reduce(step, message) as Record<string, unknown>
-      owner[path.at(-1) ?? ''] = whole ? copy.buffer : copy
+      owner[path.at(-1) ?? ''] = contentOf(part, kind)
     }
   }
 
   const withHead = (json: string) => {
-    const text = new TextEncoder().encode(json)
+    const text = encoded(json)
     const head = new Uint8Array(4)
     new DataView(head.buffer).setUint32(0, text.length)
     return [head, text]
@@ -53,12 +75,12 @@ export default function createParcels() {
   return {
     /** A packed text in the form that messages with buffers have. */
     asBytes: (text: string): Uint8Array<ArrayBuffer>[] => withHead(`{"message":${text},"places":[]}`),
-    /** `translate` sees the JSON text before it leaves. */
-    pack(message: object, translate = (text: string) => text): string | Uint8Array<ArrayBuffer>[] {
-      if (!holdsBytes(message)) return translate(JSON.stringify(message))
+    /** `translate` sees the JSON text before it leaves. `texts`: long ones may go as bytes, which no `translate` sees. */
+    pack(message: object, translate = (text: string) => text, texts = false): string | Uint8Array<ArrayBuffer>[] {
+      if (!holdsApart(message, texts)) return translate(JSON.stringify(message))
       const buffers: Uint8Array<ArrayBuffer>[] = []
       const places: Place[] = []
-      const copy = takeOut(message, [], buffers, places)
+      const copy = takeOut(message, [], { buffers, places, texts })
       return [...withHead(translate(JSON.stringify({ message: copy, places }))), ...buffers]
     },
     unpack(data: string | Uint8Array, translate = (text: string) => text): unknown {
@@ -66,7 +88,7 @@ export default function createParcels() {
       const length = new DataView(data.buffer, data.byteOffset).getUint32(0)
       const text = new TextDecoder().decode(data.subarray(4, 4 + length))
       const { message, places } = JSON.parse(translate(text)) as { message: unknown; places: Place[] }
-      putBack(message, places, data.subarray(4 + length))
+      putBack(message, places, data.subarray(4 + length), translate)
       return message
     },
   }

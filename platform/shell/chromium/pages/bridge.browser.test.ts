@@ -17,6 +17,7 @@ beforeAll(async () => {
     calls.push(call)
     return value
   })
+  shell.answer('holds', (_, text: string, part: string) => text.includes(part))
   shell.answer('fail', () => {
     throw new Error('登录账号已变化')
   })
@@ -27,6 +28,7 @@ beforeAll(async () => {
     bridge: bridge(host =>
       host.expose('desk', {
         echo: (value: unknown) => host.invoke('echo', value),
+        holds: (text: string, part: string) => host.invoke('holds', text, part),
         fail: () => host.invoke('fail'),
         ask: () => host.ask('locale'),
         path: (file: unknown) => host.pathForFile(file),
@@ -60,6 +62,11 @@ test('values, byte buffers and failures cross in both directions', async () => {
     return isWhole && bytes.every((byte, index) => byte === sent.bytes[index]) ? [] : size
   })).then(sizes => sizes.flat())`
   expect(await page.run(wrong)).toEqual([])
+  // Long texts travel beside the rest of their message.
+  const long = `[\`\ufeff\${'中'.repeat(2e5)}(\${new URL('/a.png', location.href)})\`, '中'.repeat(2e5) + '\\ud83d']`
+  const unchanged = `desk.echo({ long: ${long} }).then(({ long }) => ${long}.map((text, index) => text === long[index]))`
+  expect(await page.run(unchanged)).toEqual([true, true])
+  expect(await page.run(`desk.holds(${long}[0], 'app://ui/a.png')`)).toBe(true)
   const failure = await page.run('desk.fail().catch(error => error.message)')
   expect(failure).toBe("Error invoking remote method 'fail': Error: 登录账号已变化")
 })
