@@ -10,35 +10,68 @@ export type Table<Row extends Identified> = {
   /** Adds or replaces; on disk before it returns. */
   put(row: Row): Row
   remove(id: string): void
+  /** Runs `work`, and writes all rows that it puts into one file when it has ended: for thousands at once. */
+  together(work: () => void): void
 }
 
-/** One file a row, numbered in their order of arrival. */
+/** `file` is the row's own, if it has one; `shared`: a file of many holds an earlier state of it. */
+type Entry<Row> = { row: Row; file: string | null; shared: boolean }
+/** Keeps a shared file's row from coming back. */
+type Removed = Identified & { removed: true }
+
+/** One file a row, or a list of rows that came together, numbered in their order of arrival. */
 function openTable<Row extends Identified>(folder: string): Table<Row> {
   mkdirSync(folder, { recursive: true })
-  const rows = new Map<string, { file: string; row: Row }>()
+  const rows = new Map<string, Entry<Row>>()
   let last = 0
+  /** The rows of the file of many that is being made. */
+  let gathered: Set<string> | null = null
   for (const file of readdirSync(folder).sort()) {
     if (!file.endsWith('.json')) continue
-    const row: Row = JSON.parse(readFileSync(join(folder, file), 'utf8'))
-    rows.set(row.id, { file, row })
+    const content: Row | Removed | Row[] = JSON.parse(readFileSync(join(folder, file), 'utf8'))
+    if (Array.isArray(content)) for (const row of content) rows.set(row.id, { row, file: null, shared: true })
+    else if ('removed' in content) rows.delete(content.id)
+    else rows.set(content.id, { row: content, file, shared: rows.get(content.id)?.shared ?? false })
     last = Number.parseInt(file, 10)
+  }
+
+  const nextFile = () => `${String(++last).padStart(9, '0')}.json`
+  function write(file: string, content: Row | Removed | Row[]) {
+    const part = join(folder, `${file}.part`)
+    writeFileSync(part, JSON.stringify(content))
+    renameSync(part, join(folder, file))
   }
   return {
     get: id => rows.get(id)?.row,
     all: () => [...rows.values()].map(({ row }) => row),
     put(row) {
-      const file = rows.get(row.id)?.file ?? `${String(++last).padStart(9, '0')}.json`
-      const part = join(folder, `${file}.part`)
-      writeFileSync(part, JSON.stringify(row))
-      renameSync(part, join(folder, file))
-      rows.set(row.id, { file, row })
+      const known = rows.get(row.id)
+      if (gathered && !known?.file) {
+        gathered.add(row.id)
+        rows.set(row.id, { row, file: null, shared: true })
+        return row
+      }
+      const file = known?.file ?? nextFile()
+      write(file, row)
+      rows.set(row.id, { row, file, shared: known?.shared ?? false })
       return row
     },
     remove(id) {
       const entry = rows.get(id)
       if (!entry) return
-      rmSync(join(folder, entry.file), { force: true })
+      if (entry.shared) write(entry.file ?? nextFile(), { id, removed: true })
+      else if (entry.file) rmSync(join(folder, entry.file), { force: true })
       rows.delete(id)
+    },
+    together(work) {
+      gathered = new Set()
+      try {
+        work()
+      } finally {
+        const made = [...gathered].flatMap(id => rows.get(id)?.row ?? [])
+        gathered = null
+        if (made.length > 0) write(nextFile(), made)
+      }
     },
   }
 }

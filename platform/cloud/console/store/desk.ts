@@ -21,8 +21,10 @@ export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, fil
   const presence = new Map<string, number>()
   let last: Workspace | undefined
 
-  function recordsOf({ id }: Workspace): Records {
-    const records = opened.get(id) ?? createRecords({ table: store.table<Row>(`console/${id}`), clock })
+  const tableOf = ({ id }: Workspace) => store.table<Row>(`console/${id}`)
+  function recordsOf(workspace: Workspace): Records {
+    const { id } = workspace
+    const records = opened.get(id) ?? createRecords({ table: tableOf(workspace), clock })
     opened.set(id, records)
     return records
   }
@@ -39,7 +41,9 @@ export function createDesks({ store, clock }: Pick<Core, 'store' | 'clock'>, fil
       for (const workspace of [bakery, empty])
         recordsOf(workspace).add('member', '小满', { user_id: user, role_id: 'owner' })
       openEmptyShop(recordsOf(empty))
-      openShop({ workspace: bakery, records: recordsOf(bakery), files, me: user, clock: clock() })
+      tableOf(bakery).together(() =>
+        openShop({ workspace: bakery, records: recordsOf(bakery), files, me: user, clock: clock() }),
+      )
       mine.push(workspaces.put({ ...bakery, until: Math.floor(clock() / 1000) }), workspaces.put(empty))
     }
     return mine.flatMap(({ id, name, closed }) => (closed && !evenClosed ? [] : { id, name }))
