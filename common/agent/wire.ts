@@ -27,6 +27,8 @@ export type SessionRow = {
   /** The helper waits for the user: an approval or a question. */
   waiting: boolean
   blank: boolean
+  /** The disk has refused the newest part of the conversation. It is tried again until it is kept. */
+  unsaved?: true
   pinned: boolean
   archived: boolean
   projections: { values: SessionValues }

@@ -59,6 +59,11 @@ test('lost answers and broken connections cost no word and no second order', asy
   expect(await shown('端午礼盒怎么定价').count()).toBe(1)
   expect(host.prompts).toHaveLength(1)
 
+  talk.row({ unsaved: true })
+  await shown('上面的内容还没有保存').waitFor()
+  talk.row({ unsaved: undefined })
+  await shown('上面的内容还没有保存').waitFor({ state: 'detached' })
+
   host.forgetSockets()
   talk.log(begins(2), asked('elsewhere', '再想想包装'))
   await page.evaluate(() => dispatchEvent(new Event('online')))

@@ -23,6 +23,8 @@ export type LiveSession = Session & {
 /** The side file of a session: its row, and how long the log was that it was made from. */
 type Stored = { bytes: number; updatedAt: number; title: string; preset: string; blank: boolean }
 
+const SAVE_AGAIN_MS = 10_000
+
 type StoreListener = { event(id: string, event: LogEvent): void; row(id: string): void }
 
 export const missing = () => new RemoteError('session/not-found', '这段对话不存在')
@@ -49,6 +51,9 @@ export function createSessionStore({
   const loading = singleFlight()
   const listeners = new Set<StoreListener>()
   const saving = new Map<string, Promise<void>>()
+  /** Sessions whose newest events the disk has refused. */
+  const unsaved = new Set<string>()
+  let again: ReturnType<typeof setTimeout> | null = null
 
   const logPath = (id: string) => join(folder, `${id}.jsonl`)
   const rowPath = (id: string) => join(folder, `${id}.row.json`)
@@ -76,6 +81,20 @@ export function createSessionStore({
     saving.set(id, run)
   }
 
+  const tellRow = (id: string) => {
+    for (const listener of listeners) listener.row(id)
+  }
+
+  /** A full disk gets room again, and nothing else may be said in the conversation before the program ends. */
+  function saveAgain() {
+    again ??= setTimeout(() => {
+      again = null
+      const refused = [...unsaved].flatMap(id => loaded.get(id) ?? [])
+      // One that is refused once more is tried again in its turn.
+      void Promise.allSettled(refused.map(session => session.flush()))
+    }, SAVE_AGAIN_MS).unref()
+  }
+
   function live(id: string, file: LogFile, events: LogEvent[]): LiveSession {
     const state = emptyState()
     for (const event of events) fold(state, event)
@@ -100,7 +119,15 @@ export function createSessionStore({
         }
       },
       async flush() {
-        await file.flush()
+        try {
+          await file.flush()
+        } catch (error) {
+          unsaved.add(id)
+          tellRow(id)
+          saveAgain()
+          throw error
+        }
+        if (unsaved.delete(id)) tellRow(id)
         saveRow(id, file, state)
       },
     }
@@ -110,7 +137,7 @@ export function createSessionStore({
   function adopt(session: LiveSession) {
     loaded.set(session.id, session)
     created(session)
-    for (const listener of listeners) listener.row(session.id)
+    tellRow(session.id)
     return session
   }
 
@@ -183,6 +210,7 @@ export function createSessionStore({
         running: state !== undefined && (state.open || state.inbox.length > 0),
         waiting: state !== undefined && state.interactions.size > 0,
         blank: state ? state.requestIds.size === 0 : (stored?.blank ?? false),
+        ...(unsaved.has(id) && { unsaved: true }),
         projections: {
           values: {
             agentPreset: state?.preset ?? stored?.preset ?? 'standard',
@@ -194,15 +222,14 @@ export function createSessionStore({
     },
 
     /** Its row has changed for another reason than its log. */
-    touch(id: string) {
-      for (const listener of listeners) listener.row(id)
-    },
+    touch: tellRow,
     listen(listener: StoreListener) {
       listeners.add(listener)
       return () => void listeners.delete(listener)
     },
 
     async close() {
+      if (again) clearTimeout(again)
       await Promise.all([...loaded.values()].map(session => session.flush().catch(error => report(session.id, error))))
       await Promise.all(saving.values())
     },

@@ -5,7 +5,7 @@ import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/buttons.tsx'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
 import { Failure } from '#ui/kit/parts/shapes/failure.tsx'
-import { usePage, useSessionId } from '../services/use-page.ts'
+import { useConversations, usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
 
 const copy = (text: string) => copyText(text).then(() => void toast.success('已复制'), toastFailure)
@@ -14,6 +14,7 @@ const copy = (text: string) => copyText(text).then(() => void toast.success('已
 export const End = memo(({ item: { reason, text, doing }, isLast }: { item: ItemOf<'end'>; isLast: boolean }) => {
   const { conversations } = usePage()
   const sessionId = useSessionId()
+  const unsaved = useConversations(({ rows }) => rows[sessionId]?.unsaved)
   const goOn = () => void conversations.talkOf(sessionId)?.send([{ type: 'text', text: '请继续' }])
 
   if (!reason) {
@@ -59,6 +60,13 @@ export const End = memo(({ item: { reason, text, doing }, isLast }: { item: Item
             </>
           )}
         </div>
+      )}
+      {isLast && unsaved && reason.error?.code !== 'session/not-saved' && (
+        <Failure
+          role="status"
+          title="上面的内容还没有保存"
+          cause="电脑的磁盘可能满了。请腾出一些空间，程序会自动再保存；在那之前不要关闭它。"
+        />
       )}
     </>
   )
