@@ -69,7 +69,7 @@ export async function rows(): Promise<Rows> {
       measured: ms(save),
       beside,
       ratio: (save / once).toFixed(2),
-      aim: 'at most 4',
+      aim: 'at most 1',
     },
   }
 }
