@@ -80,11 +80,14 @@ const title = (item: Item): Markup =>
   html`<div class="beside"><h2 class="cut">${displayLabel(item, selectedIndex())}</h2>
     <span class="quiet small push">版本 ${item.revision || 1}</span></div>`
 
+const laterHere = '图片生成好后，就能在这里调整和下载。可以先去做别的。'
+
 /** What is told of the item and what can be done for it. */
 function content(result: Result, item: Item): Markup {
   const isReady = item.status === 'ready'
   const disabled = isBusy(result.items) && html`disabled`
   return html`${title(item)}
+    ${isAtWork(item) && html`<p class="quiet">${laterHere}</p>`}
     ${isReady ? qualitySummary(item) : item.error && html`<p class="trouble" role="status">${item.error}</p>`}
     ${!isReady && item.status !== 'running' && item.receipt?.status === 'succeeded' && html`<button type="button" class="button outline sm" data-action="reload-image">重新载入图片</button>`}
     ${isReady && isTextOurs(item) && copyFields(item)}

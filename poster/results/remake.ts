@@ -1,6 +1,7 @@
 import type { Item, ItemStatus } from '../state/records.ts'
 import { current, draft, planState, readyItems, state } from '../state/state.ts'
 import { html, type Markup, pictureAddress } from '../view/index.ts'
+import { isMissing } from './adjustments.ts'
 import { pictureButton, stateBox } from './item-pictures.ts'
 
 /** Step 2 of a remake: the reference beside what was made after it. */
@@ -51,12 +52,19 @@ function remakeComparison(): Markup {
   </div>`
 }
 
-function progress(): Markup | false {
+const isInVain = () => current()?.items.every(isMissing) ?? false
+
+/** How far it is; with nothing to download yet, why. */
+function progress(): Markup | string | false {
   const { preparing, confirming, preparationStage } = planState()
-  const [count, ready] = [current()?.items.length ?? 0, readyItems().length]
+  const [items, ready] = [current()?.items ?? [], readyItems().length]
+  const count = items.length
   // A further order is being planned while the former posters are still shown.
   if (count > 0 && preparing) return html`<span class="spinner"></span>${preparationStage || '正在生成图片'}`
-  return count > 1 && (ready < count || Boolean(confirming)) && html`已完成 ${ready} / ${count}`
+  if (isInVain()) return '没有可以下载的海报，请回到设置重新生成'
+  if (count > 1 && (ready < count || confirming)) return html`已完成 ${ready} / ${count}`
+  if (items.some(({ status }) => status === 'unknown')) return '生成服务正在核实请求，请勿重复提交。'
+  return items.every(({ status }) => !['ready', 'failed'].includes(status)) && '海报生成好后就能下载，可以先去做别的'
 }
 
 export function remakeResultPage(): Markup {
@@ -67,6 +75,7 @@ export function remakeResultPage(): Markup {
       <p class="reason beside" role="status">${progress()}</p>
       <button type="button" class="button link" data-action="attachments" ${disabled}>添加附加信息</button>
       <button type="button" class="button" data-action="skip-attachments" ${disabled}>下载海报</button>
+      ${isInVain() && html`<button type="button" class="button" data-action="settings">返回设置</button>`}
     </footer>
   </div>`
 }
