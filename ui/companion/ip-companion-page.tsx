@@ -66,7 +66,7 @@ function View() {
 /** What went wrong meanwhile, with the way to mend it. */
 function Trouble({ view }: { view: string }) {
   const trouble = useCompanion(state => state.trouble)
-  const { sync } = useCompanionPage()
+  const { sync, planner } = useCompanionPage()
   if (!trouble) return null
   const { title, cause, code } = trouble
   const isUnsynced = title === UNSYNCED
@@ -76,10 +76,13 @@ function Trouble({ view }: { view: string }) {
     ? { label: '重试', run: sync }
     : code === NO_AUDIENCE && {
         label: '去补充',
-        run: () => navigate({ to: '/my-context', search: { category: 'audience' } }),
+        run() {
+          planner.awaitReturn()
+          return navigate({ to: '/my-context', search: { category: 'audience' } })
+        },
       }
   const button = mend && (
-    <Button variant="outline" size="sm" onClick={() => void mend.run()}>
+    <Button variant={isUnsynced ? 'outline' : 'default'} size="sm" onClick={() => void mend.run()}>
       {mend.label}
     </Button>
   )

@@ -186,7 +186,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
       const key = JSON.stringify(place)
       if (key === arrived) return
       arrived = key
-      if (!(topic || batch || diagnosis)) return set({ planning: false })
+      if (!(topic || batch || diagnosis)) return set({ planning: place.view !== 'center' && planner.isBack() })
       const { ownerId } = core
       if (addressed.key === key && addressed.ownerId !== ownerId) return
       addressed = { key, ownerId }

@@ -15,6 +15,7 @@ import {
 import { useCompanion, useCompanionPage } from '../page/context.ts'
 import { GiveUpButton } from '../page/give-up-button.tsx'
 import { CreationTypePicker } from './creation-type-picker.tsx'
+import { NO_AUDIENCE } from './request.ts'
 import './topics.css'
 
 /** "AI 选题": ten topics at a time, of which the user takes those he likes into the calendar. */
@@ -53,12 +54,13 @@ export function PlannerView() {
   )
 }
 
-/** With candidates there, the next step is to take some of them. */
+/** With candidates there, the next step is to take some of them; without an audience, to name one. */
 function Asking({ hasCandidates }: { hasCandidates: boolean }) {
   const { planner } = useCompanionPage()
   const direction = useCompanion(state => state.direction)
   const pending = useCompanion(state => state.pending)
   const busy = useCompanion(state => state.thinking)
+  const lacksAudience = useCompanion(({ trouble }) => trouble?.code === NO_AUDIENCE)
   return (
     <div className="sheet asking-topics">
       <Field label="这次想围绕什么？">
@@ -75,7 +77,11 @@ function Asking({ hasCandidates }: { hasCandidates: boolean }) {
           onGiveUp={() => void planner.drop()}
         />
       )}
-      <Button variant={hasCandidates ? 'secondary' : 'default'} busy={busy} onClick={() => void planner.generate()}>
+      <Button
+        variant={hasCandidates || lacksAudience ? 'secondary' : 'default'}
+        busy={busy}
+        onClick={() => void planner.generate()}
+      >
         {!busy && <Sparkles className="icon" />}
         {busy ? '正在选题…' : pending ? '查询原选题请求' : '生成 10 条选题'}
       </Button>
@@ -134,8 +140,9 @@ function Schedule() {
   const cadence = useCompanion(state => state.cadence)
   const busy = useCompanion(state => state.busy)
   const lacksTarget = candidates.some(({ id, targets }) => chosen.includes(id) && targets.length === 0)
+  const missing = chosen.length === 0 ? '请先勾选喜欢的选题' : lacksTarget && '有选中的选题还没选创作类型'
   return (
-    <StepFooter reason={lacksTarget ? '有选中的选题还没选创作类型' : undefined}>
+    <StepFooter reason={missing}>
       <span>已选 {chosen.length} 条</span>
       <Input
         type="date"
@@ -155,7 +162,7 @@ function Schedule() {
           </option>
         ))}
       </NativeSelect>
-      <Button disabled={busy || chosen.length === 0 || lacksTarget} onClick={() => void planner.adopt()}>
+      <Button disabled={busy || missing !== false} onClick={() => void planner.adopt()}>
         添加到内容日历
       </Button>
     </StepFooter>

@@ -50,11 +50,14 @@ const failed = () => {
   throw new Failure('本次选题未完成', { code: 'TOPICS_FAILED' })
 }
 
-test('what topics are to be about is kept when the page is left, until they are there', async () => {
+test('who fills in what is missing comes back to the planner, with what the topics are to be about', async () => {
   const { page, hide, again } = await planning([answerTo])
   page.planner.aim({ direction: '讲价格' })
+  page.planner.awaitReturn()
   hide()
   const back = await again()
+  await back.page.arrive({ view: 'calendar' })
+  expect([back.state().planning, toastStore.read()]).toEqual([true, []])
   await back.page.planner.generate()
   expect(back.state()).toMatchObject({ direction: '讲价格', candidates: { length: 10 } })
   expect((await again()).state().direction).toBe('')

@@ -8,7 +8,7 @@ import {
 } from '#common/companion/topics.ts'
 import { codeOf } from '#common/failure.ts'
 import { navigate } from '#ui/kit/navigation.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
 import { addDays, today } from '../calendar/days.ts'
 import type { CompanionCore } from '../page/core.ts'
 import { createRelay } from '../page/relay.ts'
@@ -39,6 +39,10 @@ type Aim = Pick<CompanionPageState, 'direction' | 'routeDiagnosis'>
 
 /** What hasn't been answered yet, by account: the page may be left to fill in "我的资料" first. */
 const aims = new Map<string, Aim>()
+/** The accounts whose user went to fill it in, and comes back to go on. */
+const away = new Set<string>()
+
+const WAY_BACK = 'topics-way-back'
 
 /** The mentor took a minute or two: whoever looks at something else by now is told. */
 const tellReady = (batch: string) =>
@@ -102,6 +106,24 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
       set(change)
       const { direction, routeDiagnosis } = store.read()
       aims.set(ownerId, { direction, routeDiagnosis })
+    },
+
+    /** Shows the way back to a user who leaves to fill in what the mentor has to know first. */
+    awaitReturn() {
+      away.add(ownerId)
+      toast.info('保存后，接着想选题', {
+        id: WAY_BACK,
+        duration: Number.POSITIVE_INFINITY,
+        action: {
+          label: '回到 AI 选题',
+          run: () => void navigate({ to: '/ip-companion/$view', params: { view: 'calendar' } }),
+        },
+      })
+    },
+    /** Whether that user is back; true only once. */
+    isBack() {
+      dismissToast(WAY_BACK)
+      return away.delete(ownerId)
     },
 
     /** Asks once. What has been asked already is only looked up, until its answer is stored or it has surely failed. */

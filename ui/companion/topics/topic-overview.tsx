@@ -1,6 +1,6 @@
 import { useId, useLayoutEffect, useRef, useState } from 'react'
 import type { CompanionTopic } from '#common/companion/state.ts'
-import { CREATION_TARGETS, type CreationTargetId } from '#common/companion/targets.ts'
+import { CREATION_TARGETS, type CreationTarget, type CreationTargetId } from '#common/companion/targets.ts'
 import { Button, Dialog, DialogBody, DialogContent, DialogTitle, Failure } from '#ui/kit/parts/index.ts'
 import { TargetIcon } from './target-icon.tsx'
 import './topics.css'
@@ -60,6 +60,8 @@ export function TopicOverviewDialog(props: TopicOverviewDialogProps) {
   const finished = (id: CreationTargetId) =>
     onViewOutput &&
     outputs.findLast(output => output.target === id && output.status === 'succeeded' && output.projectId)
+  const isWanted = ({ id, planned }: CreationTarget) => targets.includes(id) && !planned
+  const next = CREATION_TARGETS.find(target => isWanted(target) && !finished(target.id))
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogContent className="topic-overview" aria-describedby={undefined}>
@@ -70,7 +72,8 @@ export function TopicOverviewDialog(props: TopicOverviewDialogProps) {
             {content && <TopicOverviewText content={content} />}
           </section>
           <ul className="makings">
-            {CREATION_TARGETS.map(({ id, name, planned }) => {
+            {CREATION_TARGETS.map(target => {
+              const { id, name, planned } = target
               const output = finished(id)
               const label = output ? '查看成果' : '去生成'
               return (
@@ -79,7 +82,7 @@ export function TopicOverviewDialog(props: TopicOverviewDialogProps) {
                   <span className="name">{name}</span>
                   {planned && <span className="badge">规划中</span>}
                   <Button
-                    variant={targets.includes(id) && !planned ? 'secondary' : 'outline'}
+                    variant={target === next ? 'default' : isWanted(target) ? 'secondary' : 'outline'}
                     size="sm"
                     aria-label={`${name}：${label}`}
                     busy={busy && pressed === id}
