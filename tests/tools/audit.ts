@@ -16,7 +16,7 @@ export async function barriers(page: Page | Frame): Promise<string[]> {
     .flatMap(({ id, impact, nodes }) => nodes.map(({ html }) => `axe ${impact} ${id}: ${html.slice(0, 160)}`))
 }
 
-/** Runs inside a page: names every visible text that is cut off, lies outside the window, or is too pale to read. */
+/** Runs inside a page: names every visible text that is cut off, lies outside the window, or is too small or too pale to read. */
 export function audit(): string[] {
   const found = new Set<string>()
   const luminance = (colour: number[]) => {
@@ -45,6 +45,9 @@ export function audit(): string[] {
     const place = range.getBoundingClientRect()
     if (!place.width) continue
     const name = text.slice(0, 24)
+    // The smallest size of the look; drawings scale theirs.
+    const size = Number.parseFloat(getComputedStyle(element).fontSize)
+    if (size < 12 && !element.closest('svg')) found.add(`字号 ${size.toFixed(1)}：${name}`)
 
     // Shortened on purpose, with the whole text on hover.
     const shortened = getComputedStyle(element).textOverflow === 'ellipsis' && element.closest('[title]') !== null
