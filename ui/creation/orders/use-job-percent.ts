@@ -1,16 +1,26 @@
 import { useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import type { GenerationJob } from '#common/creation/jobs.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { shownPercent } from '../model/requests/progress.ts'
 
-/** How far a job is, asked for again and again while it is shown; nothing when nobody knows. */
-export function useJobPercent(jobId: string | undefined): number | undefined {
+const hasEnded = (job: GenerationJob | undefined) =>
+  job !== undefined && job.status !== 'queued' && job.status !== 'running'
+
+/** How far a job is, asked for again and again until it has ended; nothing when nobody knows. `onEnded` stays the same. */
+export function useJobPercent(jobId: string | undefined, onEnded: () => void): number | undefined {
   const session = useSession()
   const { data } = useQuery({
-    ...{ networkMode: 'always', retry: false, gcTime: 0, refetchInterval: 5000 },
+    ...{ networkMode: 'always', retry: false, gcTime: 0 },
+    refetchInterval: query => !hasEnded(query.state.data) && 5000,
     queryKey: ['job-percent', accountKey(session), jobId],
     enabled: jobId !== undefined,
     queryFn: () => cloudApi.job(jobId ?? ''),
   })
+  const isOver = hasEnded(data)
+  useEffect(() => {
+    if (isOver) onEnded()
+  }, [isOver, onEnded])
   return shownPercent(data?.progress)
 }

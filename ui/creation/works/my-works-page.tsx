@@ -117,6 +117,7 @@ function Works(account: SessionScope) {
                     key={work.id}
                     {...{ work, view, refreshes, locked }}
                     retrying={retrying === null ? null : retrying === work.job_id ? 'this' : 'other'}
+                    onMade={list.refreshQuietly}
                     onPreview={() => previewer.open(work)}
                     onRetry={() => retry(work)}
                     onEdit={() => edit(work, view.needsAuthorisation)}

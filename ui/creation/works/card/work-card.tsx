@@ -15,8 +15,8 @@ const looks: Record<Exclude<CardStatus['look'], 'failed'>, { look?: string; icon
   expired: {},
 }
 
-function Status({ text, look, jobId }: CardStatus) {
-  const percent = useJobPercent(jobId)
+function Status({ text, look, jobId, onMade }: CardStatus & { onMade(): void }) {
+  const percent = useJobPercent(jobId, onMade)
   return look === 'failed' ? (
     <p className="small trouble" title={text}>
       {text}
@@ -38,6 +38,8 @@ export type WorkCardProps = {
   locked: boolean
   /** A failed work is being done again: this one, or another. */
   retrying: 'this' | 'other' | null
+  /** The job that was making the work has ended: the list doesn't know yet. */
+  onMade(): void
   onPreview(): void
   onRetry(): void
   onEdit(): void
@@ -66,7 +68,7 @@ export function WorkCard(props: WorkCardProps) {
         {view.preview && !isImageFile(view.preview) && <Play className="icon play" />}
       </button>
       <h2 id={heading}>{title}</h2>
-      <Status {...view.status} />
+      <Status {...view.status} onMade={props.onMade} />
       {/* These have tips of their own. */}
       <div className="tools" title="">
         {view.canRetry && (
