@@ -37,6 +37,10 @@ export function CoverPage() {
   const { videoStale, artifacts } = state
   const { matches, missing } = coverStanding(state)
   const isDone = matches && !videoStale && !making
+  // Publishing has nothing to say without one, and would only lead back here.
+  const titleIsNext = isDone && !pendingOriginal && state.title.trim() === ''
+  const lacking = isDone ? titleIsNext && '请先生成或填写发布标题' : missing
+  const reason = writing ? '标题生成后即可生成封面' : hydrated && lacking
   const hasSource = coverSubject(state) !== undefined
   const name = currentChoiceName(state, catalog.choices)
   const order = pendingOriginal ? '查询本次结果' : artifacts.cover ? '重新生成' : '生成封面'
@@ -60,7 +64,7 @@ export function CoverPage() {
       <div className="cover-step">
         <div className="sheet cover-setup">
           <div className="cover-options">
-            <CoverTexts disabled={busy} />
+            <CoverTexts disabled={busy} titleIsNext={titleIsNext} />
             <FeaturedCovers
               {...{ catalog, defaults, name, making }}
               disabled={busy}
@@ -68,7 +72,7 @@ export function CoverPage() {
             />
             <CoverSettingsPanel ref={settings} disabled={busy} />
           </div>
-          <StepFooter reason={writing ? '标题生成后即可生成封面' : hydrated && !isDone && missing}>
+          <StepFooter reason={reason}>
             <Button
               size="lg"
               variant={hasSource && (pendingOriginal || !isDone) ? 'default' : 'outline'}
@@ -79,7 +83,7 @@ export function CoverPage() {
               {making ? '生成中...' : order}
             </Button>
             {isDone && (
-              <Button size="lg" variant={pendingOriginal ? 'outline' : 'default'} asChild>
+              <Button size="lg" variant={pendingOriginal || titleIsNext ? 'outline' : 'default'} asChild>
                 <Link to="/publish">满意，前往发布</Link>
               </Button>
             )}

@@ -8,8 +8,14 @@ import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button, Textarea } from '#ui/kit/parts/index.ts'
 import { describeVideo } from './rules.ts'
 
+type Props = {
+  disabled: boolean
+  /** The title is all that is missing for publishing. */
+  titleIsNext: boolean
+}
+
 /** The title for publishing, and what it or the cover's own texts are written from. */
-export function CoverTexts({ disabled }: { disabled: boolean }) {
+export function CoverTexts({ disabled, titleIsNext }: Props) {
   const { state, update } = useWorkflow()
   const { mode, active, patchDraft } = useCreationWorkspace()
   const { generate, busy: writing } = useTitleGeneration()
@@ -21,7 +27,13 @@ export function CoverTexts({ disabled }: { disabled: boolean }) {
     value: state.title,
     onChange: (text: string) => update({ title: text }),
     action: (
-      <Button variant="secondary" size="sm" busy={writing} disabled={disabled && !writing} onClick={generate}>
+      <Button
+        variant={titleIsNext ? 'default' : 'secondary'}
+        size="sm"
+        busy={writing}
+        disabled={disabled && !writing}
+        onClick={generate}
+      >
         <Sparkles className="icon" />
         {writing ? '生成中...' : '生成标题'}
       </Button>
