@@ -65,7 +65,7 @@ export function CopyPart({ text, creating, onEdit, onWrite, onConfirm }: Props) 
           原创
         </Button>
       </Field>
-      <StepFooter>
+      <StepFooter reason={length === 0 && !isBusy && '请先选择或填写文案'}>
         <Button size="lg" busy={isBusy} disabled={length === 0 || isLong} onClick={onConfirm}>
           {isBusy ? '正在创作…' : '确认文案，开始制作'}
           {!isBusy && <ArrowRight className="icon" />}

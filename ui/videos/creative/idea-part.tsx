@@ -23,6 +23,8 @@ export function IdeaPart(props: IdeaPartProps) {
   const { form, update, model, candidate, optimizing, optimize, acceptCandidate, isAsked, hasProject } = props
   const { intent, prompt, style, camera, undoPrompt } = form
   const isStale = isStalePrompt(form)
+  /** Without a prompt no video can be made: the way to one is the next step. */
+  const towardsPrompt = prompt.trim() === '' && intent.trim() !== '' ? 'default' : 'secondary'
   const standing = isStale ? '需求或设置有变化' : prompt ? '将使用当前编辑的提示词' : '还没有提示词'
   return (
     <>
@@ -59,7 +61,7 @@ export function IdeaPart(props: IdeaPartProps) {
           <span className="small quiet">保留你的创意，补充画面、动作与运镜细节。</span>
           <Button
             size="sm"
-            variant="secondary"
+            variant={candidate ? 'secondary' : towardsPrompt}
             className="push"
             busy={optimizing}
             disabled={!hasProject || !model}
@@ -85,7 +87,7 @@ export function IdeaPart(props: IdeaPartProps) {
           <div className="candidate">
             <h3>AI 建议的提示词</h3>
             <p>{candidate}</p>
-            <Button size="sm" variant="secondary" onClick={acceptCandidate}>
+            <Button size="sm" variant={towardsPrompt} onClick={acceptCandidate}>
               采用此提示词
             </Button>
           </div>
