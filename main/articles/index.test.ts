@@ -55,7 +55,7 @@ test('what the system says in its own language is told in the user’s', async (
   const { run, copy } = await setUp()
   copy.mockRejectedValue(Object.assign(new Error('connect ECONNREFUSED'), { code: 'ECONNREFUSED' }))
   await expect(run('copy')).rejects.toMatchObject({
-    message: '操作未完成，请检查网络后重试',
+    message: '操作未完成，请检查网络和磁盘空间后重试',
     code: 'ECONNREFUSED',
   })
 })

@@ -24,7 +24,7 @@ export type ArticleGrowthOptions = {
 
 /** A failure whose message is for the user: the system's own words about networks and disks are not. */
 function told(error: unknown): unknown {
-  const sentence = sentenceOf(error, '操作未完成，请检查网络后重试')
+  const sentence = sentenceOf(error, '操作未完成，请检查网络和磁盘空间后重试')
   if (sentence === messageOf(error)) return error
   return new Failure(sentence, { code: codeOf(error), status: statusOf(error) || undefined, cause: error })
 }

@@ -132,6 +132,9 @@ const box = (variant: string, ...lines: string[]) => `<section data-wg-variant="
 const p = (text: string) => `<p>${text}</p>`
 const price = '<p data-wg-variant="price">九元</p>'
 const list = '<ul><li>一</li></ul>'
+const twoBoxes = box('lead', p('一')) + box('outro', p('二'))
+const table = '<table><tbody><tr><td>一</td></tr></tbody></table>'
+const picture = '<img src="data:image/png;base64,AAAA">'
 const cards = ['一', '二'].map(text => `<section>${p(text)}</section>`)
 
 /** Clicks on the bare ground above or below the article's text. */
@@ -175,6 +178,22 @@ test.each([
     ['End', 'Enter', 'Enter'],
     box('product', p('一'), price) + p('外'),
   ],
+  [
+    'a quote in a box, line by line',
+    box('lead', `<blockquote>${p('一')}</blockquote>`),
+    '一',
+    ['End', 'Enter', 'Enter', 'Enter'],
+    box('lead', `<blockquote>${p('一')}</blockquote>`) + p('外'),
+  ],
+  [
+    'a line between two boxes',
+    twoBoxes,
+    '一',
+    ['End', 'Enter', 'Enter'],
+    twoBoxes.replace('><section', `>${p('外')}<section`),
+  ],
+  ['a table', table, '一', ['ArrowDown'], table + p('外')],
+  ['a click below a picture', p('一') + picture, '一', ['below'], p('一') + picture + p('外')],
   ['a list in a box', box('lead', list), '一', ['End', 'Enter', 'Enter', 'Enter'], box('lead', list) + p('外')],
   ['a list that is outdented twice', box('lead', list), '一', ['减少缩进', '减少缩进'], p('外一')],
   [
@@ -185,7 +204,7 @@ test.each([
     box('metrics', ...cards) + p('外'),
   ],
   ['cards that are none without it', box('metrics', ...cards), '二', ['清除格式'], p('一') + p('外二')],
-])('an article that is one box is left by %s, and undoing it loses nothing', async (_, before, line, ways, after) => {
+])('the text goes on outside by %s, and undoing it loses nothing', async (_, before, line, ways, after) => {
   await give(before)
   await select(line)
   for (const way of ways) {
@@ -239,6 +258,20 @@ test.each([
     '减少缩进',
     '<ul><li>一</li><li>二<ul><li>三</li></ul></li></ul>',
   ],
+  [
+    'selected lines leave their box together',
+    box('lead', p('一'), p('二'), p('三')),
+    ['一', '二'],
+    '减少缩进',
+    p('一') + p('二') + box('lead', p('三')),
+  ],
+  [
+    'a line leaves a quote that has no paragraphs',
+    '<blockquote>一<br>二<br>三</blockquote>',
+    ['二'],
+    '减少缩进',
+    `<blockquote>${p('一')}</blockquote>${p('二')}<blockquote>${p('三')}</blockquote>`,
+  ],
   ['a rule has a line behind it', '<p>一</p>', ['一', '一'], '插入分割线', '<hr><p><br></p>'],
 ] as const)('%s', async (_, before, [from, to], button, after) => {
   await give(before)
@@ -261,7 +294,6 @@ test.each([
 })
 
 test('a line that joins the picture above keeps the caret', async () => {
-  const picture = '<img src="data:image/png;base64,AAAA">'
   await give(`<p>一</p>${picture}<p>二</p>`)
   await select('二')
   await key('Backspace')
