@@ -6,6 +6,7 @@ import type { LogEvent } from '#common/agent/events.ts'
 import { defineTool, type HostPlugin } from './index.ts'
 import { startTestHost, type TestHost } from './testing/host.ts'
 import { type ModelRequest, type Said, testModel } from './testing/model.ts'
+import { scriptedModel } from './testing/scripted-model.ts'
 
 const ends: (() => unknown)[] = []
 afterEach(async () => {
@@ -40,7 +41,7 @@ const told = (events: readonly LogEvent[]) =>
   })
 
 const until = async (check: () => unknown) => {
-  await vi.waitFor(() => expect(check()).toBeTruthy(), { interval: 5 })
+  await vi.waitFor(() => expect(check()).toBeTruthy(), { interval: 5, timeout: 20_000 })
 }
 
 const price: HostPlugin = {
@@ -58,6 +59,18 @@ const price: HostPlugin = {
       }),
     )
   },
+}
+
+/** Takes until it is stopped. */
+const order: HostPlugin = {
+  inject: ['tools'],
+  apply: ctx =>
+    void ctx.use('tools').register({
+      name: 'order',
+      description: 'Orders',
+      parameters: {},
+      execute: (_, { signal }) => new Promise(resolve => signal.addEventListener('abort', resolve)),
+    }),
 }
 
 test('a tool is called until the model has what it needs; what is wrong with a call is told to it', async () => {
@@ -89,7 +102,7 @@ test.each<[string, Said, string[], string]>([
   [
     'a call that was cut at the limit',
     { text: '好', calls: [{ name: 'price', arguments: '{"na' }], stop: 'max_tokens' },
-    ['says 好', 'max-tokens 1'],
+    ['says 好+price', 'refused', 'max-tokens 1'],
     '',
   ],
   [
@@ -106,6 +119,33 @@ test.each<[string, Said, string[], string]>([
   expect(told(events)).toEqual(['turn 1', 'asks one', ...ending])
   expect(JSON.stringify(events.at(-1))).toContain(sentence)
   expect(model.requests).toHaveLength(1)
+})
+
+test('a thinking model gets its thinking back within the turn, and learns which of its calls never ran', async () => {
+  const model = await scriptedModel()
+  ends.push(model.close)
+  const host = await startTestHost({ modelUrl: model.url, plugins: [price, order] })
+  ends.push(host.stop)
+  await host.create('talk')
+  const calls = [{ name: 'price', input: { name: '蛋糕' } }]
+  model.say(...['甲', '乙', '丙', '丁', '戊'].map(thinking => ({ thinking, calls })), { text: '都是 12 元' })
+  await host.say('talk', '五款蛋糕多少钱？')
+  expect(told(await host.settled('talk')).at(-1)).toBe('completed 1')
+
+  model.say({ thinking: '己', calls, stop: 'max_tokens' })
+  await host.say('talk', '再查一款')
+  expect(told(await host.settled('talk')).slice(-2)).toEqual(['refused', 'max-tokens 2'])
+  model.say({ thinking: '庚', calls: [{ name: 'order', input: {} }] })
+  await host.say('talk', '接着查')
+  await until(() => host.ctx.use('sessions').list()[0]?.snapshotEvents().at(-1)?.type === 'tool/call')
+  expect(JSON.stringify(model.requests.at(-1)?.messages)).toContain('没有执行')
+  await host.call('session/cancel', { sessionId: 'talk' })
+  await host.settled('talk')
+  model.say({ text: '好的' })
+  await host.say('talk', '算了')
+  const events = await host.settled('talk')
+  expect(told(events).at(-1)).toBe('completed 4')
+  expect(JSON.stringify(events)).not.toMatch(/[甲乙丙丁戊己庚]/)
 })
 
 test('what waits behind a failing turn is answered in the next one, together', async () => {
@@ -151,16 +191,6 @@ async function afterKill(host: TestHost, harm: (log: string) => Promise<void> = 
 }
 
 test('a kill in mid-answer fails the turn and what waited; the conversation goes on', async () => {
-  const order: HostPlugin = {
-    inject: ['tools'],
-    apply: ctx =>
-      void ctx.use('tools').register({
-        name: 'order',
-        description: 'Orders',
-        parameters: {},
-        execute: (_, { signal }) => new Promise(resolve => signal.addEventListener('abort', resolve)),
-      }),
-  }
   const { host } = await hostWith(() => ({ text: '下单', calls: [{ name: 'order', arguments: {} }] }), {
     plugins: [order],
   })

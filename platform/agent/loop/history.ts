@@ -3,12 +3,14 @@ import { basename, resolve } from 'node:path'
 import type { ContentPart, ImagePart, LogEvent } from '#common/agent/events.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
+import type { SaidBlock, Thought } from '../model/stream.ts'
 
 type Block =
   | { type: 'text'; text: string }
   | { type: 'image'; source: { type: 'base64'; media_type: string; data: string } }
   | { type: 'tool_use'; id: string; name: string; input: unknown }
   | { type: 'tool_result'; tool_use_id: string; is_error: boolean; content: Block[] }
+  | Thought
 export type Message = { role: 'user' | 'assistant'; content: Block[] }
 
 /** The newest pictures are sent again with every call, up to this much. */
@@ -61,10 +63,15 @@ async function pictures(events: readonly LogEvent[], workspace: string): Promise
   return found
 }
 
+const BROKEN_OFF: Block = { type: 'text', text: '（回答在这里中断）' }
+
+/** The blocks of the open turn's answers by their message, with the thinking that no log keeps. */
+export type Answers = ReadonlyMap<string, readonly SaidBlock[]>
+
 /** What the model is told of a conversation. Its log stays as it is: only this view is shortened. */
 export async function historyOf(
   events: readonly LogEvent[],
-  { workspace, sees }: { workspace: string; sees: boolean },
+  { workspace, sees, answers }: { workspace: string; sees: boolean; answers?: Answers },
 ): Promise<Message[]> {
   const compacted = events.findLast(event => event.type === 'session/compacted')
   const from = compacted?.type === 'session/compacted' ? compacted.data.throughSeq : 0
@@ -100,14 +107,14 @@ export async function historyOf(
         event.data.content.flatMap(part => blockOf(part, false)),
       )
     else if (event.type === 'assistant/message') {
-      const content = event.data.message.content.map(
+      const { id, content } = event.data.message
+      const blocks = (answers?.get(id) ?? content).map(
         (block): Block =>
-          block.type === 'text'
-            ? { type: 'text', text: block.text }
-            : { type: 'tool_use', id: block.id, name: block.name, input: inputOf(block.arguments) },
+          block.type === 'tool-call'
+            ? { type: 'tool_use', id: block.id, name: block.name, input: inputOf(block.arguments) }
+            : { ...block },
       )
-      if (event.data.interrupted) content.push({ type: 'text', text: '（回答在这里中断）' })
-      say('assistant', content)
+      say('assistant', event.data.interrupted ? [...blocks, BROKEN_OFF] : blocks)
     } else if (event.type === 'tool/result') {
       const { toolCallId, isError, content } = event.data.message
       const blocks = content.flatMap(part => blockOf(part, event.seq < lastTurn))
@@ -119,6 +126,9 @@ export async function historyOf(
           content: blocks.length ? blocks : [{ type: 'text', text: '（没有输出）' }],
         },
       ])
+    } else if (event.type === 'turn/end' && messages.at(-1)?.content.at(-1)?.type === 'tool_result') {
+      // A service that wants a turn's thinking back would take what the user says next for a part of this turn.
+      say('assistant', [BROKEN_OFF])
     }
   }
   return messages

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { basename } from 'node:path'
-import type { AnswerBlock, ToolCallBlock, TurnReason, UserMessage } from '#common/agent/events.ts'
+import type { AnswerBlock, LogEntry, ToolCallBlock, TurnReason, UserMessage } from '#common/agent/events.ts'
 import { Failure } from '#common/failure.ts'
 import type { Agent, Execution } from '../contract.ts'
 import { callModel } from '../model/client.ts'
 import type { Providers } from '../model/providers.ts'
-import type { Draft } from '../model/stream.ts'
+import type { Draft, SaidBlock } from '../model/stream.ts'
 import type { LiveSession } from '../sessions/store.ts'
 import { asksToCompact, compact, isFull } from './compaction.ts'
 import type { Frames } from './frames.ts'
@@ -14,6 +14,10 @@ import type { SystemPrompt } from './prompt.ts'
 import type { Tools } from './tools.ts'
 
 const MOST_CALLS = 100
+
+/** Why a model stops before it has said all: at its own limit of an answer, or because nothing more fits. */
+const CUT_STOPS: readonly unknown[] = ['max_tokens', 'model_context_window_exceeded']
+const CUT_CALL = '没有执行：这次回答太长，写到一半就断了。要分成几次来做，每次写短一些。'
 
 export type TurnParts = { tools: Tools; providers: Providers; prompt: SystemPrompt; inTurn: InTurn }
 type InTurn = <T>(signal: AbortSignal | undefined, call: () => Promise<T>) => Promise<T>
@@ -44,6 +48,8 @@ export async function answerTurn(
   const { provider, model } = found
   const sees = model.input.includes('image')
   const window = model.contextWindow
+  // Thinking goes back within its turn only, and no turn outlives the process: it needs no place in the log.
+  const answers = new Map<string, readonly SaidBlock[]>()
 
   /** One call of the model. Its text stays in the log when it breaks off, unless it is only for the runtime. */
   async function call(system: string, talk: readonly Message[], options: { tools: boolean; shown: boolean }) {
@@ -61,8 +67,10 @@ export async function answerTurn(
     let draft: Draft | undefined
     const attempt = options.shown ? frames.attempt() : undefined
     const log = (content: AnswerBlock[], interrupted: boolean) => {
-      if (content.length && options.shown)
-        session.append([{ type: 'assistant/message', data: { interrupted, message: { id: randomUUID(), content } } }])
+      if (!content.length || !options.shown) return
+      const id = randomUUID()
+      if (draft && !interrupted) answers.set(id, draft.said())
+      session.append([{ type: 'assistant/message', data: { interrupted, message: { id, content } } }])
     }
     try {
       await inTurn(signal, () => {
@@ -80,12 +88,10 @@ export async function answerTurn(
       throw error
     }
     if (!draft) throw new Failure('模型没有给出回答')
-    // A call that was cut at the limit must not run, and a model refuses a history with calls that have no result.
-    const cut = draft.stop === 'max_tokens'
-    const content = cut ? draft.text() : draft.content()
+    const content = draft.content()
     log(content, false)
     attempt?.end('completed')
-    return { content, cut }
+    return { content, cut: CUT_STOPS.includes(draft.stop) }
   }
 
   async function summarise(system: string, text: string) {
@@ -94,7 +100,7 @@ export async function answerTurn(
     return content.map(block => (block.type === 'text' ? block.text : '')).join('')
   }
 
-  const history = () => historyOf(session.events, { workspace: session.workspace, sees })
+  const history = () => historyOf(session.events, { workspace: session.workspace, sees, answers })
 
   if (asksToCompact(wordsOf(messages))) {
     const earlier = await historyOf(session.events.slice(0, start), { workspace: session.workspace, sees: false })
@@ -111,6 +117,18 @@ export async function answerTurn(
     const earlier = await historyOf(session.events.slice(0, start), { workspace: session.workspace, sees: false })
     if (earlier.length) await compact({ session, messages: earlier, throughSeq: start, window, ask: summarise })
   }
+
+  /** A call of an answer that was cut must not run: its arguments may lack their end. The model has to know. */
+  const neverRun = ({ id: callId, name, arguments: text }: ToolCallBlock): LogEntry[] => [
+    {
+      type: 'tool/call',
+      data: { name, label: tools.labelOf(agent.options.preset, name, text), callId, arguments: text },
+    },
+    {
+      type: 'tool/result',
+      data: { message: { toolCallId: callId, isError: true, content: [{ type: 'text', text: CUT_CALL }] } },
+    },
+  ]
 
   async function run({ id: callId, name, arguments: text }: ToolCallBlock) {
     signal.throwIfAborted()
@@ -134,8 +152,11 @@ export async function answerTurn(
   for (let calls = 0; calls < MOST_CALLS; calls++) {
     signal.throwIfAborted()
     const { content, cut } = await call(system, await history(), { tools: true, shown: true })
-    if (cut) return { kind: 'max-tokens' }
     const asked = content.filter(isCall)
+    if (cut) {
+      session.append(asked.flatMap(neverRun))
+      return { kind: 'max-tokens' }
+    }
     if (!content.length) throw new Failure('模型没有给出回答，请换个说法再试。', { code: 'EMPTY_ANSWER' })
     if (!asked.length) return { kind: 'completed' }
     for (const one of asked) await run(one)

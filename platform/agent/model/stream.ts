@@ -6,12 +6,21 @@ import type { Refusal } from './failures.ts'
 
 export const CUT_SHORT = '回复连接提前结束，原请求可能已经完成。已收到的内容都在，不会自动重复生成。'
 
+/** A model's thinking as it came: only its service reads it, and only unchanged. */
+export type Thought = { type: 'thinking' | 'redacted_thinking'; [member: string]: unknown }
+export type SaidBlock = AnswerBlock | Thought
+
+const isThought = (block: SaidBlock): block is Thought =>
+  block.type === 'thinking' || block.type === 'redacted_thinking'
+
 /** What a model has answered so far. */
 export type Draft = {
   /** The text that can be kept when the answer breaks off. */
   text(): AnswerBlock[]
-  /** Text and complete calls. */
+  /** Text and calls. */
   content(): AnswerBlock[]
+  /** The same with the thinking between them, in the model's own order. */
+  said(): SaidBlock[]
   readonly stop: string | null
   readonly complete: boolean
 }
@@ -23,7 +32,7 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
  * finds the words for an error that the service sends in place of the rest.
  */
 export function readAnswer(chunk: (chunk: StreamChunk) => void, failureOf: (refusal: Refusal) => Failure) {
-  const blocks = new Map<number, AnswerBlock>()
+  const blocks = new Map<number, SaidBlock>()
   let stop: string | null = null
   let complete = false
 
@@ -45,7 +54,8 @@ export function readAnswer(chunk: (chunk: StreamChunk) => void, failureOf: (refu
           const call = { id: textOf(start.id), name: textOf(start.name) }
           blocks.set(index, { type: 'tool-call', ...call, arguments: '' })
           chunk({ type: 'tool-call-delta', index, ...call, argumentsDelta: '' })
-        }
+        } else if (start.type === 'thinking' || start.type === 'redacted_thinking')
+          blocks.set(index, { ...start, type: start.type })
         break
       }
       case 'content_block_delta': {
@@ -58,6 +68,9 @@ export function readAnswer(chunk: (chunk: StreamChunk) => void, failureOf: (refu
           const argumentsDelta = textOf(delta.partial_json)
           block.arguments += argumentsDelta
           if (argumentsDelta) chunk({ type: 'tool-call-delta', index, id: block.id, argumentsDelta })
+        } else if (block?.type === 'thinking') {
+          for (const member of ['thinking', 'signature'])
+            if (delta.type === `${member}_delta`) block[member] = textOf(block[member]) + textOf(delta[member])
         }
         break
       }
@@ -83,14 +96,16 @@ export function readAnswer(chunk: (chunk: StreamChunk) => void, failureOf: (refu
     },
   })
 
-  const content = () =>
+  const said = () =>
     [...blocks.entries()]
       .sort(([a], [b]) => a - b)
       .map(([, block]) => block)
-      .filter(block => (block.type === 'text' ? block.text.trim() !== '' : block.name !== ''))
+      .filter(block => (block.type === 'text' ? block.text.trim() !== '' : block.type !== 'tool-call' || block.name))
+  const content = () => said().filter(block => !isThought(block))
   const draft: Draft = {
     text: () => content().filter(({ type }) => type === 'text'),
     content,
+    said,
     get stop() {
       return stop
     },

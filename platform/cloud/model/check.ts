@@ -2,6 +2,7 @@ import { Ajv } from 'ajv'
 import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import { refusal } from '../core/route.ts'
 import { blocksOf } from './talk.ts'
+import { signatureOf, THOUGHTFUL } from './writer.ts'
 
 const ajv = new Ajv({ strict: false })
 const MAX_PICTURE_TEXT = 5 * 1024 * 1024
@@ -41,10 +42,24 @@ function checkContent(content: unknown, where: string, empty = false) {
   for (const [at, block] of blocks.entries()) {
     const place = `${where}.content.${at}`
     if (block.type === 'text' && !String(block.text ?? '').trim()) throw wrong(place, 'the text is empty')
+    if (block.type === 'thinking' && block.signature !== signatureOf(String(block.thinking)))
+      throw wrong(place, 'the thinking was changed')
     if (block.type === 'image') checkPicture(block, place)
     if (block.type === 'tool_use' && !isRecord(block.input)) throw wrong(place, 'input must be an object')
     if (block.type === 'tool_result') checkContent(block.content ?? [], place, true)
   }
+}
+
+/** Within a turn, the model goes on from what it thought before its calls. */
+function checkThinking(messages: readonly unknown[]) {
+  const blocks = messages.map(message => blocksOf(isRecord(message) ? message.content : []))
+  const start = messages.findLastIndex(
+    (message, at) =>
+      isRecord(message) && message.role === 'user' && !blocks[at]?.some(({ type }) => type === 'tool_result'),
+  )
+  for (const [at, said] of blocks.entries())
+    if (at > start && said.some(({ id }) => String(id).startsWith(THOUGHTFUL)) && said[0]?.type !== 'thinking')
+      throw wrong(`messages.${at}`, 'the thinking before a call must be passed back')
 }
 
 /** Refuses what a real model refuses, so that no conversation gets stuck where a script would go on. */
@@ -79,4 +94,5 @@ export function checkModelRequest(body: PlainRecord): void {
     }
   }
   if (open.length) throw wrong('messages', `the call ${open[0]} has no result`)
+  checkThinking(messages)
 }

@@ -1,7 +1,7 @@
 import type { Answer } from './writer.ts'
 
 /** `halt` leaves the answer open behind its text until the order is taken back. */
-export type Reply = Pick<Answer, 'text' | 'calls'> & { halt?: true }
+export type Reply = Pick<Answer, 'text' | 'calls' | 'thinking' | 'stop'> & { halt?: true }
 
 /**
  * What can go otherwise with an article: its review leaves a check open, an answer doesn't fit, or one stops half-way

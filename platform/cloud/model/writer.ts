@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { PlainRecord } from '#common/checks.ts'
 import { pause } from '#common/waiting.ts'
 import { newId } from '../core/secrets.ts'
@@ -8,6 +9,10 @@ export type Found = { title: string; url: string; age: string; text: string }
 export type Answer = {
   text?: string
   calls?: { name: string; input: PlainRecord }[]
+  /** What it thinks before it speaks. It wants that back until the turn has ended. */
+  thinking?: string
+  /** Stops it before its end: in the middle of the last call if there is one. */
+  stop?: 'max_tokens' | 'refusal'
   /** Keeps the arguments of the calls open in their middle. */
   halfway?: Promise<void>
   /** Results of the cloud's own search, cited by the text's paragraphs in their order. */
@@ -31,12 +36,17 @@ function* pieces(text: string) {
   }
 }
 
+/** How the ids of calls begin that the model has thought before: they tell which answers must come back with thinking. */
+export const THOUGHTFUL = 'toolu_th_'
+
+export const signatureOf = (thinking: string) => createHash('sha256').update(thinking).digest('base64')
+
 const event = (type: string, data: object) => `event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`
 
 /** One model message as server-sent events. `halted` keeps the answer open between its text and its end. */
 export async function* answerEvents(
   model: string,
-  { text, calls = [], search, halfway }: Answer,
+  { text, calls = [], thinking, stop, search, halfway }: Answer,
   { halted, pieceMs = PIECE_MS }: { halted?: Promise<void>; pieceMs?: number } = {},
 ): AsyncGenerator<string> {
   const message = { id: `msg_${newId()}`, type: 'message', role: 'assistant', model, content: [] }
@@ -57,12 +67,17 @@ export async function* answerEvents(
     yield event('content_block_stop', { index })
     index++
   }
-  const typed = function* (type: 'text_delta' | 'input_json_delta', member: string, whole: string) {
+  const typed = function* (type: 'text_delta' | 'thinking_delta' | 'input_json_delta', member: string, whole: string) {
     written += whole.length
     for (const piece of pieces(whole)) yield { type, [member]: piece }
   }
   const input = (value: PlainRecord) => typed('input_json_delta', 'partial_json', JSON.stringify(value))
 
+  if (thinking)
+    yield* block({ type: 'thinking', thinking: '', signature: '' }, [
+      ...typed('thinking_delta', 'thinking', thinking),
+      { type: 'signature_delta', signature: signatureOf(thinking) },
+    ])
   if (search) {
     const id = `srvtoolu_${newId()}`
     const results = search.found.map(({ title, url, age }) => ({
@@ -84,10 +99,15 @@ export async function* answerEvents(
   }
   if (text) yield* block({ type: 'text', text: '' }, typed('text_delta', 'text', text))
   await halted
-  for (const call of calls)
-    yield* block({ type: 'tool_use', id: `toolu_${newId()}`, name: call.name, input: {} }, input(call.input), halfway)
+  for (const call of calls) {
+    const id = `${thinking ? THOUGHTFUL : 'toolu_'}${newId()}`
+    const deltas = [...input(call.input)]
+    const isCut = stop !== undefined && call === calls.at(-1)
+    const given = isCut ? deltas.slice(0, deltas.length >> 1) : deltas
+    yield* block({ type: 'tool_use', id, name: call.name, input: {} }, given, halfway)
+  }
 
-  const delta = { stop_reason: calls.length ? 'tool_use' : 'end_turn', stop_sequence: null }
+  const delta = { stop_reason: stop ?? (calls.length ? 'tool_use' : 'end_turn'), stop_sequence: null }
   yield event('message_delta', { delta, usage: { output_tokens: written } })
   yield event('message_stop', {})
 }
