@@ -1,4 +1,4 @@
-import { useRouter } from '@tanstack/react-router'
+import { Link, useRouter } from '@tanstack/react-router'
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
@@ -55,6 +55,11 @@ export function NextSteps({ service, checkAgain, playbackError, nobody, download
         {busy ? status || '正在生成…' : pendingOriginal ? '查询本次结果' : video ? '重新生成' : generateLabel(mode)}
       </Button>
       <GoOn blockedReason={blockedReason} isMaking={busy} isNext={video !== undefined && !pendingOriginal} />
+      {hydrated && !video && !busy && state.avatarId && missing && (
+        <Button size="lg" asChild>
+          <Link to="/voice">前往配音</Link>
+        </Button>
+      )}
     </StepFooter>
   )
 }
