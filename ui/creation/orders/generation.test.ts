@@ -288,13 +288,14 @@ test.each<GenerationKind>(['voice', 'avatar', 'effects', 'cover', 'outfit'])(
     const stored = (state: WorkflowState) =>
       normalizeWorkflowState(signedInWorkflowState, JSON.parse(JSON.stringify(state)))
     const { cloud, start, restart, finish, state } = setUp({
-      ...{ avatarMode: 'image', effectsError: undefined },
+      avatarMode: 'image',
+      effectsError: undefined,
       photoEditDrafts: { outfit: { mode: 'text', text: '西装' } },
     })
     const { create } = cloud
     const first = start()
     await first.generate(kind, { retry: true })
-    await finish({ status: 'failed', error: null })
+    await finish({ status: 'failed' })
     const second = restart(first, stored(state()))
     expect(orderErrorOf(state(), kind)).toBe('生成失败，请重试')
 
