@@ -69,6 +69,8 @@ export async function createWebServer({ port, handle }: { port: number; handle: 
       else plain(response, 500)
     })
   })
+  // The page's idle connections are kept for its next request: closing one could reset it.
+  server.keepAliveTimeout = 0
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)

@@ -151,6 +151,8 @@ export async function listen({
   })
   // An upload may take an hour.
   server.requestTimeout = 0
+  // Closing an idle connection would reset a request that is just being sent over it.
+  server.keepAliveTimeout = 0
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)

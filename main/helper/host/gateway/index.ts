@@ -178,6 +178,8 @@ export async function startPlatformGateway({
     // A caller that hangs up while its body arrives has nobody left to be answered.
     relay(request, answer).catch(() => answer.destroy())
   })
+  // Closing an idle connection would reset a call that is just being sent over it.
+  server.keepAliveTimeout = 0
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(0, '127.0.0.1', resolve)
