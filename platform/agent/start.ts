@@ -15,7 +15,7 @@ import { createPresets } from './profile/presets.ts'
 import { createSettings } from './profile/settings.ts'
 import { serveFile } from './server/files.ts'
 import { ownMethods } from './server/own-methods.ts'
-import { servePage } from './server/page.ts'
+import { sendPart, servePage } from './server/page.ts'
 import { createRemoteMethods } from './server/remote-methods.ts'
 import { createSocket } from './server/socket.ts'
 import { createWebServer, plain } from './server/web-server.ts'
@@ -115,12 +115,10 @@ export async function startHost({
       const path = url.pathname
       if (request.method === 'POST' && path.startsWith('/api/')) return remote.handle(path.slice(5), request, response)
       if (request.method !== 'GET' && request.method !== 'HEAD') return plain(response, 405)
-      if (path === `/${pageModulesFile}`) {
-        response.writeHead(200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-cache' })
-        return void response.end(await loader.pageModules())
-      }
+      if (path === `/${pageModulesFile}`)
+        return sendPart(request, response, 'text/javascript; charset=utf-8', await loader.pageModules())
       const [, folder, id, ...rest] = path.split('/')
-      if (folder !== 'files') return servePage(join(runtime, 'page'), path, response)
+      if (folder !== 'files') return servePage(join(runtime, 'page'), path, request, response)
       const session = id && store.has(id) ? await store.load(id) : null
       const file = decoded(rest.join('/'))
       if (!session || !file) return plain(response, 404)

@@ -54,14 +54,22 @@ test('a bundle is switched on and off while the host runs, and its settings are 
     const response = await fetch(`${host.origin}/api/greeter/say`, { method: 'POST', headers: host.headers, body })
     return ((await response.json()) as { result: { value?: string } }).result.value
   }
-  const modules = async () => (await fetch(`${host.origin}/modules.js`, { headers: host.headers })).text()
+  let known = ''
+  /** As a browser asks that has them from before; empty where they're the same. */
+  const modules = async () => {
+    const response = await fetch(`${host.origin}/modules.js`, { headers: { ...host.headers, 'If-None-Match': known } })
+    known = response.headers.get('etag') ?? ''
+    return response.text()
+  }
   const entry = { moduleName: '@shop/greeter', meta: { title: '问候', description: '打招呼' } }
 
   expect(await say()).toBeUndefined()
+  expect(await modules()).not.toContain('greeter page')
   expect((await host.call('plugin/list', {})).entries).toEqual([{ ...entry, enabled: false }])
   await host.call('plugin/enable', { moduleName: '@shop/greeter', enabled: true })
   expect(await say()).toBe('你好')
   expect(await modules()).toContain('greeter page')
+  expect(await modules()).toBe('')
 
   await host.call('settings/update', { ns: 'greeter', value: { words: '欢迎' } })
   expect(await say()).toBe('欢迎')
