@@ -73,7 +73,7 @@ async function pageModule(builtIn, id, source, target) {
 
 /**
  * The chat page, which the runtime's server hands out: one script and one sheet, since a phone opens it through a relay.
- * Only what few visits need, the reader of workbooks, is a second script.
+ * What not every visit needs is a script of its own: the reader of workbooks, and what draws answers.
  */
 const chatPage = () =>
   build({

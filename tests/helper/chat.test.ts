@@ -192,6 +192,28 @@ test('a long talk opens at its end, stays where it is read, and grows at the top
   expect(await shown('问题 1').count()).toBe(1)
 })
 
+test('what draws answers is loaded for the first of them; without it their words are there as written', async () => {
+  const drawing = '**/page-markdown.js'
+  let loads = 0
+  await page.route(drawing, route => {
+    loads++
+    return route.abort()
+  })
+  await page.goto(host.url)
+  await composer().waitFor()
+  expect(loads).toBe(0)
+  await composer().fill('礼盒怎么定价')
+  await composer().press('Enter')
+  await expect.poll(() => host.prompts.length).toBe(1)
+  const talk = host.talk(host.prompts[0]?.sessionId ?? '', { title: '礼盒', blank: false })
+  talk.log(begins(1), answered('a1', '先看**成本**'), ends(1))
+  await shown('先看**成本**').waitFor()
+
+  await page.unroute(drawing)
+  await page.reload()
+  await shown('成本').waitFor()
+})
+
 test('what the helper asks can be answered in the composer', async () => {
   const talk = host.talk('session-ask', { title: '开业活动', blank: false, waiting: true, running: true })
   const question = { question: '最想要什么？', choices: [{ label: '更多人进店' }], multiple: false }

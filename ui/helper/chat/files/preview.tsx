@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { messageOf } from '#common/failure.ts'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/faces.tsx'
-import { MarkdownText } from '../markdown/markdown.tsx'
+import { MarkdownText } from '../markdown/markdown-text.tsx'
 import type { OpenFile } from '../services/page.ts'
 import { Slots } from '../services/slots.tsx'
 import { usePage } from '../services/use-page.ts'

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { MarkdownText } from '../markdown/markdown.tsx'
+import { MarkdownText } from '../markdown/markdown-text.tsx'
 import { useRevealed } from '../markdown/use-revealed.ts'
 import type { ItemOf } from '../talk/item.ts'
 

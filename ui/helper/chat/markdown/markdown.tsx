@@ -11,7 +11,6 @@ import { fileAddress, localPath, nameOf } from '../files/addresses.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
 import { blocksOf, settled } from './blocks.ts'
 import { lineBreaks } from './line-breaks.ts'
-import './markdown.css'
 
 // One "~" is a range of numbers far more often than a struck-out word.
 const plugins: ComponentProps<typeof Markdown>['remarkPlugins'] = [
@@ -94,7 +93,7 @@ const Block = memo(({ text }: { text: string }) => (
 ))
 
 /** An answer's text. What is finished is drawn once, however long the text grows. */
-export function MarkdownText({ text, growing = false }: { text: string; growing?: boolean }) {
+export function DrawnMarkdown({ text, growing = false }: { text: string; growing?: boolean }) {
   const blocks = useMemo(() => blocksOf(text), [text])
   return (
     <div className="markdown">

@@ -86,7 +86,7 @@ export function createConversations(remote: Remote) {
 
   async function loadedTalk(sessionId: string): Promise<Talk> {
     const known = talks.get(sessionId)
-    const talk = known ?? createTalk(sessionId, remote)
+    const talk = known ?? createTalk(sessionId, remote, () => store.read().rows[sessionId]?.blank === true)
     talks.delete(sessionId)
     talks.set(sessionId, talk)
     for (const [id, kept] of talks) {

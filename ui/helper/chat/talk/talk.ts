@@ -3,6 +3,7 @@ import type { SocketItem } from '#common/agent/wire.ts'
 import { messageOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { createStore } from '#ui/kit/store.ts'
+import { loadMarkdown } from '../markdown/library.ts'
 import { type Remote, randomId } from '../wire/remote.ts'
 import { type Attempt, withFrame } from './attempt.ts'
 import type { Item, Sending } from './item.ts'
@@ -32,7 +33,7 @@ function workspaceOf(events: readonly LogEvent[]): string {
 }
 
 /** One conversation as the page knows it: the newest part of its log, what streams in, and prompts on their way. */
-export function createTalk(sessionId: string, remote: Remote) {
+export function createTalk(sessionId: string, remote: Remote, isBlank: () => boolean) {
   const store = createStore<TalkState>({
     phase: 'loading',
     failure: '',
@@ -87,7 +88,8 @@ export function createTalk(sessionId: string, remote: Remote) {
   async function read() {
     store.set({ phase: 'loading', failure: '' })
     try {
-      const { records, hasMore } = await page()
+      // An answer that is drawn later than the rest would push it away.
+      const [{ records, hasMore }] = await Promise.all([page(), isBlank() || loadMarkdown()])
       events = records.map(({ event }) => event)
       show({ phase: 'ready', hasOlder: hasMore, workspaceId: workspaceOf(events) })
     } catch (failure) {
@@ -147,6 +149,7 @@ export function createTalk(sessionId: string, remote: Remote) {
 
     /** Shows the prompt at once. True when the host has it on its disk. */
     async send(content: readonly ContentPart[], requestId = randomId()): Promise<boolean> {
+      void loadMarkdown()
       const entry = { requestId, content }
       sending = [...sending, entry]
       show()
