@@ -1,9 +1,12 @@
 import type { Page } from 'playwright-core'
 import { press, startHurried } from '../support/moves.ts'
+import { startProgram } from '../support/program.ts'
 import { median, ms, type Row, type Rows, withinOneFrame } from '../tools/measures.ts'
 
 const CONVERSATIONS = 1000
 const ROUNDS = 12
+const STARTS = 5
+const REST_MS = 1500
 
 /** The longest that the page is kept from drawing, in each round of something that comes from outside. */
 async function longestPause(page: Page, round: (at: number) => Promise<unknown>): Promise<Row> {
@@ -29,8 +32,36 @@ async function longestPause(page: Page, round: (at: number) => Promise<unknown>)
   return { measured: ms(median(pauses)), beside: `${ms(Math.max(...pauses))} (slowest)`, aim: 'at most 16 ms' }
 }
 
+/** From the press on "AI客服" until its figures are there, for the first time since the program's start. */
+async function firstOpening(): Promise<Row> {
+  const times: number[] = []
+  for (let start = 0; start < STARTS; start++) {
+    const program = await startProgram()
+    await program.signIn()
+    const { page } = program
+    // The screen that a start leads to has come to rest.
+    await page.waitForTimeout(REST_MS)
+    const opened = await page.evaluateHandle(() => {
+      const state = { pressed: 0, took: 0 }
+      addEventListener('pointerdown', ({ timeStamp }) => Object.assign(state, { pressed: timeStamp }), { once: true })
+      new MutationObserver((_, observer) => {
+        if (!document.querySelector('.console-home .figures')) return
+        observer.disconnect()
+        state.took = performance.now() - state.pressed
+      }).observe(document.body, { subtree: true, childList: true })
+      return state
+    })
+    await page.getByRole('link', { name: 'AI客服' }).click()
+    await page.locator('.console-home .figures').waitFor()
+    times.push(await opened.evaluate(({ took }) => took))
+    await program.stop()
+  }
+  return { measured: ms(median(times)), beside: `${ms(Math.max(...times))} (slowest)`, aim: 'at most 300 ms' }
+}
+
 /** A busy shop: all its conversations in the list, and a long one open. */
 export async function rows(): Promise<Rows> {
+  const opening = await firstOpening()
   const program = await startHurried()
   const { page, cloud } = program
   await page.getByRole('link', { name: 'AI客服' }).click()
@@ -63,10 +94,12 @@ export async function rows(): Promise<Rows> {
   const count = await thread.locator('.bubble').count()
   const cover = page.getByRole('button', { name: /激活输入框/ })
   if (await cover.count()) await cover.click()
-  await page.getByLabel('输入消息').click()
+  // The first letter in an empty field fades the send button in: a key in the middle of a sentence is what counts.
+  await page.getByLabel('输入消息').pressSequentially('好的')
   const typing = await withinOneFrame(page, round => page.keyboard.press(round % 2 ? 'Backspace' : 'a'))
   await program.stop()
   return {
+    'the first opening after a start': opening,
     'a new message above 1,000 conversations': arriving,
     [`a key in the composer under ${count} messages`]: typing,
   }

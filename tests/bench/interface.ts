@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { createLocalCloud } from '#platform/cloud/index.ts'
 import { samples, startProgram } from '../support/program.ts'
 import { median, ms, type Rows } from '../tools/measures.ts'
-import { firstPaint } from './program.ts'
+import { firstPaint, UNSEEN_MS } from './program.ts'
 
 const ROUNDS = 7
 
@@ -18,7 +18,7 @@ export async function rows(): Promise<Rows> {
   async function start(env: Record<string, string>): Promise<number> {
     const home = mkdtempSync(join(folder, 'home-'))
     const started = Date.now()
-    const program = await startProgram({ home, cloud, env })
+    const program = await startProgram({ home, cloud, env, unseen: UNSEEN_MS })
     const painted = await firstPaint(program.page)
     await program.stop()
     return painted - started

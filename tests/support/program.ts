@@ -34,6 +34,8 @@ export type ProgramOptions = {
   /** An installed program, in place of the built one. */
   executable?: string
   env?: Record<string, string>
+  /** How many milliseconds of its start nobody looks at its page: to attach to one that begins costs it a tenth of a second. */
+  unseen?: number
   /** The new user's tour starts by itself; other journeys have been through it. */
   tour?: boolean
   /** For tests that run as root: the id of the user who starts the program, and who can read `folder` and `home`. */
@@ -69,6 +71,7 @@ export async function startProgram(options: ProgramOptions = {}) {
       throw new Error(`The program ended with code ${code}`)
     })
     early.catch(() => {})
+    await Promise.race([new Promise(resolve => setTimeout(resolve, options.unseen ?? 0)), early])
     const browser = await Promise.race([connect(userData), early])
     const dialogs = await Promise.race([connectToShell(socket), early])
     return { child, socket, ended, browser, dialogs, page: await Promise.race([mainPage(browser), early]) }

@@ -5,6 +5,14 @@ export type Row = { measured: string; beside?: string; ratio?: string; aim: stri
 /** A subject's figures, by what they measure. */
 export type Rows = Record<string, Row>
 
+/** An aim with a unit is about what was measured, one without or in times about the ratio. */
+export function isMissed({ measured, ratio = '', aim }: Row): boolean {
+  const [, direction, limit, unit] = /^(at most|at least|less than) ([\d.]+) ?(.*)$/.exec(aim) ?? []
+  const value = Number.parseFloat(!unit || unit === '×' ? ratio : measured)
+  if (direction === 'at least') return !(value >= Number(limit))
+  return !(direction === 'at most' ? value <= Number(limit) : value < Number(limit))
+}
+
 export const median = (values: number[]) =>
   [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
 export const ms = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ms`
