@@ -5,7 +5,7 @@ import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { Failure } from '#common/failure.ts'
 import { catalog, formWith, picture } from '../model/form/fixture.ts'
-import type { CreationForm } from '../model/form/form.ts'
+import { type CreationForm, creationFormDefaults } from '../model/form/form.ts'
 import { videoIntentOf } from '../model/form/intents.ts'
 import { promptFingerprint, removeMaterial } from '../model/form/prompts.ts'
 import { stripMediaUrls } from '../model/projects/storage.ts'
@@ -148,6 +148,21 @@ test('a product video goes on by itself when its page is opened, up to the resul
   ])
   expect(second.draft()).toMatchObject({ videoIntent: undefined, selectedOutputId: idOf('f0') })
   expect(world.paid()).toHaveLength(1)
+})
+
+test('a prompt that came before the models is meant for the one that is filled in', async () => {
+  const topic = { ...creationFormDefaults(), intent: '一杯热茶', prompt: '一杯热茶' }
+  const typed = { ...topic, promptFrom: promptFingerprint(topic) }
+  const stale = { ...typed, style: '水墨意境' }
+  const refusals = await Promise.all(
+    [topic, typed, stale].map(async form => {
+      const { controller, told } = open(createWorld('creative', form))
+      controller.takeModels()
+      await controller.generate()
+      return told[0]
+    }),
+  )
+  expect(refusals).toEqual(['busy', 'busy', '需求或设置已变化，请重新优化或确认使用当前提示词'])
 })
 
 test.each([

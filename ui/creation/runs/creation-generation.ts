@@ -11,7 +11,7 @@ import { type CreationForm, creationFormDefaults, initialCreationForm } from '..
 import { patchFormMediaUrl, videoIntentOf } from '../model/form/intents.ts'
 import type { CreationJobBody } from '../model/form/job-body.ts'
 import { modelsForScene } from '../model/form/models.ts'
-import { rebaseOmniPrompt } from '../model/form/prompts.ts'
+import { promptFingerprint, rebaseOmniPrompt } from '../model/form/prompts.ts'
 import { validateCreation } from '../model/form/validation/index.ts'
 import type { WorkspaceOperations } from '../workspace/projects.ts'
 import { createPromptWriting } from './prompts.ts'
@@ -152,7 +152,10 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
       const model = defaultModel()
       if (!model || form.modelId) return
       const { modelId, resolution, duration, ratio, audio } = creationFormDefaults(model)
-      state.set({ form: { ...form, modelId, resolution, duration, ratio, audio } })
+      const next = { ...form, modelId, resolution, duration, ratio, audio }
+      // A prompt that came with the form, or was typed before the models were known, is meant for the default one, too.
+      if (!form.promptFrom || form.promptFrom === promptFingerprint(form)) next.promptFrom = promptFingerprint(next)
+      state.set({ form: next })
     },
 
     /** Keeps a picked file on this machine until an order needs it. */
