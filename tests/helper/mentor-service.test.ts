@@ -128,6 +128,11 @@ test('what only screens have asked stays off the user’s list, also what an ear
   expect(await listed()).toEqual([talk, earlier])
   again()
   await expect.poll(listed).toEqual([talk])
+
+  // It stood open while it was taken off the list.
+  await host.say(earlier, '第三条再讲讲')
+  await host.settled(earlier)
+  expect(await listed()).toEqual([earlier, talk])
 })
 
 test('a talk whose log is damaged keeps nobody from the mentor, and ends the wait for its answer', async () => {

@@ -44,7 +44,14 @@ export function ownMethods({
     'session/projections': controller.projections,
     'session/page': controller.page,
     'session/create': controller.create,
-    'session/prompt': controller.prompt,
+    async 'session/prompt'(request) {
+      // It was taken off the list while it stood open: what the user says there must be found again.
+      if (workspaces.archived.includes(request.sessionId)) {
+        await workspaces.restore(request.sessionId)
+        store.touch(request.sessionId)
+      }
+      return controller.prompt(request)
+    },
     'session/cancel': controller.cancel,
     'session/rename': controller.rename,
     async 'session/answer'({ sessionId, id, answer }) {

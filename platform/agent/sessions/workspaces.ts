@@ -70,6 +70,7 @@ export async function createWorkspaces({ path, folder }: { path: string; folder:
       change(now => ({ ...now, pinned: on ? [...without(now.pinned, id), id] : without(now.pinned, id) })),
     archive: (id: string) =>
       change(now => ({ ...now, pinned: without(now.pinned, id), archived: [...without(now.archived, id), id] })),
+    restore: (id: string) => change(now => ({ ...now, archived: without(now.archived, id) })),
   }
 }
 
