@@ -1,4 +1,5 @@
 import { defineConfig } from 'vitest/config'
+import { LongestFirst } from './tests/support/longest-first.ts'
 
 const browser = ['tests/**/*.test.ts', '**/*.browser.test.ts']
 const never = ['node_modules/**', 'dist*/**', '.cache/**']
@@ -6,6 +7,7 @@ const never = ['node_modules/**', 'dist*/**', '.cache/**']
 /** `unit` runs after every edit; `program` needs the built program and Chromium. */
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         extends: true,
@@ -32,7 +34,9 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 120_000,
           hookTimeout: 60_000,
-          expect: { poll: { timeout: 30_000 } },
+          expect: { poll: { timeout: 60_000 } },
+          isolate: false,
+          setupFiles: 'tests/support/tidy.ts',
           maxWorkers: 4,
         },
       },

@@ -27,10 +27,15 @@ function run([name, ...args]) {
   })
 }
 
-/** Runs all commands at once; ends the process when one fails. */
-export async function all(...commands) {
+/** Runs all commands at once, to the end. Resolves to whether all of them succeeded. */
+export async function succeed(...commands) {
   const outcomes = await Promise.all(commands.map(run))
-  if (outcomes.includes(false)) process.exit(1)
+  return !outcomes.includes(false)
+}
+
+/** The same; ends the process when one fails. */
+export async function all(...commands) {
+  if (!(await succeed(...commands))) process.exit(1)
 }
 
 export const checks = [

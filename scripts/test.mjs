@@ -1,7 +1,9 @@
-// npm test: everything. The program is built while it is checked, then clicked through.
+// npm test: everything. The program is built while it is checked, and clicked through as soon as it is there.
 import { setUp } from './setup.mjs'
 
 setUp('tests')
-const [{ all, checks }, { buildAll }] = await Promise.all([import('./steps.mjs'), import('./build.mjs')])
-await Promise.all([all(...checks), buildAll()])
-await all(['vitest', 'run', '--project', 'program'])
+const [{ checks, succeed }, { buildAll }] = await Promise.all([import('./steps.mjs'), import('./build.mjs')])
+const checked = succeed(...checks)
+await buildAll()
+const played = await succeed(['vitest', 'run', '--project', 'program'])
+if (!(await checked) || !played) process.exit(1)

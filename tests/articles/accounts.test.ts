@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { hurriedJourney } from '../support/journey.ts'
+import { hurriedJourney } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 
 hurriedJourney('what was typed about a published article stays until it is saved', async ({ program }) => {

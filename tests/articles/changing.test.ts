@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { plainText } from '#common/articles/plain-text.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { articleBody, openArticle, storedArticle } from './moves.ts'

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { hurriedJourney } from '../support/journey.ts'
+import { hurriedJourney } from '../support/journey-shared.ts'
 import { press, said } from '../support/moves.ts'
 
 hurriedJourney('an article is renamed, deleted and taken back, and stays with its user', async ({ program }) => {

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { openSettings } from '../console/moves.ts'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 
 journey(

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import type { AutomationFlow, AutomationPage, SendNode } from '#common/channels/flows/records.ts'
 import { openSettings } from '../console/moves.ts'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { openSettings } from '../console/moves.ts'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 

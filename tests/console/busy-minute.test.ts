@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import type { ConversationListPage, MessagePage } from '#common/console/conversations.ts'
-import { journey } from '../support/journey.ts'
+import { journey } from '../support/journey-shared.ts'
 import { press } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { openConsole } from './moves.ts'

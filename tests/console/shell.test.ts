@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 
 const API = '/v1/private-customer'

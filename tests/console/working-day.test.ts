@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import readExcel from 'read-excel-file/node'
 import { expect } from 'vitest'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import { press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { libraryCopies } from '#platform/cloud/catalog/library/copies.ts'
 import { address, browserJourney } from '../frame/browser.ts'
-import { journey as freshJourney, hurriedJourney as journey } from '../support/journey.ts'
+import { journey as freshJourney, hurriedJourney as journey } from '../support/journey-shared.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 

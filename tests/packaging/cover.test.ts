@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { expect } from 'vitest'
 import { covers } from '#platform/cloud/catalog/covers.ts'
-import { journey } from '../support/journey.ts'
+import { journey } from '../support/journey-shared.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { button, goTo, hurriedJourney, makeTalkingVideo, openTab, patient, press, said } from './steps.ts'
 

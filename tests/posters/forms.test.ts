@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { hurriedJourney } from '../support/journey.ts'
+import { hurriedJourney } from '../support/journey-shared.ts'
 import { button, press } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 import { openPosters, poster, posterButton, pressPoster } from './moves.ts'

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { hurriedJourney, journey } from '../support/journey.ts'
+import { hurriedJourney, journey } from '../support/journey-shared.ts'
 import { goTo } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { openPosters, poster, posterButton, pressPoster } from './moves.ts'

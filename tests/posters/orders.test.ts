@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { choosePicture, openPosters, poster, posterButton, pressPoster } from './moves.ts'
 

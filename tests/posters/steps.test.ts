@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { hurriedJourney } from '../support/journey.ts'
+import { hurriedJourney } from '../support/journey-shared.ts'
 import { goTo } from '../support/moves.ts'
 import { choosePicture, poster, posterButton, pressPoster } from './moves.ts'
 

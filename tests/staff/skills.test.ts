@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import { button, openTab, press, said } from '../support/moves.ts'
 
 journey('the skills are arranged, saved and found again', patient, async ({ program }) => {

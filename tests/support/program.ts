@@ -6,7 +6,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import type { AccountSnapshot } from '#common/account.ts'
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { product } from '#common/product.ts'
-import { createLocalCloud, type LocalCloud } from '#platform/cloud/index.ts'
+import { createLocalCloud, type LocalCloud, type LocalCloudOptions } from '#platform/cloud/index.ts'
 import { connectToShell, playwrightAddress } from '#platform/shell/chromium/testing.ts'
 
 declare global {
@@ -44,21 +44,35 @@ export type ProgramOptions = {
 
 export type Dialogs = Awaited<ReturnType<typeof connectToShell>>
 
+/** A cloud that nobody has used yet, with the folder that it needs. */
+async function openCloud(options: Pick<LocalCloudOptions, 'port' | 'clock' | 'onSms'>) {
+  const folder = mkdtempSync(join(tmpdir(), 'morvia-cloud-'))
+  const cloud = await createLocalCloud({ ...options, folder, samples })
+  async function end() {
+    await cloud.close()
+    rmSync(folder, { recursive: true, force: true })
+  }
+  return { cloud, end }
+}
+
 /** The built program with a local cloud, as a user has it on the screen. */
 export async function startProgram(options: ProgramOptions = {}) {
   const home = options.home ?? mkdtempSync(join(tmpdir(), 'morvia-home-'))
   const codes = options.codes ?? new Map<string, string>()
-  const ownFolder = options.cloud ? null : mkdtempSync(join(tmpdir(), 'morvia-cloud-'))
   const onSms = (to: string, code: string) => void codes.set(to, code)
-  const cloud =
-    options.cloud ?? (await createLocalCloud({ folder: ownFolder ?? '', samples, clock: options.clock, onSms }))
+  const { clock } = options
+  let { cloud, end: endCloud } = options.cloud
+    ? { cloud: options.cloud, end: async () => {} }
+    : await openCloud({ clock, onSms })
   const userData = join(home, 'data', product.userDataFolder)
   const downloads = join(home, 'Downloads')
   mkdirSync(downloads, { recursive: true })
+  let starts = 0
   let running = await launch()
   let phone: string | null = null
 
   async function launch() {
+    starts++
     // What an earlier run left would lead to its dead browser.
     rmSync(join(userData, 'chromium/DevToolsActivePort'), { force: true })
     const socket = `${process.pid}-${Math.random().toString(36).slice(2)}`
@@ -86,7 +100,9 @@ export async function startProgram(options: ProgramOptions = {}) {
     home,
     userData,
     downloads,
-    cloud,
+    get cloud() {
+      return cloud
+    },
     get page(): Page {
       return running.page
     },
@@ -181,14 +197,45 @@ export async function startProgram(options: ProgramOptions = {}) {
       if (phone) await program.signIn(phone)
     },
 
+    /** Whether it still runs as it was started. */
+    get isFirst() {
+      return starts === 1 && running.child.exitCode === null && running.child.signalCode === null
+    },
+
+    /**
+     * For the next test: signed out on the first screen, with a new cloud at the old address and nothing left of what was
+     * done before. Only for a program with a cloud of its own.
+     */
+    async renew(clock?: () => number) {
+      const { page, dialogs } = running
+      await program.call('logout')
+      await dialogs.reset()
+      // The connection stays: with its end the browser would forget what the program does with downloads.
+      await page.context().unrouteAll({ behavior: 'ignoreErrors' })
+      await page.unrouteAll({ behavior: 'ignoreErrors' })
+      page.removeAllListeners()
+      leaveQuestions(page)
+      await page.evaluate(forgetEverything)
+      await endCloud()
+      const port = Number(new URL(cloud.origin).port)
+      const next = await openCloud({ port, clock, onSms })
+      cloud = next.cloud
+      endCloud = next.end
+      codes.clear()
+      phone = null
+      await page.evaluate(() => history.replaceState(null, '', '#/'))
+      await page.reload()
+      await page.waitForFunction(isThere)
+      const left = readdirSync(home).filter(name => !['data', 'temp'].includes(name))
+      for (const name of left) rmSync(join(home, name), { recursive: true })
+      mkdirSync(downloads)
+    },
+
     async stop() {
       if (running.child.exitCode === null && running.child.signalCode === null) running.child.kill('SIGTERM')
       const code = await running.ended
       await close()
-      if (ownFolder) {
-        await cloud.close()
-        rmSync(ownFolder, { recursive: true, force: true })
-      }
+      await endCloud()
       if (!options.home) rmSync(home, { recursive: true, force: true, maxRetries: 5 })
       return code
     },
@@ -235,6 +282,18 @@ export function spawnProgram({ home, socket, origin, folder = root, executable, 
 const connect = async (userData: string, profile?: string): Promise<Browser> =>
   chromium.connectOverCDP(await playwrightAddress(userData, profile), { isLocal: true })
 
+/** Playwright answers before-unload questions when nobody listens; here the program does. */
+const leaveQuestions = (page: Page) => void page.on('dialog', () => {})
+
+const isThere = () => window.dovrelDesktop && document.getElementById('root')?.childElementCount
+
+/** In the page: empties the browser's storage. */
+async function forgetEverything() {
+  localStorage.clear()
+  sessionStorage.clear()
+  for (const { name } of await indexedDB.databases()) if (name) indexedDB.deleteDatabase(name)
+}
+
 /** The main window's page once its interface runs. */
 async function mainPage(browser: Browser): Promise<Page> {
   const context = browser.contexts()[0]
@@ -244,9 +303,8 @@ async function mainPage(browser: Browser): Promise<Page> {
   for (;;) {
     const page = context.pages().find(candidate => /\/index\.html(#|$)/.test(candidate.url()))
     if (page) {
-      // Playwright answers before-unload questions when nobody listens; here the program does.
-      page.on('dialog', () => {})
-      await page.waitForFunction(() => window.dovrelDesktop && document.getElementById('root')?.childElementCount)
+      leaveQuestions(page)
+      await page.waitForFunction(isThere)
       return page
     }
     await new Promise(resolve => setTimeout(resolve, 20))

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { goTo, press } from '../support/moves.ts'
 
 hurriedJourney('a project that can’t be opened is asked for again only by the user', patient, async ({ program }) => {

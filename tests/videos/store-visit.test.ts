@@ -4,7 +4,7 @@ import { expect } from 'vitest'
 import { mediaFacts } from '#platform/cloud/facts/index.ts'
 import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
 import { colourAt } from '../support/films.ts'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, goTo, hurryPage, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 

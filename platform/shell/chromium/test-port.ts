@@ -4,7 +4,11 @@ import type { DialogAnswer, DialogKind, Rehearsal } from './desktop/rehearsal.ts
 import { namedSocket } from './instance.ts'
 
 export type TestRequest =
-  { answer: { dialog: DialogKind; result: DialogAnswer } } | { hold: boolean } | { click: string } | { log: true }
+  | { answer: { dialog: DialogKind; result: DialogAnswer } }
+  | { hold: boolean }
+  | { click: string }
+  | { reset: true }
+  | { log: true }
 
 /** Lets a test take the user's part: a line of JSON in, a line of JSON out. */
 export function openTestPort(name: string, rehearsal: Rehearsal, click: (path: string) => void) {
@@ -12,6 +16,7 @@ export function openTestPort(name: string, rehearsal: Rehearsal, click: (path: s
     if ('answer' in request) rehearsal.answer(request.answer.dialog, request.answer.result)
     else if ('hold' in request) rehearsal.hold(request.hold)
     else if ('click' in request) click(request.click)
+    else if ('reset' in request) rehearsal.reset()
     return rehearsal.log
   }
   const server = createServer(client => {

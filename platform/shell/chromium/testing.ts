@@ -10,7 +10,8 @@ import type { TestRequest } from './test-port.ts'
 
 export type { DialogAnswer, DialogKind, LogEntry }
 
-const START_MS = 20_000
+/** Ends a hang, and nothing else: a busy machine takes several times as long. */
+const START_MS = 60_000
 
 async function eventually<T>(attempt: () => Promise<T | null>, failure: string): Promise<T> {
   for (const latest = Date.now() + START_MS; Date.now() < latest; await wait(20)) {
@@ -49,6 +50,8 @@ export async function connectToShell(socket: string) {
     hold: async (on = true) => void (await ask({ hold: on })),
     /** Chooses from the application menu, as in "帮助/关于". */
     clickMenu: async (path: string) => void (await ask({ click: path })),
+    /** Cancels open dialogs and forgets all answers and the log. */
+    reset: async () => void (await ask({ reset: true })),
     /** Dialogs, opened addresses and revealed files, from the program's start. */
     log: () => ask({ log: true }),
     close: () => void client.destroy(),

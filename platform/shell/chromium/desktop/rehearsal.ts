@@ -27,6 +27,13 @@ export function createRehearsal() {
     hold(on: boolean) {
       holding = on
     },
+    /** Another test goes on with this program: cancels what is open, and knows of nothing that was. */
+    reset() {
+      holding = false
+      prepared.length = 0
+      for (const { answer } of open.splice(0)) answer(null)
+      log.length = 0
+    },
     /** Undefined when nobody has an answer. */
     async ask(dialog: DialogKind, options: Record<string, unknown>): Promise<DialogAnswer | undefined> {
       const entry = { dialog, options, answered: false }

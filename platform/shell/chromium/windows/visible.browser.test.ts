@@ -1,6 +1,6 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { bounds, html, startShell } from '../fixture.ts'
 import { skipAloud, startScreen } from './fixture.ts'
 
@@ -9,7 +9,8 @@ test('with a display, windows show themselves when told and hold their views', a
   if (typeof screen === 'string') return skipAloud(skip, screen)
   const systemWindow = screen.window
   // A fine screen: its pixels are half the size of the page's.
-  Object.assign(process.env, { DISPLAY: screen.display, GDK_SCALE: '2' })
+  vi.stubEnv('DISPLAY', screen.display)
+  vi.stubEnv('GDK_SCALE', '2')
   const setting = await startShell({ headless: false })
   const foreign = createServer((_, response) =>
     response.setHeader('content-type', 'text/html').end('<title>helper</title>'),
@@ -58,7 +59,7 @@ test('with a display, windows show themselves when told and hold their views', a
 test('on a plain desktop a message has a window of its own where no page can draw it', async ({ skip }) => {
   const screen = await startScreen({ managed: true })
   if (typeof screen === 'string') return skipAloud(skip, screen)
-  process.env.DISPLAY = screen.display
+  vi.stubEnv('DISPLAY', screen.display)
   const setting = await startShell({ headless: false, plain: true })
   const { shell } = setting
   try {
