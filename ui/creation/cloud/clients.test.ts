@@ -94,8 +94,10 @@ test('what is gone already can be deleted, and what is refused is told', async (
 
 test('a broken row costs itself, not its list', async () => {
   const output = { role: 'video', asset: { id: 'a' } }
-  const whole = { ...project, mode: 'digital', outputs: [null, { asset: null }, output] }
-  cloudRequest.mockResolvedValue([null, { ...whole, id: 'q', outputs: undefined }, whole])
+  const films = { source: null, source_revision: 0, outputs: [null, { asset: null }, output] }
+  const whole = { ...project, mode: 'digital', ...films }
+  const partial = Object.keys(films).map(name => ({ ...whole, id: name, [name]: undefined }))
+  cloudRequest.mockResolvedValue([null, ...partial, whole])
   expect(await creationApi.projects()).toMatchObject([{ id: 'p', draft: {}, outputs: [output] }])
 })
 

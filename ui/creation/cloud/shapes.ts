@@ -46,14 +46,15 @@ const projectShape = recordOf({
 export function soundProject(answer: unknown): CreationProject {
   const project = shaped<CreationProject>(projectShape)(answer)
   const outputs = soundRows<CreationProject['outputs'][number]>(project.outputs ?? [], recordOf({ asset: hasId }))
-  return { ...project, name: project.name ?? '', draft: project.draft ?? {}, outputs }
+  return { ...project, name: project.name ?? '', source: project.source ?? null, draft: project.draft ?? {}, outputs }
 }
 
-/** A listed project that doesn't tell its outputs is left out: it would pass for one without a film. */
+const isWhole = (row: unknown) =>
+  isRecord(row) && row.source !== undefined && Number.isFinite(row.source_revision) && Array.isArray(row.outputs)
+
+/** A listed project that doesn't tell its videos is left out: it would pass for one without any. */
 export const soundProjects = (rows: unknown) =>
-  soundRows<{ outputs?: unknown }>(rows, projectShape)
-    .filter(({ outputs }) => Array.isArray(outputs))
-    .map(soundProject)
+  soundRows(rows, row => projectShape(row) && isWhole(row)).map(soundProject)
 
 export function soundCatalog(answer: unknown): ModelCatalog {
   const catalog = shaped<ModelCatalog>(isRecord)(answer)
