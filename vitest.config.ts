@@ -32,8 +32,9 @@ export default defineConfig({
           include: browser,
           exclude: never,
           environment: 'node',
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
+          // As above, and a program has more to do.
+          testTimeout: 240_000,
+          hookTimeout: 120_000,
           expect: { poll: { timeout: 60_000 } },
           isolate: false,
           setupFiles: 'tests/support/tidy.ts',

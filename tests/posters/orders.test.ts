@@ -68,11 +68,13 @@ hurriedJourney('a refused redo gives the poster back, and a new title costs noth
   const title = frame.getByLabel('海报标题')
   await title.waitFor()
 
-  const asked = cloud.requests.length
+  // Usage is reported every now and then.
+  const asked = () => cloud.requests.filter(({ path }) => !path.startsWith('/v1/telemetry/'))
+  const before = asked().length
   await title.fill('周末第二只半价')
   await title.blur()
   await pictures(program).getByText('周末第二只半价').waitFor()
-  expect(cloud.requests.slice(asked)).toEqual([])
+  expect(asked().slice(before)).toEqual([])
 
   cloud.order({ do: 'answer', when: 'before', ...ORDERS, status: 422, body: { detail: '余额不足，请充值后再生成' } })
   await pressPoster(program, '重做这张')

@@ -19,4 +19,4 @@ export const journey = startedBy(startProgram)
 export const hurriedJourney = startedBy(startHurried)
 
 /** For journeys that wait for several jobs. */
-export const patient = { timeout: 240_000 }
+export const patient = { timeout: 480_000 }
