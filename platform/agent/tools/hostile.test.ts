@@ -1,4 +1,6 @@
+import { fork } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -10,7 +12,7 @@ import { FileSystemSkillProvider, type HostPlugin } from '../index.ts'
 import { startTestHost, type TestHost } from '../testing/host.ts'
 import { readerRuntime } from '../testing/reader.ts'
 import { scriptedModel } from '../testing/scripted-model.ts'
-import { createAside } from './files/aside.ts'
+import { createAside, readerFile } from './files/aside.ts'
 import { fetchPage } from './web/fetch.ts'
 
 /** Files and pages that try to lead the helper, put to the real runtime. */
@@ -191,4 +193,23 @@ test('a page that takes long is read aside, and a stop ends that, too', async ()
     network,
   })
   await expect(reading).rejects.toMatchObject({ name: 'AbortError' })
+})
+
+test('a page that takes minutes is given up when the host was killed, long before a shorter one is read', async () => {
+  const start = (sections: number) => {
+    const reader = fork(join(runtime.root, 'vav', readerFile), { serialization: 'advanced' })
+    const sent = new Promise(done =>
+      reader.send({ name: 'page', input: { html: '<div>一'.repeat(sections), part: {} } }, done),
+    )
+    return { reader, sent }
+  }
+  const [orphan, other] = [start(400_000), start(100_000)]
+  await orphan.sent
+  orphan.reader.disconnect()
+  const first = await Promise.race([
+    once(orphan.reader, 'exit').then(() => 'given up'),
+    once(other.reader, 'message').then(() => 'read'),
+  ])
+  for (const { reader } of [orphan, other]) reader.kill('SIGKILL')
+  expect(first).toBe('given up')
 })

@@ -1,4 +1,5 @@
 /** The process in which documents are read and written: `aside.ts` starts it, gives it one task and ends it. */
+import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads'
 import { Failure, messageOf } from '#common/failure.ts'
 import { sheetsText } from '#common/table-text.ts'
 import { readCapped } from '#platform/node/index.ts'
@@ -28,11 +29,19 @@ export type Task = { [Name in keyof Tasks]: { name: Name; input: Parameters<Task
 /** `sentence` is meant for the user; any other failure is the library's own. */
 export type Outcome = { value: string | Uint8Array } | { sentence: string } | { error: string }
 
-process.once('message', async ({ name, input }: Task) => {
+async function outcomeOf({ name, input }: Task): Promise<Outcome> {
   const work = tasks[name] as (input: unknown) => Promise<string | Uint8Array>
-  const outcome = await work(input).then(
-    (value): Outcome => ({ value }),
-    (error): Outcome => (error instanceof Failure ? { sentence: error.message } : { error: messageOf(error) }),
+  return work(input).then(
+    value => ({ value }),
+    error => (error instanceof Failure ? { sentence: error.message } : { error: messageOf(error) }),
   )
-  process.send?.(outcome, () => process.disconnect())
-})
+}
+
+if (isMainThread) {
+  // A library at work hears nothing: in a thread of its own it can't outlive a host that was killed.
+  process.once('disconnect', () => process.exit())
+  process.once('message', (task: Task) => {
+    const worker = new Worker(new URL(import.meta.url), { workerData: task })
+    worker.once('message', (outcome: Outcome) => process.send?.(outcome, () => process.exit()))
+  })
+} else parentPort?.postMessage(await outcomeOf(workerData))
