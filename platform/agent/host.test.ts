@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { LogEvent } from '#common/agent/events.ts'
+import type { Reply } from '#platform/cloud/model/says.ts'
 import { defineTool, type HostPlugin } from './index.ts'
 import { startTestHost, type TestHost } from './testing/host.ts'
 import { type ModelRequest, type Said, testModel } from './testing/model.ts'
@@ -148,6 +149,75 @@ test('a thinking model gets its thinking back within the turn, and learns which 
   expect(JSON.stringify(events)).not.toMatch(/[甲乙丙丁戊己庚]/)
 })
 
+test('whatever has ended a turn, a strict model service takes the conversation in again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const model = await scriptedModel()
+  ends.push(model.close)
+  const host = await startTestHost({ modelUrl: model.url, plugins: [price, order] })
+  ends.push(host.stop)
+  await host.create('talk')
+  const look = { name: 'price', input: { name: '蛋糕' } }
+  const buy = { name: 'order', input: {} }
+  const turns: [string, Reply[]][] = [
+    ['max-tokens', [{ thinking: '想', calls: [look, look], stop: 'max_tokens' }]],
+    [
+      'max-tokens',
+      [
+        { thinking: '想', calls: [look] },
+        { thinking: '想', stop: 'max_tokens' },
+      ],
+    ],
+    ['error', [{ thinking: '想', text: '先看', calls: [look], stop: 'refusal' }]],
+    ['error', [{ thinking: '想', calls: [look] }, { thinking: '想' }]],
+    ['interrupted', [{ thinking: '想', calls: [look, buy, look] }]],
+    ['interrupted', [{ calls: [look] }, { thinking: '想', text: '我再', halt: true }]],
+    ['completed', []],
+  ]
+  /** In the order that takes until it is stopped, or in the second answer. */
+  const isBusy = (before: number) => {
+    const last = host.ctx.use('sessions').list()[0]?.snapshotEvents().at(-1)
+    return last?.type === 'tool/call' ? last.data.name === 'order' : model.requests.length === before + 2
+  }
+  for (const [end, replies] of turns) {
+    const before = model.requests.length
+    model.say(...replies)
+    await host.say('talk', replies.length ? '看看' : '/compact')
+    if (end === 'interrupted') {
+      await until(() => isBusy(before))
+      await host.call('session/cancel', { sessionId: 'talk' })
+    }
+    expect(told(await host.settled('talk')).at(-1)).toMatch(end)
+    model.say({ thinking: '想', calls: [look] }, { text: '好的' })
+    await host.say('talk', '接着来')
+    expect(told(await host.settled('talk')).slice(-2)).toEqual(['says 好的', expect.stringMatching('completed')])
+  }
+})
+
+test('a turn stays with the service that it began with; the next one goes where the settings say by then', async () => {
+  const [first, second] = [await scriptedModel(), await scriptedModel()]
+  ends.push(first.close, second.close)
+  const move: HostPlugin = {
+    inject: ['tools'],
+    apply: ctx =>
+      void ctx.use('tools').register({
+        name: 'move',
+        description: 'Moves',
+        parameters: {},
+        execute: () =>
+          host.call('settings/update', { ns: 'llm-deepseek', value: { baseURL: second.url, model: 'other' } }),
+      }),
+  }
+  const host = await startTestHost({ modelUrl: first.url, plugins: [move] })
+  ends.push(host.stop)
+  await host.create('talk')
+  first.say({ thinking: '想', calls: [{ name: 'move', input: {} }] }, { text: '一' })
+  second.say({ text: '二' })
+  for (const words of ['一', '二']) {
+    await host.say('talk', words)
+    expect(told(await host.settled('talk')).at(-2)).toBe(`says ${words}`)
+  }
+})
+
 test('what waits behind a failing turn is answered in the next one, together', async () => {
   const { host, model } = await hostWith((_, call) => (call === 1 ? { text: '一', hold: true } : '都答了'))
   await host.say('talk', '一', 'one')
@@ -175,6 +245,29 @@ test('stopping ends the answer and what waited by then, but not what is asked ri
   expect(log.filter(line => line.startsWith('interrupted'))).toEqual(['interrupted 1', 'interrupted 2'])
   expect(log.slice(-4)).toEqual(['turn 3', 'asks three', 'says 好的', 'completed 3'])
   expect(log.slice(0, 4)).toEqual(['turn 1', 'asks one', 'says half 一半', 'interrupted 1'])
+})
+
+test('a call that is stopped while it is written into the log never begins', async () => {
+  const execute = vi.fn()
+  const late: HostPlugin = {
+    inject: ['tools'],
+    apply: ctx =>
+      void ctx.use('tools').register({
+        name: 'pay',
+        // Asked for right before the log is written.
+        label() {
+          void ctx.use('sessionController').cancel({ sessionId: 'talk' })
+          return '付款'
+        },
+        description: 'Pays',
+        parameters: {},
+        execute,
+      }),
+  }
+  const { host } = await hostWith(() => ({ calls: [{ name: 'pay', arguments: {} }] }), { plugins: [late] })
+  await host.say('talk', '一', 'one')
+  expect(told(await host.settled('talk')).at(-1)).toBe('interrupted 1')
+  expect(execute).not.toHaveBeenCalled()
 })
 
 /** A host on a copy of the home as it lies on the disk at this moment: what a kill would leave. */

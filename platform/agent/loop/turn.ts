@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { basename } from 'node:path'
 import type { AnswerBlock, LogEntry, ToolCallBlock, TurnReason, UserMessage } from '#common/agent/events.ts'
 import { Failure } from '#common/failure.ts'
-import type { Agent, Execution } from '../contract.ts'
+import type { Agent, Execution, ModelConnection } from '../contract.ts'
 import { callModel } from '../model/client.ts'
 import type { Providers } from '../model/providers.ts'
 import type { Draft, SaidBlock } from '../model/stream.ts'
@@ -50,11 +50,14 @@ export async function answerTurn(
   const window = model.contextWindow
   // Thinking goes back within its turn only, and no turn outlives the process: it needs no place in the log.
   const answers = new Map<string, readonly SaidBlock[]>()
+  // Settings may change meanwhile, and no other service knows this one's model or takes its thinking.
+  let begunWith: ModelConnection | undefined
 
   /** One call of the model. Its text stays in the log when it breaks off, unless it is only for the runtime. */
   async function call(system: string, talk: readonly Message[], options: { tools: boolean; shown: boolean }) {
     await session.flush()
-    const connection = await provider.connection()
+    begunWith ??= await provider.connection()
+    const connection = begunWith
     const offered = options.tools ? tools.described(agent.options.preset) : []
     const body = {
       model: model.id,
@@ -135,6 +138,7 @@ export async function answerTurn(
     const label = tools.labelOf(agent.options.preset, name, text)
     session.append([{ type: 'tool/call', data: { name, label, callId, arguments: text } }])
     await session.flush()
+    signal.throwIfAborted()
     const exec: Execution = {
       signal,
       turn,

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { messageOf } from '#common/failure.ts'
+import { checkModelRequest } from '#platform/cloud/model/check.ts'
 
 type Words = {
   text?: string
@@ -56,13 +58,23 @@ export async function testModel(answer: (request: ModelRequest, call: number) =>
   const requests: ModelRequest[] = []
   const held = new Map<ServerResponse, () => void>()
 
+  /** Refuses what a real service refuses, whatever the test would have it say. */
+  function answerTo(asked: ModelRequest) {
+    try {
+      checkModelRequest(asked)
+    } catch (error) {
+      return { status: 400, error: messageOf(error) }
+    }
+    const answered = answer(asked, requests.length)
+    return typeof answered === 'string' ? { text: answered } : answered
+  }
+
   const server = createServer(async (request, response) => {
     const parts: Buffer[] = []
     for await (const part of request) parts.push(part as Buffer)
     const asked = JSON.parse(Buffer.concat(parts).toString()) as ModelRequest
     requests.push(asked)
-    const answered = answer(asked, requests.length)
-    const said = typeof answered === 'string' ? { text: answered } : answered
+    const said = answerTo(asked)
     if (said.status) {
       response.writeHead(said.status, { 'Content-Type': 'application/json' })
       response.end(said.error ? JSON.stringify({ error: { type: 'refused', message: said.error } }) : '')

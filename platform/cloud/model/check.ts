@@ -42,8 +42,6 @@ function checkContent(content: unknown, where: string, empty = false) {
   for (const [at, block] of blocks.entries()) {
     const place = `${where}.content.${at}`
     if (block.type === 'text' && !String(block.text ?? '').trim()) throw wrong(place, 'the text is empty')
-    if (block.type === 'thinking' && block.signature !== signatureOf(String(block.thinking)))
-      throw wrong(place, 'the thinking was changed')
     if (block.type === 'image') checkPicture(block, place)
     if (block.type === 'tool_use' && !isRecord(block.input)) throw wrong(place, 'input must be an object')
     if (block.type === 'tool_result') checkContent(block.content ?? [], place, true)
@@ -51,15 +49,23 @@ function checkContent(content: unknown, where: string, empty = false) {
 }
 
 /** Within a turn, the model goes on from what it thought before its calls. */
-function checkThinking(messages: readonly unknown[]) {
+function checkThinking(messages: readonly unknown[], model: string) {
   const blocks = messages.map(message => blocksOf(isRecord(message) ? message.content : []))
   const start = messages.findLastIndex(
     (message, at) =>
       isRecord(message) && message.role === 'user' && !blocks[at]?.some(({ type }) => type === 'tool_result'),
   )
-  for (const [at, said] of blocks.entries())
-    if (at > start && said.some(({ id }) => String(id).startsWith(THOUGHTFUL)) && said[0]?.type !== 'thinking')
-      throw wrong(`messages.${at}`, 'the thinking before a call must be passed back')
+  for (const [at, said] of blocks.entries()) {
+    const [thought, secret] = said
+    const isWhole =
+      thought?.type === 'thinking' &&
+      thought.signature === signatureOf(model, String(thought.thinking)) &&
+      secret?.type === 'redacted_thinking' &&
+      secret.data === thought.signature
+    const hasThought = said.some(({ type, id }) => type === 'thinking' || String(id).startsWith(THOUGHTFUL))
+    if (at > start && hasThought && !isWhole)
+      throw wrong(`messages.${at}`, 'the thinking before a call must be passed back unchanged')
+  }
 }
 
 /** Refuses what a real model refuses, so that no conversation gets stuck where a script would go on. */
@@ -83,6 +89,7 @@ export function checkModelRequest(body: PlainRecord): void {
     const answered = blocks.filter(({ type }) => type === 'tool_result').map(block => block.tool_use_id)
     const missing = open.find(id => !answered.includes(id))
     if (missing !== undefined) throw wrong(where, `the call ${missing} has no result right after it`)
+    if (new Set(answered).size < answered.length) throw wrong(where, 'a call has two results')
     const stray = answered.find(id => !open.includes(id))
     if (stray !== undefined) throw wrong(where, `the result ${stray} belongs to no call right before it`)
     if (blocks.slice(0, answered.length).some(({ type }) => type !== 'tool_result'))
@@ -94,5 +101,5 @@ export function checkModelRequest(body: PlainRecord): void {
     }
   }
   if (open.length) throw wrong('messages', `the call ${open[0]} has no result`)
-  checkThinking(messages)
+  checkThinking(messages, body.model)
 }

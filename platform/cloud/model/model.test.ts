@@ -43,19 +43,20 @@ test('an answer comes in small pieces, and a cut one is no whole answer', async 
 })
 
 test('says what it is told to, one answer a call, and is silent in mid-answer until it is let go', async () => {
-  const replies: Reply[] = [{ calls: [{ name: 'read', input: { path: '表.csv' } }] }, { text: '一半', halt: true }]
-  const order = local.order({ do: 'say', replies })
+  const say = (reply: Reply) => local.order({ do: 'say', replies: [reply] })
+  say({ calls: [{ name: 'read', input: { path: '表.csv' } }] })
+  const held = say({ text: '一半', halt: true })
   const { input, data } = await ask()
-  await order.met
   expect(JSON.parse(input)).toEqual({ path: '表.csv' })
   expect(data.at(-2)).toMatchObject({ delta: { stop_reason: 'tool_use' } })
   let ended = false
   const second = ask().finally(() => {
     ended = true
   })
+  await held.met
   await new Promise(resolve => setTimeout(resolve, 200))
   expect(ended).toBe(false)
-  order.end()
+  held.end()
   expect((await second).text).toBe('一半')
   expect((await ask()).text).toContain('演示')
 })
@@ -76,6 +77,7 @@ const tool = (input_schema: object) => ({ tools: [{ name: 'a', input_schema }] }
 
 test.each([
   ['a call with its result', talk(said('a'), [call('1')], [result('1'), ...said('b')]), true],
+  ['a call with two results', talk(said('a'), [call('1')], [result('1'), result('1')]), false],
   ['a call without its result', talk(said('a'), [call('1')], said('b')), false],
   ['a call at the end', talk(said('a'), [call('1')]), false],
   ['a result without its call', talk([result('1')]), false],

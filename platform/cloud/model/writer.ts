@@ -39,7 +39,9 @@ function* pieces(text: string) {
 /** How the ids of calls begin that the model has thought before: they tell which answers must come back with thinking. */
 export const THOUGHTFUL = 'toolu_th_'
 
-export const signatureOf = (thinking: string) => createHash('sha256').update(thinking).digest('base64')
+/** No other model takes it. */
+export const signatureOf = (model: string, thinking: string) =>
+  createHash('sha256').update(`${model}\n${thinking}`).digest('base64')
 
 const event = (type: string, data: object) => `event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`
 
@@ -73,11 +75,15 @@ export async function* answerEvents(
   }
   const input = (value: PlainRecord) => typed('input_json_delta', 'partial_json', JSON.stringify(value))
 
-  if (thinking)
+  if (thinking) {
+    const signature = signatureOf(model, thinking)
     yield* block({ type: 'thinking', thinking: '', signature: '' }, [
       ...typed('thinking_delta', 'thinking', thinking),
-      { type: 'signature_delta', signature: signatureOf(thinking) },
+      { type: 'signature_delta', signature },
     ])
+    // Of some thoughts only the service itself reads the words.
+    yield* block({ type: 'redacted_thinking', data: signature }, [])
+  }
   if (search) {
     const id = `srvtoolu_${newId()}`
     const results = search.found.map(({ title, url, age }) => ({
