@@ -55,8 +55,6 @@ export function callModel({
       signal,
     })
     if (!response.ok) throw refusedBy(connection, await refusalIn(response))
-    // A wrong address often leads to a site's page.
-    if (response.headers.get('content-type')?.startsWith('text/html')) throw refusedBy(connection, { status: 404 })
     const decoder = new TextDecoder()
     const reader = response.body?.getReader()
     while (reader && !draft.complete) {
@@ -64,7 +62,9 @@ export function callModel({
       if (done) break
       feed(decoder.decode(value, { stream: true }))
     }
-    if (!draft.complete) throw new Failure(CUT_SHORT)
+    // A wrong address often leads to a site's page; but some services call their answers one.
+    const isPage = response.headers.get('content-type')?.startsWith('text/html') && !draft.said().length
+    if (!draft.complete) throw isPage ? refusedBy(connection, { status: 404 }) : new Failure(CUT_SHORT)
     // Hanging up before the service has would count as a cancel.
     const rest = async () => {
       while (reader && !(await reader.read()).done);

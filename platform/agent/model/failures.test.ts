@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
-import { refusedBy } from './failures.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { messageOf } from '#common/failure.ts'
+import { eventsOf } from '../testing/model.ts'
+import { callModel } from './client.ts'
+import { refusedBy, unreachable } from './failures.ts'
 
 /** As services of different makers say it. */
 test.each([
@@ -8,6 +11,12 @@ test.each([
     400,
     'invalid_request_error',
     "This model's maximum context length is 131072 tokens. However, you requested",
+    /新建对话，或少附/,
+  ],
+  [
+    400,
+    'invalid_request_error',
+    'input length and `max_tokens` exceed context limit: 188240 + 21333 > 200000',
     /新建对话，或少附/,
   ],
   [413, undefined, undefined, /新建对话，或少附/],
@@ -22,7 +31,7 @@ test.each([
   [529, 'overloaded_error', 'Overloaded', /过几分钟/],
   [undefined, 'overloaded_error', 'Overloaded', /过几分钟/],
   [500, 'api_error', 'Internal server error', /过几分钟/],
-  [400, 'invalid_request_error', 'max_tokens: 16384 > 8192, which is the maximum allowed', /检查模型名称/],
+  [400, 'invalid_request_error', 'max_tokens: 16384 > 8192, which is the maximum allowed', /单次回答的最大长度/],
   [400, 'invalid_request_error', '内容含有敏感词', /^内容含有敏感词$/],
 ])('%s %s, %s: the user reads what to do', (status, type, message, sentence) => {
   expect(refusedBy({ platform: false }, { status, type, message }).message).toMatch(sentence)
@@ -31,4 +40,33 @@ test.each([
 test('with the program’s own quota nobody is told of a key', () => {
   for (const status of [400, 401, 402, 403, 404, 413, 429, 500, 529])
     expect(refusedBy({ platform: true }, { status }).message).not.toMatch(/API key|设置/)
+})
+
+test('only a request that no connection was there for is said not to have been sent', () => {
+  const lost = (syscall: string) =>
+    unreachable(
+      { platform: false },
+      new TypeError('fetch failed', { cause: Object.assign(new Error(), { code: 'EHOSTUNREACH', syscall }) }),
+    )
+  expect(lost('connect')?.message).toContain('这次没有发出')
+  expect(lost('read')).toBeUndefined()
+})
+
+test.each([
+  ['a site’s page', '<p>Welcome</p>', /检查模型名称和接口地址/],
+  [
+    'an answer that is called a page',
+    Object.values(eventsOf({ text: '好' }))
+      .flat()
+      .join(''),
+    /^好$/,
+  ],
+])('%s is told from the other', async (_, body, sentence) => {
+  const answered = async () => new Response(body, { headers: { 'Content-Type': 'text/html' } })
+  const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(answered)
+  onTestFinished(() => fetched.mockRestore())
+  const connection = { baseURL: 'https://model.example', apiKey: 'key', maxTokens: 1, platform: false }
+  const { draft, answer } = callModel({ connection, body: {}, signal: new AbortController().signal, chunk() {} })
+  const said = () => draft.text().map(block => (block.type === 'text' ? block.text : ''))
+  expect(await answer.then(() => said().join(''), messageOf)).toMatch(sentence)
 })

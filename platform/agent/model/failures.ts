@@ -1,3 +1,4 @@
+import { isRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
 import type { ModelConnection } from '../contract.ts'
 
@@ -14,11 +15,13 @@ type Cause = {
   ownKey?: string
 }
 
+const IN_TROUBLE = '模型服务暂时出了问题，请过几分钟再试。'
+
 const causes: readonly Cause[] = [
   {
     statuses: [413],
     words:
-      /(prompt|input|request|context|message)s?\b.{0,40}too (long|large)|request_too_large|context.(length|window)|too many tokens/i,
+      /(prompt|input|request|context|message)s?\b.{0,40}too (long|large)|request_too_large|context.(length|window|limit)|too many tokens/i,
     next: '这段对话的内容太多，模型收不下。请新建对话，或少附几张图片。',
   },
   {
@@ -46,6 +49,12 @@ const causes: readonly Cause[] = [
     next: '当前模型暂时不能使用，请稍后再试。',
     ownKey: '模型服务那边没有这个模型，请在设置的“模型”里检查模型名称和接口地址。',
   },
+  {
+    statuses: [],
+    words: /max_tokens/,
+    next: IN_TROUBLE,
+    ownKey: '这个模型一次写不了这么长。请在设置的“模型”里把“单次回答的最大长度”改小。',
+  },
   { statuses: [429], words: /rate.?limit/i, next: '当前模型请求较多，请稍等片刻再试。' },
   { statuses: [503, 529], words: /overloaded/i, next: '模型服务现在很忙，请过几分钟再试。' },
   {
@@ -63,20 +72,23 @@ export function refusedBy({ platform }: Pick<ModelConnection, 'platform'>, refus
   const cause =
     causes.find(({ words }) => words?.test(`${type} ${message}`)) ??
     causes.find(({ statuses }) => statuses.includes(status))
-  if (!cause) return new Failure('模型服务暂时出了问题，请过几分钟再试。', more)
+  if (!cause) return new Failure(IN_TROUBLE, more)
   return new Failure(platform ? cause.next : (cause.ownKey ?? cause.next), more)
 }
 
-/** Codes of the network for requests that can't have reached the service. */
+/** Codes of the network for connections that didn't come about. */
 const neverArrived: readonly unknown[] = [
   ...['ENOTFOUND', 'EAI_AGAIN', 'ECONNREFUSED', 'ENETUNREACH', 'EHOSTUNREACH', 'UND_ERR_CONNECT_TIMEOUT'],
 ]
+
+/** An open connection that is lost can end with the same codes: its request has been sent. */
+const wasOpen = (cause: unknown) => isRecord(cause) && (cause.syscall === 'read' || cause.syscall === 'write')
 
 /**
  * The failure of a request with the user's own key that the network has refused; nothing where the service may have got
  * it. The program's own relay says itself what has failed.
  */
 export const unreachable = ({ platform }: Pick<ModelConnection, 'platform'>, error: unknown): Failure | undefined =>
-  !platform && error instanceof Error && neverArrived.includes(codeOf(error.cause))
+  !platform && error instanceof Error && neverArrived.includes(codeOf(error.cause)) && !wasOpen(error.cause)
     ? new Failure('连不上模型服务，这次没有发出。请检查网络，以及设置的“模型”里的接口地址。', { cause: error })
     : undefined
