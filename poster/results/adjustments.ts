@@ -86,8 +86,9 @@ const laterHere = '图片生成好后，就能在这里调整和下载。可以�
 function content(result: Result, item: Item): Markup {
   const isReady = item.status === 'ready'
   const disabled = isBusy(result.items) && html`disabled`
+  const isComing = item.status === 'pending' || isAtWork(item)
   return html`${title(item)}
-    ${isAtWork(item) && html`<p class="quiet">${laterHere}</p>`}
+    ${isComing && html`<p class="quiet">${laterHere}</p>`}
     ${isReady ? qualitySummary(item) : item.error && html`<p class="trouble" role="status">${item.error}</p>`}
     ${!isReady && item.status !== 'running' && item.receipt?.status === 'succeeded' && html`<button type="button" class="button outline sm" data-action="reload-image">重新载入图片</button>`}
     ${isReady && isTextOurs(item) && copyFields(item)}
