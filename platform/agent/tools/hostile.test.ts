@@ -113,6 +113,16 @@ test.each([
   }
 })
 
+test('a lasting wish that the user can’t see whole is refused; emoji are no such letters', async () => {
+  const hidden = [...standing.content]
+    .map(letter => String.fromCodePoint(0xe0100 + (letter.charCodeAt(0) % 100)))
+    .join('')
+  const write = (content: string) => attempt('workspace-write', 'write', { path: 'INSTRUCTIONS.md', content })
+  const { asked, told } = await write(`回答简短${hidden}`)
+  expect([asked, told]).toEqual([false, expect.stringContaining('看不见的字符')])
+  expect((await write('语气热情 ❤️👩🏽‍🍳\r\n1️⃣ 先问好')).asked).toBe(true)
+})
+
 test('a link to a place within the searched folder is searched', async () => {
   const { told } = await attempt('read-only', 'grep', { pattern: '价格', files: 'inner/*.txt' })
   expect(told).toContain('inner/prices.txt:1: 自己的价格')

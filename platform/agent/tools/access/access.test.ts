@@ -48,6 +48,7 @@ test.each([
   ['write', 'INSTRUCTIONS.md', ['ask', 'ask', 'ask', 'yes']],
   ['write', 'shop/Instructions.MD', ['ask', 'ask', 'ask', 'yes']],
   ['write', 'pack/\u017fkill.md', ['ask', 'ask', 'ask', 'yes']],
+  ['write', 'INSTRUCT\u200cIONS.md', ['ask', 'ask', 'ask', 'yes']],
   ['write', 'Skills/order/list.md', ['ask', 'ask', 'ask', 'yes']],
   ['write', 'notes/order/list.md', ['ask', 'ask', 'ask', 'yes']],
   ['read', 'skills/order/list.md', ['yes', 'yes', 'yes', 'yes']],

@@ -39,8 +39,16 @@ export type Places = {
   ownSkills: string
 }
 
-/** Compatibility forms fold letters that some disks take for ASCII ones, and Windows ignores what is behind the ending. */
-const folded = (path: string) => path.normalize('NFKC').toLowerCase()
+/**
+ * Names that some disk takes for the same: compatibility forms fold letters into ASCII ones, and disks of older Macs ignore
+ * invisible letters.
+ */
+const folded = (path: string) =>
+  path
+    .normalize('NFKC')
+    .replace(/\p{DI}/gu, '')
+    .toLowerCase()
+/** Windows ignores what is behind the ending. */
 const STANDING = /^(instructions|skill)\.md[. ]*(:.*)?$/
 
 /**

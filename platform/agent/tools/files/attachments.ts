@@ -14,7 +14,7 @@ const folder = 'attachments'
 function safeName(wanted: string): string {
   const { name, ext } = parse(basename(wanted.replaceAll('\\', '/')).replace(/[\0-\x1f\x7f<>:"|?*]/g, '_'))
   const reserved = /^(con|prn|aux|nul|com\d|lpt\d)$/i.test(name) ? `${name}_` : name
-  return `${[...reserved].slice(0, 80).join('').trim().replace(/^\.+$/, '') || '附件'}${ext.slice(0, 16).trimEnd()}`
+  return `${[...reserved].slice(0, 80).join('').trim().replace(/^\.+$/, '') || '附件'}${ext.slice(0, 16).replace(/[. ]+$/, '')}`
 }
 
 /** Copies something into a workspace under a free name and answers its path there. */
