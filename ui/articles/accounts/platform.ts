@@ -34,11 +34,16 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
   const bindAccount = () =>
     busily(async () => set({ authorization: await requestWechatGrowth('bind'), dialog: 'wechat-auth' }))
 
-  /** No draft is made without a cover: the way there stands beside the reason. */
+  /** Where it is the cover that a draft lacks, the way there stands beside the reason. */
   function tellSyncFailure(error: unknown): void {
-    const action = { label: '封面生成', run: () => void makeCover() }
-    if (openArticle()?.cover) toastFailure(error)
-    else toast.error(cleanBridgeError(error, '操作未完成，请重试'), { action, duration: 15_000 })
+    const sentence = cleanBridgeError(error, '操作未完成，请重试')
+    const run = () => {
+      // The conversation behind the dialog tells how the cover gets on.
+      set({ dialog: null, syncBase: null })
+      void makeCover()
+    }
+    const action = { label: '封面生成', run }
+    toast.error(sentence, sentence.includes('封面') ? { action, duration: 15_000 } : undefined)
   }
 
   const syncToAccount = (accountId: string, intent = 'sync') =>

@@ -3,6 +3,7 @@ import type { GrowthTopic } from '#common/articles/tasks.ts'
 import { Button, onEnter, Textarea } from '#ui/kit/parts/index.ts'
 import { useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
 import { isBusy, seeksTopics, topicsOf } from '../tasks/rules.ts'
+import { writerReady } from './settings.ts'
 import { useWriterSettings } from './use-settings.ts'
 
 const anyTopic = '结合我的业务背景和公众号定位，推荐5个适合公众号的选题。'
@@ -10,10 +11,11 @@ const anyTopic = '结合我的业务背景和公众号定位，推荐5个适合�
 /** "AI 选题": five suggestions to write about. */
 export function TopicBrief() {
   const generation = useGeneration()
-  const [{ direction, title }, change] = useWriterSettings()
+  const [settings, change] = useWriterSettings()
+  const { direction } = settings
   const articleId = useArticle(article => article?.articleId ?? '')
   /** The next step is another one once there is something to write about. */
-  const isNext = useArticle(article => !article?.blocks.length) && !title.trim()
+  const isNext = useArticle(article => !article?.blocks.length) && !writerReady(settings)
   const topics = useGrowth(state => topicsOf(state, articleId))
   const busy = useGrowth(isBusy)
   const seeking = useGrowth(seeksTopics)

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { visibleChars } from '#common/articles/plain-text.ts'
 import { untitled } from '#common/articles/records.ts'
 import { editorTitleTypography } from '#common/articles/render/index.ts'
@@ -9,7 +9,7 @@ import type { ArticleEditor } from './use-article-editor.ts'
 import './editor.css'
 
 /** The word count, the title and the text of the open article; it fills its place. */
-export function EditorPanel({ editor, action }: { editor: ArticleEditor; action?: ReactNode }) {
+export function EditorPanel({ editor }: { editor: ArticleEditor }) {
   const { saving, preview, controls } = editor
   const { article } = useStore(saving.store)
   const blocks = preview?.blocks ?? article?.blocks
@@ -19,7 +19,6 @@ export function EditorPanel({ editor, action }: { editor: ArticleEditor; action?
       <header className="beside">
         <h2 id="article-editor">文章编辑</h2>
         <span className="quiet small push">{words} 字</span>
-        {action}
       </header>
       <Title editor={editor} />
       <iframe

@@ -1,8 +1,8 @@
-import { Copy, Download, Eraser, FilePlus2, Heading, History, ImagePlus, type LucideIcon } from 'lucide-react'
+import { Copy, Download, Eraser, FilePlus2, Heading, History, ImagePlus, type LucideIcon, Send } from 'lucide-react'
 import { memo } from 'react'
 import type { ArticleCover } from '#common/articles/records.ts'
-import { Spinner } from '#ui/kit/parts/index.ts'
-import { act, useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
+import { Button, Spinner } from '#ui/kit/parts/index.ts'
+import { act, useArticle, useGeneration, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
 import { isBusy } from '../tasks/rules.ts'
 
 type Action = { label: string; Icon: LucideIcon; run(): void; busy?: boolean }
@@ -14,13 +14,15 @@ const eightTitles = '基于当前文章生成8类不同的公众号标题。'
 const isCurrentCover = (cover: ArticleCover | undefined) =>
   cover?.textPolicy === 'none' && cover.rendition === 'native-wide-v3'
 
-/** What else can be done with an article that has a text. */
+/** What can be done with an article that has a text; sending it to the official account is its next step. */
 export const ArticleActions = memo(() => {
   const page = useGrowthPage()
   const { start, makeCover } = useGeneration()
+  const { syncArticle } = usePlatform()
   const articleId = useArticle(article => article?.articleId ?? '')
   const has = useArticle(article => article !== null && article.blocks.length > 0)
   const hasCover = useArticle(article => isCurrentCover(article?.cover))
+  const syncing = useGrowth(state => state.platformBusy)
   const writing = useGrowth(isBusy)
   const starting = useGrowth(state => state.starting)
   const synced = useGrowth(({ receipt }) => receipt?.articleId) === articleId
@@ -46,6 +48,12 @@ export const ArticleActions = memo(() => {
   ]
   return (
     <aside className="article-actions" aria-label="文章操作">
+      {has && (
+        <Button size="sm" busy={syncing} disabled={writing} onClick={syncArticle}>
+          <Send className="icon" />
+          <span>同步到微信</span>
+        </Button>
+      )}
       {has &&
         actions.map(({ label, Icon, run, busy = false }) => (
           <button

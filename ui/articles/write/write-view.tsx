@@ -8,7 +8,6 @@ import { isBusy, livePreview, seeksTopics } from '../tasks/rules.ts'
 import { ArticleActions } from './article-actions.tsx'
 import { Conversation } from './conversation.tsx'
 import { LeaveGuard } from './leave-guard.tsx'
-import { SyncButton } from './sync-button.tsx'
 import { WriterSettings } from './writer-settings.tsx'
 import './write.css'
 
@@ -66,7 +65,7 @@ function OpenArticle() {
           <WriterSettings />
           <Conversation selectedBlocks={editor.selectedBlockIds} />
         </div>
-        <EditorPanel editor={editor} action={<SyncButton />} />
+        <EditorPanel editor={editor} />
         <ArticleActions />
       </div>
       <LeaveGuard />
