@@ -49,8 +49,8 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
   })
   const context = { owner: user.id, home: folder, workspace: folder, sessionId: 'talk' }
 
-  // Time flies in this cloud: a look waits for its news as long as it would.
-  const look = createLooks({ everyMs: 50, longestMs: 1000 })
+  const agent = { session: { snapshotEvents: () => [] } }
+  let look = createLooks()
 
   async function perform(name: string, input: PlainRecord): Promise<Omit<Done, 'name' | 'input'>> {
     const tool = tools.get(name)
@@ -58,7 +58,7 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
     const signal = new AbortController().signal
     const { operation } = tool
     const args = tool.read(JSON.stringify(input))
-    const exec = { agent: context, turn: said.length, signal }
+    const exec = { agent, turn: said.length, signal }
     const answer = await look({ operation, args, exec }, () => service.execute(operation, args, { ...context, signal }))
     const { error } = answer as { error?: { code: string; message: string } | string }
     if (typeof error === 'object' && error) return { result: `${error.code}: ${error.message}`, failed: true }
@@ -72,9 +72,11 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
   return {
     token,
     /** What the user says, and where the model comes to rest. */
-    async say(words: string) {
+    async say(words: string, { longestMs = 10_000 } = {}) {
       const done: Done[] = []
       said.push(words)
+      // Time flies in this cloud, however slow the machine is.
+      look = createLooks({ everyMs: 50, longestMs })
       for (let step = 0; step < 60; step++) {
         const talk = { system, tools: offered, words, said, done, before, serverTool: null }
         expect(media.fits(talk), words).toBe(true)
@@ -119,7 +121,7 @@ test('the logo is looked at, and what is slow is left alone with a true word', a
   expect((await say('用我们的标志')).text).toContain('找到了“招牌”')
 
   const held = local.order({ do: 'hold-jobs', kind: 'video_generate', stage: 'generating' })
-  expect((await say('生成一条探店视频')).text).toContain('还在制作中')
+  expect((await say('生成一条探店视频', { longestMs: 500 })).text).toContain('还在制作中')
   held.end()
   expect((await say('继续')).text).toMatch(/^视频做好了/)
   expect(local.cloud.counts.chargesByKind).toEqual({ video_generate: 1 })

@@ -1,6 +1,8 @@
 import type { MediaOperation } from '#common/agent/media.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
+import type { Execution, Session } from '#platform/agent/index.ts'
 import { cancelled } from './bridge.ts'
 
 /** Where nothing moves on by itself: a second look needs no wait. */
@@ -23,23 +25,32 @@ function subjectOf(operation: MediaOperation, args: PlainRecord): string | null 
   return onlyLooks ? JSON.stringify([action, plan_id, job_id, flow_id, key]) : null
 }
 
-type Asker = { agent: object; turn: number; signal: AbortSignal }
-type Seen = { turn: number; states: Map<string, string> }
+/** A turn's model hears nothing new from the user, who would wait as long as a film takes. */
+const CALLED_AWAY =
+  '用户又发来了消息，正在等你回答。任务照常进行，不用等它：先用一句话说明进度，结束这次回答；回答完新消息，再接着查。'
+
+type Asker = Pick<Execution, 'signal' | 'turn'> & { agent: { session: Pick<Session, 'snapshotEvents'> } }
+type Seen = { turn: number; states: Map<string, string>; calledAway: boolean }
+
+/** Whether the user has sent something since the turn began. */
+const isAwaited = ({ agent }: Asker) =>
+  agent.session.snapshotEvents().findLast(({ type }) => type === 'turn/start' || type === 'agent/inbox/spliced')
+    ?.type === 'agent/inbox/spliced'
 
 /**
  * Has a model wait that asks after the same thing again and again: it can't wait by itself, and every one of its calls
  * sends the whole conversation. The first look of a turn is answered at once, a further one when something has changed.
- * No request is open meanwhile, so other conversations go on.
+ * No request is open meanwhile, so other conversations go on. A user who goes on talking ends the wait, once a turn.
  */
 export function createLooks({ everyMs = 2000, longestMs = 20_000 } = {}) {
   const seen = new WeakMap<object, Seen>()
 
-  function statesIn({ agent, turn }: Asker) {
+  function seenIn({ agent, turn }: Asker): Seen {
     const known = seen.get(agent)
-    if (known && known.turn === turn) return known.states
-    const states = new Map<string, string>()
-    seen.set(agent, { turn, states })
-    return states
+    if (known && known.turn === turn) return known
+    const fresh = { turn, states: new Map<string, string>(), calledAway: false }
+    seen.set(agent, fresh)
+    return fresh
   }
 
   return async function look(
@@ -48,15 +59,20 @@ export function createLooks({ everyMs = 2000, longestMs = 20_000 } = {}) {
   ): Promise<unknown> {
     const subject = subjectOf(operation, args)
     if (!subject) return ask()
-    const known = statesIn(exec)
-    const before = known.get(subject)
+    const known = seenIn(exec)
+    const before = known.states.get(subject)
     const end = Date.now() + longestMs
     for (;;) {
       const answer = await ask()
       const states = statesOf(answer)
       const now = JSON.stringify(states)
-      known.set(subject, now)
-      if (now !== before || states.every(state => atRest.includes(state)) || Date.now() + everyMs > end) return answer
+      known.states.set(subject, now)
+      if (now !== before || states.every(state => atRest.includes(state))) return answer
+      if (!known.calledAway && isAwaited(exec)) {
+        known.calledAway = true
+        throw new Failure(CALLED_AWAY)
+      }
+      if (Date.now() + everyMs > end) return answer
       await pause(everyMs, exec.signal).catch(() => {
         throw cancelled()
       })

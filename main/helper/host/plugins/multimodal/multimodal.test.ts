@@ -30,6 +30,7 @@ function start({ input = ['text', 'image'] as ('text' | 'image')[] } = {}) {
   apply(ctx, undefined, main.channel)
 
   const granted: string[] = []
+  const events: { type: string }[] = [{ type: 'turn/start' }]
   const caller = new AbortController()
   const exec = {
     signal: caller.signal,
@@ -37,7 +38,11 @@ function start({ input = ['text', 'image'] as ('text' | 'image')[] } = {}) {
     grant: (path: string) => void granted.push(path),
     agent: {
       options: { provider: 'own', model: 'one', preset: 'standard' },
-      session: { id: 'session', requestHeader: () => ({ config: { provider: 'own', model: 'one' } }) },
+      session: {
+        id: 'session',
+        requestHeader: () => ({ config: { provider: 'own', model: 'one' } }),
+        snapshotEvents: () => events,
+      },
     },
   } as unknown as Execution
   const call = (name: string, args: object, by = exec) => {
@@ -48,7 +53,7 @@ function start({ input = ['text', 'image'] as ('text' | 'image')[] } = {}) {
   }
   const requestId = (at: number) => (main.sent[at] as { requestId: string }).requestId
   const reply = (at: number, result: unknown) => main.say({ kind: 'media-response', requestId: requestId(at), result })
-  return { ...main, tools, call, exec, caller, reply, requestId, granted, saveImages }
+  return { ...main, tools, call, exec, caller, events, reply, requestId, granted, saveImages }
 }
 
 test('a refusal fails the call with its code; an error that belongs to a job is part of the answer', async () => {
@@ -77,7 +82,7 @@ test('a stopped call cancels its request once, and whatever comes later is nobod
 test('asking again waits for news, for 20 s at most; other talks go on, and a stop ends the wait at once', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const { call, caller, exec, reply, sent } = start()
+  const { call, caller, events, exec, reply, sent } = start()
   const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
   const job = (status: string, percent: number) => ({ tasks: [{ job: { status, progress: { percent } } }] })
   let percent = 0
@@ -121,6 +126,12 @@ test('asking again waits for news, for 20 s at most; other talks go on, and a st
 
   ask()
   await live(0, 'running')
+  const left = ask()
+  await live(1000, 'running')
+  expect(left.isOpen).toBe(true)
+  events.push({ type: 'agent/inbox/spliced' })
+  await live(2000, 'running')
+  expect(await left.sentence).toContain('用户又发来了消息')
   const stopped = ask()
   await live(1000, 'running')
   caller.abort()

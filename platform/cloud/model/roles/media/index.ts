@@ -67,5 +67,10 @@ function playOf(talk: Talk): Work | undefined {
 /** Makes pictures, videos and posters with the program's tools. Every id that it uses comes from a tool's answer. */
 export const media: Role = {
   fits: talk => talk.tools.includes('morvia_media_capabilities') && playOf(talk) !== undefined,
-  next: talk => playOf(talk)?.(talk) ?? { text: '好的。' },
+  next(talk) {
+    const last = talk.done.at(-1)
+    if (last?.failed && last.result.includes('用户又发来了消息'))
+      return { text: '还在制作，不会停。我先回答你刚说的；过一会儿问我一句“好了吗”，我接着查。' }
+    return playOf(talk)?.(talk) ?? { text: '好的。' }
+  },
 }
