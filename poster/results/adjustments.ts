@@ -53,12 +53,14 @@ const redoing = (item: Item, disabled: Markup | false): Markup | false =>
     ${canRestore(item) && html`<button type="button" class="button link" data-action="restore-version">恢复上一版</button>`}
   </div>`
 
-function missing({ items }: Result, disabled: Markup | false): Markup | false {
+function missing({ items }: Result, shown: Item, disabled: Markup | false): Markup | false {
   const count = items.filter(isMissing).length
+  // Nothing else leads on from a poster that failed.
+  const look = isMissing(shown) ? 'sm' : 'link'
   return (
     count > 0 &&
     html`<div class="failure" role="status"><div><b>${count} 张未完成</b></div>
-      <button type="button" class="button link" data-action="retry-missing" ${disabled}>只重做未完成项</button></div>`
+      <button type="button" class="button ${look}" data-action="retry-missing" ${disabled}>只重做未完成项</button></div>`
   )
 }
 
@@ -94,7 +96,7 @@ function content(result: Result, item: Item): Markup {
     ${isReady && isTextOurs(item) && copyFields(item)}
     ${isReady && rewriting(disabled)}
     ${redoing(item, disabled)}
-    ${missing(result, disabled)}
+    ${missing(result, item, disabled)}
     ${isReady && state.route === 'activity' && activityCheck(result)}
     ${isReady && state.route === 'moments' && momentsCopy()}`
 }

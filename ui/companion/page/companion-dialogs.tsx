@@ -85,7 +85,7 @@ function CopyVariantDialog() {
           {variants.map(([variant, name]) => (
             <Button
               key={variant}
-              variant="secondary"
+              variant={variant === 'original' ? 'default' : 'secondary'}
               busy={busy && pressed === variant}
               disabled={busy && pressed !== variant}
               onClick={() => {
