@@ -53,7 +53,7 @@ const causes: readonly Cause[] = [
     statuses: [],
     words: /max_tokens/,
     next: IN_TROUBLE,
-    ownKey: '这个模型一次写不了这么长。请在设置的“模型”里把“单次回答的最大长度”改小。',
+    ownKey: '这个模型一次写不了生意帮手要的长度。请在设置的“模型”里换一个模型，或改用平台额度。',
   },
   { statuses: [429], words: /rate.?limit/i, next: '当前模型请求较多，请稍等片刻再试。' },
   { statuses: [503, 529], words: /overloaded/i, next: '模型服务现在很忙，请过几分钟再试。' },
