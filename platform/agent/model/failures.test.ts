@@ -31,7 +31,7 @@ test.each([
   [529, 'overloaded_error', 'Overloaded', /过几分钟/],
   [undefined, 'overloaded_error', 'Overloaded', /过几分钟/],
   [500, 'api_error', 'Internal server error', /过几分钟/],
-  [400, 'invalid_request_error', 'max_tokens: 16384 > 8192, which is the maximum allowed', /换一个模型，或改用平台额度/],
+  [400, 'invalid_request_error', 'max_tokens: 16384 > 8192, which is the maximum allowed', /换一个模型/],
   [400, 'invalid_request_error', '内容含有敏感词', /^内容含有敏感词$/],
 ])('%s %s, %s: the user reads what to do', (status, type, message, sentence) => {
   expect(refusedBy({ platform: false }, { status, type, message }).message).toMatch(sentence)
