@@ -6,6 +6,7 @@ import type { Store } from '#ui/kit/store.ts'
 import { avatarJobBody, effectsJobBody, outfitJobBody, voiceJobBody } from '../model/requests/bodies.ts'
 import { coverJobBody } from '../model/requests/cover.ts'
 import { generationFingerprint } from '../model/requests/fingerprints.ts'
+import { isAccountChangeError } from '../model/requests/settling.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { projectRef } from '../model/workflow/artifacts.ts'
 import { bindSubmittedJob, withOrderError } from '../model/workflow/jobs.ts'
@@ -127,8 +128,9 @@ export function createStepOrdering(
   function report(kind: GenerationKind, ordered: WorkflowState, remix: boolean, error: unknown) {
     const message = cleanBridgeError(error, '提交失败，请重试')
     const isSame = () => generationFingerprint(now(), kind, remix) === generationFingerprint(ordered, kind, remix)
-    // The other screens say themselves what is missing before anything can be ordered.
-    const wasOrdered = kind === 'effects' || statusOf(error) !== 0
+    // The other screens say themselves what is missing before anything can be ordered, and neither a lost connection nor
+    // a sign-in that has ended says anything of the order.
+    const wasOrdered = kind === 'effects' || (statusOf(error) !== 0 && !isAccountChangeError(error))
     if (wasOrdered && !ledger()?.hasPending(kind, ordered, remix) && isSame())
       needs.workflow().update(state => withOrderError(state, kind, message))
     toast.error(kind === 'cover' && !ordered.coverRecipe ? '生成失败' : message, noticeOf(kind))

@@ -311,6 +311,17 @@ test.each<GenerationKind>(['voice', 'avatar', 'effects', 'cover', 'outfit'])(
   },
 )
 
+test('neither a lost connection nor an ended sign-in stays as the failure of an order', async () => {
+  const { cloud, sent, start, state } = setUp({ avatarMode: 'image' })
+  const page = start()
+  for (const status of [0, 401]) {
+    cloud.call = () => Promise.reject(failure(status))
+    await page.generate('avatar')
+    expect([said(), orderErrorOf(state(), 'avatar'), sent]).toEqual([`status ${status}`, undefined, []])
+  }
+  page.end()
+})
+
 test('what is changed while the price is asked for is not ordered', async () => {
   const { cloud, sent, start } = setUp({ avatarMode: 'image' })
   const page = start()
