@@ -42,7 +42,8 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
   const source = media.url ?? (media.failed ? shown?.dataUrl : undefined)
   const trial = previewButton(preview.phase, blocked)
   const hasTrouble = preview.phase !== 'done' && !trial.busy && Boolean(preview.message)
-  const note = (preview.phase !== 'done' && preview.message) || whatIsLacking(state)
+  const unclear = pendingOriginal && !busy && '生成结果待确认，请先核对原任务。'
+  const note = (preview.phase !== 'done' && preview.message) || whatIsLacking(state) || unclear
   const isSpoken = audio !== undefined && !isOutOfDate(audio, state)
   const recipe = audio && recipeOf(audio, voices)
   // A passing note borrows the recipe's line, so that nothing moves.
