@@ -22,8 +22,11 @@ export function createMentorHostService(ctx: HostContext, home: string): MentorS
     return opened
   }
 
-  // An index that can't be read is reported to the first operation that needs it.
-  inOrder(async () => (await operations()).tidy()).catch(() => {})
+  // Hundreds of old conversations take seconds: no operation waits for them. An index that can't be read is reported to
+  // the first one that needs it.
+  inOrder(operations)
+    .then(mentor => mentor.tidy())
+    .catch(() => {})
 
   return {
     execute: (operation, { id, text, key, action, input }) =>
