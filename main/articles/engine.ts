@@ -18,7 +18,11 @@ export function createArticleEngine(options: ArticleGrowthOptions) {
   const imageImport = createImageImporter({ shell })
   const openExternal = shell.openAddress
   const platform = createWechatPlatform({
-    ...{ root, snapshot, request, openExternal, imageImport },
+    root,
+    snapshot,
+    request,
+    openExternal,
+    imageImport,
     toJpeg: createJpegMaker(shell),
   })
   const controller = createGrowthController({

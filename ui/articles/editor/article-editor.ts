@@ -79,11 +79,14 @@ export function createArticleEditor(saving: ArticleSaving) {
     if (open.composing) body.blur()
     body.focus({ preventScroll: true })
     if (selected && body.contains(selected.commonAncestorContainer)) select(selected)
+    const isOffered = open.offered !== null
+    open.offered = null
     if (command === 'undo' || command === 'redo') keep(history[command])
     else {
       let sound = true
       try {
-        history.before()
+        // Undoing what is done with an offered line takes the line back, too.
+        if (!isOffered) history.before()
       } catch {
         // The body breaks a rule already, and the user knows; this command may mend it.
         sound = false
@@ -138,7 +141,7 @@ export function createArticleEditor(saving: ArticleSaving) {
       const { body } = page
       page.execCommand('defaultParagraphSeparator', false, 'p')
       const history = createEditorHistory(body)
-      open = { body, history, applying: false, composing: false }
+      open = { body, history, applying: false, composing: false, offered: null }
       showTypography()
       reload()
       showPreview()

@@ -231,6 +231,29 @@ test('a line that nobody writes in goes again, and one in the middle of a box st
   expect(await kept()).toBe(box('lead', p('一'), p('<br>'), p('中'), p('二')))
 })
 
+test('a new line in place of selected text stays in its box', async () => {
+  await give(box('lead', '一二三'))
+  await select('二', '二')
+  await key('Enter')
+  await type('新')
+  expect(await kept()).toBe(box('lead', '一<br>新三'))
+})
+
+test('an offered line that a command was applied to is kept as it is seen', async () => {
+  const lead = box('lead', p('一'))
+  await give(lead)
+  await select('一')
+  await key('ArrowDown')
+  await press('增加缩进')
+  await select('一')
+  await type('甲')
+  await key('Control+z')
+  expect(await kept()).toBe(`${lead}<p style="padding-left:24px"><br></p>`)
+  expect(await frame.locator('body > *').count()).toBe(2)
+  await key('Control+z')
+  expect([await kept(), await html()]).toEqual([lead, lead])
+})
+
 test('clearing the format takes the look of the letters first', async () => {
   await give(box('lead', p('一<b>二</b>')))
   await select('二', '二')

@@ -18,6 +18,8 @@ export type EditorBody = {
   applying: boolean
   /** An input method is spelling: its letters are no text yet. */
   composing: boolean
+  /** An empty line that waits for text; no part of the article yet. */
+  offered: HTMLElement | null
 }
 
 export type Hearing = {
@@ -52,9 +54,9 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
       // What the body holds breaks a rule already, and the user has been told.
     }
   }
-  const lines = offerLines(body, note, signal)
+  offerLines(open, note, signal)
   // Undoing the first letters in an offered line takes the line back, too.
-  const before = () => lines.isOffered() || note()
+  const before = () => open.offered !== null || note()
   const settle = () => {
     showTheme(page)
     keepOneLine(body)

@@ -2,28 +2,33 @@ import { edgeAtCaret, lineBetween } from './document/index.ts'
 
 const arrows = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight']
 
+type Offering = {
+  readonly body: HTMLElement
+  /** An empty line that is no part of the article yet. */
+  offered: HTMLElement | null
+}
+
 /**
  * Boxes at the start and the end of an article leave no place before and behind them. A click there or an arrow key
- * opens a line, which is part of the article once something is written in it, and goes again when the caret leaves it.
- * `isOffered` is true while it waits.
+ * opens a line, which is part of the article once something is done with it, and goes again when the caret leaves it.
  */
-export function offerLines(body: HTMLElement, before: () => void, signal: AbortSignal): { isOffered(): boolean } {
+export function offerLines(open: Offering, before: () => void, signal: AbortSignal): void {
+  const { body } = open
   const page = body.ownerDocument
-  let line: HTMLElement | null = null
   const isLocked = () => body.contentEditable === 'false'
 
   function withdraw(): void {
-    line?.remove()
-    line = null
+    open.offered?.remove()
+    open.offered = null
   }
 
   function offer(above: Element | null, below: Element | null): boolean {
-    if (line && (line === above || line === below)) return false
+    if (open.offered && (open.offered === above || open.offered === below)) return false
     withdraw()
     before()
-    line = lineBetween(body, above, below)
-    line?.scrollIntoView({ block: 'nearest' })
-    return line !== null
+    open.offered = lineBetween(body, above, below)
+    open.offered?.scrollIntoView({ block: 'nearest' })
+    return open.offered !== null
   }
 
   page.addEventListener(
@@ -53,16 +58,15 @@ export function offerLines(body: HTMLElement, before: () => void, signal: AbortS
   body.addEventListener(
     'input',
     () => {
-      line = null
+      open.offered = null
     },
     { signal },
   )
   page.addEventListener(
     'selectionchange',
     () => {
-      if (line && !line.contains(page.getSelection()?.anchorNode ?? null)) withdraw()
+      if (open.offered?.contains(page.getSelection()?.anchorNode ?? null) === false) withdraw()
     },
     { signal },
   )
-  return { isOffered: () => line !== null }
 }

@@ -22,7 +22,8 @@ const boxes = ['lead', 'callout', 'testimonial', 'formula', 'cta'] as const
 const blocks: ArticleBlock[] = [
   ...['left', 'center', 'right'].map(aligned),
   ...boxes.map(variant => ({
-    ...{ tag: 'section' as const, variant },
+    tag: 'section' as const,
+    variant,
     children: [`${variant}甲`, `${variant}乙`].map(text => ({ tag: 'p' as const, children: [{ text }] })),
   })),
 ]

@@ -83,7 +83,7 @@ export function leaveBox(body: HTMLElement): boolean {
 export function breakInBox(body: HTMLElement): boolean {
   const range = rangeIn(body)
   const box = around(body, range?.startContainer ?? null, boxes)
-  if (!range?.collapsed || !box) return false
+  if (!range || !box) return false
   const { startContainer, startOffset } = range
   // Lists, tables and code have ways out of their own, which end in the box.
   const within = around(body, startContainer, 'li,td,th,pre')
@@ -92,13 +92,15 @@ export function breakInBox(body: HTMLElement): boolean {
   const page = body.ownerDocument
   const nearest = around(body, startContainer, 'p,h1,h2,h3')
   const line = nearest && box.contains(nearest) ? nearest : null
+  const breakLine = () => line === null && page.execCommand('insertLineBreak')
+  if (!range.collapsed) return breakLine()
   const [before, behind] = partsAround(box, range)
   const [atStart, atEnd] = [!shows(box, before), !shows(box, behind)]
   const isBreak = (at: number) => startContainer === box && box.childNodes[at]?.nodeName === 'BR'
   const isEmpty = line ? !showsSomething(line) : isBreak(startOffset - 1) || (atStart && isBreak(startOffset))
   // A box of one paragraph ends with it.
   const ends = line === box && atEnd
-  if (!ends && !(isEmpty && (atStart || atEnd))) return line === null && page.execCommand('insertLineBreak')
+  if (!ends && !(isEmpty && (atStart || atEnd))) return breakLine()
 
   const next = emptyLine(page)
   box[atEnd ? 'after' : 'before'](next)
