@@ -1,6 +1,10 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
+import { createLocalCloud } from '#platform/cloud/index.ts'
 import { press, startHurried } from '../support/moves.ts'
-import { startProgram } from '../support/program.ts'
+import { samples, startProgram } from '../support/program.ts'
 import { median, ms, type Row, type Rows, withinOneFrame } from '../tools/measures.ts'
 
 const CONVERSATIONS = 1000
@@ -32,30 +36,47 @@ async function longestPause(page: Page, round: (at: number) => Promise<unknown>)
   return { measured: ms(median(pauses)), beside: `${ms(Math.max(...pauses))} (slowest)`, aim: 'at most 16 ms' }
 }
 
-/** From the press on "AI客服" until its figures are there, for the first time since the program's start. */
+/**
+ * From the press on "AI客服" until its figures are there, for the first time since the program's start. The first of all
+ * isn't counted: the local cloud makes the account's shop then, as no other does.
+ */
 async function firstOpening(): Promise<Row> {
+  const folder = mkdtempSync(join(tmpdir(), 'morvia-bench-'))
+  const codes = new Map<string, string>()
+  const cloud = await createLocalCloud({ folder, samples, onSms: (to, code) => void codes.set(to, code) })
   const times: number[] = []
-  for (let start = 0; start < STARTS; start++) {
-    const program = await startProgram()
+  for (let start = 0; start <= STARTS; start++) {
+    const program = await startProgram({ cloud, codes })
     await program.signIn()
     const { page } = program
     // The screen that a start leads to has come to rest.
     await page.waitForTimeout(REST_MS)
     const opened = await page.evaluateHandle(() => {
-      const state = { pressed: 0, took: 0 }
-      addEventListener('pointerdown', ({ timeStamp }) => Object.assign(state, { pressed: timeStamp }), { once: true })
-      new MutationObserver((_, observer) => {
-        if (!document.querySelector('.console-home .figures')) return
-        observer.disconnect()
-        state.took = performance.now() - state.pressed
-      }).observe(document.body, { subtree: true, childList: true })
-      return state
+      let pressed = 0
+      addEventListener(
+        'pointerdown',
+        ({ timeStamp }) => {
+          pressed = timeStamp
+        },
+        { once: true },
+      )
+      const took = new Promise<number>(resolve => {
+        new MutationObserver((_, observer) => {
+          if (!document.querySelector('.console-home .figures')) return
+          observer.disconnect()
+          // Behind the frame that shows them.
+          requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - pressed)))
+        }).observe(document.body, { subtree: true, childList: true })
+      })
+      return { took }
     })
     await page.getByRole('link', { name: 'AI客服' }).click()
-    await page.locator('.console-home .figures').waitFor()
-    times.push(await opened.evaluate(({ took }) => took))
+    const took = await opened.evaluate(state => state.took)
+    if (start > 0) times.push(took)
     await program.stop()
   }
+  await cloud.close()
+  rmSync(folder, { recursive: true })
   return { measured: ms(median(times)), beside: `${ms(Math.max(...times))} (slowest)`, aim: 'at most 300 ms' }
 }
 

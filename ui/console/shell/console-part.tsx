@@ -1,20 +1,20 @@
 import { CatchBoundary } from '@tanstack/react-router'
-import { type ComponentType, lazy, useState } from 'react'
+import { type ComponentType, useState } from 'react'
+import { lazyPart } from '#ui/kit/lazy-part.tsx'
 import { FailedFace } from '#ui/kit/parts/index.ts'
 
 /**
  * A page with a chunk of its own. One that doesn't arrive, or can't be drawn, says so in its place: the console around
  * it stays, and with it the way to the other pages.
  */
-export function consolePart<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
-  const begin = () => lazy(async () => ({ default: await load() }))
-  let Part = begin()
+export function consolePart<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  let Part = lazyPart(load)
 
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each page, when its module loads
-  return function ConsolePart(props) {
+  function ConsolePart(props: Props) {
     const [tries, setTries] = useState(0)
     const again = () => {
-      Part = begin()
+      Part = lazyPart(load)
       setTries(tries + 1)
     }
     return (
@@ -26,4 +26,5 @@ export function consolePart<Props extends object>(load: () => Promise<ComponentT
       </CatchBoundary>
     )
   }
+  return Object.assign(ConsolePart, { fetch: () => Part.fetch() })
 }

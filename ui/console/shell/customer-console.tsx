@@ -1,6 +1,6 @@
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import type { SmartTask } from '#common/staff/tasks.ts'
-import { fetchCharts } from '#ui/kit/charts/index.ts'
+import { Chart } from '#ui/kit/charts/index.ts'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
@@ -24,8 +24,7 @@ import { WorkspaceSwitch } from './workspace-switch.tsx'
 import './shell.css'
 
 const CustomerIntroPage = consolePart(async () => (await import('../intro/customer-intro-page.tsx')).CustomerIntroPage)
-const loadHome = async () => (await import('../home/console-home.tsx')).ConsoleHome
-const ConsoleHome = consolePart(loadHome)
+const ConsoleHome = consolePart(async () => (await import('../home/console-home.tsx')).ConsoleHome)
 const ConversationInbox = consolePart(async () => (await import('../inbox/conversation-inbox.tsx')).ConversationInbox)
 const CustomerCenter = consolePart(async () => (await import('../customers/customer-center.tsx')).CustomerCenter)
 const ReportsPage = consolePart(async () => (await import('../reports/reports-page.tsx')).ReportsPage)
@@ -39,10 +38,10 @@ export function CustomerConsole({ others }: { others: OtherPages }) {
   const { user } = useSession()
   const userId = user?.id ?? ''
   const { access, isOpen, bootstrap, failure, retry, leave, choose } = useConsole(userId)
-  // The first page and its charts load while the cloud is asked; what fails of it is told in its place.
+  // The first page and its charts load while the cloud is asked.
   useEffect(() => {
-    loadHome().catch(() => {})
-    fetchCharts()
+    ConsoleHome.fetch()
+    Chart.fetch()
   }, [])
   // While nobody has said that the user may not go on, their unsaved work waits behind the failure.
   const isHeld = bootstrap !== undefined && !isOpen
