@@ -129,6 +129,35 @@ test('a conversation that opens at the second try goes on live, and the keyboard
   await expect.poll(() => more.evaluate(button => button === document.activeElement)).toBe(true)
 })
 
+test('a conversation that is chosen while the page still makes a new one stays open', async () => {
+  host.talk('session-chosen', { title: '促销方案', blank: false }).log(begins(1), asked('u1', '做个促销'))
+  let answer = () => {}
+  const held = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  await page.route('**/api/session/create', async route => {
+    await held
+    await route.continue()
+  })
+  const making = page.waitForRequest('**/api/session/create')
+  await page.goto(host.url)
+  const request = await making
+  await page.getByRole('button', { name: '促销方案', exact: true }).click()
+  await shown('做个促销').waitFor()
+  answer()
+  await (await request.response())?.finished()
+  await page.waitForTimeout(100)
+  expect(await shown('做个促销').isVisible()).toBe(true)
+})
+
+test('a first conversation that couldn’t be made is made at the second try', async () => {
+  host.refuse('session/create', '磁盘空间不足')
+  await page.goto(host.url)
+  await shown('磁盘空间不足').waitFor()
+  await page.getByRole('button', { name: '重试' }).click()
+  await composer().waitFor()
+})
+
 test('many files leave the composer in sight, and one that failed is no message', async () => {
   await page.setViewportSize({ width: 912, height: 632 })
   await page.goto(host.url)

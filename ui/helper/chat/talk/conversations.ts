@@ -42,7 +42,8 @@ export function createConversations(remote: Remote) {
     connected: true,
   })
   const talks = new Map<string, Talk>()
-  let restoring = true
+  /** Counts what was chosen to be shown: a conversation that is still being made gives way to a later choice. */
+  let choices = 0
 
   function take(items: readonly SocketItem[]) {
     const rows: Record<string, SessionRow> = { ...store.read().rows }
@@ -104,7 +105,7 @@ export function createConversations(remote: Remote) {
   }
 
   function open(sessionId: string) {
-    restoring = false
+    choices++
     const { activeId } = store.read()
     if (activeId === sessionId) return
     if (activeId) socket.unwatch(activeId)
@@ -117,25 +118,25 @@ export function createConversations(remote: Remote) {
 
   /** A blank conversation is used again, with what was begun in its composer. */
   async function start(workspaceId: string, { agentPreset }: { agentPreset?: string } = {}): Promise<string> {
-    restoring = false
+    const choice = ++choices
     const { rows, activeId } = store.read()
     const blanks = Object.values(rows).filter(row => row.blank && !row.archived && isFromHere(row.sessionId))
     blanks.sort((one, other) => Number(other.sessionId === activeId) - Number(one.sessionId === activeId))
     for (const { sessionId } of blanks) {
       const talk = (await loadedTalk(sessionId)).store.read()
       const isFree = talk.phase === 'ready' && talk.items.length === 0 && talk.workspaceId === workspaceId
-      if (isFree) return await create(sessionId, workspaceId, agentPreset)
+      if (isFree) return await create(sessionId, workspaceId, agentPreset, choice)
     }
-    return await create(`${ownPrefix}${randomId()}`, workspaceId, agentPreset)
+    return await create(`${ownPrefix}${randomId()}`, workspaceId, agentPreset, choice)
   }
 
-  async function create(sessionId: string, workspaceId: string, agentPreset?: string) {
+  async function create(sessionId: string, workspaceId: string, agentPreset?: string, choice = ++choices) {
     const created = await remote.ask('session/create', { sessionId, workspaceId, agentPreset })
     const { rows } = store.read()
     const row = rows[sessionId] ?? blankRow(sessionId)
     const values = { ...row.projections.values, agentPreset: created.agentPreset }
     store.set({ rows: { ...rows, [sessionId]: { ...row, projections: { values } } } })
-    open(sessionId)
+    if (choice === choices) open(sessionId)
     return sessionId
   }
 
@@ -158,7 +159,7 @@ export function createConversations(remote: Remote) {
     openTalk,
     begin,
     beginNavigation() {
-      restoring = false
+      choices++
     },
     talkOf: (sessionId: string) => talks.get(sessionId),
 
@@ -175,11 +176,13 @@ export function createConversations(remote: Remote) {
         store.set({ phase: 'ready', presets, workspaces: items })
         // Whoever listened may have opened another conversation just now.
         await Promise.resolve()
-        if (!restoring) return
+        if (choices) return
         const last = store.read().rows[String(state.sessionId)]
         if (last && !last.archived) open(last.sessionId)
         else await uiWorkspace.startSession(workspace.workspaceId)
       } catch (failure) {
+        // The next try restores what this one couldn't open.
+        if (!store.read().activeId) choices = 0
         store.set({ phase: 'failed', failure: messageOf(failure) })
       }
     },
