@@ -43,21 +43,18 @@ hurriedJourney(
     await press(program, '确认使用当前提示词')
 
     for (const made of [1, 2]) {
+      const held = cloud.order({ do: 'hold-jobs', kind: 'video_generate', stage: 'generating' })
       await press(program, '生成短视频')
       await page.waitForURL(/my-videos/)
       await press(program, /^重新编辑/)
-      // The button asks about the open order until its video is there.
-      await expect
-        .poll(
-          async () => {
-            const check = button(program, '核对原生成请求')
-            // It may go by itself before it is pressed.
-            if (await check.isVisible()) await check.click({ timeout: 2000 }).catch(() => {})
-            return (await button(program, '生成短视频').isVisible()) && cloud.counts.chargesByKind.video_generate
-          },
-          { timeout: 120_000 },
-        )
-        .toBe(made)
+      // Asked about while its video is being made, the order leads back to the works.
+      await press(program, '核对原生成请求')
+      await page.waitForURL(/my-videos/)
+      held.end()
+      await page.getByRole('list', { name: '作品', exact: true }).getByText('已完成', { exact: true }).waitFor()
+      await press(program, /^重新编辑/)
+      await button(program, '生成短视频').waitFor()
+      expect(cloud.counts.chargesByKind.video_generate).toBe(made)
     }
 
     await toResult(program).click()
