@@ -52,13 +52,13 @@ export function HeartfeltMakePage() {
   )
 }
 
-const NotReady = ({ make: { draft } }: { make: Make }) => (
+const NotReady = ({ make: { draft, output } }: { make: Make }) => (
   <div className="make-hint" role="status">
     <p>
       请先在前一步骤选择确认文案。
       {draft.text !== '' && draft.confirmedText === draft.text && heartfeltTextProblem(draft.text, draft.pages)}
     </p>
-    <Button variant="secondary" size="sm" asChild>
+    <Button variant={output ? 'secondary' : 'default'} size="sm" asChild>
       <Link to="/heartfelt">前往选择</Link>
     </Button>
   </div>
