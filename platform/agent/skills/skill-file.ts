@@ -9,7 +9,10 @@ type SkillText = { name: string; description: string; body: string }
 
 /** A value of the head: plain, in quotes, or the indented lines below a `|` or `>`. */
 function fieldText(first: string, below: string): string {
-  if (/^[|>][+-]?$/.test(first)) return below.replace(/\s*\n\s*/g, first.startsWith('|') ? '\n' : ' ').trim()
+  if (/^[|>][+-]?$/.test(first)) {
+    const lines = below.split('\n').map(line => line.trim())
+    return lines.filter(Boolean).join(first.startsWith('|') ? '\n' : ' ')
+  }
   if (first.startsWith('"')) {
     try {
       return String(JSON.parse(first))

@@ -186,6 +186,20 @@ test('a stop ends the reading of a document that takes long', async () => {
   expect(JSON.stringify(log.findLast(({ type }) => type === 'tool/result')?.data)).not.toContain('一')
 })
 
+test('the host answers while a pattern takes a name apart for ever, and a stop ends that', async () => {
+  writeFileSync(join(workspace, 'a'.repeat(200)), '')
+  await host.create('search')
+  model.say({ calls: [{ name: 'glob', input: { pattern: `${'*a'.repeat(20)}*b` } }] })
+  await host.say('search', '找找文件')
+  const events = () => host.ctx.use('sessionQuery').readSession('search')
+  await vi.waitFor(async () => expect((await events()).events.map(({ type }) => type)).toContain('tool/call'))
+  for (let answers = 0; answers < 50; answers++) await host.call('session/list', {})
+  await host.call('session/cancel', { sessionId: 'search' })
+  const log = await host.settled('search')
+  expect(log.at(-1)?.data).toMatchObject({ reason: { kind: 'interrupted' } })
+  rmSync(join(workspace, 'a'.repeat(200)))
+})
+
 test('a page that takes long is read aside, and a stop ends that, too', async () => {
   const page = '<table><tr><td>一'.repeat(200_000)
   const { network } = await pretendInternet({ shop: ['8.8.8.8'] }, (_, response) => {

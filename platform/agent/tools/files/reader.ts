@@ -5,6 +5,7 @@ import { sheetsText } from '#common/table-text.ts'
 import { readCapped } from '#platform/node/index.ts'
 import { htmlText, wordText } from './documents.ts'
 import { MAX_FILE_BYTES, TOO_LARGE } from './kinds.ts'
+import { namesBelow } from './names.ts'
 import { readWorkbook, writeWorkbook } from './tables.ts'
 import { decodeText, excerpt, type Part } from './text.ts'
 
@@ -22,15 +23,17 @@ export const tasks = {
   sheets: async (source: Source) => excerpt(sheetsText(await readWorkbook(await bytesOf(source))), source.part),
   page: async ({ html, part }: { html: string; part: Part }) => excerpt(await htmlText(html), part),
   workbook: ({ text }: { text: string }): Promise<Uint8Array> => writeWorkbook(text),
+  names: ({ folder, pattern }: { folder: string; pattern: string }) => namesBelow(folder, pattern),
 }
 
+type Value = string | string[] | Uint8Array
 export type Tasks = typeof tasks
 export type Task = { [Name in keyof Tasks]: { name: Name; input: Parameters<Tasks[Name]>[0] } }[keyof Tasks]
 /** `sentence` is meant for the user; any other failure is the library's own. */
-export type Outcome = { value: string | Uint8Array } | { sentence: string } | { error: string }
+export type Outcome = { value: Value } | { sentence: string } | { error: string }
 
 async function outcomeOf({ name, input }: Task): Promise<Outcome> {
-  const work = tasks[name] as (input: unknown) => Promise<string | Uint8Array>
+  const work = tasks[name] as (input: unknown) => Promise<Value>
   return work(input).then(
     value => ({ value }),
     error => (error instanceof Failure ? { sentence: error.message } : { error: messageOf(error) }),

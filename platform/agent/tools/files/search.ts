@@ -7,6 +7,7 @@ import type { Execution, HostPlugin } from '../../contract.ts'
 import { defineTool } from '../../tool.ts'
 import { type Access, createAccess, shownPath } from '../access/index.ts'
 import { isInside } from '../access/paths.ts'
+import { type Aside, createAside } from './aside.ts'
 import { withFile } from './kinds.ts'
 import { decodeText } from './text.ts'
 
@@ -19,18 +20,24 @@ const LONGEST_LINE = 300
 const FILE_MS = 500
 /** All files of a search together. */
 const SEARCH_MS = 5000
+/** Time for the names of a whole disk. */
+const NAMES_MS = 60_000
+const TOO_SLOW = '这个匹配式太费时，请换成更简单的写法，或缩小文件范围'
 
 /**
  * The files below a folder, given by its real path; the newest first. What a link in it leads to belongs to it only where
  * it really lies there: everything else is asked for by itself.
  */
-async function filesBelow(folder: string, pattern: string, access: Access, exec: Execution): Promise<string[]> {
+async function filesBelow(
+  folder: string,
+  pattern: string,
+  { access, aside, exec }: { access: Access; aside: Aside; exec: Execution },
+): Promise<string[]> {
   if (/(^|[/\\{,(|])\.\.([/\\]|$)/.test(pattern) || /^([/\\~]|[a-z]:)/i.test(pattern))
     throw new Failure('匹配式只能指向所选文件夹之内，其它位置请用 path 指定')
-  const { glob } = await import('tinyglobby')
-  const found = await glob(pattern, {
-    ...{ cwd: folder, absolute: true, followSymbolicLinks: false, expandDirectories: false, dot: false },
-    ...{ ignore: ['**/node_modules/**', '**/.git/**'], caseSensitiveMatch: false, signal: exec.signal },
+  const late = AbortSignal.timeout(NAMES_MS)
+  const found = await aside('names', { folder, pattern }, AbortSignal.any([exec.signal, late])).catch(error => {
+    throw late.aborted && !exec.signal.aborted ? new Failure(TOO_SLOW, { cause: error }) : error
   })
   const isClosed = await access.closedPaths(exec)
   const open: { path: string; at: number }[] = []
@@ -68,7 +75,7 @@ function createSearcher(pattern: string) {
     try {
       script.runInContext(context, { timeout: Math.max(1, Math.ceil(Math.min(left, FILE_MS))) })
     } catch (error) {
-      throw new Failure('这个匹配式太费时，请换成更简单的写法，或缩小文件范围', { cause: error })
+      throw new Failure(TOO_SLOW, { cause: error })
     }
     left -= performance.now() - from
     return world.found
@@ -100,6 +107,7 @@ export const toolFsSearch: HostPlugin = {
   inject: ['tools', 'skills', 'environment', 'permissionPresets', 'interactions'],
   apply(ctx) {
     const access = createAccess(ctx)
+    const aside = createAside(ctx)
     const folder = { type: 'string', maxLength: 1000, description: '在哪个文件夹中找，默认是工作文件夹' } as const
 
     ctx.use('tools').register(
@@ -110,7 +118,7 @@ export const toolFsSearch: HostPlugin = {
         parameters: { pattern: { type: 'string', required: true, minLength: 1, maxLength: 300 }, path: folder },
         async execute({ pattern, path = '.' }, exec) {
           const root = await access.toRead(path, exec)
-          const files = await withFile(path, () => filesBelow(root, pattern, access, exec))
+          const files = await withFile(path, () => filesBelow(root, pattern, { access, aside, exec }))
           if (!files.length) return '没有找到符合的文件'
           const shown = files.slice(0, MOST_FILES).map(file => shownPath(exec.agent.session.workspace, file))
           return [...shown, ...(files.length > MOST_FILES ? [`…（共 ${files.length} 个）`] : [])].join('\n')
@@ -133,7 +141,7 @@ export const toolFsSearch: HostPlugin = {
           const single = (await stat(root).catch(() => null))?.isFile()
           const below = single
             ? [join(dirname(root), basename(root))]
-            : await withFile(path, () => filesBelow(root, files, access, exec))
+            : await withFile(path, () => filesBelow(root, files, { access, aside, exec }))
           const { matches, more } = await grep(below, pattern, exec.signal)
           if (!matches.length) return '没有找到'
           const lines = matches.map(

@@ -1,0 +1,8 @@
+/** The files below a folder whose names match. Some patterns take a long name apart for ever. */
+export async function namesBelow(folder: string, pattern: string): Promise<string[]> {
+  const { glob } = await import('tinyglobby')
+  return glob(pattern, {
+    ...{ cwd: folder, absolute: true, followSymbolicLinks: false, expandDirectories: false, dot: false },
+    ...{ ignore: ['**/node_modules/**', '**/.git/**'], caseSensitiveMatch: false },
+  })
+}
