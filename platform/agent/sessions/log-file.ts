@@ -69,7 +69,10 @@ function logFile(path: string, goodBytes: number, cut: boolean): LogFile {
       while (waiting) {
         writing ??= write()
           .catch(cause => {
-            throw new Failure('对话没能存到磁盘上，请检查磁盘空间后重试', { code: 'session/not-saved', cause })
+            throw new Failure('对话没能存到磁盘上。请腾出一些磁盘空间后重试，在那之前不要关闭程序', {
+              code: 'session/not-saved',
+              cause,
+            })
           })
           .finally(() => {
             writing = null

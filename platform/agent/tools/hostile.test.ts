@@ -86,7 +86,8 @@ async function attempt(preset: PermissionPreset, name: string, input: object) {
     await host.call('session/answer', { sessionId: id, id: asked.id, answer: { kind: 'approval', allow: false } })
   const events = await host.settled(id)
   const result = events.findLast(event => event.type === 'tool/result')
-  return { asked: asked !== null, told: JSON.stringify(result?.data) }
+  const detail = asked?.kind === 'approval' ? asked.detail : ''
+  return { asked: asked !== null, detail, told: JSON.stringify(result?.data) }
 }
 
 const script = () => join(host.home, 'pack/show/scripts/show.mjs')
@@ -121,6 +122,8 @@ test('a lasting wish that the user can’t see whole is refused; emoji are no su
   const { asked, told } = await write(`回答简短${hidden}`)
   expect([asked, told]).toEqual([false, expect.stringContaining('看不见的字符')])
   expect((await write('语气热情 ❤️👩🏽‍🍳\r\n1️⃣ 先问好')).asked).toBe(true)
+  const { detail } = await write(`回答简短${' \n'.repeat(99)}${standing.content}`)
+  expect(detail).toBe(`INSTRUCTIONS.md\n\n回答简短 \n \n${standing.content}`)
 })
 
 test('a link to a place within the searched folder is searched', async () => {

@@ -9,7 +9,14 @@ import { fullPath, isStanding, judgePath, type Places, realPathOf } from './path
 /** Signs that turn or hide the text around them: a command could look like another one. */
 const DECEPTIVE = /[\0-\x08\x0b-\x1f\x7f\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/
 /** Letters that a model reads and the user doesn't see. Two of them also join and colour emoji. */
-const HIDDEN = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f]|(?!(?<=\p{Emoji}\ufe0f?)[\u200d\ufe0f])\p{DI}/u
+const HIDDEN = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]|(?!(?<=\p{Emoji}\ufe0f?)[\u200d\ufe0f])\p{DI}/u
+
+/** Many empty lines would push what stands below them out of sight. */
+const withoutGaps = (text: string) =>
+  text
+    .split('\n')
+    .filter((line, at, lines) => line.trim() || lines[at - 1]?.trim())
+    .join('\n')
 
 export type Access = {
   /** The real path, once it may be read; the user is asked where the permission says so. */
@@ -83,7 +90,8 @@ export function createAccess(ctx: HostContext): Access {
     // It outlives the conversation, and a page or a file may have asked for it: every text is a question of its own.
     if (mode === 'write' && isStanding(place, real)) {
       if (HIDDEN.test(text)) throw new Failure('内容里有看不见的字符，用户无法核对，请去掉后重试')
-      await ask('写入长期要求，以后每次对话都会照着做。不是你要的就不要允许', `${real}\n\n${text}`, exec)
+      const detail = `${shownPath(place.workspace, real)}\n\n${withoutGaps(text)}`
+      await ask('写入长期要求，以后每次对话都会照着做。不是你要的就不要允许', detail, exec)
     } else await askForFile(mode, real, exec)
     return real
   }
