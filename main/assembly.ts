@@ -42,11 +42,13 @@ export async function assemble({
   shellReady,
   updateHandoff,
   onSecondLaunch,
+  onTerminate,
 }: Omit<Program, 'readFiles'> & {
   files: ProgramFiles
   shellReady: Promise<void>
   updateHandoff: UpdateHandoff | null
   onSecondLaunch(listener: () => void): void
+  onTerminate(listener: () => void): void
 }): Promise<void> {
   const { env, platform } = process
   const { userData } = shell.folders
@@ -127,7 +129,7 @@ export async function assemble({
     localMedia: services.localMedia,
   })
   shell.onQuit(shutdown.onQuit)
-  process.on('SIGTERM', shutdown.onTerminate)
+  onTerminate(shutdown.onTerminate)
 
   const mainWindow = createMainWindow({
     shell,

@@ -58,6 +58,9 @@ async function start({ shell, system, readFiles, process }: Program): Promise<vo
   const special = specialDataFolder({ argv, env, testPackage: testLoginPackage, userId: process.getuid?.() })
   if (special) shell.setUserData(special)
   const { userData } = shell.folders
+  // From here on a browser has to end with this process, which has nothing to save yet.
+  let onTerminate = (): void => void shell.exit(0)
+  process.on('SIGTERM', () => onTerminate())
   const shellReady = shell.ready()
   // Awaited below; until then its failure must not end the process by itself.
   shellReady.catch(() => {})
@@ -79,6 +82,9 @@ async function start({ shell, system, readFiles, process }: Program): Promise<vo
     updateHandoff,
     onSecondLaunch(listener) {
       onSecondLaunch = listener
+    },
+    onTerminate(listener) {
+      onTerminate = listener
     },
   })
 }

@@ -1,13 +1,14 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { BINDING, WORLD } from '#platform/shell/chromium/pages/bridge.ts'
 import { journey } from './support/journey.ts'
 import { dist, samples, spawnProgram } from './support/program.ts'
@@ -25,6 +26,20 @@ async function launchAgain(home: string, origin: string): Promise<number | null>
   onTestFinished(() => void second.kill())
   await expect.poll(() => second.exitCode).not.toBeNull()
   return second.exitCode
+}
+
+/** A new version as the old one starts it: it has its browser already while it waits for what that hands over. */
+function launchUpdated(home: string, origin: string) {
+  const userData = join(home, 'kept')
+  mkdirSync(userData, { recursive: true })
+  const flags = ['--morvia-update-session', '--morvia-update-data-root', userData]
+  const settings = { MORVIA_HOME: home, MORVIA_HEADLESS: '1', DOVREL_DEVELOPMENT: '1', DOVREL_API_ORIGIN: origin }
+  const updated = spawn(process.execPath, [join(dist, 'program.js'), ...flags], {
+    stdio: ['pipe', 'inherit', 'inherit', 'pipe'],
+    env: { ...process.env, ...settings },
+  })
+  onTestFinished(() => void updated.kill())
+  return { updated, ended: once(updated, 'exit'), userData }
 }
 
 /**
@@ -201,21 +216,7 @@ journey(
   async ({ program }) => {
     const { cloud } = program
     const home = join(realpathSync(program.home), 'updated')
-    const userData = join(home, 'kept')
-    mkdirSync(userData, { recursive: true })
-    const flags = ['--morvia-update-session', '--morvia-update-data-root', userData]
-    const settings = {
-      MORVIA_HOME: home,
-      MORVIA_HEADLESS: '1',
-      DOVREL_DEVELOPMENT: '1',
-      DOVREL_API_ORIGIN: cloud.origin,
-    }
-    const updated = spawn(process.execPath, [join(dist, 'program.js'), ...flags], {
-      stdio: ['pipe', 'inherit', 'inherit', 'pipe'],
-      env: { ...process.env, ...settings },
-    })
-    const ended = once(updated, 'exit')
-    onTestFinished(() => void updated.kill())
+    const { updated, ended, userData } = launchUpdated(home, cloud.origin)
 
     // Its browser starts once it holds the lock; it still waits for what the old version hands over.
     await expect.poll(() => readdirSync(userData)).not.toEqual([])
@@ -232,3 +233,12 @@ journey(
     expect(await ended).toEqual([0, null])
   },
 )
+
+test('a program that is ended in the middle of its start ends its browser first', async () => {
+  const home = mkdtempSync(join(realpathSync(tmpdir()), 'morvia-home-'))
+  onTestFinished(() => rmSync(home, { recursive: true, force: true, maxRetries: 5 }))
+  const { updated, ended, userData } = launchUpdated(home, 'http://127.0.0.1:9')
+  await expect.poll(() => readdirSync(userData)).not.toEqual([])
+  updated.kill()
+  expect(await ended).toEqual([0, null])
+})
