@@ -57,7 +57,7 @@ const fromThePage = primitives => ({
 async function pageModule(builtIn, id, source, target) {
   const [{ code }] = await bundle(
     source,
-    { format: 'cjs', exports: 'named' },
+    { format: 'cjs', exports: 'named', minify: true },
     {
       platform: 'browser',
       plugins: [fromThePage(builtIn('vav-client-ui-primitives'))],
