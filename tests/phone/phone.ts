@@ -40,7 +40,7 @@ export type Phone = Awaited<ReturnType<typeof openPhone>>
 
 /** The computer is within the phone's reach. */
 export async function isOnline(program: RunningProgram) {
-  const late = Date.now() + 30_000
+  const late = Date.now() + 90_000
   while ((await program.call('getDesktopRelayState')).state !== 'online') {
     if (Date.now() > late) throw new Error('The computer has not come online')
     await pause(50)

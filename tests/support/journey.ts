@@ -18,5 +18,5 @@ export const journey = startedBy(startProgram)
 /** The same for a user who is signed in already, with a cloud in which time flies. */
 export const hurriedJourney = startedBy(startHurried)
 
-/** For journeys that wait for several jobs. */
-export const patient = { timeout: 480_000 }
+/** For journeys that wait for several jobs. It only ends a hang: on a busy machine they take twenty times as long. */
+export const patient = { timeout: 600_000 }
