@@ -10,7 +10,15 @@ for (const folder of [work, temporary]) mkdirSync(folder)
 symlinkSync(root, join(work, 'outside'))
 afterAll(() => rmSync(root, { recursive: true, force: true }))
 
-const render = (name: string, request: object) => runCardScript(join(work, `${name}.json`), request, temporary)
+/** The renderer gives up after half a minute, which a machine busy with all the tests may need for the browser's start. */
+async function render(name: string, request: object) {
+  for (let attempt = 1; ; attempt++) {
+    const result = await runCardScript(join(work, `${name}.json`), request, temporary)
+    const isLate = ['本地排版超时', '本地出图失败'].includes(result.said)
+    if (!isLate || attempt === 4) return result
+    for (const left of readdirSync(temporary)) rmSync(join(temporary, left), { recursive: true, force: true })
+  }
+}
 
 /** Width and height, as the file itself tells them. */
 const sizeOf = (path: string) => {

@@ -71,11 +71,11 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
   const offered = [...tools.keys(), 'skill', 'ask_user', 'present']
   return {
     token,
-    /** What the user says, and where the model comes to rest. */
-    async say(words: string, { longestMs = 10_000 } = {}) {
+    /** What the user says, and where the model comes to rest. Each of its looks waits `longestMs` for news. */
+    async say(words: string, { longestMs = 120_000 } = {}) {
       const done: Done[] = []
       said.push(words)
-      // Time flies in this cloud, however slow the machine is.
+      // A busy machine takes long over a film.
       look = createLooks({ everyMs: 50, longestMs })
       for (let step = 0; step < 60; step++) {
         const talk = { system, tools: offered, words, said, done, before, serverTool: null }

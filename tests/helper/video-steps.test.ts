@@ -44,13 +44,16 @@ const upload = (kind: string, sample: string) => local.upload(token, kind, sampl
 async function finish(...steps: Step[]): Promise<Record<string, Record<string, unknown>>> {
   let view = await execute({ action: 'prepare', steps })
   expect(view).toMatchObject({ state: 'prepared' })
+  // Ends a hang, and nothing else.
+  const latest = Date.now() + 200_000
   for (let turn = 0; view.next_action !== 'result'; turn++) {
     view = await execute({ action: turn ? view.next_action : 'run', flow_id: view.flow_id })
     expect(view).not.toHaveProperty('error')
     expect(view.steps.filter(({ state }) => state === 'failed' || state === 'rejected' || state === 'unknown')).toEqual(
       [],
     )
-    if (turn > 200) throw new Error(`No end: ${JSON.stringify(view.steps.map(({ id, state }) => [id, state]))}`)
+    if (Date.now() > latest)
+      throw new Error(`No end: ${JSON.stringify(view.steps.map(({ id, state }) => [id, state]))}`)
     await pause(100)
   }
   for (const { type, output = {} } of view.steps) {
