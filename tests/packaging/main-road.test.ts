@@ -21,10 +21,14 @@ const link = ({ page }: RunningProgram, name: string) => page.getByRole('link', 
 const orders = ({ cloud }: RunningProgram, kind: string) =>
   cloud.requests.filter(({ path, body }) => path === '/v1/jobs' && body?.kind === kind).map(({ body }) => body)
 
-/** Until the page follows the newest order, which is then in its draft. */
+/** Until the page follows the newest order, which is then in its draft: a cover is looked at once before it is. */
 const untilFollowed = ({ cloud }: RunningProgram) =>
   expect
-    .poll(() => cloud.requests.findLast(({ path }) => path.startsWith('/v1/jobs'))?.path)
+    .poll(() => {
+      const asked = cloud.requests.flatMap(({ path }) => (path.startsWith('/v1/jobs') ? path : []))
+      const [last = '', before] = asked.reverse()
+      return last === before ? last : ''
+    })
     .toMatch(/^\/v1\/jobs\/[0-9a-f]{32}$/)
 
 async function powerCut(program: RunningProgram) {
