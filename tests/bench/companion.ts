@@ -1,12 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createCompanionStore } from '#main/helper/host/plugins/ip-mentor/store.ts'
-import { writeAtomic } from '#platform/node/index.ts'
 import { fillCalendar, multiply, topicOn } from '../companion/full-calendar.ts'
 import { button } from '../support/moves.ts'
 import { startProgram } from '../support/program.ts'
-import { median, ms, type Rows, withinOneFrame } from '../tools/measures.ts'
+import { median, ms, type Rows, withinOneFrame, writingAgain } from '../tools/measures.ts'
 
 const TOPICS = 5000
 /** Five topics a day, the present month in their middle. */
@@ -27,10 +26,7 @@ async function saving() {
     const begun = performance.now()
     await store.execute('save_topic', { topic: { ...topic, version: version++ } })
     saves.push(performance.now() - begun)
-    const text = readFileSync(file, 'utf8')
-    const again = performance.now()
-    await writeAtomic(`${file}.copy`, text)
-    writes.push(performance.now() - again)
+    writes.push(await writingAgain(file))
   }
   rmSync(home, { recursive: true, force: true })
   const [save, write] = [median(saves), median(writes)]

@@ -2,14 +2,19 @@ import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
-import { createGrowthStore, pushHistory } from '#main/articles/store/index.ts'
+import { createGrowthStore, ownerFolder, pushHistory } from '#main/articles/store/index.ts'
 import { draftText } from '#ui/creation/model/projects/drafts.ts'
 import { storageKeys } from '#ui/creation/model/projects/storage.ts'
+import { fillCalendar } from '../companion/full-calendar.ts'
 import { type RunningProgram, startProgram } from '../support/program.ts'
-import { median, ms, type Row, type Rows } from '../tools/measures.ts'
+import { addSample } from '../support/samples.ts'
+import { median, ms, type Row, type Rows, writingAgain } from '../tools/measures.ts'
 
-const PROJECTS = 400
-const ARTICLES = 200
+/** `projects` of the works have their drafts on this machine. */
+const twoYears = { works: 1000, projects: 400, articles: 200, customers: 2000, topics: 5000 }
+/** Its screens are as full as those of the other. */
+const oneMonth = { works: 30, projects: 10, articles: 10, customers: 100, topics: 250 }
+const TOPICS_A_DAY = 5
 const HISTORY = 20
 const CLOUD_MS = 100
 const ROUNDS = 5
@@ -27,29 +32,43 @@ const pictures = Array.from(
   }),
 )
 
-/** Two years of daily use: the projects in the cloud with their drafts here, and articles whose histories are full. */
-async function fill(program: RunningProgram): Promise<void> {
+type Counts = typeof twoYears
+
+/** Works with a film each, and what was typed for the latest of them. */
+async function addWorks(program: RunningProgram, { works, projects }: Counts): Promise<void> {
   const owner = await program.owner()
-  const ids = Array.from({ length: PROJECTS }, () => randomBytes(16).toString('hex'))
-  const drafts = ids.map((id, at) => [
-    storageKeys.projectDraft(owner, id),
-    draftText({ workflow: { copy: `第${at}条：${sentence.repeat(5)}` } }),
-  ])
+  const film = await addSample(program, 'live_video', 'shop.mp4')
+  const ids = Array.from({ length: works }, () => randomBytes(16).toString('hex'))
+  const drafts = ids
+    .slice(-projects)
+    .map((id, at) => [
+      storageKeys.projectDraft(owner, id),
+      draftText({ workflow: { copy: `第${at}条：${sentence.repeat(5)}` } }),
+    ])
   await program.page.evaluate(
-    async ({ ids, drafts }) => {
-      const made = { method: 'POST', path: '/v1/creation/projects' }
-      await Promise.all(ids.map(id => window.dovrelDesktop?.cloudRequest({ ...made, body: { id, mode: 'digital' } })))
+    async ({ ids, film, drafts }) => {
+      const path = '/v1/creation/projects'
+      const post = (path: string, body: object) => window.dovrelDesktop?.cloudRequest({ method: 'POST', path, body })
+      async function make(id: string) {
+        await post(path, { id, mode: 'digital' })
+        await post(`${path}/${id}/source`, { expected_version: 1, asset_id: film })
+      }
+      await Promise.all(ids.map(make))
       for (const [key = '', text = ''] of drafts) localStorage.setItem(key, text)
     },
-    { ids, drafts },
+    { ids, film, drafts },
   )
+}
 
-  const store = createGrowthStore(join(program.userData, 'wechat-growth'), owner)
+const articlesOf = (program: RunningProgram) => join(program.userData, 'wechat-growth')
+
+async function addArticles(program: RunningProgram, { articles }: Counts): Promise<void> {
+  const store = createGrowthStore(articlesOf(program), await program.owner())
   const { articleId } = await store.createArticle()
   await store.update(data => {
     const [first] = data.articles
     if (!first) return
-    data.articles = Array.from({ length: ARTICLES }, (_, at) => {
+    data.articles = Array.from({ length: articles }, (_, at) => {
       const article = {
         ...first,
         articleId: at ? `${articleId.slice(0, -3)}${String(at).padStart(3, '0')}` : articleId,
@@ -65,6 +84,22 @@ async function fill(program: RunningProgram): Promise<void> {
   })
 }
 
+/** The cloud has a shop's console once somebody has opened it. */
+async function addCustomers({ page, cloud }: RunningProgram, { customers }: Counts): Promise<void> {
+  await page.evaluate(() => location.assign('#/private-conversion'))
+  await page.getByRole('button', { name: '对话', exact: true }).waitFor()
+  await page.evaluate(() => location.assign('#/'))
+  for (let at = 0; at < customers; at++) cloud.order({ do: 'customer', name: `顾客${at}`, text: '在吗' })
+}
+
+async function fill(program: RunningProgram, counts: Counts): Promise<void> {
+  const days = counts.topics / TOPICS_A_DAY
+  await fillCalendar(program, counts.topics, at => (at % days) - days / 2)
+  await addWorks(program, counts)
+  await addArticles(program, counts)
+  await addCustomers(program, counts)
+}
+
 async function signingIn({ page, ...program }: RunningProgram, phone: string): Promise<number> {
   await program.call('logout')
   await page.getByRole('navigation', { name: '主导航' }).waitFor({ state: 'detached' })
@@ -74,75 +109,115 @@ async function signingIn({ page, ...program }: RunningProgram, phone: string): P
   return performance.now() - begun
 }
 
-/** How long a save takes as the page orders it, and how long another call of the bridge has to wait meanwhile. */
-async function saving(program: RunningProgram): Promise<{ save: number; call: number }> {
-  const ask = (operation: string, fields: object = {}) =>
-    program.call('wechatGrowth', { operation, ...fields }) as Promise<GrowthArticle>
-  const article = await ask('create')
-  const blocks = Array.from({ length: 24 }, () => paragraph(sentence.repeat(3)))
-  const rounds = await program.page.evaluate(
-    async ({ article, blocks, saves }) => {
-      let { revisionId } = article
-      const rounds: { save: number; call: number }[] = []
-      for (let round = 0; round < saves; round++) {
-        const patch = { title: `第${round}稿`, blocks }
-        const begun = performance.now()
-        let isSaving = true
-        const saved = window.dovrelDesktop
-          ?.wechatGrowth({ operation: 'save', articleId: article.articleId, revisionId, patch })
-          .finally(() => {
-            isSaving = false
-          })
-        let call = 0
-        while (isSaving) {
-          const asked = performance.now()
-          await window.dovrelDesktop?.getAppVersion()
-          call = Math.max(call, performance.now() - asked)
-        }
-        revisionId = ((await saved) as typeof article).revisionId
-        rounds.push({ save: performance.now() - begun, call })
+/** Where each screen is, or the button that leads there from the one before, and the first of what was filled in. */
+const screens = [
+  ['#/my-videos', 'ul[aria-label="作品"] li'],
+  ['#/wechat-growth/articles', 'ul[aria-label="文章"] li'],
+  ['#/ip-companion/calendar', '[aria-label^="查看选题"]'],
+  ['#/private-conversion', '.console nav button'],
+  ['对话', '[aria-label="聊天列表"] .rows button'],
+] as const
+
+/** A round through the screens, each until it shows what it holds. */
+async function changing({ page }: RunningProgram): Promise<number> {
+  const times: number[] = []
+  for (let round = 0; round <= ROUNDS; round++) {
+    const time = await page.evaluate(async screens => {
+      const begun = performance.now()
+      for (const [way, shown] of screens) {
+        if (way.startsWith('#')) location.assign(way)
+        else [...document.querySelectorAll('button')].find(({ textContent }) => textContent === way)?.click()
+        do await new Promise(requestAnimationFrame)
+        while (!document.querySelector(shown))
       }
-      return rounds
-    },
-    { article, blocks, saves: SAVES },
-  )
-  return { save: median(rounds.map(({ save }) => save)), call: median(rounds.map(({ call }) => call)) }
+      return performance.now() - begun
+    }, screens)
+    // What a first opening loads is left out.
+    if (round > 0) times.push(time)
+  }
+  return median(times)
 }
 
-const beside = (full: number, empty: number, aim: string): Row => ({
+/**
+ * How long a save takes as the page orders it, how long another call of the bridge has to wait meanwhile, and what it
+ * takes to write the same file.
+ */
+async function saving(program: RunningProgram): Promise<{ save: number; call: number; write: number }> {
+  const file = join(ownerFolder(articlesOf(program), await program.owner()), 'content-v1.json')
+  const article = (await program.call('wechatGrowth', { operation: 'create' })) as GrowthArticle
+  const blocks = Array.from({ length: 24 }, () => paragraph(sentence.repeat(3)))
+  let { revisionId } = article
+  const rounds: { save: number; call: number; write: number }[] = []
+  for (let round = 0; round < SAVES; round++) {
+    const order = {
+      operation: 'save',
+      articleId: article.articleId,
+      revisionId,
+      patch: { title: `第${round}稿`, blocks },
+    }
+    const { saved, ...times } = await program.page.evaluate(async order => {
+      const begun = performance.now()
+      let isSaving = true
+      const saved = window.dovrelDesktop?.wechatGrowth(order).finally(() => {
+        isSaving = false
+      })
+      let call = 0
+      while (isSaving) {
+        const asked = performance.now()
+        await window.dovrelDesktop?.getAppVersion()
+        call = Math.max(call, performance.now() - asked)
+      }
+      return { saved: (await saved) as GrowthArticle, save: performance.now() - begun, call }
+    }, order)
+    revisionId = saved.revisionId
+    rounds.push({ ...times, write: await writingAgain(file) })
+  }
+  const of = (name: 'save' | 'call' | 'write') => median(rounds.map(times => times[name]))
+  return { save: of('save'), call: of('call'), write: of('write') }
+}
+
+const beside = (full: number, young: number, aim: string, other = 'after a month'): Row => ({
   measured: ms(full),
-  beside: `${ms(empty)} (nearly empty)`,
-  ratio: (full / empty).toFixed(2),
+  beside: `${ms(young)} (${other})`,
+  ratio: (full / young).toFixed(2),
   aim,
 })
 
-/** What grows with an account: the same steps in one that was used daily for two years, and in one that is nearly empty. */
+/** What grows with an account: the same steps after two years of daily use, and after the first month. */
 export async function rows(): Promise<Rows> {
   const program = await startProgram()
-  const [emptyPhone, fullPhone] = ['13800000001', '13800000002']
+  const [newPhone, fullPhone] = ['13800000001', '13800000002']
   await program.signIn(fullPhone)
-  await fill(program)
+  await fill(program, twoYears)
+  await signingIn(program, newPhone)
+  await fill(program, oneMonth)
 
   const away = program.cloud.order({ do: 'delay', path: '/v1/*', ms: CLOUD_MS, times: 'all' })
-  const signIns: { full: number; empty: number }[] = []
+  const signIns: { full: number; young: number }[] = []
   for (let round = 0; round < ROUNDS; round++) {
-    const empty = await signingIn(program, emptyPhone)
-    signIns.push({ empty, full: await signingIn(program, fullPhone) })
+    const young = await signingIn(program, newPhone)
+    signIns.push({ young, full: await signingIn(program, fullPhone) })
   }
   away.end()
 
-  const full = await saving(program)
-  await signingIn(program, emptyPhone)
-  const empty = await saving(program)
+  const full = { ...(await saving(program)), walk: await changing(program) }
+  await signingIn(program, newPhone)
+  const young = { ...(await saving(program)), walk: await changing(program) }
   await program.stop()
-  const signIn = { full: median(signIns.map(row => row.full)), empty: median(signIns.map(row => row.empty)) }
+  const signIn = { full: median(signIns.map(row => row.full)), young: median(signIns.map(row => row.young)) }
   return {
-    [`sign-in to a usable sidebar with ${PROJECTS} projects, the cloud ${CLOUD_MS} ms away`]: beside(
+    [`sign-in to a usable sidebar with ${twoYears.projects} projects, the cloud ${CLOUD_MS} ms away`]: beside(
       signIn.full,
-      signIn.empty,
+      signIn.young,
       'at most 1.4',
     ),
-    [`saving an article among ${ARTICLES} with full histories`]: beside(full.save, empty.save, 'at most 20'),
-    'the slowest other call of the bridge meanwhile': beside(full.call, empty.call, 'at most 2'),
+    [`saving an article among ${twoYears.articles} with full histories`]: beside(
+      full.save,
+      full.write,
+      'at most 1.5',
+      'writing the same file once',
+    ),
+    'the slowest other call of the bridge meanwhile': beside(full.call, young.call, 'at most 2'),
+    'a walk through works, articles, the calendar and the conversations': beside(full.walk, young.walk, 'at most 1.5'),
   }
 }

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CompanionState } from '#common/companion/state.ts'
+import { accountHome, ownerKey } from '#main/helper/runtime.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 const DAY_MS = 86_400_000
@@ -28,6 +29,5 @@ export function multiply(home: string, count: number, dayOf: (index: number) => 
 export async function fillCalendar(program: RunningProgram, count: number, dayOf: (index: number) => number) {
   const input = { topic: topicOn(0) }
   await program.call('mentorAgent', { operation: 'companion', action: 'save_topic', input })
-  const accounts = join(program.userData, 'business-helper/accounts')
-  for (const name of readdirSync(accounts)) multiply(join(accounts, name), count, dayOf)
+  multiply(accountHome(program.userData, ownerKey(await program.owner())), count, dayOf)
 }

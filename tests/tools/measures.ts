@@ -1,5 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import type { Frame, Page } from 'playwright-core'
+import { writeAtomic } from '#platform/node/index.ts'
 
 export type Row = { measured: string; beside?: string; ratio?: string; aim: string }
 /** A subject's figures, by what they measure. */
@@ -29,6 +30,14 @@ export function rewriting(file: string, rounds: number) {
   const once = median(times)
   const size = readFileSync(file).length
   return { once, beside: `${ms(once)} (reading, parsing and writing their ${mb(size)} of JSON once)` }
+}
+
+/** What it takes to write a file once more: the measure beside a store that writes the whole of it. */
+export async function writingAgain(file: string): Promise<number> {
+  const content = readFileSync(file)
+  const begun = performance.now()
+  await writeAtomic(`${file}.copy`, content)
+  return performance.now() - begun
 }
 
 const INPUTS = 60
