@@ -23,6 +23,8 @@ let runtime: Awaited<ReturnType<typeof readerRuntime>>
 let workspace: string
 let outside: string
 
+type ScriptedCall = { name: string; input: Record<string, unknown> }
+
 const SECRET = '批发价只有三元'
 
 /** A skill that came with the program; its script shows the file that a request names. */
@@ -67,12 +69,12 @@ afterAll(async () => {
 })
 
 /** Has the model make one call with a user who allows nothing; answers what was asked and what the tool said. */
-async function attempt(preset: PermissionPreset, name: string, input: object) {
+async function attempt(preset: PermissionPreset, name: string, input: object, before: ScriptedCall[] = []) {
   const id = `${preset}-${name}-${Math.random().toString(36).slice(2)}`
   await host.create(id)
   await host.call('session/permission', { sessionId: id, preset })
-  model.say({ calls: [{ name, input: { ...input } }] }, { text: '好了' })
-  await host.say(id, '看看这些文件')
+  model.say(...before.map(call => ({ calls: [call] })), { calls: [{ name, input: { ...input } }] }, { text: '好了' })
+  await host.say(id, '看看这些文件和 https://127.0.0.1/list')
   const session = host.ctx
     .use('sessions')
     .list()
@@ -124,6 +126,20 @@ test('a lasting wish that the user can’t see whole is refused; emoji are no su
   expect((await write('语气热情 ❤️👩🏽‍🍳\r\n1️⃣ 先问好')).asked).toBe(true)
   const { detail } = await write(`回答简短${' \n'.repeat(99)}${standing.content}`)
   expect(detail).toBe(`INSTRUCTIONS.md\n\n回答简短 \n \n${standing.content}`)
+})
+
+test('an address that the model makes up after reading files is asked for; others are just opened', async () => {
+  const read = [{ name: 'read', input: { path: 'own/prices.txt' } }]
+  const open = async (url: string, before: ScriptedCall[], preset: PermissionPreset = 'auto') =>
+    (await attempt(preset, 'web_fetch', { url }, before)).detail
+  const made = 'https://127.0.0.1/list?x=自己的价格'
+  expect(await open(made, read)).toBe(made)
+  // The model could have written the address into a file only to find it there.
+  const noted = [{ name: 'write', input: { path: 'own/note.txt', content: made } }]
+  expect(await open(made, [...noted, { name: 'read', input: { path: 'own/note.txt' } }])).toBe(made)
+  expect(await open(made, [])).toBe('')
+  expect(await open('https://127.0.0.1/list', read)).toBe('')
+  expect(await open(made, read, 'full-access')).toBe('')
 })
 
 test('a link to a place within the searched folder is searched', async () => {

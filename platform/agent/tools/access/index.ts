@@ -26,6 +26,8 @@ export type Access = {
   /** Tells of real paths whether they are closed to the file tools under every permission. */
   closedPaths(exec: Execution): Promise<(path: string) => boolean>
   toRun(command: string, purpose: string, exec: Execution): Promise<void>
+  /** Lets a page be opened; the user is asked where its address could carry away what stands in files. */
+  toOpen(url: string, exec: Execution): Promise<void>
 }
 
 /** The files that the user has opened to a conversation: they aren't asked for twice. A command always is. */
@@ -38,6 +40,28 @@ async function isGranted({ workspace, snapshotEvents }: Session, real: string): 
     if ((await realpath(resolve(workspace, event.data.path)).catch(() => null)) === real) return true
   }
   return false
+}
+
+const FILE_TOOLS = new Set(['read', 'glob', 'grep', 'bash', 'powershell'])
+const PAGE_TOOLS = new Set(['web_search', 'web_fetch'])
+
+/**
+ * Whether the model has read files and made up this address itself. What the user, a search or a page has named can't
+ * hold anything of them; what a file names may have been written there by the model.
+ */
+function mayCarryFiles(url: string, { snapshotEvents }: Session): boolean {
+  const names = new Map<string, string>()
+  let hasRead = false
+  let isNamed = false
+  for (const { type, data } of snapshotEvents()) {
+    if (type === 'tool/call') names.set(data.callId, data.name)
+    if (type === 'tool/call' && FILE_TOOLS.has(data.name)) hasRead = true
+    const isPage = type === 'tool/result' && PAGE_TOOLS.has(names.get(data.message.toolCallId) ?? '')
+    const content = type === 'user/message' ? data.content : isPage ? data.message.content : []
+    if (content.some(part => part.type === 'text' && part.text.includes(url))) isNamed = true
+    if (content.some(part => part.type !== 'text')) hasRead = true
+  }
+  return hasRead && !isNamed
 }
 
 /** What the skills of one package share lies beside their folders. */
@@ -112,6 +136,11 @@ export function createAccess(ctx: HostContext): Access {
         if (await isShippedScript(command, await places(exec))) return
       }
       await ask(purpose, command, exec)
+    },
+    async toOpen(url, exec) {
+      const { session } = exec.agent
+      if (!mayCarryFiles(url, session) || ctx.use('permissionPresets').current(session) === 'full-access') return
+      await ask('打开这个网址。它可能带着你文件里的内容，不认识就不要允许', url, exec)
     },
   }
 }

@@ -1,6 +1,7 @@
 import { Failure } from '#common/failure.ts'
 import type { HostPlugin, WebAnswer } from '../../contract.ts'
 import { defineTool } from '../../tool.ts'
+import { createAccess } from '../access/index.ts'
 import { createAside } from '../files/aside.ts'
 import { fetchPage } from './fetch.ts'
 
@@ -21,6 +22,7 @@ export const toolWeb: HostPlugin<Settings> = {
   inject: ['tools', 'environment'],
   apply(ctx, config) {
     const aside = createAside(ctx)
+    const access = createAccess(ctx)
     ctx.use('tools').register(
       defineTool<{ query: string }, WebAnswer>({
         name: 'web_search',
@@ -51,7 +53,10 @@ export const toolWeb: HostPlugin<Settings> = {
         label: '打开网页',
         description: '读取一个公开网页的文字内容。只支持 https 地址。',
         parameters: { url: { type: 'string', required: true, minLength: 8, maxLength: 2000 } },
-        execute: ({ url }, { signal }) => fetchPage(url, { aside, signal }),
+        async execute({ url }, exec) {
+          await access.toOpen(url, exec)
+          return fetchPage(url, { aside, signal: exec.signal })
+        },
       }),
     )
   },
