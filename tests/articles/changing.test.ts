@@ -29,7 +29,7 @@ const isFree = (program: RunningProgram) => expect.poll(() => button(program, '�
 const texts = async (program: RunningProgram) => (await storedArticle(program)).blocks.map(block => plainText([block]))
 
 hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile stays', patient, async ({ program }) => {
-  const { page } = program
+  const { page, cloud } = program
   await begin(program)
   await articleBody(program)
     .getByText(lines[1] ?? '')
@@ -40,12 +40,16 @@ hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile s
   expect(changed[1]).not.toBe(lines[1])
   expect([changed[0], changed[2], changed.length]).toEqual([lines[0], lines[2], 3])
 
+  const late = cloud.order({ do: 'delay', path: '/v1/assistant/messages' })
   await ask(program, '改得更轻松')
+  await late.met
   await articleBody(program)
     .getByText(lines[0] ?? '')
     .click()
   await page.keyboard.press('Home')
-  await page.keyboard.type('我自己加的：', { delay: 200 })
+  await page.keyboard.type('我自己加的：')
+  await expect.poll(async () => (await texts(program))[0]).toBe(`我自己加的：${lines[0]}`)
+  late.end()
   await button(program, '使用生成结果').waitFor()
   expect((await texts(program))[0]).toBe(`我自己加的：${lines[0]}`)
   await press(program, '使用生成结果')
