@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { articleBody, bindAndSync, receivedDrafts, storedArticle } from './moves.ts'

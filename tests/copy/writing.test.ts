@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { hurriedJourney as journey } from '../support/journey.ts'
+import { hurriedJourney as journey } from '../support/journey-shared.ts'
 import { openStep, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 

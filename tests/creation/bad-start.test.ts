@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { hurriedJourney } from '../support/journey.ts'
+import { hurriedJourney } from '../support/journey-shared.ts'
 import { button, openStep } from '../support/moves.ts'
 
 const COPY = '写了一下午的文案'

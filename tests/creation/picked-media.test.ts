@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { untilDraftsKept } from '../support/drafts.ts'
-import { hurriedJourney } from '../support/journey.ts'
+import { hurriedJourney } from '../support/journey-shared.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 

@@ -5,7 +5,7 @@ import { goTo, hurryPage, openTab, press } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 export { colourAt, filmed } from '../support/films.ts'
-export { hurriedJourney, patient } from '../support/journey.ts'
+export { hurriedJourney, patient } from '../support/journey-shared.ts'
 export * from '../support/moves.ts'
 
 export async function openRemix(program: RunningProgram) {

@@ -2,12 +2,12 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
+import { hurriedJourney } from '../support/journey.ts'
 import type { RunningProgram } from '../support/program.ts'
 import {
   button,
   generateFilm,
   goTo,
-  hurriedJourney,
   hurryPage,
   makeTalkingVideo,
   openTab,

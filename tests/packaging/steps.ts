@@ -1,2 +1,2 @@
-export { hurriedJourney, patient } from '../support/journey.ts'
+export { hurriedJourney, patient } from '../support/journey-shared.ts'
 export * from './moves.ts'

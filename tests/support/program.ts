@@ -213,8 +213,11 @@ export async function startProgram(options: ProgramOptions = {}) {
       // The connection stays: with its end the browser would forget what the program does with downloads.
       await page.context().unrouteAll({ behavior: 'ignoreErrors' })
       await page.unrouteAll({ behavior: 'ignoreErrors' })
-      page.removeAllListeners()
+      // Only what a test hears of: Playwright itself listens for the page's end, which ends whatever waits for it.
+      for (const event of ['console', 'dialog', 'pageerror', 'request', 'response']) page.removeAllListeners(event)
       leaveQuestions(page)
+      await page.mouse.move(0, 0)
+      await program.call('saveSettings', { downloadDirectory: null })
       await page.evaluate(forgetEverything)
       await endCloud()
       const port = Number(new URL(cloud.origin).port)

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, goTo, hurryPage, press } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 
