@@ -290,6 +290,16 @@ const leaveQuestions = (page: Page) => void page.on('dialog', () => {})
 
 const isThere = () => window.dovrelDesktop && document.getElementById('root')?.childElementCount
 
+/**
+ * In the page: nothing is blurred. Behind a question that waits with a spinner, the blur alone takes a whole processor
+ * where no graphics card draws. The bench and the pictures have it as users do.
+ */
+function drawSharply() {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync('.shade { backdrop-filter: none !important; }')
+  document.adoptedStyleSheets = [...document.adoptedStyleSheets, sheet]
+}
+
 /** In the page: empties the browser's storage. */
 async function forgetEverything() {
   localStorage.clear()
@@ -307,6 +317,10 @@ async function mainPage(browser: Browser): Promise<Page> {
     const page = context.pages().find(candidate => /\/index\.html(#|$)/.test(candidate.url()))
     if (page) {
       leaveQuestions(page)
+      if (process.env.VITEST) {
+        await page.addInitScript(drawSharply)
+        await page.evaluate(drawSharply)
+      }
       await page.waitForFunction(isThere)
       return page
     }
