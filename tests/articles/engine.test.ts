@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
 import type { GrowthArticle, GrowthState } from '#common/articles/records.ts'
 import type { GrowthTaskRequest, PublicTask } from '#common/articles/tasks.ts'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 const growth = <T>({ call }: RunningProgram, operation: string, fields: object = {}) =>

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { hurriedJourney as journey } from '../support/journey.ts'
+import { hurriedJourney as journey } from '../support/journey-shared.ts'
 import { button, hurryPage, press } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { button, generateFilm, goTo, hurryPage, patient, press, said, script } from '../packaging/steps.ts'
-import { hurriedJourney as journey } from '../support/journey.ts'
+import { hurriedJourney as journey } from '../support/journey-shared.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 

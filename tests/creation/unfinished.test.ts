@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { untilDraftsKept } from '../support/drafts.ts'
-import { hurriedJourney } from '../support/journey.ts'
+import { hurriedJourney } from '../support/journey-shared.ts'
 import { button, goTo, openStep, press } from '../support/moves.ts'
 
 const COPY = '写到一半的文案'

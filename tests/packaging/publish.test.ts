@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
-import { button, generateFilm, goTo, hurriedJourney, makeTalkingVideo, patient, press, said } from './steps.ts'
+import { hurriedJourney } from '../support/journey.ts'
+import { button, generateFilm, goTo, makeTalkingVideo, patient, press, said } from './steps.ts'
 
 hurriedJourney('a publish whose answer was lost goes out once to each account', patient, async ({ program }) => {
   const { page, cloud } = program

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { goTo, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
