@@ -3,9 +3,13 @@ import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import type { CompanionNeeds } from './page/companion-page.ts'
 import type { CompanionOperation } from './store.ts'
 
+let accounts = 0
+
 /** As much of the calendar's store as the page's rules lean on, and an account that can change. */
 export function companionFixture(stored: Partial<CompanionState> = {}) {
-  const account = { generation: 1, user: { id: 'a'.repeat(32), phone_masked: '' }, reason: 'login' as const }
+  // Some modules keep what an account has left: each fixture is an account of its own.
+  const id = `${++accounts}`.padStart(32, 'a')
+  const account = { generation: 1, user: { id, phone_masked: '' }, reason: 'login' as const }
   const calls: string[] = []
   const records = memoryStorage()
   let state: CompanionState = { ...emptyCompanionState(), ...stored }
