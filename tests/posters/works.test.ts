@@ -23,7 +23,8 @@ hurriedJourney(
     const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
     await page.getByRole('link', { name: '我的作品' }).click()
     await page.getByText('共 2 个作品').waitFor()
-    await page.getByText('生成中', { exact: true }).nth(1).waitFor()
+    // The first is the list's own filter.
+    await page.getByText(/^生成中( \d+%)?$/).nth(1).waitFor()
     others.end()
     // It is paid for, but the cloud couldn't fetch its picture.
     const again = page.getByRole('button', { name: '重试', exact: true })
