@@ -35,8 +35,10 @@ afterAll(() => setting.end())
 
 /** Asks the shell's server from outside. Its port stands in the browser's command line, which everybody can read. */
 function knock(host: string, path: string, headers = {}) {
-  const [browser] = readFileSync(`/proc/self/task/${process.pid}/children`, 'utf8').split(' ')
-  const port = /localhost:80 127\.0\.0\.1:(\d+)/.exec(readFileSync(`/proc/${browser}/cmdline`, 'utf8'))?.[1]
+  const children = readFileSync(`/proc/self/task/${process.pid}/children`, 'utf8').trim().split(' ')
+  const commands = children.map(id => readFileSync(`/proc/${id}/cmdline`, 'utf8'))
+  // Tests of other files may have left children of their own.
+  const port = commands.map(command => /localhost:80 127\.0\.0\.1:(\d+)/.exec(command)?.[1]).findLast(Boolean)
   return new Promise<number | 'refused' | undefined>(resolve => {
     request({ host: '127.0.0.1', port, path, agent: false, headers: { host, origin: `http://${host}`, ...headers } })
       .on('response', answer => resolve(answer.resume().statusCode))
