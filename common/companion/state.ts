@@ -100,6 +100,9 @@ export type CompanionState = {
   pending: TopicRequest | null
 }
 
+/** What the main process answers a page. A `read` that names the stored state's mark as `known` gets no more than that. */
+export type CompanionAnswer = (CompanionState & { mark: string }) | { schema: 1; unchanged: string }
+
 type Creation = {
   topicId: string
   target: CreationTargetId

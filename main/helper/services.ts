@@ -3,6 +3,7 @@ import { type GrowthHostReceipt, hostNotStarted, validHostInput } from '#common/
 import { valid } from '#common/agent/mentor-policy.ts'
 import type { RemoteAnswer, RemoteRequest } from '#common/agent/wire.ts'
 import { hasExactly, isRecord } from '#common/checks.ts'
+import type { CompanionAnswer, CompanionState } from '#common/companion/state.ts'
 import { Failure, messageOf } from '#common/failure.ts'
 import { CHANNEL_PATH } from '#common/phone/limits.ts'
 import { createHarnessRemoteSocket, type RemoteSocket, type RemoteSocketEvents } from '../phone/carrier.ts'
@@ -14,6 +15,16 @@ import type { Supervisor } from './supervisor.ts'
 
 const ANSWER_MS = 45_000
 const MOST_SOCKETS = 4
+
+/** Marks of the calendars that were answered. The store answers the same object for as long as its file is the same. */
+const marks = new WeakMap<CompanionState, string>()
+
+/** The calendar with its mark, or the mark alone where it is the `known` one: thousands of topics keep a page busy. */
+function companionAnswer(state: CompanionState, known: unknown): CompanionAnswer {
+  const mark = marks.get(state) ?? crypto.randomUUID()
+  marks.set(state, mark)
+  return known === mark ? { schema: 1, unchanged: mark } : { ...state, mark }
+}
 
 export type RemoteCall = {
   path: string
@@ -41,12 +52,12 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
     return answer
   }
 
-  async function companion(input: Record<string, unknown>): Promise<unknown> {
+  async function companion({ action, input }: Record<string, unknown>): Promise<CompanionAnswer> {
     const home = accountHome(shell.folders.userData, ownerKey(identity()?.id))
     const scope = accountScope(snapshot, '登录账号已变化')
-    const value = await createCompanionStore(home).execute(input.action, input.input)
+    const state = await createCompanionStore(home).execute(action, input)
     scope.check()
-    return value
+    return companionAnswer(state, isRecord(input) ? input.known : undefined)
   }
 
   async function mentor(input: unknown): Promise<unknown> {

@@ -1,6 +1,8 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import { createCompanionStore } from '#main/helper/host/plugins/ip-mentor/store.ts'
+import { accountHome, ownerKey } from '#main/helper/runtime.ts'
 import { hurriedJourney as journey, patient } from '../support/journey.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
@@ -97,6 +99,34 @@ journey('what the mentor changes in a topic that is being edited stands beside t
   expect(await angle.inputValue()).toContain('我想讲排队的人')
   expect(await stored()).toMatchObject({ topics: [{ angle: '导师想讲价格' }] })
 })
+
+journey(
+  'an unchanged calendar is not sent again; a change from elsewhere is, and only to its own account',
+  async ({ program }) => {
+    const { page } = program
+    // The mentor writes it from a process of its own.
+    const mentor = createCompanionStore(accountHome(program.userData, ownerKey(await program.owner())))
+    await mentor.execute('save_topic', { topic: topicOn(0, '第一炉面包几点出炉') })
+    await openCalendar(program)
+    await topic(program, '第一炉面包几点出炉').waitFor()
+    const read = (known = '') =>
+      program.call('mentorAgent', { operation: 'companion', action: 'read', input: { known } })
+    const { mark } = (await read()) as { mark: string }
+    expect(await read(mark)).toEqual({ schema: 1, unchanged: mark })
+    await mentor.execute('save_topic', { topic: topicOn(0, '第一炉吐司几点出炉') })
+    expect(await read(mark)).toMatchObject({ topics: [{}, { title: '第一炉吐司几点出炉' }] })
+
+    await program.call('logout')
+    await program.signIn('13800000002')
+    await openCalendar(program)
+    await page.getByText('日历还是空的').waitFor()
+    expect(await page.getByRole('button', { name: /^查看选题/ }).count()).toBe(0)
+    await program.call('logout')
+    await program.signIn()
+    await openCalendar(program)
+    await topic(program, '第一炉吐司几点出炉').waitFor()
+  },
+)
 
 journey('an answer that is no list of topics is paid once, and can be given up', patient, async ({ program }) => {
   const { page, cloud } = program
