@@ -118,7 +118,8 @@ hurriedJourney('a copy that came while the user was elsewhere is fetched, not pa
   await press(program, '原创')
   await writing.met
   await page.getByRole('link', { name: '我的作品' }).click()
-  await page.waitForURL(/my-videos/)
+  // The address changes before the screen does.
+  await page.getByLabel('原创主题').waitFor({ state: 'detached' })
   writing.end()
   await said(program, '文案已生成，请回到原项目查询结果')
   await goTo(program, '走心视频')
