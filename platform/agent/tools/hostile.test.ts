@@ -192,11 +192,11 @@ test.each([
   rmSync(join(workspace, name))
 })
 
-test('a stop ends the reading of a document that takes long', async () => {
-  writeFileSync(join(workspace, 'slow.docx'), word(line.repeat(130_000)))
+test('a stop ends the reading of a document that takes minutes', async () => {
+  writeFileSync(join(workspace, 'slow.html'), '<div>一'.repeat(400_000))
   await host.create('slow')
-  model.say({ calls: [{ name: 'read', input: { path: 'slow.docx' } }] })
-  await host.say('slow', '看看这份合同')
+  model.say({ calls: [{ name: 'read', input: { path: 'slow.html' } }] })
+  await host.say('slow', '看看这个网页')
   const events = () => host.ctx.use('sessionQuery').readSession('slow')
   await vi.waitFor(async () => expect((await events()).events.map(({ type }) => type)).toContain('tool/call'))
   await host.call('session/cancel', { sessionId: 'slow' })
