@@ -24,7 +24,10 @@ hurriedJourney(
     await page.getByRole('link', { name: '我的作品' }).click()
     await page.getByText('共 2 个作品').waitFor()
     // The first is the list's own filter.
-    await page.getByText(/^生成中( \d+%)?$/).nth(1).waitFor()
+    await page
+      .getByText(/^生成中( \d+%)?$/)
+      .nth(1)
+      .waitFor()
     others.end()
     // It is paid for, but the cloud couldn't fetch its picture.
     const again = page.getByRole('button', { name: '重试', exact: true })
