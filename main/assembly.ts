@@ -248,7 +248,7 @@ export async function assemble({
 /** In a development run one local service stands for the cloud and for the web site that the page was built for. */
 const developmentArguments = (origin: string | null) => (origin ? { cloudApiBase: origin, webSite: origin } : undefined)
 
-/** Nobody waits for this reset, so its failure must not end the process. */
+/** No caller awaits this reset, so its failure must not end the process. */
 function resetAside(service: { reset(): Promise<void> }): void {
   service.reset().catch(error => console.warn('后台服务未能重置', error))
 }

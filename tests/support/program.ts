@@ -34,7 +34,7 @@ export type ProgramOptions = {
   /** An installed program, in place of the built one. */
   executable?: string
   env?: Record<string, string>
-  /** How many milliseconds of its start nobody looks at its page: to attach to one that begins costs it a tenth of a second. */
+  /** Milliseconds before the test port attaches to the page: attaching during its start costs it a tenth of a second. */
   unseen?: number
   /** The new user's tour starts by itself; other journeys have been through it. */
   tour?: boolean
@@ -44,7 +44,7 @@ export type ProgramOptions = {
 
 export type Dialogs = Awaited<ReturnType<typeof connectToShell>>
 
-/** A cloud that nobody has used yet, with the folder that it needs. */
+/** A new, empty cloud with a folder of its own. */
 async function openCloud(options: Pick<LocalCloudOptions, 'port' | 'clock' | 'onSms'>) {
   const folder = mkdtempSync(join(tmpdir(), 'morvia-cloud-'))
   const cloud = await createLocalCloud({ ...options, folder, samples })
@@ -285,7 +285,7 @@ export function spawnProgram({ home, socket, origin, folder = root, executable, 
 const connect = async (userData: string, profile?: string): Promise<Browser> =>
   chromium.connectOverCDP(await playwrightAddress(userData, profile), { isLocal: true })
 
-/** Playwright answers before-unload questions when nobody listens; here the program does. */
+/** Playwright answers before-unload questions while no listener is set; here the program answers them. */
 const leaveQuestions = (page: Page) => void page.on('dialog', () => {})
 
 const isThere = () => window.dovrelDesktop && document.getElementById('root')?.childElementCount

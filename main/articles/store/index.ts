@@ -23,7 +23,7 @@ const MOST_TITLE = 200
 /** Where everything of one user's articles lies. */
 export const ownerFolder = (root: string, ownerId: string) => join(root, sha256(ownerId))
 
-/** The picture as it was generated, several times the size of the cover: nobody asks for it again. */
+/** The picture as it was generated, several times the size of the cover: it isn't read again. */
 function dropSource(article: StoredArticle): void {
   const { cover } = article
   if (!cover || !('sourceSrc' in cover)) return

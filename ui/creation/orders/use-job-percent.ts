@@ -8,11 +8,13 @@ import { shownPercent } from '../model/requests/progress.ts'
 const hasEnded = (job: GenerationJob | undefined) =>
   job !== undefined && job.status !== 'queued' && job.status !== 'running'
 
-/** How far a job is, asked for again and again until it has ended; nothing when nobody knows. `onEnded` stays the same. */
+/** A job's percentage, polled until it has ended; undefined while the cloud gives none. `onEnded` stays the same. */
 export function useJobPercent(jobId: string | undefined, onEnded: () => void): number | undefined {
   const session = useSession()
   const { data } = useQuery({
-    ...{ networkMode: 'always', retry: false, gcTime: 0 },
+    networkMode: 'always',
+    retry: false,
+    gcTime: 0,
     refetchInterval: query => !hasEnded(query.state.data) && 5000,
     queryKey: ['job-percent', accountKey(session), jobId],
     enabled: jobId !== undefined,

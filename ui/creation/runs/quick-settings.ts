@@ -62,8 +62,13 @@ export async function quickVideoSettings(
   const defaults = mode === 'auto' ? await needs.defaultSettings() : undefined
   const state: WorkflowState = {
     ...draft,
-    ...{ copyHistory: [], artifacts: {}, pendingJobs: {}, title: '', videoStale: false },
-    ...{ effectsError: undefined, orderErrors: undefined },
+    copyHistory: [],
+    artifacts: {},
+    pendingJobs: {},
+    title: '',
+    videoStale: false,
+    effectsError: undefined,
+    orderErrors: undefined,
     ...{ pip: false, pipConfig: undefined, pipTimelineJobId: undefined, pipTimelineSourceId: undefined },
     effectsMode: mode,
     packagingTemplate: mode === 'custom' ? draft.packagingTemplate : '',

@@ -42,7 +42,13 @@ export function useCreationGeneration() {
   const { form, status, progress, running, optimizing, candidate } = useStore(controller.state)
   const choices = useMemo(() => creationChoices(catalog, mode), [catalog, mode])
   return {
-    ...{ form, status, progress, running, optimizing, candidate, choices },
+    form,
+    status,
+    progress,
+    running,
+    optimizing,
+    candidate,
+    choices,
     model: choices.find(({ id }) => id === form.modelId),
     /** The project waits for a video: its button asks about that one. */
     pending: Boolean(active?.draft.videoIntent),

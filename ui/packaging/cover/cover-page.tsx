@@ -66,7 +66,10 @@ export function CoverPage() {
           <div className="cover-options">
             <CoverTexts disabled={busy} titleIsNext={titleIsNext} />
             <FeaturedCovers
-              {...{ catalog, defaults, name, making }}
+              catalog={catalog}
+              defaults={defaults}
+              name={name}
+              making={making}
               disabled={busy}
               onCustomised={() => requestAnimationFrame(() => settings.current?.scrollIntoView({ block: 'start' }))}
             />

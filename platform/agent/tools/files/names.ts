@@ -2,7 +2,12 @@
 export async function namesBelow(folder: string, pattern: string): Promise<string[]> {
   const { glob } = await import('tinyglobby')
   return glob(pattern, {
-    ...{ cwd: folder, absolute: true, followSymbolicLinks: false, expandDirectories: false, dot: false },
-    ...{ ignore: ['**/node_modules/**', '**/.git/**'], caseSensitiveMatch: false },
+    cwd: folder,
+    ignore: ['**/node_modules/**', '**/.git/**'],
+    absolute: true,
+    caseSensitiveMatch: false,
+    dot: false,
+    expandDirectories: false,
+    followSymbolicLinks: false,
   })
 }

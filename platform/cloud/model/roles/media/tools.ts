@@ -27,7 +27,7 @@ export const troubleOf = ({ result }: Done) =>
     .trim()
     .replace(/。$/, '')}。`
 
-/** After so many looks that bring nothing new, nobody is kept waiting any longer. The tool holds each of them back. */
+/** After so many looks without news the answer says that it takes longer. The tool holds each of them back. */
 const MOST_SAME = 4
 
 /** Whether the newest looks have all shown the same. */
