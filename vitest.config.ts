@@ -35,7 +35,7 @@ export default defineConfig({
           // As above, and a program has more to do.
           testTimeout: 240_000,
           hookTimeout: 120_000,
-          expect: { poll: { timeout: 60_000 } },
+          expect: { poll: { timeout: 120_000 } },
           isolate: false,
           setupFiles: 'tests/support/tidy.ts',
           maxWorkers: 4,

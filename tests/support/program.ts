@@ -312,7 +312,7 @@ async function mainPage(browser: Browser): Promise<Page> {
   const context = browser.contexts()[0]
   if (!context) throw new Error('The browser has no pages')
   // Ends a hang, and nothing else: a busy machine takes several times as long for every step.
-  context.setDefaultTimeout(60_000)
+  context.setDefaultTimeout(120_000)
   for (;;) {
     const page = context.pages().find(candidate => /\/index\.html(#|$)/.test(candidate.url()))
     if (page) {
