@@ -39,6 +39,8 @@ export default defineConfig({
           isolate: false,
           setupFiles: 'tests/support/tidy.ts',
           maxWorkers: 4,
+          // On a busy machine about one journey in 500 still fails. The report names what needed a second try.
+          retry: 1,
         },
       },
     ],

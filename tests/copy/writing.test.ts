@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { hurriedJourney as journey } from '../support/journey-shared.ts'
-import { openStep, press, said } from '../support/moves.ts'
+import { button, openStep, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 const editor = ({ page }: RunningProgram) => page.getByRole('textbox', { name: '文案内容' })
@@ -73,7 +73,14 @@ journey('a revision outlives a kill, stands once in the history, and gets a vari
   const { page } = program
   await openStep(program, '文案确认')
   await press(program, '查询上次生成结果')
-  await press(program, '查询结果')
+  // While the cloud still writes, a look finds nothing, and the button stays.
+  const look = button(program, '查询结果')
+  const offered = page.getByRole('region', { name: '新文案' })
+  const lookAgain = async () => {
+    if (await look.isVisible()) await look.click({ timeout: 5000 }).catch(() => {})
+    return offered.isVisible()
+  }
+  await expect.poll(lookAgain).toBe(true)
   const second = await takeNewCopy(program)
   expect(second).toMatch(/下午三点还有一炉.*周末第二只半价/s)
   expect(cloud.counts.chargesByKind).toEqual({ copy: 2 })
