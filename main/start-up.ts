@@ -69,7 +69,7 @@ async function start({ shell, system, readFiles, process }: Program): Promise<vo
 
   await shell.launched
   const { assemble } = await import('./assembly.ts').catch(error => {
-    // A part of the installation is missing or damaged: its name helps whoever reads this, in every run.
+    // A part of the installation is missing or damaged: its name is logged in every run.
     console.error(error)
     throw error
   })

@@ -84,7 +84,7 @@ async function addArticles(program: RunningProgram, { articles }: Counts): Promi
   })
 }
 
-/** The cloud has a shop's console once somebody has opened it. */
+/** The cloud makes a shop's console at its first opening. */
 async function addCustomers({ page, cloud }: RunningProgram, { customers }: Counts): Promise<void> {
   await page.evaluate(() => location.assign('#/private-conversion'))
   await page.getByRole('button', { name: '对话', exact: true }).waitFor()

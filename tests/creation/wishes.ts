@@ -46,12 +46,14 @@ export const round: readonly Wish[] = [
       await field(program, '配音文案').fill(text)
       await press(program, 'voice.wav')
     },
-    ...{ buttons: ['生成配音', '查询本次结果'], result: 'workflow.artifacts.audio.id' },
+    buttons: ['生成配音', '查询本次结果'],
+    result: 'workflow.artifacts.audio.id',
   },
   {
     ...{ name: '数字人', screen: '/avatar', path: jobs, cost: ['avatar'] },
     prepare: program => choosePerson(program, /talk\.mp4.*单镜头/),
-    ...{ buttons: ['生成数字人', '重新生成', '查询本次结果'], result: 'workflow.artifacts.avatar.id' },
+    buttons: ['生成数字人', '重新生成', '查询本次结果'],
+    result: 'workflow.artifacts.avatar.id',
   },
   {
     ...{ name: '包装', screen: '/effects', path: jobs, cost: ['effects'] },

@@ -303,7 +303,7 @@ test.each<GenerationKind>(['voice', 'avatar', 'effects', 'cover', 'outfit'])(
     await second.generate(kind, { retry: true })
     expect(orderErrorOf(state(), kind)).toBe('status 402')
 
-    // Nobody knows whether this one has failed.
+    // An unclear answer is no failure.
     cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
     await second.generate(kind, { retry: true })
     expect([orderErrorOf(state(), kind), second.hasPendingOriginal(kind, state())]).toEqual([undefined, true])
