@@ -193,7 +193,7 @@ test.each([
 })
 
 test('a stop ends the reading of a document that takes minutes', async () => {
-  writeFileSync(join(workspace, 'slow.html'), '<div>一'.repeat(400_000))
+  writeFileSync(join(workspace, 'slow.html'), '<div>粥'.repeat(400_000))
   await host.create('slow')
   model.say({ calls: [{ name: 'read', input: { path: 'slow.html' } }] })
   await host.say('slow', '看看这个网页')
@@ -202,7 +202,7 @@ test('a stop ends the reading of a document that takes minutes', async () => {
   await host.call('session/cancel', { sessionId: 'slow' })
   const log = await host.settled('slow')
   expect(log.at(-1)?.data).toMatchObject({ reason: { kind: 'interrupted' } })
-  expect(JSON.stringify(log.findLast(({ type }) => type === 'tool/result')?.data)).not.toContain('一')
+  expect(JSON.stringify(log.findLast(({ type }) => type === 'tool/result')?.data)).not.toContain('粥')
 })
 
 test('the host answers while a pattern takes a name apart for ever, and a stop ends that', async () => {
