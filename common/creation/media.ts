@@ -12,6 +12,31 @@ export type MediaAsset = {
   available?: boolean
 }
 
+/** Media with what is known of their contents; of those still on this machine, less. */
+export type LibraryAsset = MediaAsset & {
+  /** Of media on this machine: where they are shown from. */
+  url?: string
+  /** Bytes. */
+  size?: number
+  width?: number
+  height?: number
+  format?: string
+  extension?: string
+  fps?: number
+  video_codec?: string
+  audio_codec?: string
+  has_audio?: boolean
+  /** The first picture of a video on this machine. */
+  poster?: string
+  /** `dual`: filmed from the front and from the side. */
+  camera_mode?: string
+  /** Of a photo that an edit has made. */
+  photo_edit?: { reference_id: string; edit_target: string }
+}
+
+/** What became of two recordings of one person, sent together. */
+export type PairAnswer = { status?: string; asset?: LibraryAsset }
+
 /** Where an asset can be loaded from for a while. */
 export type MediaLink = {
   asset: MediaAsset

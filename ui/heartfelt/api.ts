@@ -1,6 +1,6 @@
+import { listOf, number, optional, recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
 import type { HeartfeltJobOptions } from '#common/heartfelt/options.ts'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
-import { listOf, number, optional, recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
 
 export type HeartfeltTrack = {
   /** An asset that everybody may play. */

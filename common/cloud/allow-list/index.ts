@@ -3,11 +3,12 @@ import { USUAL_BODY_LIMIT } from '../exchange.ts'
 import { validRequest as validDefaultSettings } from '../policies/default-settings-policy.ts'
 import { validRequest as validConsoleRequest } from '../policies/private-customer-policy.ts'
 import { families } from './families/index.ts'
-import { type PathLimits, pathPattern, rowFinder, rowsOf } from './rows.ts'
+import { uncalled } from './families/uncalled.ts'
+import { type Family, type PathLimits, pathPattern, rowFinder, rowsOf } from './rows.ts'
 
-const findRow = rowFinder(families.flatMap(rowsOf))
+const findRow = rowFinder([...families, uncalled].flatMap(rowsOf))
 
-const limits = families.flatMap(family =>
+const limits = families.flatMap((family: Family) =>
   Object.entries<PathLimits>(family.limits ?? {}).map(([path, limit]) => ({ pattern: pathPattern(path), ...limit })),
 )
 const sizes = limits.filter(({ size }) => size !== undefined)

@@ -1,9 +1,11 @@
 import { isKey, isRecord, type PlainRecord } from '../../checks.ts'
+import { recordKinds } from '../../console/records.ts'
+import type { Reader } from '../answers/shapes.ts'
 import type { Check } from './rules.ts'
 
-type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
+export type CloudMethod = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
-/** What a row asks of a request beyond its method and path. What it leaves out is not examined. */
+/** What a row says of a request beyond its method and path. What it leaves out is not examined. */
 export type RequestRule = {
   /** `none`: no idempotency key at all, not even an empty one. */
   key?: 'none' | 'required'
@@ -13,6 +15,8 @@ export type RequestRule = {
   query?: Check
   /** The sentence for a request that adds a body or a key where neither belongs. */
   refusesExtras?: string
+  /** Reads the cloud's answer for everybody who asks; fails where it makes no sense. */
+  answer?: Reader<unknown>
 }
 
 /** Limits that differ from the usual ones. */
@@ -25,11 +29,11 @@ export type PathLimits = {
 
 /**
  * The requests of one area of the cloud.
- * In paths, `<id>`, `<key>`, `<sha>` and `<slug>` stand for the usual forms, and any other `<…>` for the pattern within.
+ * In paths, the names in `pathForms` stand for the usual forms, and any other `<…>` for the pattern within.
  */
 export type Family = {
   /** "METHOD /path", matched whole: a query is either written out in the path or judged by the row's `query`. */
-  rows: Readonly<Record<`${Method} /v1/${string}`, RequestRule>>
+  rows: Readonly<Record<`${CloudMethod} /v1/${string}`, RequestRule>>
   /** By path, whatever the method; a final `*` stands for anything. The first path that names a limit sets it. */
   limits?: Readonly<Record<`/v1/${string}`, PathLimits>>
 }
@@ -38,9 +42,9 @@ export type Family = {
 export type RequestRow = RequestRule & { method: string; path: string; pattern: RegExp }
 
 /** A request that is nothing but its address. */
-export const bare: RequestRule = { key: 'none', body: 'none' }
+export const bare = { key: 'none', body: 'none' } as const satisfies RequestRule
 /** A request whose body and key are the cloud's to judge. */
-export const open: RequestRule = {}
+export const open = {} as const satisfies RequestRule
 
 /** The usual variable parts of a path, as patterns. */
 export const pathForms: ReadonlyMap<string, string> = new Map([
@@ -48,6 +52,11 @@ export const pathForms: ReadonlyMap<string, string> = new Map([
   ['key', '[A-Za-z0-9-]{8,80}'],
   ['sha', '[0-9a-f]{64}'],
   ['slug', '[a-z][a-z0-9-]{0,127}'],
+  ['record-kind', recordKinds.join('|')],
+  // Its documents are listed by another row, which asks for their space.
+  ['listed-record-kind', recordKinds.filter(kind => kind !== 'knowledge_document').join('|')],
+  ['version-number', '[1-9][0-9]{0,8}'],
+  ['official-account', 'wx[A-Za-z0-9]{16}(?::|%3A)wx[A-Za-z0-9]{16}'],
 ])
 
 export function pathPattern(path: string): RegExp {

@@ -18,7 +18,7 @@ const settings = new Map<unknown, Check>([
 const update = exactly({ expected_revision: whole(), category: anything, value: anything })
 
 /** The user's default settings for new creations. */
-export const defaultSettings: Family = {
+export const defaultSettings = {
   rows: {
     'GET /v1/me/default-settings': bare,
     'PUT /v1/me/default-settings': {
@@ -27,7 +27,7 @@ export const defaultSettings: Family = {
     },
     'POST /v1/me/default-settings/reset': { key: 'none', body: exactly({ expected_revision: whole() }) },
   },
-}
+} as const satisfies Family
 
 const findRow = rowFinder(rowsOf(defaultSettings))
 

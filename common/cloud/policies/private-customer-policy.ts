@@ -1,6 +1,7 @@
 import { hasOnly, isId } from '../../checks.ts'
 import { bare, rowFinder, rowsOf } from '../allow-list/rows.ts'
 import { exactly } from '../allow-list/rules.ts'
+import type { RequestsOf } from '../contract.ts'
 import { channels } from './private-customer/channels.ts'
 import { type ConsoleRows, once } from './private-customer/forms.ts'
 import { inbox } from './private-customer/inbox.ts'
@@ -13,22 +14,17 @@ import { webhooks } from './private-customer/webhooks.ts'
 const root = '/v1/private-customer'
 
 /** The histories of customers that are shown to others. */
-const shares: ConsoleRows = {
+const shares = {
   'POST /customers/<id>/shares': once(exactly({})),
   'GET /customers/<id>/shares/requests/<key>': bare,
   'DELETE /customers/<id>/shares/<id>': bare,
-}
+} as const satisfies ConsoleRows
 
-const rows = Object.entries({
-  ...reads,
-  ...shares,
-  ...inbox,
-  ...staff,
-  ...channels,
-  ...team,
-  ...outreach,
-  ...webhooks,
-}).map(([name, rule]) => [name.replace(' ', ` ${root}`), rule])
+const rows = { ...reads, ...shares, ...inbox, ...staff, ...channels, ...team, ...outreach, ...webhooks }
+
+/** What the compiler knows of the console's requests; their paths are those below its root. */
+export type ConsoleRequests = RequestsOf<typeof rows>
+
 /** Made at the console's first request: the start of the program has no use for it. */
 let findRow: ReturnType<typeof rowFinder> | undefined
 
@@ -42,6 +38,10 @@ export function validRequest(input: unknown): boolean {
   if (workspaceId !== undefined && !isId(workspaceId)) return false
   const [address = '', , more] = path.split('?')
   if (more !== undefined || (method !== 'GET' && readOnly.test(address))) return false
-  findRow ??= rowFinder(rowsOf({ rows: Object.fromEntries(rows) }))
+  findRow ??= rowFinder(
+    rowsOf({
+      rows: Object.fromEntries(Object.entries(rows).map(([name, rule]) => [name.replace(' ', ` ${root}`), rule])),
+    }),
+  )
   return findRow(input) !== undefined
 }

@@ -17,14 +17,14 @@ const application = exactly(
 )
 
 /** Applying a standard packaging template to a recording. */
-export const templateStandard: Family = {
+export const templateStandard = {
   rows: {
     'POST /v1/templates/<slug>/apply': {
       key: 'required',
       body: body => application(body) && (body.portrait_asset_id === undefined || body.portrait_config !== undefined),
     },
   },
-}
+} as const satisfies Family
 
 const findRow = rowFinder(rowsOf(templateStandard))
 

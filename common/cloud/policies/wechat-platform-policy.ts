@@ -4,10 +4,10 @@ import { bare, type Family, parametersOf, rowFinder, rowsOf } from '../allow-lis
 import { anything, exactly, like, oneOf, recordOf, searchText, text } from '../allow-list/rules.ts'
 
 /** The user's official accounts and the article drafts that are sent to them. */
-export const wechatPlatform: Family = {
+export const wechatPlatform = {
   rows: {
     'GET /v1/wechat-platform/accounts': bare,
-    'DELETE /v1/wechat-platform/accounts/<wx[A-Za-z0-9]{16}(?::|%3A)wx[A-Za-z0-9]{16}>': bare,
+    'DELETE /v1/wechat-platform/accounts/<official-account>': bare,
     'POST /v1/wechat-platform/authorizations': bare,
     'GET /v1/wechat-platform/authorizations/<id>': bare,
     'POST /v1/wechat-platform/drafts': {
@@ -30,7 +30,7 @@ export const wechatPlatform: Family = {
   limits: {
     '/v1/wechat-platform/drafts': { size: 40 * 1024 * 1024 },
   },
-}
+} as const satisfies Family
 
 const findRow = rowFinder(rowsOf(wechatPlatform))
 

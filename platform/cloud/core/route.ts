@@ -2,6 +2,8 @@ import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import type { PublicUser } from '#common/account.ts'
 import type { PlainRecord } from '#common/checks.ts'
+import type { CloudMethod } from '#common/cloud/allow-list/rows.ts'
+import type { CloudAnswer, CloudBody, CloudRequests, RequestAt } from '#common/cloud/contract.ts'
 import { Failure } from '#common/failure.ts'
 import type { Core } from './core.ts'
 import type { Form } from './multipart.ts'
@@ -55,10 +57,40 @@ export type Route = {
   handle(call: Call): unknown
 }
 
-/** A row of a family's table; its handler knows the names in the path. */
-export const route = <Path extends string>(
-  row: Omit<Route, 'path' | 'handle'> & { path: Path; handle(call: Call<Path>): unknown },
-): Route => row
+/** The path itself, if the contract has it. */
+type RoutePath<Method extends string, Path extends string> = [RequestAt<CloudRequests, Method, Path>] extends [never]
+  ? Extract<CloudRequests, { method: Method }>['path']
+  : Path
+
+/** What a handler may give: the answer that the request's row names, or a whole reply. */
+export type Given<Answer> = unknown extends Answer ? unknown : Told<Answer> | Reply | Promise<Told<Answer> | Reply>
+/** The client makes an address of a path on this cloud. */
+type Told<Answer> = Answer extends { url: string } ? Answer | (Omit<Answer, 'url'> & { path: string }) : Answer
+
+/** What was sent, member by member: each has yet to be looked at. */
+export type Sent<Body> = unknown extends Body ? PlainRecord : { readonly [Name in MemberOf<Body>]?: unknown }
+type MemberOf<Body> = Body extends Body ? keyof Body : never
+
+type Handling<Path extends string, Body, Answer> = {
+  handle(call: Omit<Call<Path>, 'body'> & { body: Sent<Body> }): Given<Answer>
+}
+/** A request that has no row of the contract, because it takes another way to the cloud. */
+type Unlisted = { open: true } | { unlisted: true } | { form: NonNullable<Route['form']> }
+
+/** A row of a family's table; its handler knows the names in the path, and what the request's own row says of it. */
+export function route<Path extends string>(
+  row: Omit<Route, 'path' | 'handle'> & Unlisted & { path: Path } & Handling<Path, unknown, unknown>,
+): Route
+export function route<Method extends CloudMethod, Path extends string>(
+  row: Omit<Route, 'method' | 'path' | 'handle'> & { method: Method; path: RoutePath<Method, Path> } & Handling<
+      Path,
+      CloudBody<Method, Path>,
+      CloudAnswer<Method, Path>
+    >,
+): Route
+export function route(row: Route): Route {
+  return row
+}
 
 /**
  * Takes over a connection that becomes a socket. A `Failure` refuses it with its status, as long as nothing was written.

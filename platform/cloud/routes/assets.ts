@@ -1,4 +1,5 @@
 import { createReadStream } from 'node:fs'
+import type { LibraryAsset, PairAnswer } from '#common/creation/media.ts'
 import type { OpenFile } from '../core/assets.ts'
 import { type Call, type Family, Reply, refusal, route } from '../core/route.ts'
 import { type MediaFacts, mediaTypeOf } from '../facts/index.ts'
@@ -64,8 +65,8 @@ export const assetRoutes: Family = core => {
       handle({ user, params }) {
         const found = ledger.find(user.id, params.key, SINGLE)
         if (found.state !== 'found') throw refusal(404, '没有这次上传的记录')
-        const { id, asset_id = id } = found.value as { id: string; asset_id?: string }
-        return assets.has(user.id, asset_id) ? found.value : { status: 'expired' }
+        const asset = found.value as LibraryAsset & { asset_id?: string }
+        return assets.has(user.id, asset.asset_id ?? asset.id) ? asset : { status: 'expired' as const }
       },
     }),
     route({
@@ -89,7 +90,7 @@ export const assetRoutes: Family = core => {
         const found = ledger.find(user.id, params.key, PAIR)
         if (found.state === 'unclear') return { status: 'running' }
         if (found.state === 'none') throw refusal(404, '没有这次上传的记录')
-        return found.value
+        return found.value as PairAnswer
       },
     }),
     route({ method: 'GET', path: '/v1/assets', handle: ({ user }) => assets.list(user.id) }),

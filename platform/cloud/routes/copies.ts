@@ -21,7 +21,7 @@ const stages = [
 ]
 
 /** A finished text as it is answered and looked up. */
-export const textOf = ({ id, kind, end }: Job) => ({ id, kind, provider: 'qwen', ...end?.result })
+export const textOf = ({ id, kind, end }: Job) => ({ id, kind, provider: 'qwen', text: '', ...end?.result })
 
 const speakerOf = ({ store, jobs }: Core, owner: string, { use_my_context }: PlainRecord): Speaker => ({
   name: use_my_context === false ? undefined : nameOf(store, owner),

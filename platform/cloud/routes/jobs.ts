@@ -88,7 +88,7 @@ export const jobRoutes: Family = core => {
       path: '/v1/jobs/by-key/<key>',
       handle({ user, params }) {
         const job = jobs.byKey(user.id, params.key)
-        return job ? jobs.view(job) : { status: 'unknown' }
+        return job ? jobs.view(job) : { status: 'unknown' as const }
       },
     }),
     route({

@@ -1,6 +1,6 @@
 import { Ellipsis, Maximize2, Plus, Search, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import type { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { effectiveAvatarId } from '#ui/creation/model/workflow/photo-edits.ts'
 import { AvatarPreviewDialog, AvatarThumbnail, IconButton, switchAvatar } from '#ui/creation/pieces/index.ts'

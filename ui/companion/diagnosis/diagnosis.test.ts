@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { MentorReceipt } from '#common/agent/receipts.ts'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
+import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { companionFixture } from '../fixture.ts'
 import type { Analysis } from '../mentor-client/analysis.ts'
@@ -31,13 +32,13 @@ async function opened(
       diagnosis: {
         ...fixture.needs.diagnosis,
         analyse,
-        async cloud<Answer>(method: string, path: string) {
-          if (path.endsWith('capabilities')) return { platforms: [] } as Answer
+        cloud: (async (method: string, path: string) => {
+          if (path.endsWith('capabilities')) return { platforms: [] }
           sent.push(method)
           const answer = answers.shift()
           if (answer instanceof Error) throw answer
-          return (typeof answer === 'function' ? answer() : answer) as Answer
-        },
+          return typeof answer === 'function' ? answer() : answer
+        }) as CloudCall,
       },
     })
     page.show()

@@ -1,5 +1,5 @@
+import { flag, listOf, number, recordOf, text } from '#common/cloud/answers/shapes.ts'
 import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
-import { flag, listOf, number, recordOf, text } from '#ui/kit/cloud/answers.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { CopyWorkflow, TextGeneration } from '../requests/index.ts'
 

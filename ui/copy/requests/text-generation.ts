@@ -1,11 +1,11 @@
 import type { PlainRecord } from '#common/checks.ts'
+import { recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import type { CopyVariant } from '#ui/creation/cloud/records.ts'
 import type { CopyGeneration } from '#ui/creation/model/workflow/copy-records.ts'
 import { useWorkScope } from '#ui/creation/workspace/use-work-scope.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { TextAnswer } from './ledger.ts'
 

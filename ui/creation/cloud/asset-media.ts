@@ -1,7 +1,7 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord } from '#common/checks.ts'
+import { recordOf, shaped } from '#common/cloud/answers/shapes.ts'
 import type { MediaLink } from '#common/creation/media.ts'
-import { recordOf, shaped } from '#ui/kit/cloud/answers.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { accountIfAny } from './account.ts'

@@ -1,3 +1,4 @@
+import { readAnswer } from '#common/cloud/contract.ts'
 import { cloudCaller } from '#ui/kit/cloud/request.ts'
 import { isGone } from '../orders/answers.ts'
 import { loadDeferredMedia } from './local-media.ts'
@@ -6,7 +7,7 @@ import { namedMediaUploader } from './named-media.ts'
 export { CloudCallError, type CloudMethod, unwrapCloudResult } from '#ui/kit/cloud/request.ts'
 
 /** The page's one way to the cloud. Media that are only on this machine go there with the request that uses them. */
-export const callCloud = cloudCaller(namedMediaUploader(loadDeferredMedia))
+export const callCloud = cloudCaller(namedMediaUploader(loadDeferredMedia), readAnswer)
 
 /** What is gone already was deleted on another device, or by an earlier press whose answer was lost: it is as it was wanted. */
 export async function deleteOnce(path: string): Promise<void> {

@@ -1,8 +1,12 @@
 import type { BrandImageCategory } from '#common/bridge/records.ts'
 import { isHash } from '#common/checks.ts'
+import { recordOf, text } from '#common/cloud/answers/shapes.ts'
+import type { TextRequest, TextResult } from '#common/cloud/answers/texts.ts'
+import type { Listed } from '#common/cloud/answers/works.ts'
+import { readItems, readJob } from '#common/cloud/answers/works.ts'
 import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import type { SpeechCapabilities } from '#common/creation/speech.ts'
-import { recordOf, text } from '#ui/kit/cloud/answers.ts'
 import { developmentOrigin } from '#ui/kit/desktop/origins.ts'
 import type { BrandAsset } from '../model/media/brand-images.ts'
 import type { CoverCatalog } from '../model/media/catalog-cache.ts'
@@ -28,7 +32,6 @@ import {
 } from './library-records.ts'
 import { localMedia } from './local-media.ts'
 import type * as Records from './records.ts'
-import { soundAssets, soundItems, soundJob, soundLookup } from './shapes.ts'
 import { uploads } from './uploads.ts'
 
 type Answer = Records.Answer
@@ -73,22 +76,22 @@ export const cloudApi = {
   },
   customStyles: () =>
     callCloud('GET', '/v1/custom-styles').then(
-      soundItems<Records.CustomStyle>(recordOf({ id: text, display_name: text })),
+      readItems<Records.CustomStyle>(recordOf({ id: text, display_name: text })),
     ),
   createCustomStyle: (displayName: string, description: string, key: string) =>
-    callCloud('POST', '/v1/custom-styles', { display_name: displayName, description }, key).then(soundJob),
+    callCloud('POST', '/v1/custom-styles', { display_name: displayName, description }, key).then(readJob),
   speechCapabilities: () => callCloud<SpeechCapabilities>('GET', '/v1/speech/capabilities'),
 
   copyStructures: () =>
-    callCloud('GET', '/v1/copy/structures').then(soundItems<CopyStructure>(recordOf({ key: text, name: text }))),
+    callCloud('GET', '/v1/copy/structures').then(readItems<CopyStructure>(recordOf({ key: text, name: text }))),
   generateFromSource: ({ provider: _, ...request }: Answer) =>
     callCloud<CopyGeneration>('POST', '/v1/copy/generate', request),
-  copyHistory: () => callCloud<Records.Listed<Records.SavedCopy>>('GET', '/v1/copy/history'),
+  copyHistory: () => callCloud<Listed<Records.SavedCopy>>('GET', '/v1/copy/history'),
   saveCopyHistory: (content: string, title = '') =>
     callCloud<Records.SavedCopy>('POST', '/v1/copy/history', { content, title }),
   deleteCopyHistory: (id: string) => deleteOnce(`/v1/copy/history/${id}`),
   fissionCopyHistory: (id: string, variant: Records.CopyVariant, key: string) =>
-    callCloud<Records.TextResult>('POST', `/v1/copy/history/${id}/fission`, { variant }, key),
+    callCloud<TextResult>('POST', `/v1/copy/history/${id}/fission`, { variant }, key),
 
   libraryIndustries: () => callCloud('GET', '/v1/library/industries').then(soundIndustries),
   libraryItems: (filters: Records.Filters = {}, favorites = false) =>
@@ -118,17 +121,14 @@ export const cloudApi = {
     useMyContext = kind !== 'title',
   ) {
     const body = { kind, text, context, ...(!useMyContext && { use_my_context: false }) }
-    return callCloud<Records.TextResult>('POST', '/v1/text/generate', body, key)
+    return callCloud<TextResult>('POST', '/v1/text/generate', body, key)
   },
   /** Fails with 404 and `TEXT_REQUEST_NOT_FOUND` when the cloud never received it. */
-  textRequest: (key: string) => callCloud<Records.TextRequest>('GET', `/v1/text/requests/${key}`),
+  textRequest: (key: string) => callCloud<TextRequest>('GET', `/v1/text/requests/${key}`),
 
   /** The user's library; materials that are still on this machine come first. */
-  async assets(): Promise<Records.LibraryAsset[]> {
-    const [local, own] = await Promise.all([
-      localMedia.listMaterials(),
-      callCloud('GET', '/v1/assets').then(soundAssets),
-    ])
+  async assets(): Promise<LibraryAsset[]> {
+    const [local, own] = await Promise.all([localMedia.listMaterials(), callCloud('GET', '/v1/assets')])
     return [...local, ...own]
   },
   /** Removes a medium of this machine from it, and any other one from the cloud. */
@@ -140,7 +140,7 @@ export const cloudApi = {
   localizeMedia: localMedia.localize,
 
   brandAssets: () =>
-    callCloud('GET', '/v1/brand-assets').then(soundItems<BrandAsset>(recordOf({ id: text, name: text }))),
+    callCloud('GET', '/v1/brand-assets').then(readItems<BrandAsset>(recordOf({ id: text, name: text }))),
   async updateBrandAsset(id: string, name: string, category: BrandImageCategory) {
     const item = await callCloud<BrandAsset>('PUT', `/v1/brand-assets/${id}`, { name, category })
     assetsChanged('dovrel-brand-assets-changed')
@@ -154,10 +154,10 @@ export const cloudApi = {
 
   /** Orders one step of a video; effects whose template is a package of its own go to that package. */
   create: createJob,
-  job: (id: string) => callCloud('GET', `/v1/jobs/${id}`).then(soundJob),
-  cancel: (id: string) => callCloud<unknown>('POST', `/v1/jobs/${id}/cancel`),
+  job: (id: string) => callCloud('GET', `/v1/jobs/${id}`),
+  cancel: (id: string) => callCloud('POST', `/v1/jobs/${id}/cancel`),
   /** Answers `unknown` for a key that the cloud has never seen. */
-  jobByKey: (key: string) => callCloud('GET', `/v1/jobs/by-key/${key}`).then(soundLookup),
+  jobByKey: (key: string) => callCloud('GET', `/v1/jobs/by-key/${key}`),
   /** Where an asset can be loaded from; brand images and media of this machine don't need the cloud for that. */
   media: assetMedia,
 }

@@ -1,5 +1,6 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { readJob } from '#common/cloud/answers/works.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { cleanBridgeError } from '#common/failure.ts'
@@ -9,7 +10,6 @@ import { parsePackagingTemplateCatalog } from '../model/templates/catalog.ts'
 import { buildStandardPackagingApply, checkPackagingSelection } from '../model/templates/standard-requests.ts'
 import { signedIn } from './account.ts'
 import { callCloud } from './call-cloud.ts'
-import { soundJob } from './shapes.ts'
 
 type JobNeeds = {
   bridge(): Pick<DovrelDesktop, 'getSession' | 'portraitPrepare'>
@@ -68,4 +68,4 @@ export const packagingTemplates = async () =>
   parsePackagingTemplateCatalog(await callCloud('GET', '/v1/packaging-templates'))
 
 const sendJob = createJobSender({ bridge: getDesktopBridge, call: callCloud, packagingTemplates })
-export const createJob: typeof sendJob = (...order) => sendJob(...order).then(soundJob)
+export const createJob: typeof sendJob = (...order) => sendJob(...order).then(readJob)

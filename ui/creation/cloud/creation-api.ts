@@ -1,6 +1,8 @@
 import type { SessionScope } from '#common/account.ts'
 import type { UploadKind } from '#common/bridge/records.ts'
 import type { PlainRecord } from '#common/checks.ts'
+import { readAsset, readJob } from '#common/cloud/answers/works.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { PortraitLookRequest } from '#common/creation/persons.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
@@ -15,8 +17,8 @@ import {
   soundPortraitCatalog,
   soundPortraitGroup,
 } from './portrait-shapes.ts'
-import type { Answer, LibraryAsset } from './records.ts'
-import { soundAsset, soundCatalog, soundJob, soundProject, soundProjects } from './shapes.ts'
+import type { Answer } from './records.ts'
+import { soundCatalog, soundProject, soundProjects } from './shapes.ts'
 
 const { localizeMedia, media } = cloudApi
 
@@ -43,7 +45,7 @@ const putProject = (project: CreationProject, body: PlainRecord) =>
 /** Projects, video models, planned scripts and the people who appear, one method an operation of the cloud. */
 export const creationApi = {
   importReferenceLink: async (url: string) =>
-    withUrl(await callCloud('POST', '/v1/reference-video/from-link', { url }).then(soundAsset)),
+    withUrl(await callCloud('POST', '/v1/reference-video/from-link', { url }).then(readAsset)),
 
   director: (request: PlainRecord, key: string) =>
     localized(
@@ -91,7 +93,7 @@ export const creationApi = {
     }).then(soundProject),
 
   quote: (body: PlainRecord) => callCloud<Answer & { catalog_version?: number }>('POST', '/v1/creation/quote', body),
-  generate: (body: PlainRecord, key: string) => callCloud('POST', '/v1/creation/jobs', body, key).then(soundJob),
+  generate: (body: PlainRecord, key: string) => callCloud('POST', '/v1/creation/jobs', body, key).then(readJob),
   prompt: (body: PlainRecord, key: string) => callCloud<Answer>('POST', '/v1/creation/prompt', body, key),
 
   /** Keeps a file on this machine; it is uploaded with the first request that uses it. */

@@ -1,4 +1,4 @@
-import { flag, listOf, number, optional, recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
+import { flag, listOf, number, optional, recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
 
 export type LibraryIndustry = { id: string; name: string; count: number }
 

@@ -1,7 +1,7 @@
 import type { UploadKind } from '#common/bridge/records.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import type { DeferredMedia } from '../deferred/store.ts'
-import type { LibraryAsset } from './records.ts'
 import { uploads } from './uploads.ts'
 
 /** Names of picked files may be longer than the cloud takes. */

@@ -1,4 +1,5 @@
 import { isRecord } from '#common/checks.ts'
+import { flag, number, optional, recordOf, shaped, soundRows, text } from '#common/cloud/answers/shapes.ts'
 import type {
   PlatformPortrait,
   PlatformPortraitLook,
@@ -7,7 +8,6 @@ import type {
   PortraitGroup,
   PortraitItem,
 } from '#common/creation/persons.ts'
-import { flag, number, optional, recordOf, shaped, soundRows, text } from '#ui/kit/cloud/answers.ts'
 
 /** What the platform's people are narrowed by; an empty text narrows nothing. */
 export type PlatformPortraitFilters = {

@@ -1,38 +1,7 @@
-import { isRecord, type PlainRecord } from '#common/checks.ts'
-import type { GenerationJob, JobLookup } from '#common/creation/jobs.ts'
+import { isRecord } from '#common/checks.ts'
+import { number, optional, recordOf, shaped, soundRows, text } from '#common/cloud/answers/shapes.ts'
 import type { ModelCatalog } from '#common/creation/models.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { number, optional, recordOf, type Shape, shaped, soundRows, text } from '#ui/kit/cloud/answers.ts'
-import type { LibraryAsset, Listed } from './records.ts'
-
-/** What the creation clients ask of the cloud's answers, for `.then`: what screens read without looking. */
-
-export const assetShape = recordOf({ id: text, kind: text, name: text, duration: optional(number) })
-export const soundAsset = shaped<LibraryAsset>(assetShape)
-export const soundAssets = (rows: unknown) => soundRows<LibraryAsset>(rows, assetShape)
-
-/** An answer whose `items` are rows of this shape. */
-export const soundItems =
-  <Item>(shape: Shape) =>
-  (answer: unknown): Listed<Item> => {
-    const listed = shaped<PlainRecord>(isRecord)(answer)
-    return { ...listed, items: soundRows<Item>(listed.items, shape) }
-  }
-
-const jobShape = recordOf({
-  id: text,
-  status: text,
-  snapshot: optional(isRecord),
-  progress: optional(recordOf({ label: optional(text), percent: optional(number) })),
-})
-
-export function soundJob(answer: unknown): GenerationJob {
-  const job = shaped<GenerationJob>(jobShape)(answer)
-  return { ...job, snapshot: job.snapshot ?? {} }
-}
-
-export const soundLookup = (answer: unknown): JobLookup =>
-  isRecord(answer) && answer.status === 'unknown' ? { status: 'unknown' } : soundJob(answer)
 
 const hasId = recordOf({ id: text })
 const projectShape = recordOf({

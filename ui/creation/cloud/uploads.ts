@@ -1,13 +1,13 @@
 import type { SessionScope } from '#common/account.ts'
 import type { BrandImageCategory, DovrelDesktop, UploadKind, UploadRequest } from '#common/bridge/index.ts'
-import { recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
+import { recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
+import type { LibraryAsset, PairAnswer } from '#common/creation/media.ts'
 import { CloudCallError, requestCloud, unwrapCloudResult } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { bytesOf } from '#ui/kit/file-bytes.ts'
 import { type BrandAsset, checkBrandImageFile } from '../model/media/brand-images.ts'
 import { type SignedIn, signedIn } from './account.ts'
 import { assetsChanged } from './asset-events.ts'
-import type { LibraryAsset } from './records.ts'
 import { createStorageChecks, type StorageChecks } from './storage-checks.ts'
 import { assetUploadKey, createUploadKeys, type UploadKeys } from './upload-keys.ts'
 
@@ -17,8 +17,6 @@ const MAX_PAIR_FILE = 1024 * MEBIBYTE
 
 /** Large enough to push older material out of the cloud. */
 const films: readonly UploadKind[] = ['avatar', 'pip_video', 'reference_video', 'live_video']
-
-type PairAnswer = { status?: string; asset?: LibraryAsset }
 
 type UploadNeeds = {
   bridge(): Pick<DovrelDesktop, 'getSession' | 'cloudUpload' | 'prepareAvatarPairFiles' | 'releaseAvatarPairFiles'>

@@ -1,9 +1,10 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { number, optional, recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
+import { assetShape, readAsset, readItems } from '#common/cloud/answers/works.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import type { VoiceDesign, VoiceDraft } from '#common/creation/voice.ts'
-import { number, optional, recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
 import { callCloud, deleteOnce } from './call-cloud.ts'
-import type { Answer, LibraryAsset } from './records.ts'
-import { assetShape, soundAsset, soundItems } from './shapes.ts'
+import type { Answer } from './records.ts'
 
 export type SavedExpression = {
   id: string
@@ -45,18 +46,17 @@ export const voiceApi = {
   capabilities: () => callCloud('GET', '/v1/voice/capabilities').then(shaped<{ voice_creation: boolean }>(isRecord)),
 
   expressions: () =>
-    callCloud('GET', '/v1/voice/expressions').then(soundItems<SavedExpression>(recordOf({ id: text, name: text }))),
+    callCloud('GET', '/v1/voice/expressions').then(readItems<SavedExpression>(recordOf({ id: text, name: text }))),
   saveExpression: (id: string, body: Change<SavedExpression>) =>
     callCloud<SavedExpression>('PUT', `/v1/voice/expressions/${id}`, body),
   deleteExpression: (id: string) => deleteOnce(`/v1/voice/expressions/${id}`),
 
-  pronunciations: () =>
-    callCloud('GET', '/v1/voice/pronunciations').then(soundItems<Pronunciation>(pronunciationShape)),
+  pronunciations: () => callCloud('GET', '/v1/voice/pronunciations').then(readItems<Pronunciation>(pronunciationShape)),
   savePronunciation: (id: string, body: Change<Pronunciation>) =>
     callCloud<Pronunciation>('PUT', `/v1/voice/pronunciations/${id}`, body),
   deletePronunciation: (id: string) => deleteOnce(`/v1/voice/pronunciations/${id}`),
   readings: (word: string, speechProfile: string) =>
-    callCloud('POST', '/v1/voice/readings', { word, speech_profile: speechProfile }).then(soundItems<Answer>(isRecord)),
+    callCloud('POST', '/v1/voice/readings', { word, speech_profile: speechProfile }).then(readItems<Answer>(isRecord)),
 
   draft: () => callCloud('GET', '/v1/voice/draft').then(shaped<VoiceDraft>(versioned)),
   /** Fails with 409 when another device has saved since. */
@@ -69,13 +69,13 @@ export const voiceApi = {
     ),
   preparation: (id: string) =>
     callCloud('GET', `/v1/voice/references/${id}`).then(shaped<VoicePreparation>(preparationShape)),
-  reference: (id: string) => callCloud('GET', `/v1/voice/assets/${id}`).then(soundAsset),
+  reference: (id: string) => callCloud('GET', `/v1/voice/assets/${id}`).then(readAsset),
   saveReference: (id: string, body: VoiceNaming, key: string) =>
-    callCloud('POST', `/v1/voice/references/${id}/save`, body, key).then(soundAsset),
+    callCloud('POST', `/v1/voice/references/${id}/save`, body, key).then(readAsset),
 
   create: (body: { name: string; prompt: string }, key: string) =>
     callCloud('POST', '/v1/voice/candidates', body, key).then(soundOperation),
   operation: (key: string) => callCloud('GET', `/v1/voice/operations/${key}`).then(soundOperation),
   saveCandidate: (id: string, body: VoiceNaming, key: string) =>
-    callCloud('POST', `/v1/voice/candidates/${id}/save`, body, key).then(soundAsset),
+    callCloud('POST', `/v1/voice/candidates/${id}/save`, body, key).then(readAsset),
 }

@@ -1,6 +1,6 @@
 import type { SessionScope } from '#common/account.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { Failure } from '#common/failure.ts'
-import type { LibraryAsset } from '../cloud/records.ts'
 import { notSaved } from '../cloud/upload-keys.ts'
 
 /** A picked file with everything that is known about it. */

@@ -1,9 +1,9 @@
 import type { SessionScope } from '#common/account.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { isLocalMediaId, type MediaLink } from '#common/creation/media.ts'
 import { singleFlight } from '#common/queues.ts'
 import { newHexId } from '#ui/kit/cloud/hex.ts'
 import { type ReadSession, signedIn } from '../cloud/account.ts'
-import type { LibraryAsset } from '../cloud/records.ts'
 import { collectLocalMediaIds, localMediaLimit, replaceMediaIds } from '../model/media/local-media.ts'
 import type { DeferredMediaRecord, DeferredMediaStore } from './database.ts'
 

@@ -1,7 +1,7 @@
 import type { PlainRecord } from '#common/checks.ts'
+import { recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
 import type { RemixJobBody } from './model/draft.ts'
 import { type RemixJob, type RemixShot, soundCapability, soundRemixJob } from './model/job.ts'
 

@@ -1,4 +1,7 @@
+import type { CloudMethod } from '#common/cloud/allow-list/rows.ts'
+import type { CallerOf, CloudRequests, readAnswer } from '#common/cloud/contract.ts'
 import { type CloudErrorEnvelope, isCloudError } from '#common/cloud/exchange.ts'
+import { codeOf, messageOf, statusOf } from '#common/failure.ts'
 import { getDesktopBridge } from '../desktop/bridge.ts'
 import { trackApiRequest } from './telemetry.ts'
 
@@ -23,21 +26,25 @@ export function unwrapCloudResult<Answer>(answer: Answer | CloudErrorEnvelope): 
   return answer
 }
 
-export type CloudMethod = 'GET' | 'POST' | 'PUT' | 'DELETE'
+export type { CloudMethod }
 
 /** Calls the cloud. The idempotency key belongs to calls that create something or cost money. */
-export type CloudCall = <Answer>(
-  method: CloudMethod,
-  path: string,
-  body?: unknown,
-  idempotencyKey?: string,
-) => Promise<Answer>
+export type CloudCall = CallerOf<CloudRequests> & {
+  /** For requests whose rows don't tell what they answer yet. */
+  <Answer>(method: CloudMethod, path: string, body?: unknown, idempotencyKey?: string): Promise<Answer>
+}
 
-/** A way to the cloud; `prepare` may put another body in the place of the given one before it is sent. */
-export const cloudCaller =
-  (prepare = async (_: CloudMethod, __: string, body: unknown) => body): CloudCall =>
-  async <Answer>(method: CloudMethod, path: string, body?: unknown, idempotencyKey?: string) => {
+/**
+ * A way to the cloud. `prepare` may put another body in the place of the given one before it is sent; `read` gives the
+ * answer its form.
+ */
+export const cloudCaller = (
+  prepare = async (_: CloudMethod, __: string, body: unknown) => body,
+  read: typeof readAnswer = (_, __, answer) => answer,
+): CloudCall =>
+  (async (method: CloudMethod, path: string, body?: unknown, idempotencyKey?: string) => {
     const start = performance.now()
+    let answer: unknown
     try {
       const sent = body === undefined ? undefined : await prepare(method, path, body)
       const request = {
@@ -46,14 +53,23 @@ export const cloudCaller =
         ...(sent !== undefined && { body: sent }),
         ...(idempotencyKey && { idempotencyKey }),
       }
-      const answer = unwrapCloudResult(await getDesktopBridge().cloudRequest(request)) as Answer
-      trackApiRequest(path, start, 'success')
-      return answer
+      answer = unwrapCloudResult(await getDesktopBridge().cloudRequest(request))
     } catch (error) {
       trackApiRequest(path, start, error instanceof CloudCallError ? 'error' : 'network')
       throw error
     }
+    trackApiRequest(path, start, 'success')
+    return readBy(read, method, path, answer)
+  }) as CloudCall
+
+/** A broken answer counts as none: status 0. */
+function readBy(read: typeof readAnswer, method: CloudMethod, path: string, answer: unknown): unknown {
+  try {
+    return read(method, path, answer)
+  } catch (error) {
+    throw new CloudCallError({ status: statusOf(error), message: messageOf(error), code: codeOf(error) })
   }
+}
 
 /** For requests that never name media: what uploads media itself uses this one. */
 export const requestCloud = cloudCaller()

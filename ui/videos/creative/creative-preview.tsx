@@ -1,5 +1,5 @@
 import { Play } from 'lucide-react'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { useAssetMedia } from '#ui/creation/media/use-asset-media-url.ts'
 import { shownAsset } from '#ui/creation/pieces/index.ts'

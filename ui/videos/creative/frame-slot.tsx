@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { useRef, useState } from 'react'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { type MaterialRole, materialRoleLabels } from '#common/creation/models.ts'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { BrandImageFileInput } from '#ui/creation/media/brand-image-file-input.tsx'
 import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
 import type { CreationForm, Material } from '#ui/creation/model/form/form.ts'

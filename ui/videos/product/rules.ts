@@ -1,6 +1,6 @@
+import type { LibraryAsset } from '#common/creation/media.ts'
 import type { CreationModel } from '#common/creation/models.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import type { CommerceBrief, CreationForm, Material } from '#ui/creation/model/form/form.ts'
 import { commerceDurationChoices, subjectRole } from '#ui/creation/model/form/models.ts'
 import type { PersonDescription, PortraitPhoto } from '../persons/index.ts'

@@ -1,5 +1,5 @@
 import { memo, useRef, useState } from 'react'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import type { CreationForm } from '#ui/creation/model/form/form.ts'
 import { ChoiceRow, LabelledSwitch, WaveformPlayer } from '#ui/creation/pieces/index.ts'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import type { MaterialRole } from '#common/creation/models.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import type { CreationForm, Material } from '#ui/creation/model/form/form.ts'
 import type { BrandAsset } from '#ui/creation/model/media/brand-images.ts'
 import { useWorkScope } from '#ui/creation/workspace/use-work-scope.ts'

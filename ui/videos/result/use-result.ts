@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { hasPendingVideoIntent } from '#ui/creation/model/form/intents.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'

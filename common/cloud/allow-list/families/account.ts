@@ -24,7 +24,7 @@ const telemetryEvent = exactly(
 )
 
 /** The user's own account: storage, referrals, contact with the support, usage figures. */
-export const account: Family = {
+export const account = {
   rows: {
     'GET /v1/storage/usage': bare,
     'POST /v1/me/support/bind': { key: 'none', body: exactly({ role: oneOf('presales', 'aftersales') }) },
@@ -34,4 +34,4 @@ export const account: Family = {
     'GET /v1/me/referrals/payouts': pages,
     'POST /v1/telemetry/events': { key: 'none', body: exactly({ events: list(telemetryEvent, 1, 30) }) },
   },
-}
+} as const satisfies Family

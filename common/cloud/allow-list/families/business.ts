@@ -3,7 +3,7 @@ import { bare, type Family, open } from '../rows.ts'
 import { exactly, filledText, recordOf, text } from '../rules.ts'
 
 /** What the user has told about the business: its context, personas and brand images. */
-export const business: Family = {
+export const business = {
   rows: {
     'GET /v1/my-context': bare,
     'GET /v1/my-context?legacy_persona_id=<id>': bare,
@@ -25,4 +25,4 @@ export const business: Family = {
       body: exactly({ name: filledText(80), category: isBrandImageCategory }),
     },
   },
-}
+} as const satisfies Family

@@ -1,5 +1,7 @@
 import { isRecord } from '../../../checks.ts'
 import { workLinkOf } from '../../../work-link.ts'
+import { trusted } from '../../answers/shapes.ts'
+import type { TextRequest } from '../../answers/texts.ts'
 import { USUAL_BODY_LIMIT } from '../../exchange.ts'
 import { bare, type Family, open } from '../rows.ts'
 import { exactly } from '../rules.ts'
@@ -13,10 +15,10 @@ function isWorkLink(value: unknown): boolean {
 const workLink = { key: 'none', body: exactly({ url: isWorkLink }) } as const
 
 /** Texts: generated, transcribed, kept. */
-export const copy: Family = {
+export const copy = {
   rows: {
     'POST /v1/text/generate': open,
-    'GET /v1/text/requests/<key>': { refusesExtras: '文本恢复查询不接受附加参数' },
+    'GET /v1/text/requests/<key>': { refusesExtras: '文本恢复查询不接受附加参数', answer: trusted<TextRequest>() },
 
     'GET /v1/copy/structures': open,
     'POST /v1/copy/generate': open,
@@ -39,4 +41,4 @@ export const copy: Family = {
     '/v1/copy/transcriptions': { time: 115_000 },
     '/v1/reference-video/from-link': { time: 115_000 },
   },
-}
+} as const satisfies Family

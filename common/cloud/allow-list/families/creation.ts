@@ -5,7 +5,7 @@ import { exactly, like, only, text } from '../rules.ts'
 const keyed = { key: 'required' } as const
 
 /** Creation projects with the portraits of their product videos, and remixes of finished videos. */
-export const creation: Family = {
+export const creation = {
   rows: {
     'GET /v1/creation/models': bare,
     'GET /v1/creation/projects': bare,
@@ -55,4 +55,4 @@ export const creation: Family = {
     '/v1/creation/jobs': { size: 100_000 },
     '/v1/remix/*': { size: 100_000 },
   },
-}
+} as const satisfies Family

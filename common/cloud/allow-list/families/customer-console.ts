@@ -3,7 +3,7 @@ import type { Family } from '../rows.ts'
 const MiB = 1024 * 1024
 
 /** The limits of the customer-service console. Which requests it may send is its own policy's to say. */
-export const customerConsole: Family = {
+export const customerConsole = {
   rows: {},
   limits: {
     '/v1/private-customer/outreach/media': { size: 35 * MiB },
@@ -18,4 +18,4 @@ export const customerConsole: Family = {
     '/v1/private-customer/settings/clue_identify': { size: 24 * MiB },
     '/v1/private-customer/*': { size: 110_000 },
   },
-}
+} as const satisfies Family

@@ -14,7 +14,7 @@ const libraryList = {
 }
 
 /** Finding what works for others: searches, extractions, the library. */
-export const discovery: Family = {
+export const discovery = {
   rows: {
     'POST /v1/discovery/searches': open,
     'GET /v1/discovery/searches/<id>': open,
@@ -35,4 +35,4 @@ export const discovery: Family = {
     'GET /v1/library/items/<id>': open,
     'POST /v1/library/items/<id>/favorite': open,
   },
-}
+} as const satisfies Family

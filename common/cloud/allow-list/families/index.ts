@@ -17,7 +17,7 @@ import { voice } from './voice.ts'
 import { works } from './works.ts'
 
 /** Every request that may reach the cloud. A new family is a file beside this one and a line here. */
-export const families: readonly Family[] = [
+export const families = [
   account,
   avatar,
   business,
@@ -34,4 +34,4 @@ export const families: readonly Family[] = [
   voice,
   wechatPlatform,
   works,
-]
+] as const satisfies readonly Family[]

@@ -5,7 +5,7 @@ import { exactly, oneOf, text } from '../rules.ts'
 const question = (value: unknown) => isFilledText(value, 2000) && !value.includes('\0')
 
 /** The mentor, and the account diagnosis of its companion. */
-export const mentor: Family = {
+export const mentor = {
   rows: {
     'GET /v1/mentor/agent-config': bare,
     'POST /v1/mentor/knowledge/search': { key: 'none', body: exactly({ text: question }) },
@@ -31,4 +31,4 @@ export const mentor: Family = {
   limits: {
     '/v1/mentor/conversations/<id>/messages': { time: 115_000 },
   },
-}
+} as const satisfies Family

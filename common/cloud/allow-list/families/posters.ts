@@ -4,7 +4,7 @@ import { flag, only } from '../rules.ts'
 
 const order = { key: 'required', body: isRecord } as const
 
-export const posters: Family = {
+export const posters = {
   rows: {
     'GET /v1/posters/capabilities': bare,
     'POST /v1/posters/plans': order,
@@ -18,4 +18,4 @@ export const posters: Family = {
     '/v1/posters/plans': { time: 300_000 },
     '/v1/posters/*': { size: 100_000 },
   },
-}
+} as const satisfies Family

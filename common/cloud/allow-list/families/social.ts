@@ -1,7 +1,7 @@
 import { type Family, open } from '../rows.ts'
 
 /** Publishing to the user's accounts on other platforms. */
-export const social: Family = {
+export const social = {
   rows: {
     'GET /v1/social/capabilities': open,
     'GET /v1/social/accounts': open,
@@ -18,4 +18,4 @@ export const social: Family = {
   limits: {
     '/v1/social/metadata': { time: 115_000 },
   },
-}
+} as const satisfies Family

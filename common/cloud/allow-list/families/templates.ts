@@ -2,7 +2,7 @@ import { bare, type Family, open } from '../rows.ts'
 import { exactly } from '../rules.ts'
 
 /** Ready-made looks: packaging and cover templates, styles, photo edits, heartfelt cards. */
-export const templates: Family = {
+export const templates = {
   rows: {
     'GET /v1/packaging-templates': { refusesExtras: '包装模板目录查询不接受附加参数' },
     'GET /v1/templates/<slug>/download-info?sha256=<sha>': open,
@@ -19,4 +19,4 @@ export const templates: Family = {
     'GET /v1/heartfelt/library/<id>': bare,
     'POST /v1/heartfelt/preview': { key: 'none', body: exactly({ options: Boolean }) },
   },
-}
+} as const satisfies Family

@@ -1,6 +1,6 @@
 import { type Family, open } from '../rows.ts'
 
-export const voice: Family = {
+export const voice = {
   rows: {
     'GET /v1/speech/capabilities': { refusesExtras: '语种查询不接受附加参数' },
     'GET /v1/voice/capabilities': open,
@@ -26,4 +26,4 @@ export const voice: Family = {
   limits: {
     '/v1/voice/*': { size: 100_000 },
   },
-}
+} as const satisfies Family

@@ -1,6 +1,9 @@
-import { isId } from '../../../checks.ts'
-import { bare, type Family, open } from '../rows.ts'
-import { digits, exactly, list, oneOf, only, searchText } from '../rules.ts'
+import { isId, isRecord } from '../../../checks.ts'
+import type { LibraryAsset, MediaLink } from '../../../creation/media.ts'
+import { recordOf, shaped, trusted } from '../../answers/shapes.ts'
+import { readAssets, readJob, readLookup } from '../../answers/works.ts'
+import { bare, type Family } from '../rows.ts'
+import { digits, exactly, list, oneOf, only, searchText, unchecked } from '../rules.ts'
 
 const pagesWith = (...states: string[]) => ({
   ...bare,
@@ -12,19 +15,22 @@ const pagesWith = (...states: string[]) => ({
   }),
 })
 
-/** What the user makes and has made: generation jobs, assets, projects, works. */
-export const works: Family = {
-  rows: {
-    'POST /v1/jobs': open,
-    'GET /v1/jobs/<id>': open,
-    'GET /v1/jobs/by-key/<key>': open,
-    'GET /v1/jobs/<id>/render-receipt': { refusesExtras: '包装回执查询不接受附加参数' },
-    'POST /v1/jobs/<id>/cancel': open,
-    'POST /v1/jobs/<id>/retry': { key: 'required', body: 'none' },
+/** What is ordered on a medium; the members depend on the kind, and the cloud judges them. */
+type JobOrder = { kind: string; [member: string]: unknown }
 
-    'GET /v1/assets': open,
-    'GET /v1/assets/<id>/media': open,
-    'GET /v1/assets/by-key/<key>': bare,
+/** What the user makes and has made: generation jobs, assets, projects, works. */
+export const works = {
+  rows: {
+    'POST /v1/jobs': { body: unchecked<JobOrder>(), answer: readJob },
+    'GET /v1/jobs/<id>': { answer: readJob },
+    'GET /v1/jobs/by-key/<key>': { answer: readLookup },
+    'GET /v1/jobs/<id>/render-receipt': { refusesExtras: '包装回执查询不接受附加参数' },
+    'POST /v1/jobs/<id>/cancel': { answer: readJob },
+    'POST /v1/jobs/<id>/retry': { key: 'required', body: 'none', answer: readJob },
+
+    'GET /v1/assets': { answer: readAssets },
+    'GET /v1/assets/<id>/media': { answer: shaped<MediaLink>(recordOf({ asset: isRecord })) },
+    'GET /v1/assets/by-key/<key>': { ...bare, answer: trusted<LibraryAsset | { status: 'expired' }>() },
     'DELETE /v1/assets/<id>': bare,
 
     'GET /v1/projects': pagesWith('all', 'available', 'expired'),
@@ -41,4 +47,4 @@ export const works: Family = {
   limits: {
     '/v1/jobs': { size: 100_000 },
   },
-}
+} as const satisfies Family

@@ -1,7 +1,7 @@
-import { exactly, flag, list, oneOf, text } from '../../allow-list/rules.ts'
+import { type Check, exactly, flag, list, oneOf, text } from '../../allow-list/rules.ts'
 import { type ConsoleRows, change, distinct, either, id, named, once, version } from './forms.ts'
 
-const control = (operation: string, value: ReturnType<typeof text>) =>
+const control = <const Name extends string, Rule extends Check>(operation: Name, value: Rule) =>
   exactly({ expected_version: version, operation: oneOf(operation), value })
 
 const cardTypes = oneOf('question_card', 'lead_card')
@@ -50,7 +50,7 @@ const authorization = either(
   ),
 )
 
-export const channels: ConsoleRows = {
+export const channels = {
   'PUT /channels/<id>/controls': change(
     either(
       control('remark', text(0, 50)),
@@ -75,4 +75,4 @@ export const channels: ConsoleRows = {
   'POST /channels/<id>/card-operations/<key>/query': change('none'),
   'POST /channel-authorizations': once(authorization),
   'POST /channel-authorizations/<key>/query': change('none'),
-}
+} as const satisfies ConsoleRows

@@ -1,13 +1,14 @@
-import { recordKinds } from '../../../console/records.ts'
-import type { RequestRule } from '../../allow-list/rows.ts'
+import { bare, type CloudMethod, type RequestRule } from '../../allow-list/rows.ts'
 import {
   type Check,
   digits,
   exactly,
   filledText,
+  type Guard,
   like,
   list,
   only,
+  type Passed,
   recordOf,
   searchText,
   text,
@@ -16,16 +17,12 @@ import {
 
 /** The value forms that the console's requests share. */
 
-/** Rows of one subject, with paths below the console's own. `<kind>` stands for any kind of record. */
-export type ConsoleRows = Readonly<Record<`${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}`, RequestRule>>
-
-export const kinds = recordKinds.join('|')
-/** The whole query of a deletion. */
-export const ofVersion = '?version=<[1-9][0-9]{0,8}>'
+/** Rows of one subject, with paths below the console's own. */
+export type ConsoleRows = Readonly<Record<`${CloudMethod} /${string}`, RequestRule>>
 
 export const id = like(/^[0-9a-f]{32}$/)
 export const revision = like(/^[0-9a-f]{64}$/)
-export const optionalId: Check = value => value === '' || id(value)
+export const optionalId: Guard<string> = (value): value is string => value === '' || id(value)
 
 const lastSecond = 4_102_444_799
 export const second = digits(0, lastSecond, 10)
@@ -33,8 +30,8 @@ export const secondNumber = whole(0, lastSecond)
 
 /** A number without a fraction, of any size. */
 export const integer =
-  (least: number): Check =>
-  value =>
+  (least: number): Guard<number> =>
+  (value): value is number =>
     Number.isInteger(value) && Number(value) >= least
 
 export const search = { q: searchText(100) }
@@ -42,21 +39,22 @@ export const paging = { offset: digits(0, 100_000, 6), limit: digits(1, 100, 3) 
 export const pagingNumbers = { offset: whole(0, 100_000), limit: whole(1, 100) }
 
 export const distinct =
-  (check: Check): Check =>
-  value =>
+  <Rule extends Check>(check: Rule): Guard<Passed<Rule>> =>
+  (value): value is Passed<Rule> =>
     check(value) && Array.isArray(value) && new Set(value).size === value.length
+/** The first check says of which type the value is. */
 export const both =
-  (...checks: Check[]): Check =>
-  value =>
+  <First extends Check>(...checks: [First, ...Check[]]): Guard<Passed<First>> =>
+  (value): value is Passed<First> =>
     checks.every(check => check(value))
 export const either =
-  (...checks: Check[]): Check =>
-  value =>
+  <Rules extends readonly Check[]>(...checks: Rules): Guard<Passed<Rules[number]>> =>
+  (value): value is Passed<Rules[number]> =>
     checks.some(check => check(value))
 
 export const idList = (least: number, most: number) => distinct(list(id, least, most))
 /** Versions by id. */
-export const versions = (most: number, latest?: number): Check =>
+export const versions = (most: number, latest?: number) =>
   both(recordOf(whole(1, latest), most), value => {
     const names = Object.keys(value as object)
     return names.length > 0 && names.every(id)
@@ -64,8 +62,8 @@ export const versions = (most: number, latest?: number): Check =>
 
 /** Checked by its letters, not by a pattern for the whole: that would not bear a text of this length. */
 export const base64 =
-  (most: number): Check =>
-  value => {
+  (most: number): Guard<string> =>
+  (value): value is string => {
     if (typeof value !== 'string' || value.length < 4 || value.length > most) return false
     const letters = value.endsWith('==') ? value.slice(0, -2) : value.endsWith('=') ? value.slice(0, -1) : value
     return !/[^A-Za-z0-9+/]/.test(letters)
@@ -73,9 +71,10 @@ export const base64 =
 /** By how much they may hold once decoded. */
 export const encoded = { '5 MiB': 6_990_508, '10 MiB': 13_981_016, '20 MiB': 27_962_028, '25 MiB': 34_952_536 }
 
-export const fileName = (...endings: string[]): Check => {
+export const fileName = (...endings: string[]): Guard<string> => {
   const ends = new RegExp(`\\.(?:${endings.join('|')})$`, 'i')
-  return value => text(1, 160)(value) && !/[/\\\0]/.test(value as string) && ends.test(value as string)
+  return (value): value is string =>
+    text(1, 160)(value) && !/[/\\\0]/.test(value as string) && ends.test(value as string)
 }
 
 export const version = whole(1)
@@ -96,18 +95,14 @@ export const customerFilter = { q: text(0, 100), conditions: list(condition, 0, 
 export const validCustomerFilter = exactly(customerFilter)
 
 /** A query in which these names may occur, each at most once. */
-export const parameters = (members: Record<string, Check>): RequestRule => ({
-  key: 'none',
-  body: 'none',
-  query: only(members),
-})
+export const parameters = (members: Record<string, Check>) =>
+  ({ ...bare, query: only(members) }) as const satisfies RequestRule
 /** The same, with some that must occur. */
-export const withParameters = (needed: Record<string, Check>, more: Record<string, Check> = {}): RequestRule => ({
-  key: 'none',
-  body: 'none',
-  query: exactly(needed, more),
-})
+export const withParameters = (needed: Record<string, Check>, more: Record<string, Check> = {}) =>
+  ({ ...bare, query: exactly(needed, more) }) as const satisfies RequestRule
 /** Made only once, under its key. */
-export const once = (body: Check | 'none'): RequestRule => ({ key: 'required', body })
+export const once = <Body extends Check | 'none'>(body: Body) =>
+  ({ key: 'required', body }) as const satisfies RequestRule
 /** A change that names the version it was based on. */
-export const change = (body: Check | 'none'): RequestRule => ({ key: 'none', body })
+export const change = <Body extends Check | 'none'>(body: Body) =>
+  ({ key: 'none', body }) as const satisfies RequestRule

@@ -12,9 +12,7 @@ import {
   id,
   idList,
   integer,
-  kinds,
   named,
-  ofVersion,
   once,
   optionalId,
   pagingNumbers,
@@ -50,13 +48,15 @@ const film = exactly({
 const upload = exactly({ asset_id: id, expected_version: integer(1) })
 
 /** Records in general, conversations and their customers. */
-export const inbox: ConsoleRows = {
-  [`POST /records/<${kinds}>`]: once(exactly({ name: named(160), data: recordOf(anything, Number.POSITIVE_INFINITY) })),
-  [`PUT /records/<${kinds}>/<id>`]: change(
+export const inbox = {
+  'POST /records/<record-kind>': once(
+    exactly({ name: named(160), data: recordOf(anything, Number.POSITIVE_INFINITY) }),
+  ),
+  'PUT /records/<record-kind>/<id>': change(
     value =>
       typeof value === 'object' && integer(1)((value as { expected_version?: unknown } | null)?.expected_version),
   ),
-  [`DELETE /records/<${kinds}>/<id>${ofVersion}`]: bare,
+  'DELETE /records/<record-kind>/<id>?version=<version-number>': bare,
 
   'PUT /customers/<id>/block': block,
   'PUT /conversations/<id>/customer-block': block,
@@ -94,4 +94,4 @@ export const inbox: ConsoleRows = {
   'POST /conversations/<id>/image-messages': once(upload),
   'POST /conversations/<id>/attachment-uploads': once(either(film, document)),
   'POST /conversations/<id>/attachment-messages': once(upload),
-}
+} as const satisfies ConsoleRows

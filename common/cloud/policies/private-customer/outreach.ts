@@ -9,7 +9,6 @@ import {
   encoded,
   fileName,
   id,
-  ofVersion,
   once,
   pagingNumbers,
   secondNumber,
@@ -21,7 +20,7 @@ const optionalSecond = (value: unknown) => value === null || secondNumber(value)
 const year = 365 * 86_400
 
 /** Comments, outreach, automations, usage, the open platform and reports. */
-export const outreach: ConsoleRows = {
+export const outreach = {
   'POST /comments/search': change(
     exactly(
       {
@@ -73,7 +72,7 @@ export const outreach: ConsoleRows = {
     }),
   ),
   'POST /api-key': change('none'),
-  [`DELETE /api-key${ofVersion}`]: bare,
+  'DELETE /api-key?version=<version-number>': bare,
   'POST /webhooks/logs/<id>/retry': change('none'),
   'POST /bootstrap': change('none'),
   'POST /presence': change('none'),
@@ -86,4 +85,4 @@ export const outreach: ConsoleRows = {
       sub_sources: list(id, 0, 100),
     }),
   ),
-}
+} as const satisfies ConsoleRows

@@ -33,7 +33,7 @@ const previewOptions = {
 }
 
 /** Shared materials, AI staff, what they know, and trying them out. */
-export const staff: ConsoleRows = {
+export const staff = {
   'POST /material-assets': once(exactly({ filename: pictureNames, content_base64: base64(encoded['5 MiB']), scope })),
   'POST /material-assets/from-url': once(exactly({ url: both(text(0, 2048), like(/^https:\/\//)), scope })),
   'PUT /materials/<tag_group|tag|quick_group|quick_reply|field>/order': change(exactly({ versions: versions(100) })),
@@ -79,4 +79,4 @@ export const staff: ConsoleRows = {
       event('event_redbook_platform_event', content => content === 'mutual_follow'),
     ),
   ),
-}
+} as const satisfies ConsoleRows

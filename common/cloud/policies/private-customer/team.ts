@@ -1,6 +1,6 @@
 import { bare } from '../../allow-list/rows.ts'
 import { anything, exactly, like, list, oneOf, only, text, whole } from '../../allow-list/rules.ts'
-import { type ConsoleRows, change, either, id, named, ofVersion, once, optionalId, revision, version } from './forms.ts'
+import { type ConsoleRows, change, either, id, named, once, optionalId, revision, version } from './forms.ts'
 
 const member = {
   name: named(50),
@@ -22,7 +22,7 @@ const role = {
 const seconds = whole(1, 600)
 
 /** The team, its roles, and how conversations are run. */
-export const team: ConsoleRows = {
+export const team = {
   'POST /team/operations': once(
     either(
       exactly({ revision, action: oneOf('transfer'), member_id: id }),
@@ -42,7 +42,7 @@ export const team: ConsoleRows = {
   'PUT /team/groups/<id>': change(exactly({ name: named(50), expected_version: version })),
   'POST /roles': once(exactly(role)),
   'PUT /roles/<id>': change(exactly({ ...role, expected_version: version })),
-  [`DELETE /roles/<id>${ofVersion}`]: bare,
+  'DELETE /roles/<id>?version=<version-number>': bare,
 
   'PUT /settings/conversation_rules': change(
     exactly({
@@ -56,4 +56,4 @@ export const team: ConsoleRows = {
       data: exactly({ text_list: list(named(1000), 0, 20_000), regex_list: list(named(300), 0, 3) }),
     }),
   ),
-}
+} as const satisfies ConsoleRows

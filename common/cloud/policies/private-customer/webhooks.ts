@@ -9,7 +9,7 @@ import {
 import { isRecord } from '../../../checks.ts'
 import { bare } from '../../allow-list/rows.ts'
 import { anything, type Check, exactly, flag, like, list, oneOf, text, whole } from '../../allow-list/rules.ts'
-import { both, type ConsoleRows, change, either, idList, named, ofVersion, once, version } from './forms.ts'
+import { both, type ConsoleRows, change, either, idList, named, once, version } from './forms.ts'
 
 const idsOf = (table: readonly (readonly [string, string])[]) => table.map(([id]) => id)
 
@@ -46,11 +46,11 @@ const validEc = either(
                   ...ecAttribute,
                   value_key: oneOf(...idsOf(ecValueFields)),
                 },
-                { value: value => !value },
+                { value: (value: unknown) => !value },
               ),
               exactly(
                 { ...ecAttribute, value: text(1, 2000) },
-                { value_key: value => typeof value !== 'string' || !value },
+                { value_key: (value: unknown) => typeof value !== 'string' || !value },
               ),
             ),
             0,
@@ -157,8 +157,8 @@ function fitsPlatform(value: unknown): boolean {
   )
 }
 
-export const webhooks: ConsoleRows = {
+export const webhooks = {
   'POST /webhooks': once(both(exactly(members, options), fitsPlatform)),
   'PUT /webhooks/<id>': change(both(exactly({ ...members, expected_version: version }, options), fitsPlatform)),
-  [`DELETE /webhooks/<id>${ofVersion}`]: bare,
-}
+  'DELETE /webhooks/<id>?version=<version-number>': bare,
+} as const satisfies ConsoleRows

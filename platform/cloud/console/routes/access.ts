@@ -1,7 +1,7 @@
 import { channelPlatforms } from '#common/console/platforms.ts'
-import { type Route, route } from '../../core/route.ts'
+import type { Route } from '../../core/route.ts'
 import type { createVisitors } from '../inbox/visitors.ts'
-import { consoleRoot, type On } from '../on.ts'
+import { besideDesks, type On } from '../on.ts'
 import type { Access } from '../store/access.ts'
 import type { Desks } from '../store/desk.ts'
 import { menusOf } from '../team/permissions.ts'
@@ -11,12 +11,8 @@ export const accessRoutes = (
   on: On,
   { desks, access, visitors }: { desks: Desks; access: Access; visitors?: ReturnType<typeof createVisitors> },
 ): Route[] => [
-  route({ method: 'GET', path: `${consoleRoot}/capabilities`, handle: () => ({ access: access.level }) }),
-  route({
-    method: 'GET',
-    path: `${consoleRoot}/workspaces`,
-    handle: ({ user }) => ({ items: desks.workspacesOf(user.id) }),
-  }),
+  besideDesks('GET', '/capabilities', () => ({ access: access.level })),
+  besideDesks('GET', '/workspaces', ({ user }) => ({ items: desks.workspacesOf(user.id) })),
   on('POST', '/bootstrap', desk => ({
     workspace: desk.workspace,
     permissions: { menus: menusOf(desk, access) },

@@ -30,9 +30,12 @@ function cardsOf(records: Records, query: URLSearchParams, type = query.get('typ
 }
 
 const catalogues = [
-  ...['/smart-cards/card-catalog', '/channel-cards', '/staff-card-catalog', '/task-message-card-catalog'],
+  '/smart-cards/card-catalog',
+  '/channel-cards',
+  '/staff-card-catalog',
+  '/task-message-card-catalog',
   '/automations/card-catalog',
-]
+] as const
 
 /** What the shop prepares for its conversations. */
 export const materialRoutes = (on: On, { ledger }: Pick<Core, 'ledger'>, files: Files): Route[] => [
@@ -98,6 +101,6 @@ export const materialRoutes = (on: On, { ledger }: Pick<Core, 'ledger'>, files: 
       .filter(({ data }) => data.platform === 'douyin')
       .map(({ id, name }) => ({ id, name, types: nativeCards })),
   })),
-  ...catalogues.map(path => on('GET', path as '/', ({ records }, { query }) => cardsOf(records, query))),
+  ...catalogues.map(path => on('GET', path, ({ records }, { query }) => cardsOf(records, query))),
   on('GET', '/task-note-catalog', ({ records }, { query }) => cardsOf(records, query, 'note_card')),
 ]

@@ -4,6 +4,8 @@ import { settingDefaults, settingOf } from '../inbox/talks.ts'
 import type { On } from '../on.ts'
 import type { Records } from '../store/records.ts'
 
+const sections = ['conversation_rules', 'clue_identify'] as const
+
 /** How conversations are run. Patterns that users write are kept and never run here. */
 export const settingRoutes = (on: On): Route[] => {
   const read = (records: Records, section: string) => {
@@ -13,13 +15,15 @@ export const settingRoutes = (on: On): Route[] => {
   }
   return [
     on('GET', '/settings/<section>', ({ records }, { params }) => read(records, params.section).view),
-    on('PUT', '/settings/<section>', ({ records }, { params, body }) => {
-      const { name, row, view } = read(records, params.section)
-      const data = body.data as PlainRecord
-      checkVersion(body.expected_version, view.version)
-      if (row) records.save(row, row.version, { data })
-      else records.add('setting', name, data)
-      return read(records, name).view
-    }),
+    ...sections.map(section =>
+      on('PUT', `/settings/${section}`, ({ records }, { body }) => {
+        const { row, view } = read(records, section)
+        const data = body.data as PlainRecord
+        checkVersion(body.expected_version, view.version)
+        if (row) records.save(row, row.version, { data })
+        else records.add('setting', section, data)
+        return read(records, section).view
+      }),
+    ),
   ]
 }

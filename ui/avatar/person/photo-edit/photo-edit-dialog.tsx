@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { currentPhotoEditDraft } from '#ui/creation/model/workflow/photo-edits.ts'
 import type { PhotoEditDraft, PhotoEditTarget } from '#ui/creation/model/workflow/state.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'

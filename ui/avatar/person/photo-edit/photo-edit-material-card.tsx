@@ -1,4 +1,4 @@
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { useAssetMediaUrl } from '#ui/creation/media/use-asset-media-url.ts'
 import { shownAsset } from '#ui/creation/pieces/index.ts'
 import { LazyPicture, MediaCard } from '#ui/kit/parts/index.ts'

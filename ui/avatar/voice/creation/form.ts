@@ -1,7 +1,7 @@
 import type { SnapshotSource } from '#common/account.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { cleanBridgeError, Failure } from '#common/failure.ts'
 import type { PendingStore } from '#common/send-once.ts'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { createStore } from '#ui/kit/store.ts'
 import type { VoiceOrder } from './records.ts'
 import { type CreationState, initialCreationState, isBusy } from './state.ts'

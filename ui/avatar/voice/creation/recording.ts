@@ -1,6 +1,6 @@
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import type { VoiceNaming, VoiceOperation } from '#ui/creation/cloud/voice-api.ts'
 import { referenceLanguage } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'

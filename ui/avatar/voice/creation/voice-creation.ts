@@ -1,5 +1,5 @@
 import type { PublicUser } from '#common/account.ts'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createDescription, type DescriptionNeeds } from './description.ts'
 import { createForm } from './form.ts'

@@ -1,9 +1,10 @@
-import { codePointLength, isFilledText, isHash, isId, isRecord, isWhole } from '#common/checks.ts'
+import { codePointLength, isFilledText, isHash, isId, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import {
   anything,
   type Check,
   exactly,
   flag,
+  type Guard,
   list,
   number,
   oneOf,
@@ -20,7 +21,7 @@ import { matchCaptionRecipe } from '../workflow/effects.ts'
 
 type Members = Record<string, Check>
 
-const body = (kind: GenerationKind, needed: Members, optional: Members = {}) =>
+const body = (kind: GenerationKind, needed: Members, optional: Members = {}): Guard<PlainRecord> =>
   exactly(
     { kind: oneOf(kind), reference_id: text(), ...needed },
     { project_id: anything, source_revision: anything, ...optional },

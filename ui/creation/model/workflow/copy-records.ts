@@ -1,5 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
-import { flag, optional, recordOf, type Shape, text } from '#ui/kit/cloud/answers.ts'
+import { flag, optional, recordOf, type Shape, text } from '#common/cloud/answers/shapes.ts'
 
 export type TextPath = '/v1/text/generate' | '/v1/copy/generate'
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { ConfirmDialog, useLastShown } from '#ui/kit/parts/index.ts'
-import type { LibraryAsset } from '../../cloud/records.ts'
 
 type Named = Pick<LibraryAsset, 'id' | 'name' | 'kind'>
 

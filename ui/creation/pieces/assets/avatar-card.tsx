@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { Button, Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
-import type { LibraryAsset } from '../../cloud/records.ts'
 import { AvatarThumbnail } from './avatar-thumbnail.tsx'
 import './assets.css'
 

@@ -1,5 +1,5 @@
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { Dialog, DialogContent, DialogTitle, LoadingFace, useLastShown } from '#ui/kit/parts/index.ts'
-import type { LibraryAsset } from '../../cloud/records.ts'
 import { useSignedMediaUrl } from '../../media/use-signed-media-url.ts'
 import { shownAsset } from './shown-asset.ts'
 import './assets.css'

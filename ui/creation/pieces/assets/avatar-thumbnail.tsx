@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import type { LibraryAsset } from '../../cloud/records.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { useNear } from '../../media/use-near.ts'
 import { useSignedMediaUrl } from '../../media/use-signed-media-url.ts'
 import { shownAsset } from './shown-asset.ts'

@@ -1,5 +1,5 @@
 import type { SessionScope } from '#common/account.ts'
-import type { LibraryAsset } from '../../cloud/records.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { photoMaxBytes } from '../pictures/photo-limits.ts'
 
 type Needs = {

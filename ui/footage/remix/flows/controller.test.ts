@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import type { TextRequest } from '#common/cloud/answers/texts.ts'
 import { CloudCallError } from '#ui/creation/cloud/call-cloud.ts'
-import type { TextRequest } from '#ui/creation/cloud/records.ts'
 import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
 import { type RemixAsset, type RemixDraft, remixDraftDefaults } from '../model/draft.ts'
 import type { RemixJob } from '../model/job.ts'

@@ -1,7 +1,7 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import type { RemixShot } from './job.ts'
 
 /** A medium as the draft keeps it. One whose sound isn't known counts as having one. */

@@ -1,4 +1,4 @@
-import { flag, listOf, number, optional, recordOf, shaped, text } from '#ui/kit/cloud/answers.ts'
+import { flag, listOf, number, optional, recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
 import { isExpired, type RemixDraft, type SoundMode } from './draft.ts'
 
 /** One picture of a remix; times in seconds. */

@@ -1,4 +1,4 @@
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { useMediaLink } from '../../card/use-media-link.ts'
 

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import type { LibraryAsset } from '#common/creation/media.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import type { LibraryAsset } from '#ui/creation/cloud/records.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { sourceVideoArtifact } from '#ui/creation/model/workflow/artifacts.ts'
 import type { PipBinding, PipConfig } from '#ui/creation/model/workflow/state.ts'

@@ -1,3 +1,4 @@
+import { listOf, number, recordOf, text } from '#common/cloud/answers/shapes.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
@@ -5,7 +6,6 @@ import { pause } from '#common/waiting.ts'
 import { projectRef, sourceVideoArtifact } from '#ui/creation/model/workflow/artifacts.ts'
 import type { PipConfig, TimelineSegment, WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import type { WorkflowOperations } from '#ui/creation/workspace/workflow-store.ts'
-import { listOf, number, recordOf, text } from '#ui/kit/cloud/answers.ts'
 
 export const ANALYSING = '正在分析时间轴'
 

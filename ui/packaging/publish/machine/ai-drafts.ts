@@ -1,6 +1,6 @@
+import { listOf, recordOf, text } from '#common/cloud/answers/shapes.ts'
 import { cleanBridgeError, codeOf, Failure } from '#common/failure.ts'
 import { statusOf } from '#ui/creation/orders/answers.ts'
-import { listOf, recordOf, text } from '#ui/kit/cloud/answers.ts'
 import type { MetadataInput } from '../social/client.ts'
 import { checkPlatformMetadata, type PlatformMetadata, socialPlatforms } from '../social/platforms.ts'
 import { type Core, definiteSocialFailure } from './core.ts'

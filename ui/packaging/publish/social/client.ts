@@ -1,4 +1,4 @@
-import { listOf, optional, recordOf, type Shape, shaped, text } from '#ui/kit/cloud/answers.ts'
+import { listOf, optional, recordOf, type Shape, shaped, text } from '#common/cloud/answers/shapes.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import type { PlatformMetadata, SocialPlatform } from './platforms.ts'
 

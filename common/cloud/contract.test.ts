@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { type CallerOf, type CloudRequests, readAnswer } from './contract.ts'
+
+const id = 'a'.repeat(32)
+
+/** The compiler is the test here: each refused line is an error that it must report. */
+const held = async (call: CallerOf<CloudRequests>) => {
+  const { progress } = await call('GET', `/v1/jobs/${id}`)
+  const found = await call('GET', `/v1/jobs/by-key/${id}`)
+  await call('DELETE', `/v1/assets/${id}`)
+  await call('POST', '/v1/avatar-materials/prepare', { asset_id: id, start: 0, duration: 3 })
+  // @ts-expect-error a misspelt path
+  await call('GET', '/v1/storage/usag')
+  // @ts-expect-error the method of another request
+  await call('PUT', `/v1/jobs/${id}`)
+  // @ts-expect-error a missing member of the body
+  await call('POST', '/v1/avatar-materials/prepare', { asset_id: id, start: 0 })
+  // @ts-expect-error a body where none belongs
+  await call('DELETE', `/v1/assets/${id}`, { id })
+  // @ts-expect-error a paid order without a key
+  await call('POST', '/v1/remix/jobs', { id })
+  // @ts-expect-error a member that the answer hasn't
+  return [progress, found.result]
+}
+
+void held
+
+test('an answer is read by the row of its request, whatever ids stand in the path', () => {
+  expect(readAnswer('GET', '/v1/jobs/j', { id: 'j', status: 'queued' })).toMatchObject({ snapshot: {} })
+  expect(readAnswer('GET', '/v1/jobs/by-key/k?x=1', { status: 'unknown' })).toEqual({ status: 'unknown' })
+  expect(() => readAnswer('GET', '/v1/jobs/j', {})).toThrow('云端返回的内容不完整')
+  expect(readAnswer('DELETE', '/v1/jobs/j', 'whatever')).toBe('whatever')
+})

@@ -1,0 +1,122 @@
+import { families } from './allow-list/families/index.ts'
+import type { CloudMethod, RequestRule } from './allow-list/rows.ts'
+import type { Passed } from './allow-list/rules.ts'
+import type { Reader } from './answers/shapes.ts'
+
+/**
+ * What the compiler knows of requests, read off their rows: which paths there are, what each is sent and what it answers.
+ * A request's path is compared with a row's place by place; a place with a variable part takes any text.
+ */
+
+type Places<Path extends string> = Path extends `${infer Place}/${infer Rest}`
+  ? [AnyText<Place>, ...Places<Rest>]
+  : [AnyText<Path>]
+type AnyText<Place extends string> = Place extends `${string}<${string}` ? string : Place
+type Address<Path extends string> = Path extends `${infer Start}?${string}` ? Start : Path
+/** A row's path as a caller writes it. */
+type Written<Path extends string> = Path extends `${infer Start}<${string}>${infer Rest}`
+  ? `${Start}${string}${Written<Rest>}`
+  : Path
+
+type RequestOf<Name, Rule> = Name extends `${infer Method} ${infer Path}`
+  ? { method: Method; path: Written<Address<Path>>; places: Places<Address<Path>>; rule: Rule }
+  : never
+
+/** All requests of some tables of rows. */
+export type RequestsOf<Rows> = Rows extends Rows
+  ? { [Name in keyof Rows]: RequestOf<Name, Rows[Name]> }[keyof Rows]
+  : never
+
+type Known = { method: string; path: string; places: string[]; rule: unknown }
+
+type Fitting<Requests extends Known, Method extends string, Asked extends string[]> = Requests extends {
+  method: Method
+}
+  ? Asked extends Requests['places']
+    ? Requests
+    : never
+  : never
+/** A row that names each place goes before one that takes any text there. */
+type Closest<Requests extends Known, Asked extends string[]> = [Extract<Requests, { places: Asked }>] extends [never]
+  ? Requests
+  : Extract<Requests, { places: Asked }>
+
+/** The request of that method and path; `never` where there is none. */
+export type RequestAt<Requests extends Known, Method extends string, Path extends string> = Path extends Path
+  ? Closest<Fitting<Requests, Method, Places<Address<Path>>>, Places<Address<Path>>>
+  : never
+
+/** The path itself where a request has it; otherwise all that there are, which the compiler then names. */
+export type PathAt<Requests extends Known, Method extends string, Path extends string> = Path extends Path
+  ? [RequestAt<Requests, Method, Path>] extends [never]
+    ? Extract<Requests, { method: Method }>['path']
+    : Path
+  : never
+
+/** The body that a request is sent with; `undefined` where it has none. */
+export type BodyOf<Request extends Known> = Request['rule'] extends { body: infer Body }
+  ? Body extends 'none'
+    ? undefined
+    : Passed<Body>
+  : unknown
+
+export type AnswerOf<Request extends Known> = Request['rule'] extends { answer: Reader<infer Answer> }
+  ? Answer
+  : unknown
+
+/** What follows the path in a call: the body, and the idempotency key of what creates something or costs money. */
+export type SentWith<Request extends Known> = Request['rule'] extends { key: 'required' }
+  ? [body: BodyOf<Request>, idempotencyKey: string]
+  : undefined extends BodyOf<Request>
+    ? [body?: BodyOf<Request>, idempotencyKey?: string]
+    : [body: BodyOf<Request>, idempotencyKey?: string]
+
+/** Calls the cloud with one of these requests. */
+export type CallerOf<Requests extends Known> = <Method extends CloudMethod, Path extends string>(
+  method: Method,
+  path: PathAt<Requests, Method, Path>,
+  ...sent: SentWith<RequestAt<Requests, Method, Path>>
+) => Promise<AnswerOf<RequestAt<Requests, Method, Path>>>
+
+/** Every request that the program may send, but for the console's. */
+export type CloudRequests = RequestsOf<(typeof families)[number]['rows']>
+
+/** A path of this method: for tables that hold paths to be called later. */
+export type CloudPath<Method extends CloudMethod> = Extract<CloudRequests, { method: Method }>['path']
+export type CloudAnswer<Method extends CloudMethod, Path extends string> = AnswerOf<
+  RequestAt<CloudRequests, Method, Path>
+>
+export type CloudBody<Method extends CloudMethod, Path extends string> = BodyOf<RequestAt<CloudRequests, Method, Path>>
+
+const isVariable = (place: string) => place.includes('<')
+
+/** Finds the answer's reader by method and path, as the compiler finds its type. */
+export function readerFinder(tables: readonly Readonly<Record<string, RequestRule>>[]) {
+  const drawers = new Map<string, { places: string[]; read: Reader<unknown> | undefined }[]>()
+  const drawerOf = (method: string, places: readonly string[]) => `${method} ${places.length}`
+  const placesOf = (path: string) => (path.split('?')[0] ?? '').split('/')
+
+  for (const [name, { answer: read }] of tables.flatMap(rows => Object.entries(rows))) {
+    const [method = '', path = ''] = name.split(' ')
+    const places = placesOf(path)
+    const drawer = drawerOf(method, places)
+    drawers.set(drawer, [...(drawers.get(drawer) ?? []), { places, read }])
+  }
+
+  return (method: string, path: string): Reader<unknown> | undefined => {
+    const asked = placesOf(path)
+    const fitting = (drawers.get(drawerOf(method, asked)) ?? []).filter(({ places }) =>
+      places.every((place, index) => isVariable(place) || place === asked[index]),
+    )
+    return (fitting.find(({ places }) => !places.some(isVariable)) ?? fitting[0])?.read
+  }
+}
+
+let findReader: ReturnType<typeof readerFinder> | undefined
+
+/** The answer of a request in the form that its row gives it; fails where it makes no sense. */
+export function readAnswer(method: string, path: string, answer: unknown): unknown {
+  findReader ??= readerFinder(families.map(({ rows }) => rows))
+  const read = findReader(method, path)
+  return read ? read(answer) : answer
+}
