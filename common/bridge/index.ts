@@ -29,7 +29,8 @@ export interface DovrelDesktop {
   logout(): Answer<AccountSnapshot>
 
   cloudRequest(request: CloudRequest): Answer<unknown | CloudErrorEnvelope>
-  cloudUpload(request: Records.UploadRequest): Answer<{ id: string } | CloudErrorEnvelope>
+  /** Answers the asset, or for two films what became of the pair; the page examines it. */
+  cloudUpload(request: Records.UploadRequest): Answer<unknown | CloudErrorEnvelope>
   prepareAvatarPairFiles(front: unknown, side: unknown, expected: SessionScope): Answer<Records.AvatarPairTicket>
   releaseAvatarPairFiles(ticket: string): Answer<void>
   readAudio(input: { url: string }): Answer<{ bytes: Uint8Array; mime: string }>

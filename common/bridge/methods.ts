@@ -1,3 +1,7 @@
+import type { SessionScope } from '../account.ts'
+import type { DovrelDesktop } from './index.ts'
+import type { AvatarPairTicket, WorkflowDraft } from './records.ts'
+
 /**
  * The methods of `dovrelDesktop` that send their parameters unchanged on one channel: name, channel, parameter count.
  * The few that do more stand in the bridge script itself.
@@ -98,5 +102,14 @@ export const bridgeChannels = {
   updatePrepared: 'dovrel:update-prepared',
 } as const
 
-export type BridgeChannel =
-  (typeof bridgeMethods)[keyof typeof bridgeMethods][0] | (typeof bridgeChannels)[keyof typeof bridgeChannels]
+type Methods = typeof bridgeMethods
+
+/** What is sent on each channel, and what it answers: the bridge and the main process are held to it. */
+export type BridgeCalls = { [Name in keyof Methods as Methods[Name][0]]: DovrelDesktop[Name] } & {
+  'dovrel:avatar-pair-prepare'(input: { paths: string[]; expectedSession: SessionScope }): Promise<AvatarPairTicket>
+  'dovrel:workflow-read'(input: { ownerId: string }): Promise<WorkflowDraft | null>
+  'dovrel:workflow-write'(input: { ownerId: string; state: WorkflowDraft }): Promise<void>
+  'dovrel:update-ready'(): Promise<void>
+  'dovrel:update-prepared'(input: { id: string; error?: true }): Promise<void>
+}
+export type BridgeChannel = keyof BridgeCalls

@@ -9,6 +9,7 @@ test('an upload is answered with its asset although a copy of it could not be ke
     services: { portrait: full, previewMedia: full, brandImages, support: {}, customerConsole: {} },
     warn() {},
   } as unknown as Parameters<typeof cloudChannels>[0])
-  expect(await channels['dovrel:cloud-upload']({ kind: 'brand_image' })).toEqual({ id: 'uploaded' })
-  expect(brandImages.rememberUpload).toHaveBeenCalledWith({ kind: 'brand_image' }, { id: 'uploaded' })
+  const upload = { kind: 'brand_image', name: '' } as const
+  expect(await channels['dovrel:cloud-upload'](upload)).toEqual({ id: 'uploaded' })
+  expect(brandImages.rememberUpload).toHaveBeenCalledWith(upload, { id: 'uploaded' })
 })

@@ -1,14 +1,19 @@
-import type { BridgeChannel } from '#common/bridge/methods.ts'
+import type { BridgeCalls, BridgeChannel } from '#common/bridge/methods.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import { inWords } from '../program/in-words.ts'
 import { isTrustedSender } from '../program/policy.ts'
 import type { Updater } from '../updater/controller.ts'
 import type { WebLoader } from '../web-loader/loader.ts'
 
-/** Answers one channel; whatever the page sent is checked by the handler or the service behind it. */
-// biome-ignore lint/suspicious/noExplicitAny: a page may send anything
-export type Handler = (...values: any[]) => unknown
-export type Handlers = Record<BridgeChannel, Handler>
+/**
+ * Answers each channel. The types are what the page's code promises; a page may send anything, so the handler or the
+ * service behind it still examines what it gets.
+ */
+export type Handlers = {
+  [Channel in BridgeChannel]: (
+    ...sent: Parameters<BridgeCalls[Channel]>
+  ) => ReturnType<BridgeCalls[Channel]> | Awaited<ReturnType<BridgeCalls[Channel]>>
+}
 
 const signInChannels: ReadonlySet<BridgeChannel> = new Set<BridgeChannel>([
   'dovrel:auth-login',
@@ -32,8 +37,9 @@ export type Guard = {
 export function registerChannels(guard: Guard, handlers: Handlers): void {
   const { shell, mainWindow, loader, isTrustedAddress, updater } = guard
 
-  for (const [name, handler] of Object.entries(handlers)) {
+  for (const [name, answer] of Object.entries(handlers)) {
     const channel = name as BridgeChannel
+    const handler = answer as (...sent: unknown[]) => unknown
     shell.answer(channel, (call, ...values) => {
       const resources = loader()
       if (resources?.isProbe(call)) return resources.probeRequest(channel, values[0])

@@ -1,11 +1,15 @@
 import { bridgeEvents } from '#common/bridge/events.ts'
 import type { DovrelDesktop, DovrelDevelopment } from '#common/bridge/index.ts'
-import { bridgeChannels, bridgeMethods } from '#common/bridge/methods.ts'
+import { type BridgeCalls, bridgeChannels, bridgeMethods } from '#common/bridge/methods.ts'
 import type { BridgeHost } from '#platform/shell/index.ts'
 
 /** Puts `dovrelDesktop` into the page before any of the page's own scripts run. */
 export default function bridge(host: BridgeHost): void {
   const { invoke } = host
+  const ask = invoke as <Channel extends keyof BridgeCalls>(
+    channel: Channel,
+    ...sent: Parameters<BridgeCalls[Channel]>
+  ) => ReturnType<BridgeCalls[Channel]>
   const forwarded = Object.fromEntries(
     Object.entries(bridgeMethods).map(([name, [channel, parameters]]) => [
       name,
@@ -19,10 +23,10 @@ export default function bridge(host: BridgeHost): void {
   const own = {
     async prepareAvatarPairFiles(front, side, expectedSession) {
       const paths = await Promise.all([host.pathForFile(front), host.pathForFile(side)])
-      return invoke(bridgeChannels.avatarPairPrepare, { paths, expectedSession }) as never
+      return ask(bridgeChannels.avatarPairPrepare, { paths, expectedSession })
     },
-    readWorkflowDraft: ownerId => invoke(bridgeChannels.workflowRead, { ownerId }) as never,
-    writeWorkflowDraft: (ownerId, state) => invoke(bridgeChannels.workflowWrite, { ownerId, state }) as never,
+    readWorkflowDraft: ownerId => ask(bridgeChannels.workflowRead, { ownerId }),
+    writeWorkflowDraft: (ownerId, state) => ask(bridgeChannels.workflowWrite, { ownerId, state }),
 
     onSessionChanged(listener) {
       if (typeof listener !== 'function') throw new TypeError('账号状态订阅无效')
@@ -33,12 +37,12 @@ export default function bridge(host: BridgeHost): void {
       const stop = host.on(bridgeEvents.updatePrepare, async (id: string) => {
         try {
           await listener()
-          await invoke(bridgeChannels.updatePrepared, { id })
+          await ask(bridgeChannels.updatePrepared, { id })
         } catch {
-          await invoke(bridgeChannels.updatePrepared, { id, error: true }).catch(() => {})
+          await ask(bridgeChannels.updatePrepared, { id, error: true }).catch(() => {})
         }
       })
-      invoke(bridgeChannels.updateReady).catch(() => {})
+      ask(bridgeChannels.updateReady).catch(() => {})
       return stop
     },
     onProgramNotice: listener => host.on(bridgeEvents.programNotice, () => listener()),
