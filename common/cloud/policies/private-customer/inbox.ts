@@ -1,5 +1,18 @@
+import type { ConsoleRecord } from '../../../console/records.ts'
 import { bare } from '../../allow-list/rows.ts'
-import { anything, exactly, flag, like, list, oneOf, recordOf, text, whole } from '../../allow-list/rules.ts'
+import {
+  anything,
+  exactly,
+  flag,
+  type Guard,
+  like,
+  list,
+  oneOf,
+  recordOf,
+  text,
+  whole,
+} from '../../allow-list/rules.ts'
+import { trusted } from '../../answers/shapes.ts'
 import {
   base64,
   both,
@@ -47,15 +60,17 @@ const film = exactly({
 })
 const upload = exactly({ asset_id: id, expected_version: integer(1) })
 
+/** Each kind of record has members of its own, and the cloud judges them. */
+const recordData: Guard<object> = recordOf(anything, Number.POSITIVE_INFINITY)
+/** Only the version is examined. */
+const recordChange = (value: unknown): value is { name: string; data: object; expected_version: number } =>
+  typeof value === 'object' && integer(1)((value as { expected_version?: unknown } | null)?.expected_version)
+const readRecord = trusted<ConsoleRecord>()
+
 /** Records in general, conversations and their customers. */
 export const inbox = {
-  'POST /records/<record-kind>': once(
-    exactly({ name: named(160), data: recordOf(anything, Number.POSITIVE_INFINITY) }),
-  ),
-  'PUT /records/<record-kind>/<id>': change(
-    value =>
-      typeof value === 'object' && integer(1)((value as { expected_version?: unknown } | null)?.expected_version),
-  ),
+  'POST /records/<record-kind>': { ...once(exactly({ name: named(160), data: recordData })), answer: readRecord },
+  'PUT /records/<record-kind>/<id>': { ...change(recordChange), answer: readRecord },
   'DELETE /records/<record-kind>/<id>?version=<version-number>': bare,
 
   'PUT /customers/<id>/block': block,

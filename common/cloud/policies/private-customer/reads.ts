@@ -1,6 +1,8 @@
 import { conversationFilters } from '../../../console/conversations.ts'
+import type { ConsoleRecord, RecordPage } from '../../../console/records.ts'
 import { bare } from '../../allow-list/rows.ts'
 import { digits, exactly, like, oneOf } from '../../allow-list/rules.ts'
+import { trusted } from '../../answers/shapes.ts'
 import {
   both,
   type ConsoleRows,
@@ -24,6 +26,8 @@ const span = (most: number) => ({
 })
 const ofChannel = (...types: string[]) => withParameters({ channel_id: id, type: oneOf(...types) })
 
+const readRecords = trusted<RecordPage>()
+
 export const reads = {
   'GET /capabilities': bare,
   'GET /workspaces': bare,
@@ -38,7 +42,7 @@ export const reads = {
   'GET /exports/customers': bare,
   'GET /events': bare,
   'GET /events?after=<[0-9]{1,12}>': bare,
-  'GET /records/<record-kind>/<id>': bare,
+  'GET /records/<record-kind>/<id>': { ...bare, answer: trusted<ConsoleRecord>() },
   'GET /conversations/<id>': bare,
   'GET /conversations/<id>/images/<id>': bare,
   'GET /conversations/<id>/image-uploads/<key>': bare,
@@ -80,8 +84,8 @@ export const reads = {
   'GET /webhooks/<id>': bare,
   'GET /webhooks/<id>?reveal=true': bare,
   'GET /tasks': parameters({ conversation_id: id, limit: paging.limit }),
-  'GET /records/knowledge_document': parameters({ ...search, ...paging, space_id: id }),
-  'GET /records/<listed-record-kind>': parameters({ ...search, ...paging }),
+  'GET /records/knowledge_document': { ...parameters({ ...search, ...paging, space_id: id }), answer: readRecords },
+  'GET /records/<listed-record-kind>': { ...parameters({ ...search, ...paging }), answer: readRecords },
   'GET /conversations': parameters({
     ...search,
     ...paging,

@@ -1,5 +1,9 @@
+import type { CloudMethod } from '#common/cloud/allow-list/rows.ts'
+import type { Reader } from '#common/cloud/answers/shapes.ts'
+import type { CallerOf } from '#common/cloud/contract.ts'
 import type { CloudRequest } from '#common/cloud/exchange.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
+import type { ConsoleRequests } from '#common/cloud/policies/private-customer-policy.ts'
 import type { ConsoleRecord, RecordKind, RecordPage } from '#common/console/records.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 
@@ -47,12 +51,22 @@ export const newRequestKey = (): string => crypto.randomUUID()
 
 const withoutWorkspace = ['/capabilities', '/workspaces']
 
-export async function customerRequest<Answer = unknown>(
-  method: 'GET' | 'POST' | 'PUT' | 'DELETE',
+type ToldRequests = Extract<ConsoleRequests, { rule: { answer: Reader<unknown> } }>
+/** For requests whose rows don't tell what they answer yet. */
+type UntoldCall = <Answer = unknown>(
+  method: CloudMethod,
   path: string,
   body?: unknown,
   idempotencyKey?: string,
-): Promise<Answer> {
+) => Promise<Answer>
+
+/** Calls the cloud with a request of the console; its path is the one below the console's root. */
+export const customerRequest = (async (
+  method: CloudMethod,
+  path: string,
+  body?: unknown,
+  idempotencyKey?: string,
+): Promise<unknown> => {
   const request: CloudRequest = {
     method,
     path: `/v1/private-customer${path}`,
@@ -61,13 +75,13 @@ export async function customerRequest<Answer = unknown>(
     ...(idempotencyKey && { idempotencyKey }),
   }
   const answer = await getDesktopBridge().privateCustomerRequest(request)
-  if (!isCloudError(answer)) return answer as Answer
+  if (!isCloudError(answer)) return answer
   const { message, status, code } = answer.cloudError
   throw new CustomerRequestError(message, status || 0, code)
-}
+}) as CallerOf<ToldRequests> & UntoldCall
 
 /** In the order given; what is empty stays away. A name copied from a sheet brings tabs along: they are blanks here. */
-export function queryOf(fields: Record<string, string | number | undefined>): string {
+export function queryOf(fields: Record<string, string | number | undefined>): '' | `?${string}` {
   const parts = Object.entries(fields)
     .map(([name, value = '']) => [name, `${value}`.replace(/\p{Cc}/gu, ' ')] as const)
     .filter(([, value]) => value !== '')
@@ -81,7 +95,12 @@ export const listRecords = <Row = ConsoleRecord>(
   spaceId = '',
   limit = 100,
 ): Promise<RecordPage<Row>> =>
-  customerRequest('GET', `/records/${kind}${queryOf({ limit, offset, q, space_id: spaceId })}`)
+  customerRequest('GET', `/records/${kind}${queryOf({ limit, offset, q, space_id: spaceId })}`) as Promise<
+    RecordPage<Row>
+  >
+
+export const readRecord = <Data extends object>(kind: RecordKind, id: string) =>
+  customerRequest('GET', `/records/${kind}/${id}`) as Promise<ConsoleRecord<Data>>
 
 /** The cloud counts these by itself. */
 const counted = ['usage_count']
@@ -108,13 +127,15 @@ export async function saveRecord<Data extends object>(
   existing?: Pick<ConsoleRecord, 'id' | 'version'>,
   key = newRequestKey(),
 ): Promise<ConsoleRecord<Data>> {
-  if (!existing) return customerRequest('POST', `/records/${kind}`, { name, data }, key)
-  const path = `/records/${kind}/${existing.id}`
+  // The stored record holds the data that were sent.
+  type Stored = ConsoleRecord<Data>
+  if (!existing) return (await customerRequest('POST', `/records/${kind}`, { name, data }, key)) as Stored
+  const body = { name, data, expected_version: existing.version }
   try {
-    return await customerRequest('PUT', path, { name, data, expected_version: existing.version })
+    return (await customerRequest('PUT', `/records/${kind}/${existing.id}`, body)) as Stored
   } catch (error) {
     if (!(error instanceof CustomerRequestError && error.status === 409)) throw error
-    const stored = await customerRequest<ConsoleRecord<Data>>('GET', path).catch(() => null)
+    const stored = await readRecord<Data>(kind, existing.id).catch(() => null)
     if (stored && holds({ name: stored.name, data: stored.data }, { name, data })) return stored
     throw error
   }
@@ -133,8 +154,7 @@ export async function saveMerged<Data extends object>(
     return await saveRecord(kind, name, data, existing)
   } catch (error) {
     if (!(error instanceof CustomerRequestError && error.status === 409)) throw error
-    const path = `/records/${kind}/${existing.id}`
-    const stored = await customerRequest<ConsoleRecord<Data>>('GET', path).catch(() => null)
+    const stored = await readRecord<Data>(kind, existing.id).catch(() => null)
     // A refusal that isn't about the version would come again for ever.
     const next = stored && stored.version !== existing.version ? merge(stored) : null
     if (!stored || !next) throw error
