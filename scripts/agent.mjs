@@ -9,6 +9,7 @@ import { cp } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { rolldown } from 'rolldown'
 import { build } from 'vite'
+import { keepMaps } from './maps.mjs'
 import { dist, root } from './setup.mjs'
 
 const runtimeFolder = join(dist, `harness-runtime/${process.platform}-${process.arch}`)
@@ -75,16 +76,18 @@ async function pageModule(builtIn, id, source, target) {
  * The chat page, which the runtime's server hands out: one script and one sheet, since a phone opens it through a relay.
  * What not every visit needs is a script of its own: the reader of workbooks, and what draws answers.
  */
-const chatPage = () =>
-  build({
+async function chatPage() {
+  const outDir = join(runtimeFolder, 'vav/page')
+  await build({
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
     root: join(root, 'ui/helper/chat'),
     base: './',
     build: {
-      outDir: join(runtimeFolder, 'vav/page'),
+      outDir,
       emptyOutDir: false,
+      sourcemap: 'hidden',
       target: 'es2020',
       modulePreload: false,
       cssCodeSplit: false,
@@ -99,6 +102,8 @@ const chatPage = () =>
       },
     },
   })
+  keepMaps(outDir)
+}
 
 /** The runtime's engine is the Node that runs this build. */
 function engine() {

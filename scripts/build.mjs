@@ -3,6 +3,7 @@ import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'no
 import { join } from 'node:path'
 import { build } from 'vite'
 import { buildAgent, load, selfContained } from './agent.mjs'
+import { keepMaps } from './maps.mjs'
 import { dist, giveUp, root } from './setup.mjs'
 
 const shared = { configFile: false, logLevel: 'warn', publicDir: false }
@@ -12,6 +13,8 @@ const pageBuild = {
   target: 'es2023',
   modulePreload: { polyfill: false },
   assetsInlineLimit: 0,
+  // Their scripts don't mention them, since they aren't shipped.
+  sourcemap: 'hidden',
   reportCompressedSize: false,
   // Pages are read from the disk; `npm run bench` says what the first bundle weighs.
   chunkSizeWarningLimit: 800,
@@ -105,6 +108,7 @@ export const programs = (files, outDir) =>
 
 /** Describes the built interface, so that the program accepts nothing else in its place, and says where others come from. */
 async function describeInterface() {
+  keepMaps(join(dist, 'ui'))
   const { builtinManifest, encodeManifest, webSettings } = await load(join(root, 'main/web-loader/shipped.ts'))
   const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
   const manifest = await builtinManifest(join(dist, 'ui'), version)
