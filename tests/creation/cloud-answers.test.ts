@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
+import { parseDefaultSettings } from '#common/creation/default-settings.ts'
 import type { GenerationJob, GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
 import type { MediaLink } from '#common/creation/media.ts'
 import type { ModelCatalog } from '#common/creation/models.ts'
@@ -17,7 +18,6 @@ import { canRecoverCoverOutput, canRecoverVideoOutput } from '#ui/creation/model
 import { avatarJobBody, effectsJobBody, outfitJobBody, voiceJobBody } from '#ui/creation/model/requests/bodies.ts'
 import { coverJobBody } from '#ui/creation/model/requests/cover.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '#ui/creation/model/settings/apply.ts'
-import { parseDefaultSettings } from '#ui/creation/model/settings/parse.ts'
 import {
   collapsePackagingFamilies,
   isUsablePackagingTemplate,

@@ -1,4 +1,5 @@
 import { isId, isRecord, isWhole } from '../../checks.ts'
+import { type DefaultSettingKey, parseDefaultSettings } from '../../creation/default-settings.ts'
 import { bare, type Family, rowFinder, rowsOf } from '../allow-list/rows.ts'
 import { anything, type Check, exactly, flag, like, oneOf, whole } from '../allow-list/rules.ts'
 
@@ -15,17 +16,24 @@ const settings = new Map<unknown, Check>([
   ['music', exactly({ id: value => value === '' || isId(value), volume: whole(10, 100) })],
 ])
 
+type Change = { expected_revision: number; category: DefaultSettingKey; value: unknown }
+
 const update = exactly({ expected_revision: whole(), category: anything, value: anything })
 
 /** The user's default settings for new creations. */
 export const defaultSettings = {
   rows: {
-    'GET /v1/me/default-settings': bare,
+    'GET /v1/me/default-settings': { ...bare, answer: parseDefaultSettings },
     'PUT /v1/me/default-settings': {
       key: 'none',
-      body: body => update(body) && settings.get(body.category)?.(body.value) === true,
+      body: (body: unknown): body is Change => update(body) && settings.get(body.category)?.(body.value) === true,
+      answer: parseDefaultSettings,
     },
-    'POST /v1/me/default-settings/reset': { key: 'none', body: exactly({ expected_revision: whole() }) },
+    'POST /v1/me/default-settings/reset': {
+      key: 'none',
+      body: exactly({ expected_revision: whole() }),
+      answer: parseDefaultSettings,
+    },
   },
 } as const satisfies Family
 

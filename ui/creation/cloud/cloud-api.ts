@@ -10,7 +10,6 @@ import type { SpeechCapabilities } from '#common/creation/speech.ts'
 import { developmentOrigin } from '#ui/kit/desktop/origins.ts'
 import type { BrandAsset } from '../model/media/brand-images.ts'
 import type { CoverCatalog } from '../model/media/catalog-cache.ts'
-import { parseDefaultSettings } from '../model/settings/parse.ts'
 import {
   fetchStaticCoverCatalog,
   parseLegacyCoverTemplates,
@@ -21,7 +20,6 @@ import type { CopyGeneration } from '../model/workflow/copy-records.ts'
 import { assetsChanged } from './asset-events.ts'
 import { assetMedia } from './asset-media.ts'
 import { callCloud, deleteOnce } from './call-cloud.ts'
-import type { StorageUsage } from './cloud-space.ts'
 import { createJob, packagingTemplates } from './create-job.ts'
 import {
   type CopyStructure,
@@ -47,16 +45,12 @@ const coverCatalog = () => fetchStaticCoverCatalog(path => callCloud('GET', path
 
 /** The cloud as most screens use it, one method an operation. A `key` makes a repeated call the same request. */
 export const cloudApi = {
-  defaultSettings: async () => parseDefaultSettings(await callCloud('GET', '/v1/me/default-settings')),
-  updateDefaultSetting: async (expectedRevision: number, category: DefaultSettingKey, value: unknown) =>
-    parseDefaultSettings(
-      await callCloud('PUT', '/v1/me/default-settings', { expected_revision: expectedRevision, category, value }),
-    ),
-  resetDefaultSettings: async (expectedRevision: number) =>
-    parseDefaultSettings(
-      await callCloud('POST', '/v1/me/default-settings/reset', { expected_revision: expectedRevision }),
-    ),
-  storageUsage: () => callCloud<StorageUsage>('GET', '/v1/storage/usage'),
+  defaultSettings: () => callCloud('GET', '/v1/me/default-settings'),
+  updateDefaultSetting: (expectedRevision: number, category: DefaultSettingKey, value: unknown) =>
+    callCloud('PUT', '/v1/me/default-settings', { expected_revision: expectedRevision, category, value }),
+  resetDefaultSettings: (expectedRevision: number) =>
+    callCloud('POST', '/v1/me/default-settings/reset', { expected_revision: expectedRevision }),
+  storageUsage: () => callCloud('GET', '/v1/storage/usage'),
 
   async templateDownload(templateId: string, contentSha256: string) {
     if (!isPackagingTemplateId(templateId) || !isHash(contentSha256)) throw new Error('模板身份无效')

@@ -1,11 +1,4 @@
-/** The space that the account's materials take in the cloud, as the cloud tells it. */
-export type StorageUsage = {
-  used_bytes: number
-  /** The space is nearly full. */
-  warning: boolean
-  last_auto_cleanup_at?: number | null
-  auto_cleanup_count_7d?: number
-}
+import type { StorageUsage } from '#common/cloud/answers/account.ts'
 
 /** "1.5/5 GB" */
 export const usedSpace = ({ used_bytes }: StorageUsage) => `${(used_bytes / 1024 ** 3).toFixed(1)}/5 GB`

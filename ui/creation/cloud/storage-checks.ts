@@ -1,7 +1,8 @@
+import type { StorageUsage } from '#common/cloud/answers/account.ts'
 import { withoutTransportPrefix } from '#common/failure.ts'
 import { CloudCallError, requestCloud } from '#ui/kit/cloud/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { autoCleanupNotice, type StorageUsage, storageUsageText } from './cloud-space.ts'
+import { autoCleanupNotice, storageUsageText } from './cloud-space.ts'
 
 /** What a read answers, or null where the cloud or this program's core doesn't know the path yet. */
 export async function optionalCloudRead<Answer>(read: () => Promise<Answer>): Promise<Answer | null> {
@@ -15,7 +16,7 @@ export async function optionalCloudRead<Answer>(read: () => Promise<Answer>): Pr
   }
 }
 
-const readUsage = () => requestCloud<StorageUsage>('GET', '/v1/storage/usage')
+const readUsage = () => requestCloud('GET', '/v1/storage/usage')
 
 async function askInDialog(text: string): Promise<boolean> {
   const { askFirst } = await import('./ask-first.tsx')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { StorageUsage } from '#ui/creation/cloud/cloud-space.ts'
+import type { StorageUsage } from '#common/cloud/answers/account.ts'
 import { connectionOf, profileLine, profileOf, storageLines } from './lines.ts'
 
 const GB = 1024 ** 3

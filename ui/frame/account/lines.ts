@@ -1,5 +1,6 @@
 import { isRecord } from '#common/checks.ts'
-import { autoCleanupNotice, type StorageUsage, storageUsageText, usedSpace } from '#ui/creation/cloud/cloud-space.ts'
+import type { StorageUsage } from '#common/cloud/answers/account.ts'
+import { autoCleanupNotice, storageUsageText, usedSpace } from '#ui/creation/cloud/cloud-space.ts'
 
 /** What a source has given so far: nothing yet, its answer, or trouble. */
 export type Reading<T> = { data: T | undefined; isError: boolean }

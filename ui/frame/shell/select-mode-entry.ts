@@ -1,6 +1,7 @@
 import { isCommerceMode } from '#common/creation/modes.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { CreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import type { TelemetryEvent } from '#ui/kit/cloud/telemetry.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { ModeEntry } from './navigation.ts'
 import { modeSwitchStore, navigationState } from './navigation-state.ts'
@@ -11,7 +12,7 @@ export type ModeEntryPlace = {
   /** Asks the present screen whether it may be left. */
   mayLeave(route: ModeEntry['route']): Promise<boolean>
   go(route: ModeEntry['route']): Promise<void>
-  trackFeature(feature: string): void
+  trackFeature(feature: NonNullable<TelemetryEvent['feature']>): void
 }
 
 /** Opens a project of the entry's mode and then the screen where that mode begins. */

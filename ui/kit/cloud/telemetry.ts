@@ -1,3 +1,4 @@
+import type { CloudBody, CloudPath } from '#common/cloud/contract.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
 import { getDesktopBridge } from '../desktop/bridge.ts'
 import { newHexId } from './hex.ts'
@@ -7,17 +8,17 @@ const BATCH = 30
 const FLUSH_AT = 15
 const MOST_FAILURES = 5
 
-export type TelemetryEvent = {
-  name: 'app_open' | 'screen_view' | 'feature_select' | 'api_request'
-  feature?: string
-  screen?: string
-  outcome?: 'success' | 'error' | 'network'
-  duration_ms?: number
-}
-type StampedEvent = TelemetryEvent & { event_id: string; session_id: string; source: string; occurred_at: number }
+const PATH = '/v1/telemetry/events' satisfies CloudPath<'POST'>
+
+type Batch = CloudBody<'POST', typeof PATH>
+type StampedEvent = Batch['events'][number]
+export type TelemetryEvent = Omit<StampedEvent, 'event_id' | 'session_id' | 'source' | 'occurred_at'>
 
 /** Queues events of one user at a time and sends them in batches. Failures are silent and bounded. */
-export function createTelemetryBatcher(source: string, send: (events: StampedEvent[]) => Promise<void>) {
+export function createTelemetryBatcher(
+  source: StampedEvent['source'],
+  send: (events: StampedEvent[]) => Promise<void>,
+) {
   let subject = ''
   let session = newHexId()
   let queue: StampedEvent[] = []
@@ -82,15 +83,14 @@ export function createTelemetryBatcher(source: string, send: (events: StampedEve
 }
 
 export const telemetry = createTelemetryBatcher('desktop', async events => {
-  const answer = await getDesktopBridge().cloudRequest({
-    method: 'POST',
-    path: '/v1/telemetry/events',
-    body: { events },
-  })
+  const body: Batch = { events }
+  const answer = await getDesktopBridge().cloudRequest({ method: 'POST', path: PATH, body })
   if (isCloudError(answer)) throw new Error('遥测暂不可用')
 })
 
-const features = new Map([
+type Feature = NonNullable<TelemetryEvent['feature']>
+
+const features = new Map<string, Feature>([
   ['jobs', 'video'],
   ['creation', 'video'],
   ['text', 'copy'],
@@ -108,7 +108,7 @@ const features = new Map([
   ['support', 'support'],
 ])
 
-export function telemetryFeatureOf(path: string): string {
+export function telemetryFeatureOf(path: string): Feature {
   const segment = /^\/v1\/([^/?]*)/.exec(path)?.[1] ?? ''
   if (segment === 'me') return path.includes('referrals') ? 'referrals' : 'account'
   return features.get(segment) ?? 'other'

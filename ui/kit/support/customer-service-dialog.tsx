@@ -50,9 +50,7 @@ function Binding() {
   async function bind() {
     setBusy(true)
     try {
-      const answer = await requestCloud<{ text?: unknown } | null>('POST', '/v1/me/support/bind', {
-        role: 'aftersales',
-      })
+      const answer = await requestCloud('POST', '/v1/me/support/bind', { role: 'aftersales' })
       if (typeof answer?.text !== 'string' || !answer.text) throw new Error()
       setText(answer.text)
     } catch (error) {

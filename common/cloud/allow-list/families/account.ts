@@ -1,8 +1,13 @@
 import { isId } from '../../../checks.ts'
+import type { ReferralSummary, StorageUsage } from '../../answers/account.ts'
+import { trusted } from '../../answers/shapes.ts'
 import { bare, type Family } from '../rows.ts'
-import { digits, exactly, like, list, oneOf, only, whole } from '../rules.ts'
+import { exactly, like, list, oneOf, whole } from '../rules.ts'
 
-const pages = { ...bare, query: only({ limit: digits(1, 100, 3), offset: digits(0, 100_000, 6) }) }
+const features = [
+  ...['digital', 'motion', 'creative', 'live', 'video', 'voice', 'cover', 'copy', 'library', 'mentor'],
+  ...['publish', 'referrals', 'support', 'assets', 'projects', 'discovery', 'account', 'other'],
+] as const
 
 const telemetryEvent = exactly(
   {
@@ -14,10 +19,7 @@ const telemetryEvent = exactly(
   },
   {
     screen: like(/^[a-z][a-z0-9_]{0,39}$/),
-    feature: oneOf(
-      ...['digital', 'motion', 'creative', 'live', 'video', 'voice', 'cover', 'copy', 'library', 'mentor'],
-      ...['publish', 'referrals', 'support', 'assets', 'projects', 'discovery', 'account', 'other'],
-    ),
+    feature: oneOf(...features),
     outcome: oneOf('success', 'error', 'network'),
     duration_ms: whole(0, 120_000),
   },
@@ -26,12 +28,17 @@ const telemetryEvent = exactly(
 /** The user's own account: storage, referrals, contact with the support, usage figures. */
 export const account = {
   rows: {
-    'GET /v1/storage/usage': bare,
-    'POST /v1/me/support/bind': { key: 'none', body: exactly({ role: oneOf('presales', 'aftersales') }) },
-    'GET /v1/me/referrals/summary': bare,
-    'GET /v1/me/referrals/materials': bare,
-    'GET /v1/me/referrals/commissions': pages,
-    'GET /v1/me/referrals/payouts': pages,
-    'POST /v1/telemetry/events': { key: 'none', body: exactly({ events: list(telemetryEvent, 1, 30) }) },
+    'GET /v1/storage/usage': { ...bare, answer: trusted<StorageUsage>() },
+    'POST /v1/me/support/bind': {
+      key: 'none',
+      body: exactly({ role: oneOf('presales', 'aftersales') }),
+      answer: trusted<{ text?: string } | null>(),
+    },
+    'GET /v1/me/referrals/summary': { ...bare, answer: trusted<ReferralSummary>() },
+    'POST /v1/telemetry/events': {
+      key: 'none',
+      body: exactly({ events: list(telemetryEvent, 1, 30) }),
+      answer: trusted<{ accepted: number }>(),
+    },
   },
 } as const satisfies Family

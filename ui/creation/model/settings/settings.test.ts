@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
-import { DEFAULT_SETTING_KEYS, type DefaultSettings, type SettingValues } from '#common/creation/default-settings.ts'
+import {
+  DEFAULT_SETTING_KEYS,
+  type DefaultSettings,
+  parseDefaultSettings,
+  type SettingValues,
+} from '#common/creation/default-settings.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { commitWorkflow } from '../workflow/changes.ts'
 import { fullState } from '../workflow/fixture.ts'
 import { applyCoverDefaults, applyEffectDefaults } from './apply.ts'
 import { defaultSettingChoices, defaultSettingSummary } from './choices.ts'
-import { parseDefaultSettings } from './parse.ts'
 
 const values: SettingValues = {
   ...{ packaging: '', cover: 'style-10', grade: 21, captions: true, style: 'custom-gone', pip: false, sound: false },
