@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
+import { parseWorksPage } from '#common/cloud/answers/works.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
 import { parseDefaultSettings } from '#common/creation/default-settings.ts'
 import type { GenerationJob, GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
@@ -30,7 +31,7 @@ import { artifactFromMedia, resultKinds } from '#ui/creation/model/workflow/arti
 import { settleJob } from '#ui/creation/model/workflow/jobs.ts'
 import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { isTitleResult } from '#ui/creation/model/workflow/title.ts'
-import { parseWorksPage, worksPageUrl } from '#ui/creation/model/works/page.ts'
+import { worksPageUrl } from '#ui/creation/model/works/page.ts'
 import { parseThumbnailCandidates } from '#ui/creation/model/works/thumbnails.ts'
 
 const local = cloudForEachTest()

@@ -8,7 +8,7 @@ import { type Family, type PathLimits, pathPattern, rowFinder, rowsOf } from './
 
 const findRow = rowFinder([...families, uncalled].flatMap(rowsOf))
 
-const limits = families.flatMap((family: Family) =>
+const limits = [...families, uncalled].flatMap((family: Family) =>
   Object.entries<PathLimits>(family.limits ?? {}).map(([path, limit]) => ({ pattern: pathPattern(path), ...limit })),
 )
 const sizes = limits.filter(({ size }) => size !== undefined)

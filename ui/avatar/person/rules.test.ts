@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
+import type { WorksFile } from '#common/creation/works.ts'
 import { artifact, artifactId, fullState, idOf, photoId, projectOf } from '#ui/creation/model/workflow/fixture.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { canGenerate, editingBlockedReason, latestAvatarVideo, withEditChain } from './rules.ts'
 
 test('the last video is the newest of the first work whose newest is still there', () => {
-  const file = (id: string, expires_at: number | null, kind = 'avatar') => ({
+  const file = (id: string, expires_at: number | null, kind: WorksFile['kind'] = 'avatar'): WorksFile => ({
     ...{ id: idOf(id), kind, available: true, created_at: 1, expires_at, duration: 7 },
   })
-  const page = (...works: object[][]) => ({
+  const page = (...works: WorksFile[][]) => ({
     items: works.map((files, place) => ({ id: idOf(`d${place}`), title: '茶', created_at: 1, updated_at: 2, files })),
     total: works.length,
     server_time: 100,
@@ -17,7 +18,7 @@ test('the last video is the newest of the first work whose newest is still there
   const all = page(...unusable, [file('a4', 101)], [file('a5', null)])
   expect(latestAvatarVideo(all)).toMatchObject({ id: idOf('a4'), expiresAt: 101 })
   // A filmed shop is no digital human.
-  const modes = ['digital', 'digital', 'heartfelt', 'digital']
+  const modes = ['digital', 'digital', 'heartfelt', 'digital'] as const
   const items = all.items.map((work, place) => ({ ...work, mode: modes[place] }))
   expect(latestAvatarVideo({ ...all, items })).toMatchObject({ id: idOf('a5') })
 })

@@ -1,15 +1,14 @@
 import type { CreationProject } from '#common/creation/projects.ts'
+import type { WorksPage } from '#common/creation/works.ts'
 import { effectiveAvatarId, type PhotoAsset, rebuildPhotoEditChain } from '#ui/creation/model/workflow/photo-edits.ts'
 import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { isFileUsable, preferredFile } from '#ui/creation/model/works/files.ts'
-import { parseWorksPage } from '#ui/creation/model/works/page.ts'
 import type { ImageService } from './image-service.ts'
 
 type AvatarMode = WorkflowState['avatarMode']
 
 /** The newest digital-human video among the user's works that the cloud still has. */
-export function latestAvatarVideo(answer: unknown): WorkflowArtifact | undefined {
-  const { items, server_time } = parseWorksPage(answer)
+export function latestAvatarVideo({ items, server_time }: WorksPage): WorkflowArtifact | undefined {
   for (const work of items) {
     // What other works were made from is listed as the same kind of file: a filmed shop, a dish.
     if (work.mode !== undefined && work.mode !== 'digital') continue

@@ -1,4 +1,4 @@
-import { readAnswer } from '#common/cloud/contract.ts'
+import { type CloudPath, readAnswer } from '#common/cloud/contract.ts'
 import { cloudCaller } from '#ui/kit/cloud/request.ts'
 import { isGone } from '../orders/answers.ts'
 import { loadDeferredMedia } from './local-media.ts'
@@ -10,7 +10,7 @@ export { CloudCallError, type CloudMethod, unwrapCloudResult } from '#ui/kit/clo
 export const callCloud = cloudCaller(namedMediaUploader(loadDeferredMedia), readAnswer)
 
 /** What is gone already was deleted on another device, or by an earlier press whose answer was lost: it is as it was wanted. */
-export async function deleteOnce(path: string): Promise<void> {
+export async function deleteOnce(path: CloudPath<'DELETE'>): Promise<void> {
   try {
     await callCloud('DELETE', path)
   } catch (error) {

@@ -35,10 +35,10 @@ import { uploads } from './uploads.ts'
 type Answer = Records.Answer
 
 /** The filters that are set, as a query string. */
-export function queryOf(filters: Records.Filters): string {
+export function queryOf(filters: Records.Filters): '' | `?${string}` {
   const set = Object.entries(filters).filter(([, value]) => value !== undefined && value !== null && value !== '')
   const query = new URLSearchParams(set.map(([name, value]) => [name, String(value)])).toString()
-  return query && `?${query}`
+  return query === '' ? '' : `?${query}`
 }
 
 const coverCatalog = () => fetchStaticCoverCatalog(path => callCloud('GET', path))

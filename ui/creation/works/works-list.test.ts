@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { WorksFile, WorksItem } from '#common/creation/works.ts'
+import type { WorksFile, WorksItem, WorksPage } from '#common/creation/works.ts'
 import { CloudCallError } from '../cloud/call-cloud.ts'
 import { idOf } from '../model/workflow/fixture.ts'
 import { createWorksList } from './works-list.ts'
@@ -18,7 +18,7 @@ const works = (count: number) => Array.from({ length: count }, (_, n) => work(n)
 
 /** A cloud with these works, of which the first `saved` are on this machine. */
 function listOf(cloud: { works: WorksItem[] }, saved = 0) {
-  const ask = vi.fn(async (path: string): Promise<unknown> => {
+  const ask = vi.fn(async (path: string): Promise<WorksPage> => {
     const query = new URLSearchParams(path.split('?')[1])
     const from = Number(query.get('offset'))
     const items = cloud.works.slice(from, from + Number(query.get('limit')))
@@ -51,7 +51,7 @@ test('what is left to save is found among all works, 130 of them here', async ()
 
 test('a slow answer to an earlier question changes nothing', async () => {
   const { list, ask } = listOf({ works: works(30) })
-  let answer = (_: unknown) => {}
+  let answer = (_: WorksPage) => {}
   ask.mockImplementationOnce(() => new Promise(resolve => (answer = resolve)))
   const first = list.search('慢')
   await vi.advanceTimersByTimeAsync(0)
@@ -91,7 +91,7 @@ test('a list that is shown keeps itself up to date, and outlives a failed readin
   expect(list.store.read()).toMatchObject({ works: { length: 2 }, error: '', now: START / 1000 + 160 })
 
   // A reading that takes longer than the pause between two isn't given up for the next.
-  let answer = (_: unknown) => {}
+  let answer = (_: WorksPage) => {}
   ask.mockImplementationOnce(() => new Promise(resolve => (answer = resolve)))
   await vi.advanceTimersByTimeAsync(90_000)
   answer({ items: works(3), total: 3, server_time: 1 })

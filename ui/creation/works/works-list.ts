@@ -4,7 +4,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { CloudCallError } from '../cloud/call-cloud.ts'
 import { isWorkDownloaded } from '../model/works/files.ts'
-import { parseWorksPage, type WorksStatusFilter, worksPageUrl } from '../model/works/page.ts'
+import { type WorksStatusFilter, worksPageUrl } from '../model/works/page.ts'
 
 export const WORKS_PER_PAGE = 20
 const WORKS_PER_SEARCH = 50
@@ -44,7 +44,7 @@ const lastPageOf = (total: number) => Math.max(0, Math.ceil(total / WORKS_PER_PA
 
 /** One account's works as the user filters and leafs through them, kept up to date while they are shown. */
 export function createWorksList(needs: {
-  ask(path: string): Promise<unknown>
+  ask(path: ReturnType<typeof worksPageUrl>): Promise<WorksPage>
   /** The files among these that are on this machine. */
   savedFiles(ids: string[]): Promise<readonly SavedArtifact[]>
   /** Brings the open project's draft up to date, in which a new cover may stand. */
@@ -68,7 +68,7 @@ export function createWorksList(needs: {
   async function readPages(isNewest: () => boolean): Promise<WorksPage> {
     const { keyword, status, offset, unsaved } = store.read()
     async function page(from: number, size?: number) {
-      const answer = parseWorksPage(await ask(worksPageUrl(from, keyword, status, size)))
+      const answer = await ask(worksPageUrl(from, keyword, status, size))
       ahead = answer.server_time - clock() / 1000
       return answer
     }

@@ -1,4 +1,5 @@
 import { isId } from '../../../checks.ts'
+import { readJob } from '../../answers/works.ts'
 import { bare, type Family, open } from '../rows.ts'
 import { exactly, like, only, text } from '../rules.ts'
 
@@ -15,7 +16,7 @@ export const creation = {
     'POST /v1/creation/projects/<id>/source': open,
     'POST /v1/creation/projects/<id>/complete': bare,
     'POST /v1/creation/jobs': open,
-    'POST /v1/creation/jobs/<id>/retry': { key: 'required', body: 'none' },
+    'POST /v1/creation/jobs/<id>/retry': { key: 'required', body: 'none', answer: readJob },
     'POST /v1/creation/quote': open,
     'POST /v1/creation/prompt': open,
 

@@ -1,5 +1,7 @@
+import { isId } from '../../../checks.ts'
 import { bare, type Family } from '../rows.ts'
-import { digits, only } from '../rules.ts'
+import { digits, exactly, list, only } from '../rules.ts'
+import { pagesWith } from './works.ts'
 
 const pages = { ...bare, query: only({ limit: digits(1, 100, 3), offset: digits(0, 100_000, 6) }) }
 
@@ -9,5 +11,9 @@ export const uncalled = {
     'GET /v1/me/referrals/materials': bare,
     'GET /v1/me/referrals/commissions': pages,
     'GET /v1/me/referrals/payouts': pages,
+    'GET /v1/jobs/<id>/render-receipt': { refusesExtras: '包装回执查询不接受附加参数' },
+    'DELETE /v1/projects/<id>': bare,
+    'POST /v1/projects/download-acks': { key: 'none', body: exactly({ asset_ids: list(isId, 1, 1000) }) },
+    'GET /v1/video-tasks': { ...bare, query: pagesWith('all', 'queued', 'running', 'completed', 'failed') },
   },
 } as const satisfies Family

@@ -1,19 +1,22 @@
 import { isId, isRecord } from '../../../checks.ts'
 import type { LibraryAsset, MediaLink } from '../../../creation/media.ts'
+import type { ThumbnailCandidate } from '../../../creation/works.ts'
 import { recordOf, shaped, trusted } from '../../answers/shapes.ts'
-import { readAssets, readJob, readLookup } from '../../answers/works.ts'
+import { type DeletedWork, parseWorksPage, readAssets, readJob, readLookup } from '../../answers/works.ts'
 import { bare, type Family } from '../rows.ts'
-import { digits, exactly, list, oneOf, only, searchText, unchecked } from '../rules.ts'
+import { digits, exactly, oneOf, only, searchText, unchecked } from '../rules.ts'
 
-const pagesWith = (...states: string[]) => ({
-  ...bare,
-  query: only({
+/** The query by which a list of works is narrowed; its states are its own. */
+export const pagesWith = (...states: string[]) =>
+  only({
     limit: digits(1, 50),
     offset: digits(0, 9_999_999_999, 10),
     status: oneOf(...states),
     keyword: searchText(80),
-  }),
-})
+  })
+
+/** Only the page knows from which origins pictures may come. */
+const thumbnail = { ...bare, answer: trusted<{ candidates: readonly ThumbnailCandidate[] }>() }
 
 /** What is ordered on a medium; the members depend on the kind, and the cloud judges them. */
 type JobOrder = { kind: string; [member: string]: unknown }
@@ -24,7 +27,6 @@ export const works = {
     'POST /v1/jobs': { body: unchecked<JobOrder>(), answer: readJob },
     'GET /v1/jobs/<id>': { answer: readJob },
     'GET /v1/jobs/by-key/<key>': { answer: readLookup },
-    'GET /v1/jobs/<id>/render-receipt': { refusesExtras: '包装回执查询不接受附加参数' },
     'POST /v1/jobs/<id>/cancel': { answer: readJob },
     'POST /v1/jobs/<id>/retry': { key: 'required', body: 'none', answer: readJob },
 
@@ -33,16 +35,17 @@ export const works = {
     'GET /v1/assets/by-key/<key>': { ...bare, answer: trusted<LibraryAsset | { status: 'expired' }>() },
     'DELETE /v1/assets/<id>': bare,
 
-    'GET /v1/projects': pagesWith('all', 'available', 'expired'),
-    'DELETE /v1/projects/<id>': bare,
-    'GET /v1/projects/<id>/thumbnail': bare,
-    'GET /v1/projects/<id>/thumbnail?cover_asset_id=<id>': bare,
+    'GET /v1/projects': { ...bare, query: pagesWith('all', 'available', 'expired'), answer: parseWorksPage },
+    'GET /v1/projects/<id>/thumbnail': thumbnail,
+    'GET /v1/projects/<id>/thumbnail?cover_asset_id=<id>': thumbnail,
     'POST /v1/projects/download-ack': { key: 'none', body: exactly({ asset_id: isId }) },
-    'POST /v1/projects/download-acks': { key: 'none', body: exactly({ asset_ids: list(isId, 1, 1000) }) },
 
-    'GET /v1/video-tasks': pagesWith('all', 'queued', 'running', 'completed', 'failed'),
-    'GET /v1/works': pagesWith('all', 'queued', 'running', 'completed', 'failed', 'generating'),
-    'DELETE /v1/works/<id>': bare,
+    'GET /v1/works': {
+      ...bare,
+      query: pagesWith('all', 'queued', 'running', 'completed', 'failed', 'generating'),
+      answer: parseWorksPage,
+    },
+    'DELETE /v1/works/<id>': { ...bare, answer: trusted<DeletedWork>() },
   },
   limits: {
     '/v1/jobs': { size: 100_000 },

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
+import { parseWorksPage } from '#common/cloud/answers/works.ts'
 import type { WorksFile, WorksFileKind, WorksItem } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { storageKeys } from '../projects/storage.ts'
@@ -7,7 +8,7 @@ import { artifact, idOf } from '../workflow/fixture.ts'
 import { exportComplete, exportErrorMessage, exportResult } from './export.ts'
 import { allFilesExpired, downloadKindsOf, firstPreviewableFile, preferredFiles, workDownloadState } from './files.ts'
 import { downloadFileName } from './names.ts'
-import { parseWorksPage, worksPageUrl } from './page.ts'
+import { worksPageUrl } from './page.ts'
 import { localCoverOverride, parseThumbnailCandidates } from './thumbnails.ts'
 
 const file = (kind: WorksFileKind, id: string, more: Partial<WorksFile> = {}): WorksFile => ({

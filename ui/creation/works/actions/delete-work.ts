@@ -1,3 +1,4 @@
+import type { DeletedWork } from '#common/cloud/answers/works.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { parseDeleteReceipt } from '../../model/projects/cleanup.ts'
 
@@ -8,7 +9,7 @@ import { parseDeleteReceipt } from '../../model/projects/cleanup.ts'
 export async function deleteWork(
   id: string,
   needs: {
-    ask(method: 'DELETE', path: string): Promise<unknown>
+    ask(method: 'DELETE', path: `/v1/works/${string}`): Promise<DeletedWork>
     forgetProject(id: string, assetIds: readonly string[]): Promise<void>
     /** Whether the work's owner is still signed in. */
     holds(): boolean

@@ -1,5 +1,6 @@
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { WorksItem } from '#common/creation/works.ts'
+import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import type { UploadKeys } from '../../cloud/upload-keys.ts'
 
 /** Where the keys of retries lie until they are answered; the user and the job follow. */
@@ -14,7 +15,7 @@ export async function retryWork(
   needs: {
     userId: string
     keys: Pick<UploadKeys, 'claim' | 'forget'>
-    ask(method: 'POST', path: string, body?: object, key?: string): Promise<GenerationJob>
+    ask: CloudCall
     trackRetriedJob(projectId: string, job: GenerationJob): Promise<void>
   },
 ): Promise<void> {

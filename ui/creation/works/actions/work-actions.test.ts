@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { WorksItem } from '#common/creation/works.ts'
+import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { dismissToast, toastStore } from '#ui/kit/notices/toasts.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createUploadKeys } from '../../cloud/upload-keys.ts'
@@ -62,7 +63,7 @@ test('a retry whose answer was lost goes out again under the same key, after a r
     expect(disk.get(storageKeys.videoRetry('u', idOf('b1')))).toBe(key)
     return { id: path, kind: 'video_generate', status: 'queued' as const, snapshot: {} }
   })
-  const needs = () => ({ userId: 'u', keys: start(), ask, trackRetriedJob: vi.fn(async () => {}) })
+  const needs = () => ({ userId: 'u', keys: start(), ask: ask as CloudCall, trackRetriedJob: vi.fn(async () => {}) })
   ask.mockRejectedValueOnce(new Error('云端连接中断'))
   await expect(retryWork(work, needs())).rejects.toThrow('云端连接中断')
   await retryWork(work, needs())
@@ -76,7 +77,7 @@ test('a retry whose answer was lost goes out again under the same key, after a r
 
 test('a paid poster that could not be fetched is fetched, not ordered anew', async () => {
   const ask = vi.fn(async () => ({ id: '', kind: 'poster', status: 'queued' as const, snapshot: {} }))
-  const needs = { userId: 'u', keys: createUploadKeys(RETRY_KEYS), ask, trackRetriedJob: vi.fn() }
+  const needs = { userId: 'u', keys: createUploadKeys(RETRY_KEYS), ask: ask as CloudCall, trackRetriedJob: vi.fn() }
   await retryWork({ ...work, job_kind: 'poster' }, needs)
   expect(ask.mock.calls).toEqual([['POST', `/v1/posters/jobs/${idOf('b1')}/recover`, {}]])
 })

@@ -3,6 +3,8 @@ import { createStore } from '#ui/kit/store.ts'
 import { CloudCallError } from '../../cloud/call-cloud.ts'
 import { parseThumbnailCandidates } from '../../model/works/thumbnails.ts'
 
+type ThumbnailPath = `/v1/projects/${string}/thumbnail`
+
 /** A ticket that ends this soon may have ended on the picture's way. */
 const SHORT_S = 5
 
@@ -12,7 +14,7 @@ export function createThumbnail({
   developmentOrigin,
   clock = Date.now,
 }: {
-  ask(path: string): Promise<unknown>
+  ask(path: ThumbnailPath | `${ThumbnailPath}?cover_asset_id=${string}`): Promise<unknown>
   /** A development run's own cloud. */
   developmentOrigin: string | null
   clock?(): number
@@ -32,11 +34,10 @@ export function createThumbnail({
     if (!work) return
     if (localUrl && localUrl !== lostUrl) return show(localUrl)
     const { id, cover_asset_id: cover } = work
+    const path: ThumbnailPath = `/v1/projects/${id}/thumbnail`
     try {
-      const [best, ...others] = parseThumbnailCandidates(
-        await ask(`/v1/projects/${id}/thumbnail${cover ? `?cover_asset_id=${cover}` : ''}`),
-        developmentOrigin,
-      )
+      const answer = await ask(cover ? `${path}?cover_asset_id=${cover}` : path)
+      const [best, ...others] = parseThumbnailCandidates(answer, developmentOrigin)
       if (mine !== newest) return
       // Every answer has new addresses. The picture that is shown stays, or it would be fetched anew each time.
       const shown = candidates.find(candidate => candidate.url === store.read().url)
