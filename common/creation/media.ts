@@ -1,3 +1,5 @@
+import type { BrandImageCategory } from '../bridge/records.ts'
+
 /** Something with bytes, in the cloud or still on this machine only. Times are in Unix seconds. */
 export type MediaAsset = {
   id: string
@@ -32,6 +34,16 @@ export type LibraryAsset = MediaAsset & {
   camera_mode?: string
   /** Of a photo that an edit has made. */
   photo_edit?: { reference_id: string; edit_target: string }
+}
+
+/** One picture of the user's brand images. `asset_id` changes when the picture is replaced. */
+export type BrandAsset = {
+  id: string
+  asset_id: string
+  name: string
+  category: BrandImageCategory
+  revision: number
+  asset: { id: string; kind: string; available?: boolean }
 }
 
 /** What became of two recordings of one person, sent together. */

@@ -6,9 +6,10 @@ import { families } from './families/index.ts'
 import { uncalled } from './families/uncalled.ts'
 import { type Family, type PathLimits, pathPattern, rowFinder, rowsOf } from './rows.ts'
 
-const findRow = rowFinder([...families, uncalled].flatMap(rowsOf))
+const allowed = [...families, uncalled]
+const findRow = rowFinder(allowed.flatMap(rowsOf))
 
-const limits = [...families, uncalled].flatMap((family: Family) =>
+const limits = allowed.flatMap((family: Family) =>
   Object.entries<PathLimits>(family.limits ?? {}).map(([path, limit]) => ({ pattern: pathPattern(path), ...limit })),
 )
 const sizes = limits.filter(({ size }) => size !== undefined)

@@ -1,11 +1,12 @@
 import { isBrandImageCategory } from '#common/bridge/records.ts'
 import { isFilledText } from '#common/checks.ts'
+import type { BrandAsset as BrandImage } from '#common/creation/media.ts'
 import type { Asset } from '../core/assets.ts'
 import type { Core } from '../core/core.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 
-type BrandAsset = { id: string; asset_id: string; name: string; category: string; revision: number; asset: Asset }
+type BrandAsset = Omit<BrandImage, 'asset'> & { asset: Asset }
 type Row = { id: string; owner: string; item: BrandAsset }
 
 const tableOf = ({ store }: Core) => store.table<Row>('brand-assets')

@@ -1,4 +1,5 @@
 import { isAmong, isFilledText } from '#common/checks.ts'
+import type { CaptureCapability } from '#common/cloud/answers/mentor.ts'
 import { diagnosisPlatforms } from '#common/companion/state.ts'
 import { chance, libraryCopies, workId } from '../catalog/library/copies.ts'
 import type { Job } from '../core/jobs.ts'
@@ -10,7 +11,7 @@ const DAY = 86_400
 /** From one work of an account to its next. */
 const PACE = 1.5 * DAY
 
-const capabilities = [
+const capabilities: readonly CaptureCapability[] = [
   { id: 'douyin', available: true, reason: '' },
   { id: 'xiaohongshu', available: true, reason: '' },
   { id: 'channels', available: false, reason: '视频号暂未开放公开数据，开放后即可采集' },

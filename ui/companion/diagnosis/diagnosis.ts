@@ -1,6 +1,7 @@
 import type { MentorReceipt } from '#common/agent/receipts.ts'
 import { isRecord } from '#common/checks.ts'
-import { flag, listOf, recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
+import type { CaptureCapability } from '#common/cloud/answers/mentor.ts'
+import type { CloudPath } from '#common/cloud/contract.ts'
 import type { DiagnosisPlatform, DiagnosisSnapshot } from '#common/companion/state.ts'
 import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
 import type { SignedIn } from '#ui/creation/cloud/account.ts'
@@ -16,15 +17,12 @@ import { diagnosisMetrics } from './data/metrics.ts'
 import { joinPages } from './data/works.ts'
 import { type Capture, createDiagnosisRecords } from './records.ts'
 
-const SNAPSHOTS = '/v1/ip-companion/snapshots'
+const SNAPSHOTS = '/v1/ip-companion/snapshots' satisfies CloudPath<'POST'>
 const LEAST_ACCOUNT = 3
 const MOST_ACCOUNT = 2048
 
 const captures = createRelay<{ answer: unknown }>()
 const analyses = createRelay<MentorReceipt>()
-
-type Capability = { id: DiagnosisPlatform; available: boolean; reason?: string }
-const isCapabilities = recordOf({ platforms: listOf(recordOf({ id: text, available: flag })) })
 
 export type DiagnosisState = {
   platform: DiagnosisPlatform
@@ -34,7 +32,7 @@ export type DiagnosisState = {
   error: string
   tab: 'analysis' | 'works' | 'actions'
   /** Null until the cloud has said what it can capture. */
-  capabilities: readonly Capability[] | null
+  capabilities: readonly CaptureCapability[] | null
   /** Asked, and not answered yet. */
   capture: Capture | null
   analysis: Analysis | null
@@ -241,8 +239,8 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     await reading
     resume()
     try {
-      const answer = await cloud('GET', '/v1/ip-companion/capabilities')
-      set({ capabilities: shaped<{ platforms: Capability[] }>(isCapabilities)(answer).platforms })
+      const { platforms } = await cloud('GET', '/v1/ip-companion/capabilities')
+      set({ capabilities: platforms })
     } catch {
       set({ error: store.read().error || UNREACHED })
     }

@@ -8,7 +8,6 @@ import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import type { SpeechCapabilities } from '#common/creation/speech.ts'
 import { developmentOrigin } from '#ui/kit/desktop/origins.ts'
-import type { BrandAsset } from '../model/media/brand-images.ts'
 import type { CoverCatalog } from '../model/media/catalog-cache.ts'
 import {
   fetchStaticCoverCatalog,
@@ -94,17 +93,6 @@ export const cloudApi = {
   libraryFavorite: (id: string, favorite: boolean) =>
     callCloud('POST', `/v1/library/items/${id}/favorite`, { favorite }).then(soundFavorite),
 
-  mentorProfile: () => callCloud<Answer>('GET', '/v1/mentor/profile'),
-  mentorMemory: () => callCloud<Answer>('GET', '/v1/mentor/memory'),
-  saveMentorMemory: (content: string) => callCloud<Answer>('PUT', '/v1/mentor/memory', { content }),
-  mentorConversations: () => callCloud<Answer>('GET', '/v1/mentor/conversations'),
-  mentorConversation: (id: string) => callCloud<Answer>('GET', `/v1/mentor/conversations/${id}`),
-  createMentorConversation: (personaId: string) =>
-    callCloud<Answer>('POST', '/v1/mentor/conversations', { persona_id: personaId }),
-  askMentor: (conversationId: string, text: string, key: string) =>
-    callCloud<Answer>('POST', `/v1/mentor/conversations/${conversationId}/messages`, { text }, key),
-  mentorRequest: (key: string) => callCloud<Answer>('GET', `/v1/mentor/requests/${key}`),
-
   /** The cloud chooses who writes; `provider` is what the screen shows until it says so. */
   generateText(
     kind: string,
@@ -133,10 +121,9 @@ export const cloudApi = {
   uploadLocal: localMedia.resolve,
   localizeMedia: localMedia.localize,
 
-  brandAssets: () =>
-    callCloud('GET', '/v1/brand-assets').then(readItems<BrandAsset>(recordOf({ id: text, name: text }))),
+  brandAssets: () => callCloud('GET', '/v1/brand-assets'),
   async updateBrandAsset(id: string, name: string, category: BrandImageCategory) {
-    const item = await callCloud<BrandAsset>('PUT', `/v1/brand-assets/${id}`, { name, category })
+    const item = await callCloud('PUT', `/v1/brand-assets/${id}`, { name, category })
     assetsChanged('dovrel-brand-assets-changed')
     return item
   },

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { BrandAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import {
@@ -18,7 +19,7 @@ import {
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
-import { BRAND_IMAGE_CATEGORIES, type BrandAsset } from '../model/media/brand-images.ts'
+import { BRAND_IMAGE_CATEGORIES } from '../model/media/brand-images.ts'
 import { brandImageFiles } from './brand-image-files.ts'
 import { BrandImageThumbnail } from './pictures/brand-image-thumbnail.tsx'
 import { useBrandAssets } from './queries.ts'

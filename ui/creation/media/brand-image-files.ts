@@ -1,9 +1,10 @@
 import type { SessionScope } from '#common/account.ts'
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord } from '#common/checks.ts'
+import type { BrandAsset } from '#common/creation/media.ts'
 import { unwrapCloudResult } from '#ui/kit/cloud/request.ts'
 import { isAccountTrouble } from '../cloud/asset-media.ts'
-import { type BrandAsset, dataUrlToImageFile } from '../model/media/brand-images.ts'
+import { dataUrlToImageFile } from '../model/media/brand-images.ts'
 import { fileMatchesAccept } from '../model/media/local-media.ts'
 
 type Needs = {

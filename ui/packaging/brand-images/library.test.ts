@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { BrandAsset } from '#ui/creation/model/media/brand-images.ts'
+import type { BrandAsset } from '#common/creation/media.ts'
 import { createBrandLibrary, type LibraryNeeds } from './library.ts'
 
 const picture = (name: string, text = 'x') => new File([text], name)

@@ -1,7 +1,8 @@
 import type { BrandImageCategory } from '#common/bridge/records.ts'
+import type { BrandAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { type BrandAsset, checkBrandImageFile } from '#ui/creation/model/media/brand-images.ts'
+import { checkBrandImageFile } from '#ui/creation/model/media/brand-images.ts'
 import { createStore } from '#ui/kit/store.ts'
 
 export const MAX_NAME = 80

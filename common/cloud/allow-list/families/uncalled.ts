@@ -1,5 +1,5 @@
 import { isId } from '../../../checks.ts'
-import { bare, type Family } from '../rows.ts'
+import { bare, type Family, open } from '../rows.ts'
 import { digits, exactly, list, only } from '../rules.ts'
 import { pagesWith } from './works.ts'
 
@@ -15,5 +15,19 @@ export const uncalled = {
     'DELETE /v1/projects/<id>': bare,
     'POST /v1/projects/download-acks': { key: 'none', body: exactly({ asset_ids: list(isId, 1, 1000) }) },
     'GET /v1/video-tasks': { ...bare, query: pagesWith('all', 'queued', 'running', 'completed', 'failed') },
+
+    'GET /v1/mentor/profile': open,
+    'PUT /v1/mentor/memory': open,
+    'GET /v1/mentor/conversations': open,
+    'POST /v1/mentor/conversations': open,
+    'GET /v1/mentor/conversations/<id>': open,
+    'POST /v1/mentor/conversations/<id>/messages': open,
+    'GET /v1/mentor/requests/<[A-Za-z0-9._:-]{8,80}>': open,
+
+    'PUT /v1/personas/<id>': open,
+    'DELETE /v1/personas/<id>': open,
+  },
+  limits: {
+    '/v1/mentor/conversations/<id>/messages': { time: 115_000 },
   },
 } as const satisfies Family

@@ -1,18 +1,9 @@
 import { bytesOfBase64 } from '#common/base64.ts'
 import type { BrandImageCategory } from '#common/bridge/records.ts'
 import { isId, isRecord, isWhole } from '#common/checks.ts'
+import type { BrandAsset } from '#common/creation/media.ts'
 import { type KeyValueStore, storageKeys } from '../projects/storage.ts'
 import { readCache, writeCache } from './catalog-cache.ts'
-
-/** One picture of the user's brand images. `asset_id` changes when the picture is replaced. */
-export type BrandAsset = {
-  id: string
-  asset_id: string
-  name: string
-  category: BrandImageCategory
-  revision: number
-  asset: { id: string; kind: 'brand_image'; available?: boolean }
-}
 
 export const BRAND_IMAGE_CATEGORIES: readonly { id: BrandImageCategory; label: string }[] = [
   { id: 'logo', label: 'Logo' },

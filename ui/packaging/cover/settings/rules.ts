@@ -1,6 +1,5 @@
 import { isId, type PlainRecord } from '#common/checks.ts'
-import type { LibraryAsset } from '#common/creation/media.ts'
-import type { BrandAsset } from '#ui/creation/model/media/brand-images.ts'
+import type { BrandAsset, LibraryAsset } from '#common/creation/media.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { plainDocument } from '../rules.ts'
 
