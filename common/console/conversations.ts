@@ -38,6 +38,19 @@ export const conversationFilters = [
 ] as const
 export type ConversationFilter = (typeof conversationFilters)[number]
 
+/** What can be done with a conversation as a whole. */
+export const controlActions = [
+  'takeover',
+  'resume',
+  'pause',
+  'disable_ai',
+  'assign',
+  'end',
+  'read',
+  'pin',
+  'unpin',
+] as const
+
 export type ConversationListPage = {
   items: Conversation[]
   has_more: boolean

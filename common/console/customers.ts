@@ -69,6 +69,9 @@ export type CustomerResources = {
 }
 export type CustomerColumns = { version: number; items: { key: string; visible: boolean }[] }
 
+/** A page of all that was said, for anybody who has its address. */
+export type CustomerShare = { id: string; url: string }
+
 export type ExportTask = {
   id: string
   status: string

@@ -1,6 +1,8 @@
 import { hasOnly, isId } from '../../checks.ts'
+import type { CustomerShare } from '../../console/customers.ts'
 import { bare, rowFinder, rowsOf } from '../allow-list/rows.ts'
 import { exactly } from '../allow-list/rules.ts'
+import { trusted } from '../answers/shapes.ts'
 import type { RequestsOf } from '../contract.ts'
 import { channels } from './private-customer/channels.ts'
 import { type ConsoleRows, once } from './private-customer/forms.ts'
@@ -15,8 +17,8 @@ const root = '/v1/private-customer'
 
 /** The histories of customers that are shown to others. */
 const shares = {
-  'POST /customers/<id>/shares': once(exactly({})),
-  'GET /customers/<id>/shares/requests/<key>': bare,
+  'POST /customers/<id>/shares': { ...once(exactly({})), answer: trusted<CustomerShare>() },
+  'GET /customers/<id>/shares/requests/<key>': { ...bare, answer: trusted<CustomerShare>() },
   'DELETE /customers/<id>/shares/<id>': bare,
 } as const satisfies ConsoleRows
 

@@ -100,9 +100,11 @@ export const parameters = (members: Record<string, Check>) =>
 /** The same, with some that must occur. */
 export const withParameters = (needed: Record<string, Check>, more: Record<string, Check> = {}) =>
   ({ ...bare, query: exactly(needed, more) }) as const satisfies RequestRule
+// Their types are written out: the compiler would take the rule's for that of the body.
 /** Made only once, under its key. */
-export const once = <Body extends Check | 'none'>(body: Body) =>
-  ({ key: 'required', body }) as const satisfies RequestRule
+export const once = <Body extends Check | 'none'>(body: Body): { key: 'required'; body: Body } => ({
+  key: 'required',
+  body,
+})
 /** A change that names the version it was based on. */
-export const change = <Body extends Check | 'none'>(body: Body) =>
-  ({ key: 'none', body }) as const satisfies RequestRule
+export const change = <Body extends Check | 'none'>(body: Body): { key: 'none'; body: Body } => ({ key: 'none', body })

@@ -1,5 +1,9 @@
+import type { ConsoleBootstrap } from '../../../console/access.ts'
+import type { ExportTask } from '../../../console/customers.ts'
+import type { ReportData } from '../../../console/report.ts'
 import { bare } from '../../allow-list/rows.ts'
 import { anything, exactly, flag, list, oneOf, text, whole } from '../../allow-list/rules.ts'
+import { trusted } from '../../answers/shapes.ts'
 import {
   base64,
   both,
@@ -65,24 +69,30 @@ export const outreach = {
   ),
 
   'PUT /usage/features': change(exactly({ image_understanding: flag, expected_version: whole(0) })),
-  'POST /usage/exports': once(
-    both(exactly({ start: secondNumber, end: secondNumber }), value => {
-      const { start, end } = value as { start: number; end: number }
-      return end >= start && end - start <= year
-    }),
-  ),
+  'POST /usage/exports': {
+    ...once(
+      both(exactly({ start: secondNumber, end: secondNumber }), value => {
+        const { start, end } = value as { start: number; end: number }
+        return end >= start && end - start <= year
+      }),
+    ),
+    answer: trusted<ExportTask>(),
+  },
   'POST /api-key': change('none'),
   'DELETE /api-key?version=<version-number>': bare,
   'POST /webhooks/logs/<id>/retry': change('none'),
-  'POST /bootstrap': change('none'),
+  'POST /bootstrap': { ...change('none'), answer: trusted<ConsoleBootstrap>() },
   'POST /presence': change('none'),
-  'POST /reports': change(
-    exactly({
-      current_start_time: secondNumber,
-      current_end_time: secondNumber,
-      previous_start_time: secondNumber,
-      previous_end_time: secondNumber,
-      sub_sources: list(id, 0, 100),
-    }),
-  ),
+  'POST /reports': {
+    ...change(
+      exactly({
+        current_start_time: secondNumber,
+        current_end_time: secondNumber,
+        previous_start_time: secondNumber,
+        previous_end_time: secondNumber,
+        sub_sources: list(id, 0, 100),
+      }),
+    ),
+    answer: trusted<ReportData>(),
+  },
 } as const satisfies ConsoleRows

@@ -1,5 +1,19 @@
-import { conversationFilters } from '../../../console/conversations.ts'
+import type { RolesAnswer, TeamMemberPage, TeamOperationAnswer, TeamSettings } from '../../../channels/team.ts'
+import type { ConsoleAccess, ConsoleEvents, Workspace } from '../../../console/access.ts'
+import {
+  type ConsoleMember,
+  type ConversationDetail,
+  type ConversationListPage,
+  conversationFilters,
+  type HistoryPage,
+  type MessagePage,
+} from '../../../console/conversations.ts'
+import type { CustomerColumns, CustomerResources, ExportTask } from '../../../console/customers.ts'
+import type { DashboardData } from '../../../console/dashboard.ts'
+import type { ConversationAttachment, StoredPicture } from '../../../console/files.ts'
 import type { ConsoleRecord, RecordPage } from '../../../console/records.ts'
+import type { ConversationSetting } from '../../../console/settings.ts'
+import type { UsageData } from '../../../console/usage.ts'
 import { bare } from '../../allow-list/rows.ts'
 import { digits, exactly, like, oneOf } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
@@ -29,26 +43,29 @@ const ofChannel = (...types: string[]) => withParameters({ channel_id: id, type:
 const readRecords = trusted<RecordPage>()
 
 export const reads = {
-  'GET /capabilities': bare,
-  'GET /workspaces': bare,
+  'GET /capabilities': { ...bare, answer: trusted<ConsoleAccess>() },
+  'GET /workspaces': { ...bare, answer: trusted<{ items: Workspace[] }>() },
   'GET /summary': bare,
-  'GET /dashboard': bare,
-  'GET /members': bare,
-  'GET /roles': bare,
-  'GET /reports/resources': bare,
-  'GET /customer-resources': bare,
-  'GET /customer-columns': bare,
+  'GET /dashboard': { ...bare, answer: trusted<DashboardData>() },
+  'GET /members': { ...bare, answer: trusted<{ items: ConsoleMember[] }>() },
+  'GET /roles': { ...bare, answer: trusted<RolesAnswer>() },
+  'GET /reports/resources': { ...bare, answer: trusted<{ items: { id: string; name: string }[] }>() },
+  'GET /customer-resources': { ...bare, answer: trusted<CustomerResources>() },
+  'GET /customer-columns': { ...bare, answer: trusted<CustomerColumns>() },
   'GET /staff-field-catalog': bare,
   'GET /exports/customers': bare,
-  'GET /events': bare,
-  'GET /events?after=<[0-9]{1,12}>': bare,
+  'GET /events': { ...bare, answer: trusted<ConsoleEvents>() },
+  'GET /events?after=<[0-9]{1,12}>': { ...bare, answer: trusted<ConsoleEvents>() },
   'GET /records/<record-kind>/<id>': { ...bare, answer: trusted<ConsoleRecord>() },
-  'GET /conversations/<id>': bare,
-  'GET /conversations/<id>/images/<id>': bare,
-  'GET /conversations/<id>/image-uploads/<key>': bare,
-  'GET /conversations/<id>/attachment-uploads/<key>': bare,
-  'GET /conversations/<id>/attachments/<id>': bare,
-  'GET /conversation-resources/<channel|staff|quick_reply|field|tag|tag_group>': bare,
+  'GET /conversations/<id>': { ...bare, answer: trusted<ConversationDetail>() },
+  'GET /conversations/<id>/images/<id>': { ...bare, answer: trusted<StoredPicture>() },
+  'GET /conversations/<id>/image-uploads/<key>': { ...bare, answer: trusted<{ id: string }>() },
+  'GET /conversations/<id>/attachment-uploads/<key>': { ...bare, answer: trusted<{ id: string }>() },
+  'GET /conversations/<id>/attachments/<id>': { ...bare, answer: trusted<ConversationAttachment>() },
+  'GET /conversation-resources/<channel|staff|quick_reply|field|tag|tag_group>': {
+    ...bare,
+    answer: trusted<{ items: ConsoleRecord[] }>(),
+  },
   'GET /customer-exports/<id>/download': bare,
   'GET /material-assets/<id>': bare,
   'GET /material-assets/uploads/<key>': bare,
@@ -72,11 +89,11 @@ export const reads = {
   'GET /outreach/media/uploads/<key>': bare,
   'GET /comments/resources/<xiaohongshu|wx_video>': bare,
   'GET /comments/<id>/customer': bare,
-  'GET /team/settings': bare,
-  'GET /team/operations/<key>': bare,
-  'GET /settings/<conversation_rules|clue_identify>': bare,
+  'GET /team/settings': { ...bare, answer: trusted<TeamSettings>() },
+  'GET /team/operations/<key>': { ...bare, answer: trusted<TeamOperationAnswer>() },
+  'GET /settings/<conversation_rules|clue_identify>': { ...bare, answer: trusted<ConversationSetting>() },
   'GET /usage/features': bare,
-  'GET /usage/exports': bare,
+  'GET /usage/exports': { ...bare, answer: trusted<{ items: ExportTask[] }>() },
   'GET /usage/exports/<id>/download': bare,
   'GET /api-key': bare,
   'GET /api-key?reveal=true': bare,
@@ -86,22 +103,31 @@ export const reads = {
   'GET /tasks': parameters({ conversation_id: id, limit: paging.limit }),
   'GET /records/knowledge_document': { ...parameters({ ...search, ...paging, space_id: id }), answer: readRecords },
   'GET /records/<listed-record-kind>': { ...parameters({ ...search, ...paging }), answer: readRecords },
-  'GET /conversations': parameters({
-    ...search,
-    ...paging,
-    filter: oneOf(...conversationFilters),
-    channel_id: id,
-    member_id: id,
-    spoken: oneOf('yes', 'no'),
-    with_ai: oneOf('yes', 'no'),
-    ai_status: oneOf('active', 'closed'),
-  }),
-  'GET /conversations/<id>/messages': parameters({
-    before_sequence: both(digits(1, Number.MAX_SAFE_INTEGER, 12), like(/^[1-9]/)),
-    limit: paging.limit,
-  }),
-  'GET /customers/<id>/history': parameters({ before_id: id, conversation_id: id, limit: paging.limit }),
-  'GET /customer-exports': parameters(paging),
+  'GET /conversations': {
+    ...parameters({
+      ...search,
+      ...paging,
+      filter: oneOf(...conversationFilters),
+      channel_id: id,
+      member_id: id,
+      spoken: oneOf('yes', 'no'),
+      with_ai: oneOf('yes', 'no'),
+      ai_status: oneOf('active', 'closed'),
+    }),
+    answer: trusted<ConversationListPage>(),
+  },
+  'GET /conversations/<id>/messages': {
+    ...parameters({
+      before_sequence: both(digits(1, Number.MAX_SAFE_INTEGER, 12), like(/^[1-9]/)),
+      limit: paging.limit,
+    }),
+    answer: trusted<MessagePage>(),
+  },
+  'GET /customers/<id>/history': {
+    ...parameters({ before_id: id, conversation_id: id, limit: paging.limit }),
+    answer: trusted<HistoryPage>(),
+  },
+  'GET /customer-exports': { ...parameters(paging), answer: trusted<RecordPage<ExportTask>>() },
   'GET /materials/<tag_group|tag|quick_group|quick_reply|field>': parameters({
     ...paging,
     scope: oneOf('enterprise', 'personal'),
@@ -161,8 +187,11 @@ export const reads = {
   }),
   'GET /outreach/<id>/failures': parameters(paging),
   'GET /outreach/card-catalog': withParameters({ channel_id: id }),
-  'GET /team/members': parameters({ ...search, ...paging, group_id: either(oneOf('ungrouped'), id) }),
-  'GET /usage': span(365 * 86_400),
+  'GET /team/members': {
+    ...parameters({ ...search, ...paging, group_id: either(oneOf('ungrouped'), id) }),
+    answer: trusted<TeamMemberPage>(),
+  },
+  'GET /usage': { ...span(365 * 86_400), answer: trusted<UsageData>() },
   'GET /webhooks': parameters({ ...search, ...paging }),
   'GET /webhooks/logs': withParameters(
     { start: second, end: second },

@@ -28,7 +28,7 @@ export const accessRoutes = (
     visitors?.look(desk)
     const items = desk.records.list('member').map(member => {
       const { id, name, data } = member
-      return { id, name, user_id: data.user_id, online: desks.isOnline(member) }
+      return { id, name, user_id: String(data.user_id), online: desks.isOnline(member) }
     })
     return { items }
   }),

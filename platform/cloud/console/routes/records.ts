@@ -1,15 +1,11 @@
 import type { PlainRecord } from '#common/checks.ts'
-import type { RecordKind } from '#common/console/records.ts'
 import { checkVersion, type Route } from '../../core/route.ts'
 import { type On, pageOf } from '../on.ts'
 import type { Files } from '../store/files.ts'
 import { inOrder, kinds, recordView } from '../store/kinds.ts'
-import type { Records, Row } from '../store/records.ts'
+import type { Row } from '../store/records.ts'
 
 const matching = (q: string | null) => (row: Row) => !q || row.name.toLowerCase().includes(q.toLowerCase())
-
-/** Of a kind that screens read: the request's row lets no other through. */
-const viewOf = (records: Records, row: Row) => recordView(records, row as Row<RecordKind>)
 
 /** Every kind of record in the same way; what sets one apart stands in the table of kinds. */
 export const recordRoutes = (on: On, files: Files): Route[] => [
@@ -20,9 +16,11 @@ export const recordRoutes = (on: On, files: Files): Route[] => [
       .filter(matching(query.get('q')))
       .filter(({ data }) => !space || data.space_id === space)
     const { items, total } = pageOf(rows, query)
-    return { items: items.map(row => viewOf(records, row)), total }
+    return { items: items.map(row => recordView(records, row)), total }
   }),
-  on('GET', '/records/<kind>/<id>', ({ records }, { params }) => viewOf(records, records.get(params.kind, params.id))),
+  on('GET', '/records/<kind>/<id>', ({ records }, { params }) =>
+    recordView(records, records.get(params.kind, params.id)),
+  ),
   on(
     'POST',
     '/records/<kind>',
@@ -32,7 +30,7 @@ export const recordRoutes = (on: On, files: Files): Route[] => [
       check?.(records, data)
       const row = records.add(params.kind, String(body.name), keeps?.(data) ?? data, { owner: userId, status })
       made?.(records, row, data)
-      return viewOf(records, row)
+      return recordView(records, row)
     },
     { create: true },
   ),
@@ -41,7 +39,7 @@ export const recordRoutes = (on: On, files: Files): Route[] => [
     const { name = row.name, data = row.data } = body as Partial<Pick<Row, 'name' | 'data'>>
     const { check, keeps } = kinds[row.kind] ?? {}
     check?.(records, data, row.id)
-    return viewOf(records, records.save(row, body.expected_version, { name, data: keeps?.(data, row) ?? data }))
+    return recordView(records, records.save(row, body.expected_version, { name, data: keeps?.(data, row) ?? data }))
   }),
   on('DELETE', '/records/<kind>/<id>', ({ workspace, records }, { params, query }) => {
     const row = records.get(params.kind, params.id)

@@ -1,4 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
+import type { Section, SectionData } from '#common/console/settings.ts'
 import { checkVersion, type Route } from '../../core/route.ts'
 import { settingDefaults, settingOf } from '../inbox/talks.ts'
 import type { On } from '../on.ts'
@@ -8,13 +9,13 @@ const sections = ['conversation_rules', 'clue_identify'] as const
 
 /** How conversations are run. Patterns that users write are kept and never run here. */
 export const settingRoutes = (on: On): Route[] => {
-  const read = (records: Records, section: string) => {
-    const name = section as keyof typeof settingDefaults
-    const row = settingOf(records, name)
-    return { name, row, view: { version: row?.version ?? 0, data: row?.data ?? settingDefaults[name] } }
+  const read = (records: Records, section: Section) => {
+    const row = settingOf(records, section)
+    const data = (row?.data ?? settingDefaults[section]) as SectionData[Section]
+    return { row, view: { version: row?.version ?? 0, data } }
   }
   return [
-    on('GET', '/settings/<section>', ({ records }, { params }) => read(records, params.section).view),
+    on('GET', '/settings/<section>', ({ records }, { params }) => read(records, params.section as Section).view),
     ...sections.map(section =>
       on('PUT', `/settings/${section}`, ({ records }, { body }) => {
         const { row, view } = read(records, section)

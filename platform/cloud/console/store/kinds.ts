@@ -1,4 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
+import type { RecordKind } from '#common/console/records.ts'
 import { refusal } from '../../core/route.ts'
 import { dateTime } from '../days.ts'
 import { flowKind } from '../flows/kind.ts'
@@ -77,8 +78,9 @@ export function inOrder({ records, userId }: Pick<Desk, 'records' | 'userId'>, k
   return kinds[kind]?.byHand ? rows.sort((one, other) => place(one) - place(other)) : rows.reverse()
 }
 
+/** As screens read it: the requests' rows let no kind through that they don't know. */
 export function recordView<Kind extends string>(records: Records, row: Row<Kind>) {
-  const view = shown(row)
+  const view = { ...shown(row), kind: row.kind as RecordKind }
   const added = kinds[row.kind]?.adds?.(records, row as Row)
   return added ? { ...view, data: { ...view.data, ...added } } : view
 }

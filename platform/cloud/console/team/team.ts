@@ -102,8 +102,8 @@ export function teamRoutes(
   return [
     on('GET', '/roles', ({ records }) => ({
       items: rolesOf(records),
-      channels: records.list('channel').map(({ id, name, data }) => ({ id, name, platform: data.platform })),
-      fields: records.list('field').map(({ name, data }) => ({ key: data.key, name })),
+      channels: records.list('channel').map(({ id, name, data }) => ({ id, name, platform: String(data.platform) })),
+      fields: records.list('field').map(({ name, data }) => ({ key: String(data.key), name })),
       groups: records.list('team_group').map(({ id, name }) => ({ id, name })),
     })),
     on(

@@ -1,0 +1,12 @@
+/** Who may use the console, for which enterprise, and what has changed there. */
+
+export type ConsoleAccess = { access?: string }
+export type Workspace = { id: string; name: string }
+export type NamedPlatform = { id: string; name: string }
+export type ConsoleBootstrap = {
+  workspace: Workspace
+  permissions?: { menus?: readonly string[] }
+  channels?: readonly NamedPlatform[]
+}
+/** What has happened since the last look; `cursor` is where the next one begins. */
+export type ConsoleEvents = { cursor: number; items: readonly unknown[] }

@@ -1,0 +1,7 @@
+/** How conversations are run: the console's settings, each with a version of its own. */
+
+export type Thresholds = { first_response_seconds: number; subsequent_response_seconds: number }
+export type Exclusions = { text_list: string[]; regex_list: string[] }
+export type SectionData = { conversation_rules: Thresholds; clue_identify: Exclusions }
+export type Section = keyof SectionData
+export type ConversationSetting<Name extends Section = Section> = { version: number; data: SectionData[Name] }
