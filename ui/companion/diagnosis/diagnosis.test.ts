@@ -109,6 +109,19 @@ test('what was captured for one account never reaches the next', async () => {
   expect([read().diagnoses, state().error]).toEqual([[], ''])
 })
 
+test('an analysis is never asked of the mentor of the next account', async () => {
+  const analyse = vi.fn(async (_: Analysis): Promise<MentorReceipt> => ({ status: 'unknown' }))
+  const shown = { ...captured('s1').snapshot, id: 's1', insights: [] } as unknown as DiagnosisSnapshot
+  const { panel, state, account, records } = await opened([], [shown], analyse)
+  const { set } = records
+  records.set = async (name, text) => {
+    await set(name, text)
+    account.generation++
+  }
+  await panel.analyseDiagnosis()
+  expect([analyse.mock.calls, state().error]).toEqual([[], ''])
+})
+
 test('an analysis that broke off is the same one after a new start, and a new one begins without ticks or memory', async () => {
   const answerOf = (...actions: string[]): MentorReceipt => {
     const texts = { title: '', evidence: '', hypothesis: '', principle: '', knowledgeTitle: '', strategy: '' }

@@ -189,27 +189,26 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     work('capture', async account => {
       const earlier = store.read().capture
       const { key, body } = earlier ?? (await beginCapture(cursor))
-      await account.check()
       const call = () => (earlier ? cloud('GET', `${SNAPSHOTS}/by-key/${key}`) : cloud('POST', SNAPSHOTS, body, key))
+      const own = account.bind({ call })
       const answered = await captures
-        .wait(core.keyOf(key), async () => ({ answer: await call() }))
+        .wait(core.keyOf(key), async () => ({ answer: await own.call() }))
         .catch(async error => {
           if (statusOf(error) === 422) await dropCapture()
           throw error
         })
       if (!answered) return
-      await account.check()
       await takeCapture(answered.answer, body)
     })
 
   const analyseDiagnosis = () =>
     work('analysis', async account => {
+      const own = account.bind({ analyse })
       const snapshot = shown()
       if (!snapshot) return
       const analysis = store.read().analysis ?? (await beginAnalysis(snapshot))
-      const receipt = await analyses.wait(core.keyOf(analysis.id), () => analyse(analysis))
+      const receipt = await analyses.wait(core.keyOf(analysis.id), () => own.analyse(analysis))
       if (!receipt) return
-      await account.check()
       const analysed = runs().find(({ id }) => id === analysis.snapshotId)
       if (!analysed) throw new Failure('原诊断快照不存在')
       const answer = parseDiagnosisAnswer(receipt, analysed)

@@ -58,20 +58,19 @@ export function createOutputs({ session, operation, articles, projects, workspac
     /** Records on the topics what their projects have brought forth since; the state afterwards. */
     async syncOutputs(companion: CompanionState): Promise<CompanionState> {
       const account = await signedIn(session)
+      const own = account.bind({ articles, finishedOf, operation })
       const hasArticles = companion.creationLinks.some(({ target }) => target === 'wechat')
-      const state = hasArticles ? await articles('state') : null
+      const state = hasArticles ? await own.articles('state') : null
       let latest = companion
       for (const link of companion.creationLinks) {
         const { topicId, target, projectId } = link
         const topic = latest.topics.find(({ id }) => id === topicId)
         if (!topic) continue
         try {
-          await account.check()
-          const outputs = await finishedOf(link, account.scope.ownerId, state)
-          await account.check()
+          const outputs = await own.finishedOf(link, account.scope.ownerId, state)
           const stored = topic.outputs.filter(output => output.target === target && output.projectId === projectId)
           const isSame = stored.length === outputs.length && stored.every(({ id }, index) => id === outputs[index]?.id)
-          if (!isSame) latest = await operation('record_outputs', { topicId, target, projectId, outputs })
+          if (!isSame) latest = await own.operation('record_outputs', { topicId, target, projectId, outputs })
         } catch (error) {
           // A project that was deleted takes nothing from the others.
           if (!isGone(error)) throw error

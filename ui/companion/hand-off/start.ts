@@ -30,9 +30,7 @@ const CHANGED = '登录账号已变化，请重新操作'
  * Opens what is made from a topic, or makes it first. Its id is reserved before anything exists: whatever breaks off
  * goes on with the same project when the user presses again.
  */
-export function createStart(needs: HandOffNeeds) {
-  const { session, operation, articles, projects, workspace, storage, navigate, newId } = needs
-
+export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds) {
   /** The screen where a project of this kind begins. */
   async function open(target: ProjectTarget, variant: CreationVariant, { draft }: CreationProject): Promise<void> {
     if (target === 'creative') return navigate({ to: '/creative' })
@@ -49,32 +47,28 @@ export function createStart(needs: HandOffNeeds) {
     target: CreationTargetId,
     wanted: CopyVariant = 'original',
   ): Promise<void> {
-    const account = await signedIn(session)
+    const account = await signedIn(needs.session, { sentence: CHANGED })
     const { ownerId } = account.scope
-    /** Nothing is done for anybody but whoever has pressed. */
-    async function guarded<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-      await account.check(CHANGED)
-      const answer = await work()
-      await account.check(CHANGED)
-      return answer
-    }
+    const { operation, articles } = account.bind({ operation: needs.operation, articles: needs.articles })
+    const projects = account.bind(needs.projects)
+    const workspace = account.bind(needs.workspace)
 
     if (target === 'xiaohongshu') throw new Failure('小红书创作模块正在规划中，选题已保留')
     const variant: CreationVariant = target === 'copy' ? wanted : 'default'
     const creation = { topicId: topic.id, target, variant, version: topic.version }
     const fresh = target === 'wechat' ? newId() : newId().replaceAll('-', '')
-    const { creationLinks } = await guarded(() => operation('reserve_creation', { ...creation, projectId: fresh }))
+    const { creationLinks } = await operation('reserve_creation', { ...creation, projectId: fresh })
     const isOwn = (link: CreationLink) => link.topicId === topic.id && link.target === target
     const link = creationLinks.find(each => isOwn(each) && variantOf(each) === variant)
     if (!link) throw new Failure('陪跑数据响应无效')
     const isReady = link.phase === 'ready'
-    const finish = (projectId: string) => guarded(() => operation('link_creation', { ...creation, projectId }))
+    const finish = (projectId: string) => operation('link_creation', { ...creation, projectId })
 
     async function makeArticle(creationId: string): Promise<string> {
-      const article = await guarded(() => articles('create', { kind: 'article', accountId: null, creationId }))
+      const article = await articles('create', { kind: 'article', accountId: null, creationId })
       const { articleId, revisionId } = article
       const patch = articleSeedOf(topic, article)
-      if (patch) await guarded(() => articles('save', { articleId, revisionId, patch }))
+      if (patch) await articles('save', { articleId, revisionId, patch })
       await finish(articleId)
       return articleId
     }
@@ -85,22 +79,20 @@ export function createStart(needs: HandOffNeeds) {
         each => each.topicId === topic.id && each.target === 'copy' && variantOf(each) === 'original',
       )
       if (written?.phase !== 'ready') return ''
-      await guarded(() => projects.project(written.projectId))
+      await projects.project(written.projectId)
       const draft = readProjectDraft(storage, ownerId, written.projectId)
       const copy = isRecord(draft?.workflow) ? draft.workflow.copy : undefined
       return finishedCopyOf(draft) && typeof copy === 'string' && copy.trim() ? copy : ''
     }
 
     async function makeProject(kind: ProjectTarget, id: string): Promise<void> {
-      const { draft } = await guarded(() => projects.create(modes[kind], id, workTitleOf(topic)))
+      const { draft } = await projects.create(modes[kind], id, workTitleOf(topic))
       const copy = sourceTextOf(topic) || (kind === 'digital' ? await writtenCopy() : '')
-      await guarded(async () => {
-        await storage.ready
-        const seed = Object.keys(draft).length > 0 ? draft : seedOf(topic, kind, variant, copy)
-        seedProjectDraft(storage, ownerId, id, seed)
-        // Once the link is ready nobody seeds again: a kill must not take the brief.
-        await storage.settled()
-      })
+      await storage.ready
+      const seed = Object.keys(draft).length > 0 ? draft : seedOf(topic, kind, variant, copy)
+      seedProjectDraft(storage, ownerId, id, seed)
+      // Once the link is ready nobody seeds again: a kill must not take the brief.
+      await storage.settled()
       await finish(id)
     }
 
@@ -108,9 +100,9 @@ export function createStart(needs: HandOffNeeds) {
       const article = isReady ? link.projectId : await makeArticle(link.projectId)
       return navigate({ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article } })
     }
-    await guarded(workspace.flush)
+    await workspace.flush()
     if (!isReady) await makeProject(target, link.projectId)
-    const project = await guarded(() => workspace.selectProject(link.projectId))
+    const project = await workspace.selectProject(link.projectId)
     if (!project) throw new Failure('原创作工程暂时无法打开，选题已保留')
     return open(target, variant, project)
   }

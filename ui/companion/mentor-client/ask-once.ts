@@ -68,27 +68,32 @@ export async function askMentorOnce(
   { storage, polls = 60, wait = pause }: MentorOptions,
 ): Promise<MentorReceipt> {
   const { id, text, fingerprint } = question
-  const account = await accountIfAny(bridge.getSession)
+  const account = await accountIfAny(bridge.getSession, { sentence: matter.changedAccount })
   if (!account) throw new Failure(matter.signedOut)
   const own = `${matter.prefix}${account.scope.ownerId}:`
   const key = own + id
 
-  async function call(operation: string, fields: object = {}): Promise<unknown> {
-    await account?.check(matter.changedAccount)
-    return bridge.mentorAgent({ operation, ...fields })
-  }
+  const mentor = account.bind({
+    open: () => bridge.mentorAgent({ operation: 'create' }),
+    ask: (sessionId: string) =>
+      bridge.mentorAgent({ operation: 'ask', id: sessionId, key: id, text }).catch(cause => {
+        throw matter.unclear(cause)
+      }),
+    look: () =>
+      bridge.mentorAgent({ operation: 'request', key: id }).catch(cause => {
+        throw matter.unread(cause)
+      }),
+  })
 
   async function begin(): Promise<StoredQuestion> {
-    const created = await call('create')
+    const created = await mentor.open()
     if (!isRecord(created) || !isId(created.id)) throw new Failure('导师对话未能打开，请重试')
     const record = matter.begun(question, created.id)
     await keepRecord(storage, key, record)
     // Only the newest can still be open, and a record is as long as its question.
     const earlier = storage.keys().filter(each => each.startsWith(own) && each !== key)
     await Promise.allSettled(earlier.map(storage.remove))
-    await call('ask', { id: created.id, key: id, text }).catch(cause => {
-      throw matter.unclear(cause)
-    })
+    await mentor.ask(created.id)
     return record
   }
 
@@ -100,10 +105,7 @@ export async function askMentorOnce(
   if (known) return known
 
   for (let poll = 1; poll <= polls; poll++) {
-    const answer = await call('request', { key: id }).catch(cause => {
-      throw matter.unread(cause)
-    })
-    const receipt = receiptOf(answer)
+    const receipt = receiptOf(await mentor.look())
     if (receipt.status !== 'pending') {
       // The conversation holds the answer, too: a full disk doesn't take it from the user.
       await storage.set(key, JSON.stringify({ ...record, ...matter.settled(receipt) })).catch(() => {})

@@ -31,7 +31,7 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
     return companion
   }
 
-  const account = () => signedIn(session, scope ?? undefined)
+  const account = () => signedIn(session, { expected: scope ?? undefined })
 
   /**
    * Whoever has left the page is told, too, but nobody else who signs in meanwhile. `title` says what has failed where
@@ -49,10 +49,8 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
 
   /** The store's operation for the account that the page belongs to, and for no other. */
   const operate: CompanionOperation = async (action, ...input) => {
-    const current = await account()
-    const companion = await operation(action, ...input)
-    await current.check()
-    return take(companion)
+    const own = (await account()).bind({ operation })
+    return take(await own.operation(action, ...input))
   }
 
   return {

@@ -31,7 +31,7 @@ export function AddToCalendarButton({ title, text, sourceRefs = [], disabled = f
     if (!user) return
     setError('')
     try {
-      await signedIn(() => getDesktopBridge().getSession(), { ownerId: user.id, generation })
+      await signedIn(() => getDesktopBridge().getSession(), { expected: { ownerId: user.id, generation } })
       const own = { id: crypto.randomUUID(), version: 0, source: 'viral', copy: text, sourceContent: text } as const
       await companionOperation('save_topic', { topic: { ...draft, ...own, sourceRefs: [...sourceRefs] } })
       setOpen(false)

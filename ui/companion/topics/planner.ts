@@ -82,9 +82,9 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
       const request = store.read().pending ?? (await register())
       const { requestId } = request
       try {
-        const topics = await answers.wait(core.keyOf(requestId), () => runTopicGenerator(request, mentor.generator()))
+        const { think } = account.bind({ think: () => runTopicGenerator(request, mentor.generator()) })
+        const topics = await answers.wait(core.keyOf(requestId), think)
         if (!topics) return
-        await account.check()
         const dated = topics.map(topic => ({
           ...topic,
           date: today(),

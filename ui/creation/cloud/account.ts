@@ -5,30 +5,70 @@ export type ReadSession = () => Promise<AccountSnapshot>
 
 const CHANGED = '登录账号已变化'
 
+type Call = (...input: never[]) => Promise<unknown>
+type Calls<Client> = { [Name in keyof Client]: Call }
+
+/**
+ * The same calls for one piece of work. `check` runs before and after each of them, also after one that has failed, and
+ * what it throws ends the work: between two of these calls, nothing can change unnoticed.
+ */
+export function boundTo<Client extends Calls<Client>>(check: () => unknown, client: Client): Client {
+  const bind =
+    (call: Call): Call =>
+    async (...input) => {
+      await check()
+      try {
+        return await call(...input)
+      } finally {
+        await check()
+      }
+    }
+  const calls: [string, Call][] = Object.entries(client)
+  return Object.fromEntries(calls.map(([name, call]) => [name, bind(call)])) as Client
+}
+
+/** Fails with the sentence unless this very session is signed in. */
+export const accountCheck =
+  (session: ReadSession, scope: SessionScope, sentence = CHANGED) =>
+  async (): Promise<void> => {
+    const now = await session()
+    accountScope(() => now, sentence, scope)
+  }
+
 export type SignedIn = {
   scope: SessionScope
-  /** Fails with the sentence when somebody else is signed in by now. Call it after every wait. */
-  check(sentence?: string): Promise<void>
+  /** Fails when somebody else is signed in by now. */
+  check(): Promise<void>
+  /** The same calls for this account only; a change ends the work with `sentence`, or with the account's own. */
+  bind<Client extends Calls<Client>>(client: Client, sentence?: string): Client
+}
+
+type Terms = {
+  /** Whom the caller means. */
+  expected?: Partial<SessionScope>
+  /** What the user reads when the account changes. */
+  sentence?: string
 }
 
 /** The account that a piece of work belongs to, taken when the work starts; null when nobody is signed in. */
-export async function accountIfAny(session: ReadSession, expected?: SessionScope): Promise<SignedIn | null> {
+export async function accountIfAny(
+  session: ReadSession,
+  { expected, sentence = CHANGED }: Terms = {},
+): Promise<SignedIn | null> {
   const now = await session()
   if (!now.user) return null
-  const { ownerId, generation } = accountScope(() => now, CHANGED, expected)
+  const { ownerId, generation } = accountScope(() => now, sentence, expected)
   const scope = { ownerId, generation }
   return {
     scope,
-    async check(sentence = CHANGED) {
-      const later = await session()
-      accountScope(() => later, sentence, scope)
-    },
+    check: accountCheck(session, scope, sentence),
+    bind: (client, own = sentence) => boundTo(accountCheck(session, scope, own), client),
   }
 }
 
-/** The same for work that needs an account; `expected` is whom the caller means. */
-export async function signedIn(session: ReadSession, expected?: SessionScope): Promise<SignedIn> {
-  const account = await accountIfAny(session, expected)
+/** The same for work that needs an account. */
+export async function signedIn(session: ReadSession, terms?: Terms): Promise<SignedIn> {
+  const account = await accountIfAny(session, terms)
   if (!account) throw new Failure('请先登录', { status: 401 })
   return account
 }

@@ -28,21 +28,20 @@ export const createMediaLookup =
     const { getBrandImage, getSession } = bridge()
     const account = getBrandImage ? await accountIfAny(getSession) : null
     if (!getBrandImage || !account) return readLink()
+    const own = account.bind({ getBrandImage, readLink })
 
     /** The picture as this machine keeps it. Trouble with that leaves the cloud's. */
     const keptImage = async (localOnly: boolean) => {
       const wanted = { ...account.scope, assetId: id, full: true, ...(localOnly && { localOnly }) }
-      const kept = await getBrandImage(wanted).catch(error => {
+      const kept = await own.getBrandImage(wanted).catch(error => {
         if (isAccountTrouble(error)) throw error
         return null
       })
-      await account.check()
       return kept as AssetMedia | null
     }
     const stored = await keptImage(true)
     if (stored) return stored
-    const link = await readLink()
-    await account.check()
+    const link = await own.readLink()
     return (link.asset.kind === 'brand_image' && (await keptImage(false))) || link
   }
 

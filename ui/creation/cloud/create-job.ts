@@ -49,8 +49,8 @@ export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) 
     onPortraitPreparing?: (preparing: boolean) => void,
   ): Promise<GenerationJob> => {
     const account = await signedIn(() => bridge().getSession())
-    const { path, body } = await addressed(request)
-    await account.check()
+    const own = account.bind({ addressed, preparedPortrait })
+    const { path, body } = await own.addressed(request)
     try {
       return await call('POST', path, body, key)
     } catch (error) {
@@ -58,8 +58,7 @@ export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) 
       if (!needsPortrait || !request.portrait_config || !request.reference_id) throw error
     }
     onPortraitPreparing?.(true)
-    const portrait = await preparedPortrait(request).finally(() => onPortraitPreparing?.(false))
-    await account.check()
+    const portrait = await own.preparedPortrait(request).finally(() => onPortraitPreparing?.(false))
     return call('POST', path, { ...body, portrait_asset_id: portrait }, key)
   }
 }

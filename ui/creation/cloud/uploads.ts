@@ -29,7 +29,7 @@ type UploadNeeds = {
 
 /** Uploads to the user's library, each under a key that outlives its answer. */
 export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, changed }: UploadNeeds) {
-  const account = (expected?: SessionScope) => signedIn(() => bridge().getSession(), expected)
+  const account = (expected?: SessionScope) => signedIn(() => bridge().getSession(), { expected })
 
   /** Sends the bytes; `ownKey` takes the place of the stored key. */
   async function send<Asset>(
@@ -57,11 +57,11 @@ export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, 
   async function earlierPair(place: string, uploader: SignedIn): Promise<LibraryAsset | undefined> {
     const key = await pairKeys.find(place)
     if (key === null) return undefined
-    const found = await findPair(key).catch((error: unknown): PairAnswer => {
+    const { look } = uploader.bind({ look: findPair }, '账号已切换，请重新上传')
+    const found = await look(key).catch((error: unknown): PairAnswer => {
       if (error instanceof CloudCallError && error.status === 404) return {}
       throw error
     })
-    await uploader.check('账号已切换，请重新上传')
     const { status, asset } = found
     if (status === 'failed' || (status === 'succeeded' && asset)) await pairKeys.forget(place, key)
     if (status === 'failed') throw new Error('上传已失败，请点击保存重新尝试')
@@ -78,8 +78,8 @@ export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, 
     ): Promise<LibraryAsset> {
       if (file.size > MAX_FILE) throw new Error('素材不得超过 256MB')
       const uploader = await account(expectedSession)
-      const before = films.includes(kind) ? await storage.checkStorageBeforeUpload() : null
-      await uploader.check()
+      const { checkStorageBeforeUpload } = uploader.bind(storage)
+      const before = films.includes(kind) ? await checkStorageBeforeUpload() : null
       const asset = await send<LibraryAsset>(uploader, { kind, name }, file, uploadKey)
       changed()
       if (before) void storage.reportStorageAfterUpload(before, uploader.check)
@@ -105,8 +105,7 @@ export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, 
       if ([front, side].some(({ size }) => size === 0 || size >= MAX_PAIR_FILE))
         throw new Error('每份视频须非空且小于1GB')
       const uploader = await account()
-      const before = await storage.checkStorageBeforeUpload()
-      await uploader.check()
+      const before = await uploader.bind(storage).checkStorageBeforeUpload()
       const { scope } = uploader
       const { ticket, hashes } = await bridge().prepareAvatarPairFiles(front, side, scope)
       try {

@@ -41,21 +41,18 @@ export function createDeferredMedia({ session, store, describe, createURL, revok
 
   /** The signed-in account with the records that belong to it. */
   async function open(expected?: SessionScope) {
-    const { scope, check } = await signedIn(session, expected)
-    const stillSame = () => check(CHANGED)
+    const { scope, bind } = await signedIn(session, { expected, sentence: CHANGED })
+    const own = bind({ ...store, describe, upload })
     return {
+      ...own,
       scope,
-      check: stillSame,
       async record(id: string): Promise<DeferredMediaRecord> {
-        const record = await store.get(id)
-        await stillSame()
+        const record = await own.get(id)
         if (record?.owner !== scope.ownerId) throw unavailable()
         return record
       },
       async records(): Promise<DeferredMediaRecord[]> {
-        const all = await store.list()
-        await stillSame()
-        return all.filter(({ owner }) => owner === scope.ownerId)
+        return (await own.list()).filter(({ owner }) => owner === scope.ownerId)
       },
     }
   }
@@ -67,30 +64,27 @@ export function createDeferredMedia({ session, store, describe, createURL, revok
   }
 
   /** The cloud's id of a medium, uploaded now if it never was. Whoever asks meanwhile waits for the same upload. */
-  const cloudId = (id: string, { scope, check, record }: Awaited<ReturnType<typeof open>>): Promise<string> =>
+  const cloudId = (id: string, { scope, upload, put, record }: Awaited<ReturnType<typeof open>>): Promise<string> =>
     uploading(`${scope.ownerId}:${scope.generation}:${id}`, async () => {
       const stored = await record(id)
       if (stored.uploaded) return stored.uploaded.id
       const answer = await upload(stored, scope)
-      await check()
       if (!answer?.id || isLocalMediaId(answer.id)) throw new Error('素材上传回执无效')
       // It may have been removed meanwhile, and must not come back.
-      await store.put({ ...(await record(id)), uploaded: answer })
+      await put({ ...(await record(id)), uploaded: answer })
       return answer.id
     })
 
   return {
     /** Takes a file in; `kind` is what it is going to be in the cloud. */
     async select(kind: string, name: string, file: File, expectedSession?: SessionScope): Promise<ShownAsset> {
-      const { scope, check } = await open(expectedSession)
+      const { scope, describe, put } = await open(expectedSession)
       const limit = localMediaLimit(kind)
       if (file.size === 0 || file.size > limit * MEBIBYTE) throw new Error(`请选择非空且${limit}MB以内的素材`)
       const { duration = 0, ...description } = await describe(file)
-      await check()
       const own = { id: `local-${newHexId()}`, name, kind, duration, size: file.size, created_at: Date.now() / 1000 }
       const record = { owner: scope.ownerId, asset: { ...description, ...own }, file, uploadKey: crypto.randomUUID() }
-      await store.put(record)
-      await check()
+      await put(record)
       changed?.()
       return shown(record)
     },
@@ -130,7 +124,6 @@ export function createDeferredMedia({ session, store, describe, createURL, revok
       await Promise.all(ids.map(account.record))
       const clouds = new Map<string, string>()
       for (const id of ids) clouds.set(id, await cloudId(id, account))
-      await account.check()
       return replaceMediaIds(value, clouds)
     },
 

@@ -48,7 +48,8 @@ function useOwner() {
     /** Runs `write` if the answer that has just come can only be this account's. */
     async keep(write: (userId: string) => void): Promise<void> {
       if (!user) return
-      const isSame = await signedIn(getDesktopBridge().getSession, { ownerId: user.id, generation }).catch(() => null)
+      const expected = { ownerId: user.id, generation }
+      const isSame = await signedIn(getDesktopBridge().getSession, { expected }).catch(() => null)
       if (isSame) write(user.id)
     },
   }

@@ -37,7 +37,7 @@ export function useCommerceDirector(editor: CreationGeneration) {
         // The request may go out when the page has gone, and nobody would have told it of another account.
         async director(request, key) {
           const { user, generation } = latest.current.session
-          await signedIn(getDesktopBridge().getSession, { ownerId: user?.id ?? '', generation })
+          await signedIn(getDesktopBridge().getSession, { expected: { ownerId: user?.id ?? '', generation } })
           return creationApi.director(request, key)
         },
       },

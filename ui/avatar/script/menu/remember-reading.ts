@@ -9,11 +9,10 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 export async function rememberReading(reading: Omit<Pronunciation, 'id' | 'version'>): Promise<void> {
   const { word, speech_profile } = reading
   try {
-    const account = await signedIn(getDesktopBridge().getSession)
-    const { items } = await voiceApi.pronunciations()
-    await account.check()
+    const own = (await signedIn(getDesktopBridge().getSession)).bind(voiceApi)
+    const { items } = await own.pronunciations()
     const known = items.find(item => item.word === word && item.speech_profile === speech_profile)
-    await voiceApi.savePronunciation(known?.id ?? newHexId(), { ...reading, expected_version: known?.version ?? 0 })
+    await own.savePronunciation(known?.id ?? newHexId(), { ...reading, expected_version: known?.version ?? 0 })
     toast.success('已记住此词读音')
   } catch (error) {
     toast.error(cleanBridgeError(error, '读音未能保存，当前标注已保留'))

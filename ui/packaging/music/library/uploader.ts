@@ -1,6 +1,7 @@
 import type { AccountSnapshot, SessionScope } from '#common/account.ts'
 import { isHash, isId, isRecord } from '#common/checks.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
+import { boundTo, signedIn } from '#ui/creation/cloud/account.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
 import type { BuiltinMusicTrack } from '../tracks.ts'
 
@@ -35,12 +36,15 @@ export function createBuiltinMusicUploader(userId: string, needs: UploaderNeeds)
   let disposed = false
   let running = false
 
-  async function check(expected?: number): Promise<number> {
-    if (disposed) throw new Error('音乐选择已关闭')
-    const { user, generation } = await session()
-    if (disposed || user?.id !== userId || (expected !== undefined && generation !== expected))
-      throw new Error('登录账号已变化，请重新选择音乐')
-    return generation
+  /** What a track is prepared with, as long as the picker is open and its account signed in. */
+  async function open() {
+    const sentence = '登录账号已变化，请重新选择音乐'
+    const account = await signedIn(session, { expected: { ownerId: userId }, sentence })
+    function check() {
+      if (disposed) throw new Error('音乐选择已关闭')
+      return account.check()
+    }
+    return { scope: account.scope, ...boundTo(check, { assets, load, upload }) }
   }
 
   const matches = ({ id, kind, name, duration, expires_at }: MediaAsset, track: BuiltinMusicTrack) =>
@@ -52,20 +56,16 @@ export function createBuiltinMusicUploader(userId: string, needs: UploaderNeeds)
     (expires_at ?? Number.POSITIVE_INFINITY) > now() / 1000
 
   async function prepare(track: BuiltinMusicTrack): Promise<MediaAsset> {
-    const generation = await check()
+    const { scope, assets, load, upload } = await open()
     const listed = await assets()
-    await check(generation)
     const known = listed.find(({ id }) => id === memory[track.sha256])
     if (known && matches(known, track)) return known
 
     const bytes = await load(track)
-    await check(generation)
     if (bytes.byteLength !== track.bytes || (await sha256Hex(bytes)) !== track.sha256)
       throw new Error('内置音乐文件不完整，请重新安装客户端')
-    await check(generation)
     const file = new File([bytes], `${track.id}.mp3`, { type: 'audio/mpeg' })
-    const asset = await upload(builtinMusicAssetName(track), file, { ownerId: userId, generation })
-    await check(generation)
+    const asset = await upload(builtinMusicAssetName(track), file, scope)
     if (!matches(asset, track)) throw new Error('音乐保存结果异常，请刷新素材列表后重试')
 
     memory[track.sha256] = asset.id
