@@ -100,6 +100,8 @@ export type ChannelCardType = keyof typeof CHANNEL_CARD_TYPE_LABELS
 export const channelCardTypes = Object.keys(CHANNEL_CARD_TYPE_LABELS) as ChannelCardType[]
 
 export type ChannelCard = { id: string; name: string; type: ChannelCardType; updated_at: number; version: number }
+/** `configured` is false when the account's card service isn't set up. */
+export type ChannelCards = { items: ChannelCard[]; configured: boolean }
 
 export const LEAD_FIELDS = { name: '姓名', phone: '手机号', city: '城市' } as const
 export type LeadField = keyof typeof LEAD_FIELDS

@@ -99,6 +99,8 @@ export type OutreachOperation = Partial<{
   executed_at: number
 }>
 type Named = { id: string; name: string }
+/** Somebody whom a WeCom account can write to. */
+export type OutreachContact = Named
 export type OutreachRecord<Data = Partial<AutoReachPlan & MassSendTask>> = ConsoleRecord<
   Data & { operation?: OutreachOperation }
 > & { status: string; created_at: number }

@@ -33,3 +33,10 @@ export const CARD_PLATFORM_LABELS = {
   douyin_local: '抖音来客广告',
 } as const
 export type CardPlatform = keyof typeof CARD_PLATFORM_LABELS
+
+export type PlatformCard = { id: string; name: string; description?: string }
+/** The cards of an account. `configured` is false when its card service isn't set up. */
+export type PlatformCardCatalogue = { items: PlatformCard[]; configured?: boolean }
+
+/** A Douyin account, and the types of native cards that it has. */
+export type CardChannel = { id: string; name: string; types: string[] }

@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
-import type { AutomationFlow, AutomationPage, SendNode } from '#common/channels/flows/records.ts'
+import type { AutomationFlow, SendNode } from '#common/channels/flows/records.ts'
+import type { RecordPage } from '#common/console/records.ts'
 import { openSettings } from '../console/moves.ts'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
@@ -15,7 +16,7 @@ async function openFlows(program: RunningProgram) {
 /** What the cloud holds. */
 async function stored(program: RunningProgram): Promise<AutomationFlow[]> {
   const path = `${API}/automations?q=&offset=0&limit=100`
-  return ((await program.call('privateCustomerRequest', { method: 'GET', path })) as AutomationPage).items
+  return ((await program.call('privateCustomerRequest', { method: 'GET', path })) as RecordPage<AutomationFlow>).items
 }
 const step = ({ page }: RunningProgram, name: string) =>
   page.locator('.flow-step').filter({ has: page.getByRole('button', { name: `移除 ${name}`, exact: true }) })

@@ -1,8 +1,10 @@
 import type { PlatformCardType } from '../../console/card-types.ts'
-import type { ConsoleRecord } from '../../console/records.ts'
+import type { ConsoleRecord, RecordPage } from '../../console/records.ts'
 
 /** A rule that the cloud runs in conversations: what starts it, for whom and when, and what it does then. */
 export type AutomationFlow = ConsoleRecord<AutomationFlowData>
+/** As it is stored; an old one may lack its trigger and more. */
+export type StoredFlow = ConsoleRecord<Partial<AutomationFlowData>>
 
 /** Members that aren't named here are the cloud's own: whoever edits a flow saves them back as they came. */
 export type AutomationFlowData = {
@@ -125,4 +127,5 @@ export type AutomationResources = {
   knowledge_space?: Named[]
 }
 
-export type AutomationPage = { items: AutomationFlow[]; total: number; order_revision: number }
+/** `order_revision` changes with the order in which the flows stand. */
+export type FlowPage = RecordPage<StoredFlow> & { order_revision: number }

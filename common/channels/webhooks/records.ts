@@ -52,7 +52,7 @@ export type WebhookForm = {
 }
 
 export type WebhookData = Partial<Omit<WebhookForm, 'name'>> & { integration_status?: string }
-export type Webhook = ConsoleRecord<WebhookData> & { secret?: string }
+export type Webhook = Omit<ConsoleRecord<WebhookData>, 'kind'> & { secret?: string }
 
 export type WebhookPushLog = {
   id: string

@@ -7,10 +7,12 @@ import type { RequestsOf } from '../contract.ts'
 import { channels } from './private-customer/channels.ts'
 import { type ConsoleRows, once } from './private-customer/forms.ts'
 import { inbox } from './private-customer/inbox.ts'
+import { materials } from './private-customer/materials.ts'
 import { outreach } from './private-customer/outreach.ts'
 import { reads } from './private-customer/reads.ts'
 import { staff } from './private-customer/staff.ts'
 import { team } from './private-customer/team.ts'
+import { uncalled } from './private-customer/uncalled.ts'
 import { webhooks } from './private-customer/webhooks.ts'
 
 const root = '/v1/private-customer'
@@ -22,7 +24,7 @@ const shares = {
   'DELETE /customers/<id>/shares/<id>': bare,
 } as const satisfies ConsoleRows
 
-const rows = { ...reads, ...shares, ...inbox, ...staff, ...channels, ...team, ...outreach, ...webhooks }
+const rows = { ...reads, ...shares, ...inbox, ...materials, ...staff, ...channels, ...team, ...outreach, ...webhooks }
 
 /** What the compiler knows of the console's requests; their paths are those below its root. */
 export type ConsoleRequests = RequestsOf<typeof rows>
@@ -42,7 +44,9 @@ export function validRequest(input: unknown): boolean {
   if (more !== undefined || (method !== 'GET' && readOnly.test(address))) return false
   findRow ??= rowFinder(
     rowsOf({
-      rows: Object.fromEntries(Object.entries(rows).map(([name, rule]) => [name.replace(' ', ` ${root}`), rule])),
+      rows: Object.fromEntries(
+        Object.entries({ ...rows, ...uncalled }).map(([name, rule]) => [name.replace(' ', ` ${root}`), rule]),
+      ),
     }),
   )
   return findRow(input) !== undefined

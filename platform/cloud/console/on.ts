@@ -68,7 +68,7 @@ export function pageOf<Item>(items: readonly Item[], query: URLSearchParams | Pl
 export const storedUnder = (on: On, { find }: Core['ledger'], path: `/${string}`, look = `${path}/<key>`): Route =>
   on('GET', look as '/outreach/media/uploads/<key>', ({ userId }, { params }) => {
     const found = find(userId, params.key, `POST ${consoleRoot}${path}`)
-    if (found.state === 'found') return found.value
+    if (found.state === 'found') return found.value as { id: string }
     // Whoever hears that nothing was stored sends it again.
     throw found.state === 'none' ? refusal(404, '原请求尚未保存') : refusal(503, '原请求仍在处理，请稍后查询')
   })

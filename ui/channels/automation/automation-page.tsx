@@ -1,3 +1,4 @@
+import type { StoredFlow } from '#common/channels/flows/records.ts'
 import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
 import './automation.css'
 import { useQuery } from '@tanstack/react-query'
@@ -26,7 +27,7 @@ import { FlowTable } from './list/flow-table.tsx'
 import { firstPlace, TemplateDialog } from './list/template-dialog.tsx'
 import { useFlows } from './list/use-flows.ts'
 import { ScopeDialog, type Scoped } from './scope/scope-dialog.tsx'
-import { type AutomationEditorTarget, type StoredFlow, targetOfCopy, targetOfRow, targetOfTemplate } from './target.ts'
+import { type AutomationEditorTarget, targetOfCopy, targetOfRow, targetOfTemplate } from './target.ts'
 
 const statuses = [
   ['all', '请选择状态'],

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { ifNode, newAutomationFlow, newTrigger, sendTextNode, waitNode } from '#common/channels/flows/factories.ts'
-import type { AutomationFlowData } from '#common/channels/flows/records.ts'
+import type { AutomationFlowData, StoredFlow } from '#common/channels/flows/records.ts'
 import { describeAutomationFlow, describeAutomationScope } from './describe.ts'
 import { formatClockSeconds, parseClockSeconds } from './scope/week.ts'
-import { type StoredFlow, targetOfCopy, targetOfRow } from './target.ts'
+import { targetOfCopy, targetOfRow } from './target.ts'
 
 const resources = { triggers: { customer_message: '顾客发送消息' } }
 const trigger = newTrigger('customer_message')

@@ -1,10 +1,6 @@
 import { newAutomationFlow } from '#common/channels/flows/factories.ts'
-import type { AutomationFlowData } from '#common/channels/flows/records.ts'
+import type { AutomationFlowData, StoredFlow } from '#common/channels/flows/records.ts'
 import type { AutomationTemplate } from '#common/channels/flows/templates.ts'
-import type { ConsoleRecord } from '#common/console/records.ts'
-
-/** A flow as it is stored; an old one may lack its trigger and more. */
-export type StoredFlow = ConsoleRecord<Partial<AutomationFlowData>>
 
 /** What the editor has been opened on. Every opening is a working copy of its own. */
 export type AutomationEditorTarget = {

@@ -1,6 +1,6 @@
+import type { Material } from '#common/console/materials.ts'
 import { Button, LoadingFace } from '#ui/kit/parts/index.ts'
 import type { ListState } from '../shared/lists/use-paged-list.ts'
-import type { Material } from './kinds.ts'
 import { RowMenu } from './row-menu.tsx'
 
 export type GroupListProps = {

@@ -1,8 +1,4 @@
-import type { ConsoleRecord } from '#common/console/records.ts'
-
-export type MaterialKind = 'tag' | 'quick_reply' | 'field'
-export type GroupKind = 'tag_group' | 'quick_group'
-export type Material = ConsoleRecord & { kind: MaterialKind | GroupKind }
+import type { GroupKind, Material, MaterialKind } from '#common/console/materials.ts'
 
 type Words = {
   title: string

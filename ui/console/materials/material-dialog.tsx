@@ -1,4 +1,5 @@
 import { Plus, X } from 'lucide-react'
+import type { Material } from '#common/console/materials.ts'
 import {
   Button,
   Dialog,
@@ -13,7 +14,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { Options } from '../shared/options.tsx'
 import { ActionRow } from './action-row.tsx'
-import { FIELD_TYPES, hasOptions, isFieldKey, MATERIALS, type Material, MOST_OPTIONS, TAG_COLORS } from './kinds.ts'
+import { FIELD_TYPES, hasOptions, isFieldKey, MATERIALS, MOST_OPTIONS, TAG_COLORS } from './kinds.ts'
 import { type MaterialEditor, type MaterialEditorProps, useMaterialEditor } from './use-material-editor.ts'
 
 const LONGEST_NAME = 80

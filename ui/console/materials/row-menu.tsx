@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react'
+import type { Material } from '#common/console/materials.ts'
 import { Button, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
-import type { Material } from './kinds.ts'
 
 export type RowMenuProps = { row: Material; onEdit(row: Material): void; onDelete(row: Material): void }
 

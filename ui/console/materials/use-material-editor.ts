@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import type { PlainRecord } from '#common/checks.ts'
+import type { GroupKind, Material, MaterialKind, MaterialScope } from '#common/console/materials.ts'
 import { mergeChanges } from '#common/merge-changes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useEditorGuard, useGuardedEditor } from '../shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '../shared/editors/use-record-draft.ts'
-import type { MaterialScope } from '../shared/files/material-image-field.tsx'
 import type { useRecordWrites } from '../shared/requests/use-record-writes.ts'
-import { type GroupKind, isFieldKey, type Material, type MaterialKind } from './kinds.ts'
+import { isFieldKey } from './kinds.ts'
 import { areComplete, type DraftMessage, messagesOf, newMessage, withoutKeys } from './messages.ts'
 
 /** What is edited; every opening is a form of its own. */

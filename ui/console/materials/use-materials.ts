@@ -1,9 +1,8 @@
 import { useState } from 'react'
+import type { GroupKind, Material, MaterialKind, MaterialScope } from '#common/console/materials.ts'
 import type { RecordPage } from '#common/console/records.ts'
-import type { MaterialScope } from '../shared/files/material-image-field.tsx'
 import { usePagedList } from '../shared/lists/use-paged-list.ts'
 import { customerRequest, queryOf } from '../shared/requests/request.ts'
-import type { GroupKind, Material, MaterialKind } from './kinds.ts'
 
 const PAGE = 100
 

@@ -1,9 +1,9 @@
-import type { MaterialAsset } from '../shared/files/material-image-field.tsx'
+import type { MaterialPicture } from '#common/console/materials.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 
-export const readAsset = (id: string) => customerRequest<MaterialAsset>('GET', `/material-assets/${id}`)
+export const readAsset = (id: string) => customerRequest<MaterialPicture>('GET', `/material-assets/${id}`)
 
-export const dataUrlOf = ({ content_base64, data }: MaterialAsset): string =>
+export const dataUrlOf = ({ content_base64, data }: MaterialPicture): string =>
   `data:${data?.mime};base64,${content_base64}`
 
 const MISSING = '图片暂时无法读取'

@@ -1,11 +1,12 @@
 import { Link, Link2Off } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { bytesOfBase64 } from '#common/base64.ts'
+import type { MaterialAsset, MaterialScope } from '#common/console/materials.ts'
 import { messageOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, DialogFooter, Field, Input, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
-import { type MaterialAsset, MaterialImageField, type MaterialScope } from '../shared/files/material-image-field.tsx'
+import { MaterialImageField } from '../shared/files/material-image-field.tsx'
 import { isUnclear } from '../shared/requests/outcome-rules.ts'
 import { customerRequest, newRequestKey } from '../shared/requests/request.ts'
 import { dataUrlOf, readAsset } from './pictures.ts'
@@ -51,7 +52,7 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
       .then(asset => {
         if (!current) return
         URL.revokeObjectURL(preview.current)
-        const bytes = bytesOfBase64(asset.content_base64 ?? '')
+        const bytes = bytesOfBase64(asset.content_base64)
         preview.current = URL.createObjectURL(new Blob([bytes], { type: asset.data?.mime }))
         setAddress(preview.current)
         const { width: wide = 0, height: high = 0 } = asset.data ?? {}

@@ -1,9 +1,10 @@
 import { Plus, X } from 'lucide-react'
 import type { ChangeEvent } from 'react'
+import type { PlatformCard } from '#common/console/card-types.ts'
+import type { SmartCardData, SmartCardMapping, SmartCardResources } from '#common/console/smart-cards.ts'
 import { Button, ChecklistPicker, Field, NativeSelect, RemoveTool } from '#ui/kit/parts/index.ts'
-import type { PlatformCard } from '../shared/cards/card-catalog.tsx'
 import { Options } from '../shared/options.tsx'
-import { MOST_CARDS, type SmartCardData, type SmartCardMapping, type SmartCardResources } from './smart-card.ts'
+import { MOST_CARDS } from './smart-card.ts'
 
 export type AttributeMappingsProps = {
   data: SmartCardData

@@ -1,4 +1,5 @@
 import { CARD_TYPE_LABELS } from '#common/console/card-types.ts'
+import type { SmartCard, SmartCardData, SmartCardResources } from '#common/console/smart-cards.ts'
 import {
   Button,
   Checkbox,
@@ -15,16 +16,7 @@ import { useRecordDraft } from '../shared/editors/use-record-draft.ts'
 import { Options } from '../shared/options.tsx'
 import type { useRecordWrites } from '../shared/requests/use-record-writes.ts'
 import { AttributeMappings } from './attribute-mappings.tsx'
-import {
-  MOST_CARDS,
-  SEND_MODES,
-  SMART_CARD_PLATFORMS,
-  type SmartCard,
-  type SmartCardData,
-  type SmartCardResources,
-  smartCardDefaults,
-  withChoice,
-} from './smart-card.ts'
+import { MOST_CARDS, SEND_MODES, SMART_CARD_PLATFORMS, smartCardDefaults, withChoice } from './smart-card.ts'
 
 export type CardFormProps = {
   /** None for a new one. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type SmartCardData, withChoice } from './smart-card.ts'
+import type { SmartCardData } from '#common/console/smart-cards.ts'
+import { withChoice } from './smart-card.ts'
 
 const chosen: SmartCardData = {
   ...{ description: '说明', platform: 'xiaohongshu', channel_id: 'a', message_type: 'contact_card' },

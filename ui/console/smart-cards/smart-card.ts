@@ -1,30 +1,4 @@
-import type { PlatformCardType } from '#common/console/card-types.ts'
-import type { ConsoleRecord } from '#common/console/records.ts'
-
-export type SmartCardMapping = { values: string[]; card_id: string }
-export type SmartCardData = {
-  description: string
-  platform: string
-  channel_id: string
-  message_type: string
-  send_mode: 'random' | 'round_robin' | 'attribute'
-  /** The candidates of `random` and `round_robin`, as they were ticked. */
-  card_ids: string[]
-  attribute_field_id: string
-  /** For a customer whose value no mapping holds. */
-  default_card_id: string
-  mappings: SmartCardMapping[]
-  /** The same customer only ever gets the same name card. */
-  lead_protection: boolean
-}
-export type SmartCard = ConsoleRecord<SmartCardData>
-
-export type SmartCardResources = {
-  channels: { id: string; name: string; platform: string }[]
-  /** Which card types each platform offers. */
-  types: Record<string, PlatformCardType[]>
-  fields: { id: string; name: string; options: string[] }[]
-}
+import type { SmartCardData } from '#common/console/smart-cards.ts'
 
 export const MOST_CARDS = 100
 

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { RecordPage } from '#common/console/records.ts'
+import type { SmartCard, SmartCardResources } from '#common/console/smart-cards.ts'
 import {
   Button,
   ConfirmDialog,
@@ -22,7 +23,7 @@ import { consoleKey } from '../shared/requests/catalog.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 import { useRecordWrites } from '../shared/requests/use-record-writes.ts'
 import { CardForm } from './card-form.tsx'
-import { SMART_CARD_PLATFORMS, type SmartCard, type SmartCardResources } from './smart-card.ts'
+import { SMART_CARD_PLATFORMS } from './smart-card.ts'
 import './smart-cards.css'
 
 const PAGE = 100

@@ -1,5 +1,26 @@
+import type {
+  ChannelAccount,
+  ChannelAccounts,
+  ChannelAuthorization,
+  ChannelCardContent,
+  ChannelCards,
+  OperationAnswer,
+} from '../../../channels/accounts.ts'
+import { bare } from '../../allow-list/rows.ts'
 import { type Check, exactly, flag, list, oneOf, text } from '../../allow-list/rules.ts'
-import { type ConsoleRows, change, distinct, either, id, named, once, version } from './forms.ts'
+import { trusted } from '../../answers/shapes.ts'
+import {
+  type ConsoleRows,
+  change,
+  distinct,
+  either,
+  id,
+  named,
+  once,
+  search,
+  version,
+  withParameters,
+} from './forms.ts'
 
 const control = <const Name extends string, Rule extends Check>(operation: Name, value: Rule) =>
   exactly({ expected_version: version, operation: oneOf(operation), value })
@@ -50,29 +71,40 @@ const authorization = either(
   ),
 )
 
+const controls = either(
+  control('remark', text(0, 50)),
+  control('reception', flag),
+  control(
+    'conversation_settings',
+    exactly({ create_on: oneOf('enter', 'message'), platform_messages: oneOf('create', 'existing') }),
+  ),
+)
+const cardOperation = either(
+  exactly({ operation: oneOf('delete'), type: cardTypes, ...card }),
+  ...definitions.flatMap(content => [
+    exactly({ operation: oneOf('create'), ...content }),
+    exactly({ operation: oneOf('update'), ...content, ...card }),
+  ]),
+)
+
+const operated = { answer: trusted<OperationAnswer>() }
+const authorized = { answer: trusted<ChannelAuthorization>() }
+
 export const channels = {
-  'PUT /channels/<id>/controls': change(
-    either(
-      control('remark', text(0, 50)),
-      control('reception', flag),
-      control(
-        'conversation_settings',
-        exactly({ create_on: oneOf('enter', 'message'), platform_messages: oneOf('create', 'existing') }),
-      ),
-    ),
-  ),
-  'POST /channels/<id>/revocations': once(exactly({ expected_version: version })),
-  'POST /channels/<id>/revocations/<key>/query': change('none'),
-  'POST /channels/<id>/card-operations': once(
-    either(
-      exactly({ operation: oneOf('delete'), type: cardTypes, ...card }),
-      ...definitions.flatMap(content => [
-        exactly({ operation: oneOf('create'), ...content }),
-        exactly({ operation: oneOf('update'), ...content, ...card }),
-      ]),
-    ),
-  ),
-  'POST /channels/<id>/card-operations/<key>/query': change('none'),
-  'POST /channel-authorizations': once(authorization),
-  'POST /channel-authorizations/<key>/query': change('none'),
+  'GET /channels': { ...bare, answer: trusted<ChannelAccounts>() },
+  'PUT /channels/<id>/controls': { ...change(controls), answer: trusted<ChannelAccount>() },
+  'POST /channels/<id>/revocations': { ...once(exactly({ expected_version: version })), ...operated },
+  'POST /channels/<id>/revocations/<key>/query': { ...change('none'), ...operated },
+  'GET /channels/<id>/cards': {
+    ...withParameters({ type: oneOf('question_card', 'lead_card') }, search),
+    answer: trusted<ChannelCards>(),
+  },
+  'GET /channels/<id>/card-definitions/<id>': { ...bare, answer: trusted<ChannelCardContent & { version: number }>() },
+  'GET /channels/<id>/card-operations': { ...bare, answer: trusted<{ items: { key: string }[] }>() },
+  'GET /channels/<id>/card-operations/<key>': { ...bare, ...operated },
+  'POST /channels/<id>/card-operations': { ...once(cardOperation), ...operated },
+  'POST /channels/<id>/card-operations/<key>/query': { ...change('none'), ...operated },
+  'GET /channel-authorizations/<key>': { ...bare, ...authorized },
+  'POST /channel-authorizations': { ...once(authorization), ...authorized },
+  'POST /channel-authorizations/<key>/query': { ...change('none'), ...authorized },
 } as const satisfies ConsoleRows

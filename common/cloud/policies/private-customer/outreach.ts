@@ -1,5 +1,18 @@
+import type { CommentCustomer, CommentPage, CommentReceipt } from '../../../channels/comments.ts'
+import type { AutomationResources, FlowPage } from '../../../channels/flows/records.ts'
+import type {
+  OutreachContact,
+  OutreachDetail,
+  OutreachEstimate,
+  OutreachFailurePage,
+  OutreachPageAnswer,
+  OutreachRecord,
+  OutreachResources,
+} from '../../../channels/outreach.ts'
 import type { ConsoleBootstrap } from '../../../console/access.ts'
 import type { ExportTask } from '../../../console/customers.ts'
+import type { StoredMedium } from '../../../console/materials.ts'
+import type { RecordPage } from '../../../console/records.ts'
 import type { ReportData } from '../../../console/report.ts'
 import { bare } from '../../allow-list/rows.ts'
 import { anything, exactly, flag, list, oneOf, text, whole } from '../../allow-list/rules.ts'
@@ -14,7 +27,11 @@ import {
   fileName,
   id,
   once,
+  optionalId,
+  paging,
   pagingNumbers,
+  parameters,
+  search,
   secondNumber,
   version,
   versions,
@@ -23,47 +40,65 @@ import {
 const optionalSecond = (value: unknown) => value === null || secondNumber(value)
 const year = 365 * 86_400
 
-/** Comments, outreach, automations, usage, the open platform and reports. */
-export const outreach = {
-  'POST /comments/search': change(
-    exactly(
-      {
-        platform: oneOf('xiaohongshu', 'wx_video'),
-        q: text(0, 100),
-        channel_ids: list(id, 0, 100),
-        states: list(oneOf('unreplied', 'replied', 'timeout'), 0, 3),
-        ...pagingNumbers,
-      },
-      { start: optionalSecond, end: optionalSecond },
-    ),
-  ),
-  'POST /comments/<id>/query': change('none'),
-  'POST /comments/<id>/actions': once(
-    exactly({
-      expected_version: version,
-      action: oneOf('private_reply', 'public_reply', 'fav', 'like'),
-      text: text(0, 2000),
-    }),
-  ),
+const receipt = { answer: trusted<CommentReceipt>() }
+const record = { answer: trusted<OutreachRecord>() }
+const medium = { answer: trusted<{ id: string }>() }
 
-  'POST /outreach/media': once(
-    either(
-      exactly({ filename: fileName('mp4'), content_base64: base64(encoded['25 MiB']) }),
-      exactly({ filename: fileName('png', 'jpe?g', 'gif'), content_base64: base64(encoded['10 MiB']) }),
+/** Comments, outreach, automations, usage and reports. */
+export const outreach = {
+  'POST /comments/search': {
+    ...change(
+      exactly(
+        {
+          platform: oneOf('xiaohongshu', 'wx_video'),
+          q: text(0, 100),
+          channel_ids: list(id, 0, 100),
+          states: list(oneOf('unreplied', 'replied', 'timeout'), 0, 3),
+          ...pagingNumbers,
+        },
+        { start: optionalSecond, end: optionalSecond },
+      ),
     ),
-  ),
-  'POST /outreach/<id>/query': change('none'),
-  'POST /outreach/<id>/close': change(exactly({ expected_version: version })),
-  'POST /outreach/contacts': change(exactly({ channel_ids: list(id, 1, 100), q: text(0, 100), ...pagingNumbers })),
-  'POST /outreach/estimate': change(
-    exactly({
-      channel_ids: list(id, 1, 100),
-      selection: oneOf('condition', 'specific'),
-      condition_mode: oneOf('any', 'all'),
-      conditions: list(anything, 0, 20),
-      customer_ids: list(id, 0, 10_000),
-    }),
-  ),
+    answer: trusted<CommentPage>(),
+  },
+  'POST /comments/<id>/query': { ...change('none'), ...receipt },
+  'POST /comments/<id>/actions': {
+    ...once(
+      exactly({
+        expected_version: version,
+        action: oneOf('private_reply', 'public_reply', 'fav', 'like'),
+        text: text(0, 2000),
+      }),
+    ),
+    ...receipt,
+  },
+  'POST /outreach/media': {
+    ...once(
+      either(
+        exactly({ filename: fileName('mp4'), content_base64: base64(encoded['25 MiB']) }),
+        exactly({ filename: fileName('png', 'jpe?g', 'gif'), content_base64: base64(encoded['10 MiB']) }),
+      ),
+    ),
+    ...medium,
+  },
+  'POST /outreach/<id>/query': { ...change('none'), ...record },
+  'POST /outreach/<id>/close': { ...change(exactly({ expected_version: version })), ...record },
+  'POST /outreach/contacts': {
+    ...change(exactly({ channel_ids: list(id, 1, 100), q: text(0, 100), ...pagingNumbers })),
+    answer: trusted<RecordPage<OutreachContact>>(),
+  },
+  'POST /outreach/estimate': {
+    ...change(
+      exactly({
+        channel_ids: list(id, 1, 100),
+        selection: oneOf('condition', 'specific'),
+        condition_mode: oneOf('any', 'all'),
+        conditions: list(anything, 0, 20),
+        customer_ids: list(id, 0, 10_000),
+      }),
+    ),
+    answer: trusted<OutreachEstimate>(),
+  },
   'PUT /automations/order': change(
     exactly({ revision: whole(0, 1_000_000_000), versions: versions(1000, 1_000_000_000) }),
   ),
@@ -78,9 +113,6 @@ export const outreach = {
     ),
     answer: trusted<ExportTask>(),
   },
-  'POST /api-key': change('none'),
-  'DELETE /api-key?version=<version-number>': bare,
-  'POST /webhooks/logs/<id>/retry': change('none'),
   'POST /bootstrap': { ...change('none'), answer: trusted<ConsoleBootstrap>() },
   'POST /presence': change('none'),
   'POST /reports': {
@@ -95,4 +127,33 @@ export const outreach = {
     ),
     answer: trusted<ReportData>(),
   },
+  'GET /comments/resources/<xiaohongshu|wx_video>': {
+    ...bare,
+    answer: trusted<{ items: { id: string; name: string }[] }>(),
+  },
+  'GET /comments/<id>/customer': { ...bare, answer: trusted<CommentCustomer>() },
+
+  'GET /outreach/<auto_reach|mass_send>': {
+    ...parameters({
+      ...search,
+      ...paging,
+      plan_type: oneOf('', 'short_video', 'live'),
+      channel_id: optionalId,
+      status: oneOf(
+        ...['', 'queued', 'pending', 'active', 'closed', 'running', 'completed', 'failed', 'cancelled', 'unknown'],
+      ),
+    }),
+    answer: trusted<OutreachPageAnswer>(),
+  },
+  'GET /outreach/resources': { ...bare, answer: trusted<OutreachResources>() },
+  'GET /outreach/<id>/detail': { ...bare, answer: trusted<OutreachDetail>() },
+  'GET /outreach/<id>/failures': { ...parameters(paging), answer: trusted<OutreachFailurePage>() },
+  'GET /outreach/media/<id>': { ...bare, answer: trusted<StoredMedium>() },
+  'GET /outreach/media/uploads/<key>': { ...bare, ...medium },
+
+  'GET /automations': {
+    ...parameters({ ...search, ...paging, enabled: oneOf('true', 'false') }),
+    answer: trusted<FlowPage>(),
+  },
+  'GET /automations/resources': { ...bare, answer: trusted<AutomationResources>() },
 } as const satisfies ConsoleRows

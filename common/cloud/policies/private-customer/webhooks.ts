@@ -1,3 +1,5 @@
+import type { ApiKeys } from '../../../channels/api-key.ts'
+import type { PushFieldCatalogItem, Webhook, WebhookLogPage } from '../../../channels/webhooks/records.ts'
 import {
   ecValueFields,
   leadExclusions,
@@ -7,9 +9,25 @@ import {
   webhookEvents,
 } from '../../../channels/webhooks/vocabulary.ts'
 import { isRecord } from '../../../checks.ts'
+import type { RecordPage } from '../../../console/records.ts'
 import { bare } from '../../allow-list/rows.ts'
 import { anything, type Check, exactly, flag, like, list, oneOf, text, whole } from '../../allow-list/rules.ts'
-import { both, type ConsoleRows, change, either, idList, named, once, version } from './forms.ts'
+import { trusted } from '../../answers/shapes.ts'
+import {
+  both,
+  type ConsoleRows,
+  change,
+  either,
+  idList,
+  named,
+  once,
+  paging,
+  parameters,
+  search,
+  second,
+  version,
+  withParameters,
+} from './forms.ts'
 
 const idsOf = (table: readonly (readonly [string, string])[]) => table.map(([id]) => id)
 
@@ -157,8 +175,31 @@ function fitsPlatform(value: unknown): boolean {
   )
 }
 
+const webhook = { answer: trusted<Webhook>() }
+
+/** The open platform: the merchant's key, and what other systems are told. */
 export const webhooks = {
-  'POST /webhooks': once(both(exactly(members, options), fitsPlatform)),
-  'PUT /webhooks/<id>': change(both(exactly({ ...members, expected_version: version }, options), fitsPlatform)),
+  'GET /api-key': { ...bare, answer: trusted<ApiKeys>() },
+  'GET /api-key?reveal=true': { ...bare, answer: trusted<ApiKeys>() },
+  'POST /api-key': change('none'),
+  'DELETE /api-key?version=<version-number>': bare,
+
+  'GET /webhooks': { ...parameters({ ...search, ...paging }), answer: trusted<RecordPage<Webhook>>() },
+  'GET /webhooks/<id>': { ...bare, ...webhook },
+  'GET /webhooks/<id>?reveal=true': { ...bare, ...webhook },
+  'GET /webhooks/field-catalog': { ...bare, answer: trusted<{ items: PushFieldCatalogItem[] }>() },
+  'GET /webhooks/logs': {
+    ...withParameters(
+      { start: second, end: second },
+      { ...paging, status: oneOf('queued', 'running', 'succeeded', 'failed', 'unknown', 'cancelled') },
+    ),
+    answer: trusted<WebhookLogPage>(),
+  },
+  'POST /webhooks/logs/<id>/retry': change('none'),
+  'POST /webhooks': { ...once(both(exactly(members, options), fitsPlatform)), ...webhook },
+  'PUT /webhooks/<id>': {
+    ...change(both(exactly({ ...members, expected_version: version }, options), fitsPlatform)),
+    ...webhook,
+  },
   'DELETE /webhooks/<id>?version=<version-number>': bare,
 } as const satisfies ConsoleRows

@@ -106,7 +106,7 @@ export const channelRoutes = (on: On, work: PlatformWork): Route[] => {
         return { channel_id: account.id }
       })
       const account = records.get('channel', params.id)
-      if (!revocation.ended) records.touch(account, { data: { ...account.data, revocation_key: key } })
+      if (!revocation.ended) records.touch(account, { data: { ...account.data, revocation_key: revocation.key } })
       return told(revocation)
     }),
     on('POST', '/channels/<id>/revocations/<key>/query', (desk, { params }) => told(revoking.query(desk, params.key))),

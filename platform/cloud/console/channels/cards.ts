@@ -1,4 +1,4 @@
-import type { ChannelCardOperation } from '#common/channels/accounts.ts'
+import type { ChannelCardContent, ChannelCardOperation, ChannelCardType } from '#common/channels/accounts.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
 import type { On } from '../on.ts'
 import type { PlatformWork, Work } from '../platform-work.ts'
@@ -18,10 +18,10 @@ function contentOf(task: Exclude<ChannelCardOperation, { operation: 'delete' }>)
 
 /** The native cards of Douyin accounts, which the platform makes, changes and removes. */
 export const channelCardRoutes = (on: On, work: PlatformWork): Route[] => {
-  const cardOn = ({ records }: Desk, channel: string, id: string): Row => {
+  const cardOn = ({ records }: Desk, channel: string, id: string): Row<'card'> => {
     const card = records.get('card', id)
     if (card.data.channel_id !== channel) throw refusal(404, '记录不存在或已删除')
-    return card as Row
+    return card
   }
   const working = work.kind<Task>('card', {
     ...{ done: 'completed', failed: 'failed' },
@@ -50,7 +50,7 @@ export const channelCardRoutes = (on: On, work: PlatformWork): Route[] => {
 
   return [
     on('GET', '/channels/<id>/cards', ({ records }, { params, query }) => {
-      const type = query.get('type')
+      const type = query.get('type') as ChannelCardType
       const q = query.get('q') ?? ''
       const items = records
         .list('card')
@@ -60,7 +60,8 @@ export const channelCardRoutes = (on: On, work: PlatformWork): Route[] => {
     }),
     on('GET', '/channels/<id>/card-definitions/<card>', (desk, { params }) => {
       const { version, data } = cardOn(desk, params.id, params.card)
-      return { type: data.type, definition: data.definition, version }
+      const content = { type: data.type, definition: data.definition } as ChannelCardContent
+      return { ...content, version }
     }),
     on('GET', '/channels/<id>/card-operations', (desk, { params }) => ({
       items: working

@@ -1,9 +1,10 @@
+import type { ChannelPlatform, LeadCard } from '#common/channels/accounts.ts'
 import { DAY } from '../days.ts'
 import type { Files } from '../store/files.ts'
 import type { Records, Workspace } from '../store/records.ts'
 
 /** Beside the accounts on which customers write: what an account can have come to. */
-const accounts = [
+const accounts: readonly { platform: ChannelPlatform; name: string; status: string; remark?: string }[] = [
   { platform: 'wechat_public', name: '小满面包房', status: 'expired', remark: '每周五发新品' },
   { platform: 'kuaishou', name: '后厨出炉日记', status: 'failed' },
   { platform: 'wx_video', name: '小满的烤箱', status: 'authorized', remark: '周周在看，只发成品视频' },
@@ -26,7 +27,7 @@ export function connectAccounts(
     const { type, description } = card.data
     const guide = String(description)
     if (type === 'lead_card') {
-      const definition = { guide, asset_id: cover.id, fields: ['name', 'phone'] }
+      const definition: LeadCard = { guide, asset_id: cover.id, fields: ['name', 'phone'] }
       records.touch(card, { data: { ...card.data, definition } })
     }
     if (type === 'question_card') {

@@ -1,4 +1,4 @@
-import type { WebhookPushLog } from '#common/channels/webhooks/records.ts'
+import type { Webhook, WebhookPushLog } from '#common/channels/webhooks/records.ts'
 import { type PushPlatform, pushPlatforms } from '#common/channels/webhooks/vocabulary.ts'
 import type { PlainRecord } from '#common/checks.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
@@ -7,13 +7,13 @@ import { type On, pageOf } from '../on.ts'
 import { type Row, shown } from '../store/records.ts'
 import { fieldCatalog } from './pushes.ts'
 
-function view(row: Row, withSecret = false) {
+function view(row: Row, withSecret = false): Webhook {
   const { secret, ...data } = row.data
   const isMissing = pushPlatforms[data.push_platform as PushPlatform]?.staysOff
   return {
     ...shown(row),
     data: { ...data, ...(isMissing && { integration_status: 'not_configured' }) },
-    ...(withSecret && { secret }),
+    ...(withSecret && { secret: String(secret) }),
   }
 }
 

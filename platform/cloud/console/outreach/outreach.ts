@@ -1,4 +1,4 @@
-import type { MassSendTask, OutreachDetail, OutreachFailurePage, OutreachKind } from '#common/channels/outreach.ts'
+import type { MassSendTask, OutreachKind, OutreachRecord } from '#common/channels/outreach.ts'
 import type { Core } from '../../core/core.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
 import { say } from '../inbox/talks.ts'
@@ -9,6 +9,7 @@ import type { Desk, Row } from '../store/records.ts'
 import { audienceOf, contactsOf, wecomTags } from './audience.ts'
 
 type Task = { record: string; kind: OutreachKind }
+type Sending = Row<OutreachKind>
 const kinds = ['auto_reach', 'mass_send'] as const
 
 const steps: Record<OutreachKind, readonly (readonly [string, number])[]> = {
@@ -38,14 +39,14 @@ export function outreachRoutes(on: On, { ledger }: Pick<Core, 'ledger'>, files: 
   })
 
   /** A plan is looked at by the platform, and then waits for people. */
-  function begin({ records }: Desk, row: Row) {
+  function begin({ records }: Desk, row: Sending) {
     const operation = { send_time: '触发后立即', reached_count: 0, lead_count: 0 }
     records.touch(row, { status: 'active', data: { ...row.data, operation } })
   }
   /** A task stands in the conversations of those whom it has reached. */
-  function deliver(desk: Desk, row: Row) {
+  function deliver(desk: Desk, row: Sending) {
     const { records, now } = desk
-    const task = row.data as unknown as MassSendTask
+    const task = row.data as MassSendTask
     const { meant, reached } = audienceOf(desk, task)
     for (const customer of reached) {
       const talk = records
@@ -67,18 +68,19 @@ export function outreachRoutes(on: On, { ledger }: Pick<Core, 'ledger'>, files: 
   }
 
   /** What was saved goes to the platform, and stands as that says. */
-  function standing(desk: Desk, row: Row, isAsked = false): Row {
+  function standing(desk: Desk, row: Sending, isAsked = false): Sending {
     if (row.status) return row
-    const [key, kind] = [`outreach-${row.id}`, row.kind as OutreachKind]
+    const { kind } = row
+    const key = `outreach-${row.id}`
     const { status, ended } = isAsked
       ? sending.query(desk, key)
       : sending.start(desk, key, { record: row.id }, () => ({ record: row.id, kind }))
     return ended ? desk.records.get(row.kind, row.id) : { ...row, status }
   }
-  const view = ({ id, name, version, kind, created_at, updated_at, status, data }: Row) => ({
+  const view = ({ id, name, version, kind, created_at, updated_at, status = '', data }: Sending): OutreachRecord => ({
     ...{ id, name, version, kind, created_at, updated_at, status, data },
   })
-  function recordOf({ records }: Desk, id: string): Row {
+  function recordOf({ records }: Desk, id: string): Sending {
     const row = records.find('auto_reach', id) ?? records.find('mass_send', id)
     if (!row) throw refusal(404, '记录不存在或已删除')
     return row
@@ -148,21 +150,14 @@ export function outreachRoutes(on: On, { ledger }: Pick<Core, 'ledger'>, files: 
     storedUnder(on, ledger, '/outreach/media', '/outreach/media/uploads/<key>'),
     on('GET', '/outreach/media/<id>', ({ workspace }, { params }) => files.whole(workspace, params.id)),
 
-    on('GET', '/outreach/<id>/detail', (desk, { params }): OutreachDetail => {
+    on('GET', '/outreach/<id>/detail', (desk, { params }) => {
       const { records } = desk
       const row = standing(desk, recordOf(desk, params.id))
-      const {
-        channel_ids,
-        customer_ids = [],
-        media_ids = [],
-        card_id,
-      } = row.data as Partial<MassSendTask> & {
-        card_id?: string
-      }
+      const { channel_ids, customer_ids = [], media_ids = [], card_id } = row.data
       const card = records.find('card', card_id)
       const people = contactsOf(records, channel_ids ?? []).filter(({ id }) => customer_ids.includes(id))
       return {
-        record: view(row) as unknown as OutreachDetail['record'],
+        record: view(row),
         channels: channels(desk, channel_ids ?? [row.data.channel_id]).map(({ name }) => ({ name })),
         customers: people.map(({ name }) => ({ name })),
         tags: [...records.list('tag').map(({ id, name }) => ({ id, name })), ...wecomTags],
@@ -170,16 +165,16 @@ export function outreachRoutes(on: On, { ledger }: Pick<Core, 'ledger'>, files: 
         ...(card_id && {
           card: {
             name: card?.name ?? '卡片已删除',
-            description: card && String(card.data.description ?? ''),
+            description: card && (card.data.description ?? ''),
             available: card !== undefined && !card.data.ended,
           },
         }),
       }
     }),
-    on('GET', '/outreach/<id>/failures', (desk, { params, query }): OutreachFailurePage => {
+    on('GET', '/outreach/<id>/failures', (desk, { params, query }) => {
       const row = recordOf(desk, params.id)
       if (!row.data.operation) return { configured: true, total: null, items: [] }
-      const task = row.data as unknown as MassSendTask
+      const task = row.data as MassSendTask
       const { meant, reached } = audienceOf(desk, task)
       const channel = channels(desk, task.channel_ids)[0]?.name ?? ''
       const failed = meant.filter(({ id }) => !reached.some(each => each.id === id))

@@ -1,4 +1,6 @@
 import type { PlainRecord } from '#common/checks.ts'
+import type { GroupKind, Material, MaterialKind } from '#common/console/materials.ts'
+import type { SmartCardResources } from '#common/console/smart-cards.ts'
 import type { Core } from '../../core/core.ts'
 import { checkVersion, type Route } from '../../core/route.ts'
 import { type On, pageOf, storedUnder } from '../on.ts'
@@ -7,25 +9,25 @@ import { inOrder, recordView } from '../store/kinds.ts'
 import type { Records, Row } from '../store/records.ts'
 
 /** Which cards each platform knows. */
-const cardTypes: Record<string, readonly string[]> = {
+const cardTypes: SmartCardResources['types'] = {
   xiaohongshu: ['xhs_lead_card', 'contact_card', 'transaction_card'],
   douyin: ['lead_card', 'appointment_card'],
   douyin_local: ['laike_lead_card'],
 }
 const nativeCards = ['question_card', 'lead_card', 'appointment_card', 'collect_card']
 
-const channelView = ({ id, name, data }: Row) => ({ id, name, platform: data.platform })
+const channelView = ({ id, name, data }: Row<'channel'>) => ({ id, name, platform: data.platform })
 
-const typeOf = ({ kind, data }: Row) => (kind === 'smart_card' ? kind : String(data.type))
+const typeOf = ({ kind, data }: Row<'card'> | Row<'smart_card'>) => (kind === 'smart_card' ? kind : String(data.type))
 
 /** The cards that exist on an account; an account whose platform has none of this type can't offer any. */
 function cardsOf(records: Records, query: URLSearchParams, type = query.get('type') ?? '') {
   const [channel, q = ''] = ['channel_id', 'q'].map(name => query.get(name) ?? '')
-  const items = [...records.list('card'), ...records.list('smart_card')]
-    .filter(card => card.data.channel_id === channel && !card.data.ended)
+  const items = [...records.list('card').filter(({ data }) => !data.ended), ...records.list('smart_card')]
+    .filter(card => card.data.channel_id === channel)
     // A platform's own name of a type ends in what all platforms call it.
     .filter(card => typeOf(card).endsWith(type) && card.name.includes(q))
-    .map(({ id, name, data }) => ({ id, name, description: data.description, type: data.type }))
+    .map(({ id, name, data }) => ({ id, name, description: data.description }))
   return { items, configured: records.find('channel', channel)?.status === 'authorized' }
 }
 
@@ -42,11 +44,11 @@ export const materialRoutes = (on: On, { ledger }: Pick<Core, 'ledger'>, files: 
   on('GET', '/materials/<kind>', (desk, { params, query }) => {
     const scope = query.get('scope')
     const group = query.get('group_id')
-    const rows = inOrder(desk, params.kind).filter(
+    const rows = inOrder(desk, params.kind as MaterialKind | GroupKind).filter(
       ({ data }) => (!scope || (data.scope ?? 'enterprise') === scope) && (!group || data.group_id === group),
     )
     const { items, total } = pageOf(rows, query)
-    return { items: items.map(row => recordView(desk.records, row)), total }
+    return { items: items.map(row => recordView(desk.records, row) as Material), total }
   }),
   on('PUT', '/materials/<kind>/order', ({ records }, { params, body }) => {
     const rows = Object.entries(body.versions as PlainRecord).map(([id, version]) => {
@@ -85,7 +87,7 @@ export const materialRoutes = (on: On, { ledger }: Pick<Core, 'ledger'>, files: 
     fields: records
       .list('field')
       .filter(({ data }) => data.type !== '文本')
-      .map(({ id, name, data }) => ({ id, name, options: data.options })),
+      .map(({ id, name, data }) => ({ id, name, options: data.options as string[] })),
   })),
   on('GET', '/smart-cards', (desk, { query }) => {
     const [q = '', channel] = [query.get('q') ?? '', query.get('channel_id')]

@@ -72,9 +72,14 @@ export const kinds: Readonly<Record<string, Kind>> = {
 }
 
 /** All that a member may see of a kind. Arranged by hand, what is new comes last. */
-export function inOrder({ records, userId }: Pick<Desk, 'records' | 'userId'>, kind: string): Row[] {
-  const rows = records.list(kind).filter(({ data, owner }) => data.scope !== 'personal' || owner === userId)
-  const place = ({ position = Number.MAX_SAFE_INTEGER }: Row) => position
+export function inOrder<Kind extends string>(
+  { records, userId }: Pick<Desk, 'records' | 'userId'>,
+  kind: Kind,
+): Row<Kind>[] {
+  const rows = records
+    .list(kind)
+    .filter(({ data, owner }) => (data as PlainRecord).scope !== 'personal' || owner === userId)
+  const place = ({ position = Number.MAX_SAFE_INTEGER }: Row<Kind>) => position
   return kinds[kind]?.byHand ? rows.sort((one, other) => place(one) - place(other)) : rows.reverse()
 }
 

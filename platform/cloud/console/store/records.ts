@@ -1,14 +1,35 @@
+import type { ChannelCardContent, ChannelData } from '#common/channels/accounts.ts'
+import type { OutreachRecord } from '#common/channels/outreach.ts'
 import type { PlainRecord } from '#common/checks.ts'
+import type { PlatformCardType } from '#common/console/card-types.ts'
 import type { ConversationData, ConversationMessage } from '#common/console/conversations.ts'
 import type { CustomerData } from '#common/console/customers.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
+import type { SmartCardData } from '#common/console/smart-cards.ts'
 import { checkVersion, refusal } from '../../core/route.ts'
 import { newId } from '../../core/secrets.ts'
 import type { Table } from '../../core/store.ts'
 import type { Memory } from '../staff/respond.ts'
 
+/** A native card of an account. */
+type CardData = Partial<{
+  type: PlatformCardType
+  channel_id: string
+  description: string
+  definition: ChannelCardContent['definition']
+  /** The platform has taken it away. */
+  ended: boolean
+}>
 /** What is known of the data of some kinds; that of the others is whatever was saved. */
-type Known = { conversation: ConversationData; customer: CustomerData }
+type Known = {
+  auto_reach: OutreachRecord['data']
+  card: CardData
+  channel: ChannelData
+  conversation: ConversationData
+  customer: CustomerData
+  mass_send: OutreachRecord['data']
+  smart_card: SmartCardData
+}
 export type DataOf<Kind extends string> = Kind extends keyof Known ? Known[Kind] : PlainRecord
 
 export type Row<Kind extends string = string> = Omit<ConsoleRecord<DataOf<Kind>>, 'kind'> & {

@@ -1,3 +1,4 @@
+import type { StoredFlow } from '#common/channels/flows/records.ts'
 import './flow-editor.css'
 import { ArrowLeft, SlidersHorizontal } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
@@ -16,7 +17,7 @@ import type { useRecordWrites } from '#ui/console/shared/requests/use-record-wri
 import { Button, Input } from '#ui/kit/parts/index.ts'
 import { scopeSummary } from '../describe.ts'
 import { ScopeDialog, type Scoped } from '../scope/scope-dialog.tsx'
-import type { AutomationEditorTarget, StoredFlow } from '../target.ts'
+import type { AutomationEditorTarget } from '../target.ts'
 import { type Editing, EditingContext } from './editing.ts'
 import { createNodeDrag } from './node-drag.ts'
 import { DropHere, NodeList } from './nodes.tsx'

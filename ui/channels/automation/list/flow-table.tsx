@@ -1,12 +1,11 @@
 import { Ellipsis, GripVertical } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { AutomationResources } from '#common/channels/flows/records.ts'
+import type { AutomationResources, StoredFlow } from '#common/channels/flows/records.ts'
 import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { customerRequest, saveRecord } from '#ui/console/shared/requests/request.ts'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
 import { Button, Checkbox, Menu, MenuContent, MenuItem, MenuTrigger, useReorder } from '#ui/kit/parts/index.ts'
 import { describeAutomationFlow, describeAutomationScope } from '../describe.ts'
-import type { StoredFlow } from '../target.ts'
 import type { useFlows } from './use-flows.ts'
 
 export type FlowTableProps = {

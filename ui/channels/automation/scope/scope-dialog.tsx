@@ -1,3 +1,4 @@
+import type { StoredFlow } from '#common/channels/flows/records.ts'
 import './scope.css'
 import { useState } from 'react'
 import type { AutomationChannel, AutomationFlowData } from '#common/channels/flows/records.ts'
@@ -18,7 +19,6 @@ import {
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { Choice } from '../editor/choice.tsx'
-import type { StoredFlow } from '../target.ts'
 import { WeekSchedule } from './week-schedule.tsx'
 
 /** Whose scope is set: a flow of the list, which is then stored, or the data of the open one. */

@@ -1,5 +1,6 @@
 import { ImagePlus } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import type { MaterialAsset, MaterialScope } from '#common/console/materials.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
@@ -9,15 +10,6 @@ import { AssetImage } from './asset-image.tsx'
 import { pictureTrouble } from './picture-trouble.ts'
 import { useKeyedUpload } from './use-keyed-upload.ts'
 import { useObjectUrl } from './use-object-url.ts'
-
-export type MaterialScope = 'enterprise' | 'personal'
-/** A picture of the enterprise's materials. */
-export type MaterialAsset = {
-  id: string
-  name: string
-  content_base64?: string
-  data?: { mime?: string; width?: number; height?: number }
-}
 
 export type MaterialImageFieldProps = {
   /** The chosen picture; may be empty. */

@@ -1,3 +1,4 @@
+import type { LearningAccount } from '#common/staff/knowledge.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { ConsoleEmptyState } from '#ui/console/shared/lists/record-table.tsx'
@@ -7,7 +8,7 @@ import { Button, Checkbox, SideSheetDescription, SideSheetTitle } from '#ui/kit/
 import { FormFoot } from '../../shared/form-foot.tsx'
 import type { FormSave } from '../../shared/use-form-save.ts'
 import { AccountsWaiting } from './accounts-waiting.tsx'
-import { canLearn, type LearningAccount, type ReferenceLearning, type useReferenceLearning } from './reference.ts'
+import { canLearn, type EditedLearning, type useReferenceLearning } from './reference.ts'
 
 export type ReferenceLearningSheetProps = {
   learning: ReturnType<typeof useReferenceLearning>
@@ -24,7 +25,7 @@ function noteOf({ authorized, configured }: LearningAccount): string {
 export function ReferenceLearningSheet({ learning, saving, onClose }: ReferenceLearningSheetProps) {
   const { base, value, dirty, change } = useRecordDraft({
     stored: learning.data,
-    draftOf: (record: ReferenceLearning | null) => ({ items: record?.items ?? [] }),
+    draftOf: (record: EditedLearning | null) => ({ items: record?.items ?? [] }),
   })
   const refresh = useConsoleRefresh()
   const { busy } = saving

@@ -1,3 +1,4 @@
+import type { LearningAccount } from '#common/staff/knowledge.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
@@ -6,13 +7,7 @@ import { Field, Input, NativeSelect, SideSheetTitle, Textarea } from '#ui/kit/pa
 import { FormFoot } from '../../shared/form-foot.tsx'
 import type { FormSave } from '../../shared/use-form-save.ts'
 import { NoteCardField } from './note-card-field.tsx'
-import {
-  isWholeReference,
-  type LearningAccount,
-  type ReferenceDraft,
-  type ReferenceKnowledge,
-  referenceDraftOf,
-} from './reference.ts'
+import { isWholeReference, type ReferenceDraft, type ReferenceKnowledge, referenceDraftOf } from './reference.ts'
 
 export type ReferenceEditorProps = {
   /** None makes a new reference. */

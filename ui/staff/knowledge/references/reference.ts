@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import type { ConsoleRecord } from '#common/console/records.ts'
+import type { LearningAccount, ReferenceLearning } from '#common/staff/knowledge.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 
@@ -25,17 +26,8 @@ export function referenceDraftOf(record?: ReferenceKnowledge | null): ReferenceD
 export const isWholeReference = ({ name, channel_id, card_ids, description }: ReferenceDraft): boolean =>
   Boolean(name.trim() && channel_id && card_ids.length && description.trim())
 
-export type LearningAccount = {
-  id: string
-  name: string
-  enabled: boolean
-  /** The account still lets the shop in. */
-  authorized: boolean
-  /** Its notes can be learnt. */
-  configured: boolean
-}
-/** `id`: there is one for the whole shop. */
-export type ReferenceLearning = { id: string; version: number; items: LearningAccount[] }
+/** As a record, which it is to the form that changes it. */
+export type EditedLearning = ReferenceLearning & { id: string }
 
 export const canLearn = ({ authorized, configured }: LearningAccount): boolean => authorized && configured
 
@@ -43,7 +35,7 @@ export const canLearn = ({ authorized, configured }: LearningAccount): boolean =
 export const useReferenceLearning = () =>
   useQuery({
     queryKey: consoleKey('reference-learning'),
-    queryFn: async (): Promise<ReferenceLearning> => ({
+    queryFn: async (): Promise<EditedLearning> => ({
       ...(await customerRequest<ReferenceLearning>('GET', '/reference-learning')),
       id: 'learning',
     }),
