@@ -58,3 +58,13 @@ export type PlatformPortrait = {
 }
 
 export type PlatformPortraitPage = { items: readonly PlatformPortrait[]; total: number; has_more: boolean }
+
+/** What the platform's people are narrowed by; an empty text narrows nothing. */
+export type PlatformPortraitFilters = {
+  page: number
+  search: string
+  gender: string
+  country: string
+  /** Two numbers of years joined by "-". */
+  age: string
+}

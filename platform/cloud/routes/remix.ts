@@ -1,12 +1,21 @@
 import { isFilledText, isId, isRecord, type PlainRecord } from '#common/checks.ts'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type {
+  RemixCandidate,
+  RemixJob,
+  RemixJobBody,
+  RemixShot,
+  RemixVideo,
+  SoundSpan,
+} from '#common/creation/remix.ts'
 import type { Asset } from '../core/assets.ts'
 import { canRetry, invalidMedia, type Job, type JobKind, type Stage } from '../core/jobs.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 import { writeCopy } from '../core/writer.ts'
 import { filmSeconds } from '../studio/film.ts'
-import { cutRemix, remixSizes, type SoundSpan, soundSpans } from '../studio/remix.ts'
-import { type Plan, planRemixes, type Shot } from '../studio/remix-plan.ts'
+import { cutRemix, remixSizes, soundSpans } from '../studio/remix.ts'
+import { type Plan, planRemixes } from '../studio/remix-plan.ts'
 import { REMIX, segmentsOf, speechOf } from '../studio/speech.ts'
 import { deliver } from './copies.ts'
 import { nameOf } from './my-context.ts'
@@ -69,7 +78,7 @@ export const remixRoutes: Family = core => {
   const film: JobKind = {
     stages: [cutting],
     async finish({ owner, request }, signal) {
-      const { sound, shots, aspect, name } = request as PlainRecord & { sound: Remix['sound']; shots: Shot[] }
+      const { sound, shots, aspect, name } = request as PlainRecord & { sound: Remix['sound']; shots: RemixShot[] }
       const cut = {
         size: remixSizes[aspect === '16:9' ? aspect : '9:16'],
         shots: shots.map(shot => ({
@@ -92,7 +101,7 @@ export const remixRoutes: Family = core => {
   jobs.kind('remix_adjust', film)
   jobs.kind('remix_retry', film)
 
-  type FilmOrder = { kind: string; key: string | null; paid: boolean; name: string; shots: readonly Shot[] }
+  type FilmOrder = { kind: string; key: string | null; paid: boolean; name: string; shots: readonly RemixShot[] }
   function orderFilm(
     { owner, text, sound }: Remix,
     { request }: Job,
@@ -143,24 +152,28 @@ export const remixRoutes: Family = core => {
   })
   jobs.kind(REMIX_SCRIPT, { stages: looking.slice(1), finish: ({ request }) => request })
 
-  function candidateOf(owner: string, { id, name, plan, film, derived }: Candidate) {
+  function videoOf(made: Asset): RemixVideo {
+    const { available, expires_at, width = 0, height = 0, ...asset } = assets.recall(made)
+    // One that was cleared away has expired, too.
+    return { ...asset, width, height, expires_at: available ? (expires_at ?? undefined) : made.created_at }
+  }
+
+  function candidateOf(owner: string, { id, name, plan, film, derived }: Candidate): RemixCandidate {
     const { end } = jobs.get(owner, film)
     const made = end?.result?.asset as Asset | undefined
-    const { available = false, expires_at, ...asset } = made ? assets.recall(made) : {}
     return {
       ...{ id, name, plan, error: end?.error, ...(derived && { job_id: film }) },
       status: end ? (end.status === 'succeeded' ? 'ready' : 'failed') : 'pending',
-      // One that was cleared away has expired, too.
-      ...(made && { asset: { ...asset, expires_at: available ? (expires_at ?? undefined) : made.created_at } }),
+      ...(made && { asset: videoOf(made) }),
     }
   }
 
   /** The job as the editor reads it: with its films, or as the one film that it makes. */
-  function view(job: Job) {
+  function view(job: Job): RemixJob {
     const { owner, request } = job
-    const { id, status, error, progress, text, materials } = jobs.view(job) as ReturnType<typeof jobs.view> &
-      PlainRecord
-    const answer = { id, status, error, progress, text, materials, mode: request.mode, requested_count: request.count }
+    const { mode, count = 0 } = request as Partial<RemixJobBody>
+    const { id, status, error, progress, text = '', materials } = jobs.view(job) as GenerationJob & Partial<RemixJob>
+    const answer = { id, status, error, progress, text, materials, mode, requested_count: count }
     const remix = remixes.get(id) ?? remixes.all().find(({ candidates }) => candidates.some(({ film }) => film === id))
     if (!remix) return { ...answer, candidates: [] }
     const { sound } = remix
@@ -177,7 +190,7 @@ export const remixRoutes: Family = core => {
       ...(ready < first.length && { status: 'running', progress: { ...progress, label } }),
       ...(candidates.every(({ status }) => status === 'failed') && { status: 'failed', error: 'GENERATION_FAILED' }),
       materials: idsIn(request.material_ids).flatMap(id => (assets.has(owner, id) ? described(owner, id) : [])),
-      ...(request.mode === 'oral' && { sound_mapping: sound.spans }),
+      ...(mode === 'oral' && { sound_mapping: sound.spans }),
     }
   }
 
@@ -190,11 +203,11 @@ export const remixRoutes: Family = core => {
     return { order, remix, candidate }
   }
 
-  function shotsOf({ owner, sound }: Remix, { request }: Job, shots: unknown): Shot[] {
+  function shotsOf({ owner, sound }: Remix, { request }: Job, shots: unknown): RemixShot[] {
     const offered = [...idsIn(request.material_ids), ...(request.mode === 'oral' ? [sound.id] : [])]
-    const isSound = (shot: unknown): shot is Shot => {
+    const isSound = (shot: unknown): shot is RemixShot => {
       if (!isRecord(shot) || !offered.includes(String(shot.asset_id))) return false
-      const { start, end, source_start: from, source_end: to } = shot as Shot
+      const { start, end, source_start: from, source_end: to } = shot as RemixShot
       if (!(start >= 0 && end > start && from >= 0 && Math.abs(to - from - end + start) < 0.02)) return false
       const { duration } = assets.get(owner, String(shot.asset_id))
       return duration === 0 || to <= duration + 0.02

@@ -1,4 +1,5 @@
-import { round, type SoundSpan } from './remix.ts'
+import type { RemixShot, SoundSpan } from '#common/creation/remix.ts'
+import { round } from './remix.ts'
 import type { Segment } from './speech.ts'
 
 export type Material = {
@@ -7,16 +8,7 @@ export type Material = {
   /** Seconds; 0 for pictures. */
   duration: number
 }
-export type Shot = {
-  start: number
-  end: number
-  asset_id: string
-  source_start: number
-  source_end: number
-  text: string
-  locked: boolean
-}
-export type Plan = { summary: string; shots: Shot[] }
+export type Plan = { summary: string; shots: RemixShot[] }
 
 const SHORTEST = 0.6
 
@@ -41,7 +33,11 @@ type Scene = {
   talking?: Material
 }
 
-function arrange({ segments, spans, talking }: Scene, times: readonly number[], pool: readonly Material[]): Shot[] {
+function arrange(
+  { segments, spans, talking }: Scene,
+  times: readonly number[],
+  pool: readonly Material[],
+): RemixShot[] {
   const used = new Map<string, number>()
   return times.slice(1).flatMap((end, index) => {
     const start = times[index] ?? 0

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { SoundSpan } from '#common/creation/remix.ts'
 import { invalidMedia } from '../core/jobs.ts'
 import { mediaFacts } from '../facts/index.ts'
 import { ffmpeg, withWorkFolder } from './cutter.ts'
@@ -9,9 +10,6 @@ import { type Film, FRAME_RATE } from './film.ts'
 const [PAUSE, BREATH] = [0.3, 0.08]
 
 export const remixSizes = { '9:16': [540, 960], '16:9': [960, 540] } as const
-
-/** Which stretch of the finished sound comes from which place of its source; times in seconds. */
-export type SoundSpan = { start: number; end: number; source_start: number }
 
 export const round = (seconds: number) => Math.round(seconds * 100) / 100
 

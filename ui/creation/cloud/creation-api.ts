@@ -1,29 +1,21 @@
 import type { SessionScope } from '#common/account.ts'
 import type { UploadKind } from '#common/bridge/records.ts'
 import type { PlainRecord } from '#common/checks.ts'
-import { readAsset, readJob } from '#common/cloud/answers/works.ts'
+import { readAsset } from '#common/cloud/answers/works.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
-import type { PortraitLookRequest } from '#common/creation/persons.ts'
+import type { PlatformPortraitFilters, PortraitLookRequest } from '#common/creation/persons.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { parseDirectorResult, type TextRequestRecord } from '../model/form/director.ts'
+import type { PromptIntent } from '../model/form/intents.ts'
+import type { CreationJobBody } from '../model/form/job-body.ts'
 import { CloudCallError, callCloud } from './call-cloud.ts'
 import { cloudApi, queryOf } from './cloud-api.ts'
-import {
-  type PlatformPortraitFilters,
-  soundPlatformLook,
-  soundPlatformPage,
-  soundPortrait,
-  soundPortraitCatalog,
-  soundPortraitGroup,
-} from './portrait-shapes.ts'
-import type { Answer } from './records.ts'
-import { soundCatalog, soundProject, soundProjects } from './shapes.ts'
 
 const { localizeMedia, media } = cloudApi
 
 /** An answer in which media of this machine have their own ids again. */
-const localized = async <Value>(answer: Promise<Value>): Promise<Value> => localizeMedia(await answer)
+export const localized = async <Value>(answer: Promise<Value>): Promise<Value> => localizeMedia(await answer)
 
 const withUrl = async (asset: LibraryAsset) => ({ ...asset, url: (await media(asset.id)).url })
 
@@ -36,11 +28,8 @@ async function textRecord(key: string): Promise<TextRequestRecord> {
   }
 }
 
-const putProject = (project: CreationProject, body: PlainRecord) =>
-  callCloud('PUT', `/v1/creation/projects/${project.id}`, {
-    expected_version: project.version,
-    ...body,
-  }).then(soundProject)
+const putProject = (project: CreationProject, changes: Partial<Pick<CreationProject, 'name' | 'draft'>>) =>
+  callCloud('PUT', `/v1/creation/projects/${project.id}`, { expected_version: project.version, ...changes })
 
 /** Projects, video models, planned scripts and the people who appear, one method an operation of the cloud. */
 export const creationApi = {
@@ -62,27 +51,23 @@ export const creationApi = {
     return localizeMedia(parseDirectorResult(key, visual, script))
   },
 
-  portraitCatalog: () => localized(callCloud('GET', '/v1/commerce/portraits').then(soundPortraitCatalog)),
+  portraitCatalog: () => localized(callCloud('GET', '/v1/commerce/portraits')),
   platformPortraits: ({ page, search, gender, country, age }: PlatformPortraitFilters) =>
-    callCloud('GET', `/v1/commerce/platform-portraits${queryOf({ page, search, gender, country, age })}`).then(
-      soundPlatformPage,
-    ),
-  platformPortrait: (id: string) => callCloud('GET', `/v1/commerce/platform-portraits/${id}`).then(soundPlatformLook),
+    callCloud('GET', `/v1/commerce/platform-portraits${queryOf({ page, search, gender, country, age })}`),
+  platformPortrait: (id: string) => callCloud('GET', `/v1/commerce/platform-portraits/${id}`),
   /** An id that comes again answers the record that it has made. So do looks. */
-  createPortraitGroup: (id: string, name: string) =>
-    callCloud('POST', '/v1/commerce/portrait-groups', { id, name }).then(soundPortraitGroup),
-  portraitGroup: (id: string) => callCloud('GET', `/v1/commerce/portrait-groups/${id}`).then(soundPortraitGroup),
-  createPortrait: (look: PortraitLookRequest) =>
-    localized(callCloud('POST', '/v1/commerce/portraits', look).then(soundPortrait)),
-  portrait: (id: string) => localized(callCloud('GET', `/v1/commerce/portraits/${id}`).then(soundPortrait)),
+  createPortraitGroup: (id: string, name: string) => callCloud('POST', '/v1/commerce/portrait-groups', { id, name }),
+  portraitGroup: (id: string) => callCloud('GET', `/v1/commerce/portrait-groups/${id}`),
+  createPortrait: (look: PortraitLookRequest) => localized(callCloud('POST', '/v1/commerce/portraits', look)),
+  portrait: (id: string) => localized(callCloud('GET', `/v1/commerce/portraits/${id}`)),
 
-  catalog: () => callCloud('GET', '/v1/creation/models').then(soundCatalog),
+  catalog: () => callCloud('GET', '/v1/creation/models'),
 
-  projects: () => callCloud('GET', '/v1/creation/projects').then(soundProjects),
-  project: (id: string) => callCloud('GET', `/v1/creation/projects/${id}`).then(soundProject),
-  complete: (id: string) => callCloud<unknown>('POST', `/v1/creation/projects/${id}/complete`),
+  projects: () => callCloud('GET', '/v1/creation/projects'),
+  project: (id: string) => callCloud('GET', `/v1/creation/projects/${id}`),
+  complete: (id: string) => callCloud('POST', `/v1/creation/projects/${id}/complete`),
   create: (mode: CreationMode, id: string, name?: string) =>
-    callCloud('POST', '/v1/creation/projects', { id, mode, ...(name && { name }) }).then(soundProject),
+    callCloud('POST', '/v1/creation/projects', { id, mode, ...(name && { name }) }),
   save: (project: CreationProject, draft: PlainRecord, name = project.name) => putProject(project, { draft, name }),
   rename: (project: CreationProject, name: string) => putProject(project, { name }),
   /** Makes an asset the video that the project's effects, cover and publishing work on. */
@@ -90,11 +75,11 @@ export const creationApi = {
     callCloud('POST', `/v1/creation/projects/${project.id}/source`, {
       expected_version: project.version,
       asset_id: assetId,
-    }).then(soundProject),
+    }),
 
-  quote: (body: PlainRecord) => callCloud<Answer & { catalog_version?: number }>('POST', '/v1/creation/quote', body),
-  generate: (body: PlainRecord, key: string) => callCloud('POST', '/v1/creation/jobs', body, key).then(readJob),
-  prompt: (body: PlainRecord, key: string) => callCloud<Answer>('POST', '/v1/creation/prompt', body, key),
+  quote: (order: CreationJobBody) => callCloud('POST', '/v1/creation/quote', order),
+  generate: (order: CreationJobBody, key: string) => callCloud('POST', '/v1/creation/jobs', order, key),
+  prompt: (wish: PromptIntent['body'], key: string) => callCloud('POST', '/v1/creation/prompt', wish, key),
 
   /** Keeps a file on this machine; it is uploaded with the first request that uses it. */
   upload: async (kind: UploadKind, file: File, expectedSession?: SessionScope) =>

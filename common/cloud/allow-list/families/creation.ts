@@ -1,26 +1,64 @@
-import { isId } from '../../../checks.ts'
+import { isId, type PlainRecord } from '../../../checks.ts'
+import type { CreationMode } from '../../../creation/modes.ts'
+import type { RemixJobBody, RemixShot } from '../../../creation/remix.ts'
+import { type Quote, readModels, readProject, readProjects } from '../../answers/creation.ts'
+import {
+  readPlatformLook,
+  readPlatformPage,
+  readPortrait,
+  readPortraitGroup,
+  readPortraits,
+} from '../../answers/portraits.ts'
+import { readRemixCapability, readRemixJob, readRemixScript } from '../../answers/remix.ts'
+import { trusted } from '../../answers/shapes.ts'
+import type { TextResult } from '../../answers/texts.ts'
 import { readJob } from '../../answers/works.ts'
-import { bare, type Family, open } from '../rows.ts'
-import { exactly, like, only, text } from '../rules.ts'
+import { bare, type Family } from '../rows.ts'
+import { exactly, like, only, text, unchecked } from '../rules.ts'
+
+/** The members beside these depend on the mode and the model, and the cloud judges them. */
+type VideoOrder = {
+  project_id: string
+  mode: CreationMode
+  model_id: string
+  prompt: string
+  [member: string]: unknown
+}
+
+/** `analysis_job_id` names the look at the materials that the script is written from. */
+type ScriptOrder = { project_id: string; material_ids: readonly string[]; brief: string; analysis_job_id?: string }
 
 const keyed = { key: 'required' } as const
+const remixJob = { ...keyed, answer: readRemixJob } as const
 
 /** Creation projects with the portraits of their product videos, and remixes of finished videos. */
 export const creation = {
   rows: {
-    'GET /v1/creation/models': bare,
-    'GET /v1/creation/projects': bare,
-    'GET /v1/creation/projects/<id>': bare,
-    'POST /v1/creation/projects': open,
-    'PUT /v1/creation/projects/<id>': open,
-    'POST /v1/creation/projects/<id>/source': open,
+    'GET /v1/creation/models': { ...bare, answer: readModels },
+    'GET /v1/creation/projects': { ...bare, answer: readProjects },
+    'GET /v1/creation/projects/<id>': { ...bare, answer: readProject },
+    'POST /v1/creation/projects': {
+      body: unchecked<{ id: string; mode: CreationMode; name?: string }>(),
+      answer: readProject,
+    },
+    'PUT /v1/creation/projects/<id>': {
+      body: unchecked<{ expected_version: number; name?: string; draft?: PlainRecord }>(),
+      answer: readProject,
+    },
+    'POST /v1/creation/projects/<id>/source': {
+      body: unchecked<{ expected_version: number; asset_id: string }>(),
+      answer: readProject,
+    },
     'POST /v1/creation/projects/<id>/complete': bare,
-    'POST /v1/creation/jobs': open,
+    'POST /v1/creation/jobs': { body: unchecked<VideoOrder>(), answer: readJob },
     'POST /v1/creation/jobs/<id>/retry': { key: 'required', body: 'none', answer: readJob },
-    'POST /v1/creation/quote': open,
-    'POST /v1/creation/prompt': open,
+    'POST /v1/creation/quote': { body: unchecked<VideoOrder>(), answer: trusted<Quote>() },
+    'POST /v1/creation/prompt': {
+      body: unchecked<{ project_id: string; text: string; model_id: string; context: string }>(),
+      answer: trusted<TextResult>(),
+    },
 
-    'GET /v1/commerce/platform-portraits/platform_<[A-Za-z0-9_-]{1,91}>': bare,
+    'GET /v1/commerce/platform-portraits/platform_<[A-Za-z0-9_-]{1,91}>': { ...bare, answer: readPlatformLook },
     'GET /v1/commerce/platform-portraits': {
       ...bare,
       query: only({
@@ -30,26 +68,37 @@ export const creation = {
         country: text(0, 60),
         age: like(/^(?:[0-9]{1,3}-[0-9]{1,3})?$/),
       }),
+      answer: readPlatformPage,
     },
-    'GET /v1/commerce/portraits': bare,
-    'GET /v1/commerce/portraits/<id>': bare,
-    'GET /v1/commerce/portrait-groups/<id>': bare,
-    'POST /v1/commerce/portrait-groups': { key: 'none', body: exactly({ id: isId, name: text(1, 100) }) },
+    'GET /v1/commerce/portraits': { ...bare, answer: readPortraits },
+    'GET /v1/commerce/portraits/<id>': { ...bare, answer: readPortrait },
+    'GET /v1/commerce/portrait-groups/<id>': { ...bare, answer: readPortraitGroup },
+    'POST /v1/commerce/portrait-groups': {
+      key: 'none',
+      body: exactly({ id: isId, name: text(1, 100) }),
+      answer: readPortraitGroup,
+    },
     'POST /v1/commerce/portraits': {
       key: 'none',
       body: exactly({ id: isId, group_id: isId, asset_id: isId, name: text(1, 160) }),
+      answer: readPortrait,
     },
-    'POST /v1/commerce/portraits/<id>/revoke': { key: 'none', body: exactly({}) },
 
-    'GET /v1/remix/capabilities': bare,
-    'GET /v1/remix/jobs/<id>': bare,
-    'GET /v1/remix/jobs/by-key/<key>': bare,
-    'POST /v1/remix/jobs': keyed,
-    'POST /v1/remix/jobs/<id>/adjust': keyed,
-    'POST /v1/remix/jobs/<id>/retry': keyed,
-    'POST /v1/remix/script': keyed,
-    'POST /v1/remix/analyze': keyed,
-    'POST /v1/remix/transcribe': keyed,
+    'GET /v1/remix/capabilities': { ...bare, answer: readRemixCapability },
+    'GET /v1/remix/jobs/<id>': { ...bare, answer: readRemixJob },
+    'GET /v1/remix/jobs/by-key/<key>': { ...bare, answer: readRemixJob },
+    'POST /v1/remix/jobs': { ...remixJob, body: unchecked<RemixJobBody>() },
+    'POST /v1/remix/jobs/<id>/adjust': {
+      ...remixJob,
+      body: unchecked<{ candidate_id: string; shots: readonly RemixShot[] }>(),
+    },
+    'POST /v1/remix/jobs/<id>/retry': { ...remixJob, body: unchecked<{ candidate_id: string }>() },
+    'POST /v1/remix/analyze': {
+      ...remixJob,
+      body: unchecked<{ project_id: string; material_ids: readonly string[] }>(),
+    },
+    'POST /v1/remix/transcribe': { ...remixJob, body: unchecked<{ project_id: string; source_id: string }>() },
+    'POST /v1/remix/script': { ...keyed, body: unchecked<ScriptOrder>(), answer: readRemixScript },
   },
   limits: {
     '/v1/creation/projects*': { size: 300_000 },

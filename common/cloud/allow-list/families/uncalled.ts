@@ -14,6 +14,7 @@ export const uncalled = {
     'GET /v1/jobs/<id>/render-receipt': { refusesExtras: '包装回执查询不接受附加参数' },
     'DELETE /v1/projects/<id>': bare,
     'POST /v1/projects/download-acks': { key: 'none', body: exactly({ asset_ids: list(isId, 1, 1000) }) },
+    'POST /v1/commerce/portraits/<id>/revoke': { key: 'none', body: exactly({}) },
     'GET /v1/video-tasks': { ...bare, query: pagesWith('all', 'queued', 'running', 'completed', 'failed') },
 
     'GET /v1/mentor/profile': open,

@@ -1,5 +1,5 @@
+import type { RemixCandidate } from '#common/creation/remix.ts'
 import type { RemixAsset } from '../model/draft.ts'
-import type { RemixCandidate } from '../model/job.ts'
 import type { LibraryKind } from '../model/words.ts'
 import type { RemixView } from '../use-remix.ts'
 import { LibraryDialog } from './library-dialog.tsx'

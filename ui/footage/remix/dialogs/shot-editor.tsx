@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { RemixCandidate, RemixShot } from '#common/creation/remix.ts'
 import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import {
   Button,
@@ -14,7 +15,6 @@ import {
   SideSheetHeader,
   SideSheetTitle,
 } from '#ui/kit/parts/index.ts'
-import type { RemixCandidate, RemixShot } from '../model/job.ts'
 import {
   isOutOfRange,
   isTooShort,

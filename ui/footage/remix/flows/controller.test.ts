@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { TextRequest } from '#common/cloud/answers/texts.ts'
+import type { RemixJob } from '#common/creation/remix.ts'
 import { CloudCallError } from '#ui/creation/cloud/call-cloud.ts'
 import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
 import { type RemixAsset, type RemixDraft, remixDraftDefaults } from '../model/draft.ts'
-import type { RemixJob } from '../model/job.ts'
 import type { RemixApi } from '../remix-api.ts'
 import { createRemix, isLocked } from './controller.ts'
 

@@ -1,5 +1,6 @@
+import type { RemixShot } from '#common/creation/remix.ts'
 import { remixJobBody, validateRemix } from '../model/draft.ts'
-import { isJobRunning, type RemixShot, remixFailureText, shownCandidate, usableVideo } from '../model/job.ts'
+import { isJobRunning, remixFailureText, shownCandidate, usableVideo } from '../model/job.ts'
 import { serviceTrouble } from '../model/words.ts'
 import { createDesk, type RemixNeeds, type RemixState } from './desk.ts'
 import { createImports } from './imports.ts'

@@ -1,9 +1,9 @@
+import type { RemixJob, RemixJobBody } from '#common/creation/remix.ts'
 import { createSendOnce, type Found, type PendingStore, settlementBy } from '#common/send-once.ts'
 import { type RequestFamily, settling } from '#ui/creation/model/requests/settling.ts'
 import { failedAnswer, statusOf } from '#ui/creation/orders/answers.ts'
 import { answerOf } from '#ui/creation/runs/outcome.ts'
-import type { DerivedIntent, RemixDraft, RemixJobBody, ScriptIntent } from '../model/draft.ts'
-import type { RemixJob } from '../model/job.ts'
+import type { DerivedIntent, RemixDraft, ScriptIntent } from '../model/draft.ts'
 import type { RemixDesk } from './desk.ts'
 
 /** Where the draft keeps an open request. */

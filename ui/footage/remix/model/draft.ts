@@ -2,29 +2,13 @@ import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import type { RemixShot } from './job.ts'
+import type { RemixJobBody, RemixShot, SoundMode } from '#common/creation/remix.ts'
 
 /** A medium as the draft keeps it. One whose sound isn't known counts as having one. */
 export type RemixAsset = Pick<
   LibraryAsset,
   'id' | 'name' | 'kind' | 'duration' | 'width' | 'height' | 'has_audio' | 'expires_at' | 'created_at'
 >
-
-export type SoundMode = 'text' | 'audio' | 'oral'
-
-/** What a remix is ordered with. */
-export type RemixJobBody = {
-  project_id: string
-  source_revision: number
-  mode: SoundMode
-  source_id: string | null
-  voice_id: string | null
-  text: string
-  material_ids: readonly string[]
-  count: number
-  aspect: string
-  trim_pauses: boolean
-}
 
 /** A script that is being written: the look at the materials has one key, the text another. */
 export type ScriptIntent = {

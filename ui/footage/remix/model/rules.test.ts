@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import type { RemixJob, RemixShot } from '#common/creation/remix.ts'
 import { type RemixAsset, type RemixDraft, remixDraftDefaults, validateRemix } from './draft.ts'
 import { type ImportPlace, importProblem } from './imports.ts'
-import type { RemixJob, RemixShot } from './job.ts'
 import { isOutOfRange, latestStart, showing } from './shots.ts'
 import { choiceState, outputFace } from './words.ts'
 

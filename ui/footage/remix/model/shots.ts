@@ -1,5 +1,5 @@
+import type { RemixJob, RemixShot } from '#common/creation/remix.ts'
 import { isExpired, type RemixAsset, type RemixDraft } from './draft.ts'
-import type { RemixJob, RemixShot } from './job.ts'
 
 /** How far a film may be shorter than what is shown of it. */
 const TOLERANCE = 0.02

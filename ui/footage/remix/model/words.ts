@@ -1,12 +1,6 @@
+import type { RemixCandidate, RemixJob } from '#common/creation/remix.ts'
 import { hasChangedSince, isExpired, isSilent, type RemixAsset, type RemixDraft } from './draft.ts'
-import {
-  isJobRunning,
-  type RemixCandidate,
-  type RemixJob,
-  remixErrorMessages,
-  UNKNOWN_OUTCOME,
-  usableVideo,
-} from './job.ts'
+import { isJobRunning, remixErrorMessages, UNKNOWN_OUTCOME, usableVideo } from './job.ts'
 
 /** How long a medium is, as it stands in the lists. */
 export const lengthText = (duration: number | undefined) => (duration ? `${duration.toFixed(1)} 秒` : '图片')

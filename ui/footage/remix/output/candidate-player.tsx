@@ -1,10 +1,10 @@
 import { Maximize2, SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
+import type { RemixCandidate, RemixVideo } from '#common/creation/remix.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
 import { Button, Dialog, DialogContent, DialogDescription, DialogTitle } from '#ui/kit/parts/index.ts'
 import { createPlaybackMemory, VideoPlayer } from '#ui/kit/parts/player/index.ts'
-import type { RemixCandidate, RemixVideo } from '../model/job.ts'
 import { lengthText } from '../model/words.ts'
 
 type Size = { width: number; height: number }

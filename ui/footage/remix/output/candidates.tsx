@@ -1,7 +1,8 @@
 import { CircleAlert } from 'lucide-react'
+import type { RemixCandidate } from '#common/creation/remix.ts'
 import { Button, MediaCard, MediaGrid, Spinner } from '#ui/kit/parts/index.ts'
 import { RemixAssetThumbnail } from '../asset-thumbnail.tsx'
-import { type RemixCandidate, UNKNOWN_OUTCOME } from '../model/job.ts'
+import { UNKNOWN_OUTCOME } from '../model/job.ts'
 import { lengthText } from '../model/words.ts'
 import type { RemixView } from '../use-remix.ts'
 

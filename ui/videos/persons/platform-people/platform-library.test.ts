@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { PlatformPortrait, PlatformPortraitPage } from '#common/creation/persons.ts'
-import type { PlatformPortraitFilters } from '#ui/creation/cloud/portrait-shapes.ts'
+import type { PlatformPortrait, PlatformPortraitFilters, PlatformPortraitPage } from '#common/creation/persons.ts'
 import { createPlatformLibrary } from './platform-library.ts'
 
 const person = (id: string, name = id) => ({ id, name }) as PlatformPortrait

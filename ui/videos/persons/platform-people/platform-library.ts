@@ -1,6 +1,5 @@
-import type { PlatformPortrait, PlatformPortraitPage } from '#common/creation/persons.ts'
+import type { PlatformPortrait, PlatformPortraitFilters, PlatformPortraitPage } from '#common/creation/persons.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import type { PlatformPortraitFilters } from '#ui/creation/cloud/portrait-shapes.ts'
 import { createStore } from '#ui/kit/store.ts'
 
 export type PlatformLibraryState = PlatformPortraitFilters & {

@@ -1,5 +1,4 @@
-import { isRecord } from '#common/checks.ts'
-import { flag, number, optional, recordOf, shaped, soundRows, text } from '#common/cloud/answers/shapes.ts'
+import { isRecord } from '../../checks.ts'
 import type {
   PlatformPortrait,
   PlatformPortraitLook,
@@ -7,26 +6,17 @@ import type {
   PortraitCatalog,
   PortraitGroup,
   PortraitItem,
-} from '#common/creation/persons.ts'
-
-/** What the platform's people are narrowed by; an empty text narrows nothing. */
-export type PlatformPortraitFilters = {
-  page: number
-  search: string
-  gender: string
-  country: string
-  /** Two numbers of years joined by "-". */
-  age: string
-}
+} from '../../creation/persons.ts'
+import { flag, number, optional, recordOf, shaped, soundRows, text } from './shapes.ts'
 
 const groupShape = recordOf({ id: text, name: text, status: text, qr_data_url: optional(text) })
 const itemShape = recordOf({ id: text, group_id: text, asset_id: text, name: text, status: text })
 const presetShape = recordOf({ id: text, name: text, group_name: optional(text), url: optional(text) })
 
-export const soundPortraitGroup = shaped<PortraitGroup>(groupShape)
-export const soundPortrait = shaped<PortraitItem>(itemShape)
+export const readPortraitGroup = shaped<PortraitGroup>(groupShape)
+export const readPortrait = shaped<PortraitItem>(itemShape)
 
-export function soundPortraitCatalog(answer: unknown): PortraitCatalog {
+export function readPortraits(answer: unknown): PortraitCatalog {
   const catalog = shaped<PortraitCatalog>(isRecord)(answer)
   return {
     ...catalog,
@@ -39,7 +29,7 @@ export function soundPortraitCatalog(answer: unknown): PortraitCatalog {
 const lookShape = recordOf({ id: text, name: text, look: text, url: text })
 const personShape = recordOf({ id: text, name: text, images: Array.isArray })
 
-export function soundPlatformPage(answer: unknown): PlatformPortraitPage {
+export function readPlatformPage(answer: unknown): PlatformPortraitPage {
   const page = shaped<PlatformPortraitPage>(recordOf({ total: number, has_more: flag }))(answer)
   const items = soundRows<PlatformPortrait>(page.items, personShape)
     .map(person => ({ ...person, images: soundRows<PlatformPortraitLook>(person.images, lookShape) }))
@@ -47,6 +37,6 @@ export function soundPlatformPage(answer: unknown): PlatformPortraitPage {
   return { ...page, items }
 }
 
-export const soundPlatformLook = shaped<Pick<PlatformPortraitLook, 'id' | 'name' | 'url'>>(
+export const readPlatformLook = shaped<Pick<PlatformPortraitLook, 'id' | 'name' | 'url'>>(
   recordOf({ id: text, name: text, url: text }),
 )

@@ -1,7 +1,7 @@
-import { isRecord } from '#common/checks.ts'
-import { number, optional, recordOf, shaped, soundRows, text } from '#common/cloud/answers/shapes.ts'
-import type { ModelCatalog } from '#common/creation/models.ts'
-import type { CreationProject } from '#common/creation/projects.ts'
+import { isRecord } from '../../checks.ts'
+import type { ModelCatalog } from '../../creation/models.ts'
+import type { CreationProject } from '../../creation/projects.ts'
+import { number, optional, recordOf, shaped, soundRows, text } from './shapes.ts'
 
 const hasId = recordOf({ id: text })
 const projectShape = recordOf({
@@ -12,7 +12,7 @@ const projectShape = recordOf({
   source: optional(hasId),
 })
 
-export function soundProject(answer: unknown): CreationProject {
+export function readProject(answer: unknown): CreationProject {
   const project = shaped<CreationProject>(projectShape)(answer)
   const outputs = soundRows<CreationProject['outputs'][number]>(project.outputs ?? [], recordOf({ asset: hasId }))
   return { ...project, name: project.name ?? '', source: project.source ?? null, draft: project.draft ?? {}, outputs }
@@ -22,10 +22,13 @@ const isWhole = (row: unknown) =>
   isRecord(row) && row.source !== undefined && Number.isFinite(row.source_revision) && Array.isArray(row.outputs)
 
 /** A listed project that doesn't tell its videos is left out: it would pass for one without any. */
-export const soundProjects = (rows: unknown) =>
-  soundRows(rows, row => projectShape(row) && isWhole(row)).map(soundProject)
+export const readProjects = (rows: unknown): CreationProject[] =>
+  soundRows(rows, row => projectShape(row) && isWhole(row)).map(readProject)
 
-export function soundCatalog(answer: unknown): ModelCatalog {
+export function readModels(answer: unknown): ModelCatalog {
   const catalog = shaped<ModelCatalog>(isRecord)(answer)
   return { ...catalog, models: soundRows(catalog.models, hasId), scenes: soundRows(catalog.scenes, hasId) }
 }
+
+/** The version of the price list that an order is paid by. */
+export type Quote = { catalog_version: number }
