@@ -143,5 +143,8 @@ export type TeamSettings = {
   /** In the order in which customers are given to them. */
   items: AssignedMember[]
 }
-export type TeamOperation = { revision: string; action: 'transfer' | 'close'; member_id: string }
+export type TeamOperation = { revision: string } & (
+  | { action: 'transfer'; member_id: string }
+  | { action: 'close'; member_id: '' }
+)
 export type TeamOperationAnswer = { status: string; action: string }

@@ -2,6 +2,4 @@
 
 export type Thresholds = { first_response_seconds: number; subsequent_response_seconds: number }
 export type Exclusions = { text_list: string[]; regex_list: string[] }
-export type SectionData = { conversation_rules: Thresholds; clue_identify: Exclusions }
-export type Section = keyof SectionData
-export type ConversationSetting<Name extends Section = Section> = { version: number; data: SectionData[Name] }
+export type ConversationSetting<Data> = { version: number; data: Data }

@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react'
+import type { Exclusions, Thresholds } from '#common/console/settings.ts'
 import { Button, Checkbox, FailedFace, Field, LoadingFace, NumberInput, PageHead } from '#ui/kit/parts/index.ts'
+import { customerRequest } from '../shared/requests/request.ts'
 import { Expressions, Phrases } from './exclusions.tsx'
-import { checkExpressions, type Exclusions, seconds, type Thresholds } from './settings.ts'
+import { checkExpressions, seconds } from './settings.ts'
 import { type SettingState, useSetting } from './use-setting.ts'
 import './conversation-settings.css'
 
@@ -47,6 +49,8 @@ const thresholds = [
 
 function ConversationRules() {
   const setting = useSetting('conversation_rules', {
+    read: () => customerRequest('GET', '/settings/conversation_rules'),
+    write: body => customerRequest('PUT', '/settings/conversation_rules', body),
     of: (data: Thresholds) => data,
     dataOf: (form: Thresholds): Thresholds => ({
       first_response_seconds: form.first_response_seconds,
@@ -90,6 +94,8 @@ const exclusionsOf = ({ text_list, regex_list, byPhrase, byExpression }: Exclusi
 
 function ClueIdentify() {
   const setting = useSetting('clue_identify', {
+    read: () => customerRequest('GET', '/settings/clue_identify'),
+    write: body => customerRequest('PUT', '/settings/clue_identify', body),
     of: ({ text_list, regex_list }: Exclusions): ExclusionForm => ({
       text_list,
       regex_list,

@@ -1,32 +1,34 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
+import type { ConversationSetting } from '#common/console/settings.ts'
 import { deepEqual } from '#common/creation/deep-equal.ts'
 import { cleanBridgeError, messageOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useGuardedEditor } from '../shared/editors/editor-guard.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { isUnclear } from '../shared/requests/outcome-rules.ts'
-import { customerRequest, workspaceScopeKey } from '../shared/requests/request.ts'
-import type { ConversationSetting, Section, SectionData } from './settings.ts'
+import { workspaceScopeKey } from '../shared/requests/request.ts'
 
 /**
  * A setting with what is being changed of it. An unclear save is read back instead of repeated: the same content confirms
  * it, another becomes the version that the next save is based on.
  */
-export function useSetting<Name extends Section, Form>(
-  section: Name,
+export function useSetting<Data, Form>(
+  section: string,
   form: {
-    of(data: SectionData[Name]): Form
+    read(): Promise<ConversationSetting<Data>>
+    write(body: { expected_version: number; data: Data }): Promise<ConversationSetting<Data>>
+    of(data: Data): Form
     /** What a save sends; fails with the sentence of what is wrong. */
-    dataOf(form: Form): SectionData[Name]
+    dataOf(form: Form): Data
   },
 ) {
-  type Setting = ConversationSetting<Name>
+  type Setting = ConversationSetting<Data>
   const queries = useQueryClient()
   const queryKey = consoleKey('settings', section)
   const query = useQuery({
     queryKey,
-    queryFn: () => customerRequest<Setting>('GET', `/settings/${section}`),
+    queryFn: form.read,
     retry: false,
   })
   const [loaded, setLoaded] = useState<Setting | null>(null)
@@ -63,7 +65,7 @@ export function useSetting<Name extends Section, Form>(
 
   async function saveConversationSetting(): Promise<boolean> {
     if (running.current || !loaded || value === null || unknown) return false
-    let sent: SectionData[Name]
+    let sent: Data
     try {
       sent = form.dataOf(value)
     } catch (error) {
@@ -72,8 +74,7 @@ export function useSetting<Name extends Section, Form>(
     }
     return run(async isHere => {
       try {
-        const body = { expected_version: loaded.version, data: sent }
-        const answer = await customerRequest<Setting>('PUT', `/settings/${section}`, body)
+        const answer = await form.write({ expected_version: loaded.version, data: sent })
         if (!isHere()) return true
         adopt(answer)
         queries.setQueryData(queryKey, answer)
@@ -91,7 +92,7 @@ export function useSetting<Name extends Section, Form>(
     if (running.current || value === null) return
     await run(async isHere => {
       try {
-        const answer = await customerRequest<Setting>('GET', `/settings/${section}`)
+        const answer = await form.read()
         if (!isHere()) return true
         if (deepEqual(answer.data, form.dataOf(value))) {
           adopt(answer)

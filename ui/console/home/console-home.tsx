@@ -1,20 +1,19 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChevronRight, Headset, LifeBuoy, LockKeyhole } from 'lucide-react'
 import { Suspense, useState } from 'react'
-import type { DashboardData } from '#common/console/dashboard.ts'
+import type { NamedPlatform } from '#common/console/access.ts'
 import { Button, Failure, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
 import { CustomerServiceDialog } from '#ui/kit/support/index.ts'
 import { changeOf, Figure, numberText } from '../shared/figures.tsx'
 import { PlatformMark } from '../shared/platforms/platform-mark.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { customerRequest } from '../shared/requests/request.ts'
-import type { ChannelPlatform } from '../shell/places.ts'
 import { HOME_METRICS, HOME_PLATFORM_ORDER } from './dashboard.ts'
 import { Distribution, Funnel, HomeTrend } from './home-charts.tsx'
 import './home.css'
 
 export type ConsoleHomeProps = {
-  channels: readonly ChannelPlatform[]
+  channels: readonly NamedPlatform[]
   canConnect: boolean
   onChannels(platform?: string): void
   onUsage(): void
@@ -25,7 +24,7 @@ export function ConsoleHome({ channels, canConnect, onChannels, onUsage, onHelp 
   const [contact, setContact] = useState(false)
   const { data, error, refetch, isPending } = useQuery({
     queryKey: consoleKey('dashboard'),
-    queryFn: () => customerRequest<DashboardData>('GET', '/dashboard'),
+    queryFn: () => customerRequest('GET', '/dashboard'),
   })
   const { display_name, date, metrics, previous_metrics, cumulative = {} } = data ?? {}
   const change = (key: keyof NonNullable<typeof metrics>) => {

@@ -1,10 +1,10 @@
 import { Suspense, useState } from 'react'
+import type { NamedPlatform } from '#common/console/access.ts'
 import type { DashboardData } from '#common/console/dashboard.ts'
 import type { ConversationFigures } from '#common/console/report.ts'
 import { Chart, homeColors } from '#ui/kit/charts/index.ts'
 import { Segments } from '#ui/kit/parts/index.ts'
 import { Legend, numberText, toggled } from '../shared/figures.tsx'
-import type { ChannelPlatform } from '../shell/places.ts'
 import { type CountedMetric, funnelHeight, platformSums } from './dashboard.ts'
 
 const colorAt = (place: number) => homeColors[place % homeColors.length] ?? '--accent'
@@ -90,7 +90,7 @@ export const Funnel = ({ figures }: { figures: ConversationFigures | undefined }
   </section>
 )
 
-type DistributionProps = { rows: DashboardData['channels']; channels: readonly ChannelPlatform[] }
+type DistributionProps = { rows: DashboardData['channels']; channels: readonly NamedPlatform[] }
 
 export function Distribution({ rows, channels }: DistributionProps) {
   const [metric, setMetric] = useState<CountedMetric>('resource_count')

@@ -70,7 +70,7 @@ function InboxOf({ userId }: { userId: string }) {
       void inTurn(async () => {
         if (!mounted.current || pressed.current !== conversation) return
         if (data.unread_count) {
-          const read = { action: 'read', expected_version: version }
+          const read = { action: 'read', expected_version: version } as const
           // Opening doesn't depend on it.
           await customerRequest('PUT', `/conversations/${id}/control`, read).catch(() => {})
           refresh()

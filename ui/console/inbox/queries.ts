@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import type { ConsoleMember, ConversationDetail } from '#common/console/conversations.ts'
+import type { ConversationDetail } from '#common/console/conversations.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { customerRequest } from '../shared/requests/request.ts'
@@ -9,7 +9,7 @@ const MEMBERS_EVERY = 30_000
 export const useMembers = (userId: string) =>
   useQuery({
     queryKey: consoleKey('members', userId),
-    queryFn: () => customerRequest<{ items: ConsoleMember[] }>('GET', '/members'),
+    queryFn: () => customerRequest('GET', '/members'),
     refetchInterval: MEMBERS_EVERY,
   }).data?.items ?? none
 
@@ -19,7 +19,7 @@ type Resource = 'channel' | 'quick_reply' | 'field' | 'tag' | 'tag_group'
 export const useResourceQuery = <Row extends object>(kind: Resource) =>
   useQuery({
     queryKey: consoleKey('records', 'conversation-resource', kind),
-    queryFn: () => customerRequest<{ items: Row[] }>('GET', `/conversation-resources/${kind}`),
+    queryFn: () => customerRequest('GET', `/conversation-resources/${kind}`) as Promise<{ items: Row[] }>,
   })
 export const useConversationResource = <Row extends object = ConsoleRecord>(kind: Resource) =>
   useResourceQuery<Row>(kind).data?.items ?? none
@@ -31,7 +31,7 @@ export const detailKey = (id: string, userId: string) => consoleKey('conversatio
 export const useConversationDetail = (id: string, userId: string) =>
   useQuery({
     queryKey: detailKey(id, userId),
-    queryFn: () => customerRequest<ConversationDetail>('GET', `/conversations/${id}`),
+    queryFn: () => customerRequest('GET', `/conversations/${id}`),
     enabled: id !== '',
   })
 

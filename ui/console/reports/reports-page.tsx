@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, ChevronDown } from 'lucide-react'
 import { useState } from 'react'
-import { buildReportRange, type ReportData } from '#common/console/report.ts'
+import { buildReportRange } from '#common/console/report.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Checkbox, Failure, PageHead, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
@@ -14,7 +14,6 @@ import { RangePicker } from './range-picker.tsx'
 import { DetailedReport, Overview } from './report-parts.tsx'
 import { lastDaysRange } from './rules.ts'
 
-type Resources = { items: { id: string; name: string }[] }
 type Choice = { range: ReturnType<typeof lastDaysRange>; sources: string[] }
 
 const usual = (): Choice => ({ range: lastDaysRange(), sources: [] })
@@ -26,12 +25,12 @@ export function ReportsPage() {
   const [exporting, setExporting] = useState(false)
   const resources = useQuery({
     queryKey: consoleKey('report-resources'),
-    queryFn: () => customerRequest<Resources>('GET', '/reports/resources'),
+    queryFn: () => customerRequest('GET', '/reports/resources'),
   })
   const request = buildReportRange(applied.range.from, applied.range.to, applied.sources)
   const report = useQuery({
     queryKey: consoleKey('reports', request),
-    queryFn: () => customerRequest<ReportData>('POST', '/reports', request),
+    queryFn: () => customerRequest('POST', '/reports', request),
     placeholderData: previous => previous,
   })
   const loading = report.isPending || report.isPlaceholderData
@@ -108,7 +107,7 @@ export function ReportsPage() {
 const MOST_SOURCES = 100
 
 type SourcesProps = {
-  items: Resources['items']
+  items: readonly { id: string; name: string }[]
   /** Why there are none. */
   trouble: string | undefined
   value: string[]

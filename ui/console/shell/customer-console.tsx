@@ -1,4 +1,5 @@
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
+import type { ConsoleBootstrap } from '#common/console/access.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { Chart } from '#ui/kit/charts/index.ts'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
@@ -10,7 +11,6 @@ import { consolePart } from './console-part.tsx'
 import type { OtherPages } from './other-pages.ts'
 import {
   allowedPlace,
-  type ConsoleBootstrap,
   type ConsolePage,
   canOpenHelpTarget,
   type HelpTarget,

@@ -1,13 +1,5 @@
 /** The console's pages and settings, and who may see them. */
 
-export type ChannelPlatform = { id: string; name: string }
-export type Workspace = { id: string; name: string }
-export type ConsoleBootstrap = {
-  workspace: Workspace
-  permissions?: { menus?: readonly string[] }
-  channels?: readonly ChannelPlatform[]
-}
-
 type Menus = readonly string[]
 const has = (menu: string) => (menus: Menus) => menus.includes(menu)
 const always = () => true

@@ -9,7 +9,6 @@ import {
   customerRequest,
   followSession,
 } from '../shared/requests/request.ts'
-import type { ConsoleBootstrap, Workspace } from './places.ts'
 
 /** What an event of the cloud makes out of date. */
 export const CONSOLE_REFRESH_GROUPS = [
@@ -76,7 +75,7 @@ export function useConsole(userId: string) {
     retry: onceMore,
     refetchInterval,
     queryKey: consoleKey('capability', userId),
-    queryFn: () => customerRequest<{ access?: string }>('GET', '/capabilities'),
+    queryFn: () => customerRequest('GET', '/capabilities'),
     enabled: userId !== '',
   })
   const isOpen = userId !== '' && capability.data?.access === 'internal_test' && !capability.isError
@@ -86,7 +85,7 @@ export function useConsole(userId: string) {
     queryKey: consoleKey('bootstrap', userId, chosen),
     queryFn: () => {
       if (chosen) bindWorkspace(userId, chosen)
-      return customerRequest<ConsoleBootstrap>('POST', '/bootstrap')
+      return customerRequest('POST', '/bootstrap')
     },
     enabled: isOpen,
   })
@@ -141,7 +140,7 @@ export function useConsole(userId: string) {
 export const useWorkspaces = (userId: string, enabled: boolean) =>
   useQuery({
     queryKey: consoleKey('workspaces', userId),
-    queryFn: () => customerRequest<{ items: Workspace[] }>('GET', '/workspaces'),
+    queryFn: () => customerRequest('GET', '/workspaces'),
     enabled,
     retry: false,
   })
@@ -158,7 +157,7 @@ function keepFresh(queries: QueryClient): () => void {
     if (asking) return
     asking = true
     try {
-      const page = await customerRequest<{ cursor: number; items: unknown[] }>('GET', `/events?after=${cursor}`)
+      const page = await customerRequest('GET', `/events?after=${cursor}`)
       if (stopped) return
       cursor = page.cursor
       if (page.items.length > 0) refresh(queries, awaited)

@@ -1,7 +1,7 @@
 import { ChevronsUpDown } from 'lucide-react'
 import { useState } from 'react'
+import type { Workspace } from '#common/console/access.ts'
 import { Button, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
-import type { Workspace } from './places.ts'
 import { useWorkspaces } from './use-console.ts'
 
 type WorkspaceSwitchProps = { userId: string; current: Workspace; onChoose(id: string): void }

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
 import { Suspense, useState } from 'react'
-import { type UsageData, usageRange, usageSeries } from '#common/console/usage.ts'
+import { usageRange, usageSeries } from '#common/console/usage.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { Chart } from '#ui/kit/charts/index.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -19,7 +19,7 @@ type Span = ReturnType<typeof usageRange>
 const useUsage = (range: Span, keepsLast = false) =>
   useQuery({
     queryKey: consoleKey('usage', range),
-    queryFn: () => customerRequest<UsageData>('GET', `/usage?start=${range.start}&end=${range.end}`),
+    queryFn: () => customerRequest('GET', `/usage?start=${range.start}&end=${range.end}`),
     retry: false,
     // Another span of the trend leaves the page around it standing.
     placeholderData: keepsLast ? previous => previous : undefined,

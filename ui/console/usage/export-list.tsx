@@ -71,7 +71,7 @@ export function UsageExports({ busy }: { busy: boolean }) {
   const saving = useExportSaving('usage')
   const query = useQuery({
     queryKey: consoleKey('usage-exports'),
-    queryFn: () => customerRequest<{ items: ExportTask[] }>('GET', '/usage/exports'),
+    queryFn: () => customerRequest('GET', '/usage/exports'),
     retry: false,
   })
   const rows = query.data?.items ?? []

@@ -12,7 +12,7 @@ import type { CustomerColumns, CustomerResources, ExportTask } from '../../../co
 import type { DashboardData } from '../../../console/dashboard.ts'
 import type { ConversationAttachment, StoredPicture } from '../../../console/files.ts'
 import type { ConsoleRecord, RecordPage } from '../../../console/records.ts'
-import type { ConversationSetting } from '../../../console/settings.ts'
+import type { ConversationSetting, Exclusions, Thresholds } from '../../../console/settings.ts'
 import type { UsageData } from '../../../console/usage.ts'
 import { bare } from '../../allow-list/rows.ts'
 import { digits, exactly, like, oneOf } from '../../allow-list/rules.ts'
@@ -67,7 +67,8 @@ export const reads = {
   'GET /customer-exports/<id>/download': bare,
   'GET /team/settings': { ...bare, answer: trusted<TeamSettings>() },
   'GET /team/operations/<key>': { ...bare, answer: trusted<TeamOperationAnswer>() },
-  'GET /settings/<conversation_rules|clue_identify>': { ...bare, answer: trusted<ConversationSetting>() },
+  'GET /settings/conversation_rules': { ...bare, answer: trusted<ConversationSetting<Thresholds>>() },
+  'GET /settings/clue_identify': { ...bare, answer: trusted<ConversationSetting<Exclusions>>() },
   'GET /usage/features': bare,
   'GET /usage/exports': { ...bare, answer: trusted<{ items: ExportTask[] }>() },
   'GET /usage/exports/<id>/download': bare,

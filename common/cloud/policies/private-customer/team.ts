@@ -1,5 +1,5 @@
 import type { Role, TeamOperationAnswer, TeamSettings } from '../../../channels/team.ts'
-import type { ConversationSetting } from '../../../console/settings.ts'
+import type { ConversationSetting, Exclusions, Thresholds } from '../../../console/settings.ts'
 import { bare } from '../../allow-list/rows.ts'
 import { anything, exactly, like, list, oneOf, only, text, whole } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
@@ -26,7 +26,6 @@ const seconds = whole(1, 600)
 
 const readSettings = trusted<TeamSettings>()
 const readRole = trusted<Role>()
-const readSetting = trusted<ConversationSetting>()
 
 /** The team, its roles, and how conversations are run. */
 export const team = {
@@ -64,7 +63,7 @@ export const team = {
         data: exactly({ first_response_seconds: seconds, subsequent_response_seconds: seconds }),
       }),
     ),
-    answer: readSetting,
+    answer: trusted<ConversationSetting<Thresholds>>(),
   },
   'PUT /settings/clue_identify': {
     ...change(
@@ -73,6 +72,6 @@ export const team = {
         data: exactly({ text_list: list(named(1000), 0, 20_000), regex_list: list(named(300), 0, 3) }),
       }),
     ),
-    answer: readSetting,
+    answer: trusted<ConversationSetting<Exclusions>>(),
   },
 } as const satisfies ConsoleRows

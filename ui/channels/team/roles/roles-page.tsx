@@ -29,7 +29,7 @@ import '../team.css'
 export const useRoles = (enabled = true) =>
   useQuery({
     queryKey: consoleKey('roles'),
-    queryFn: () => customerRequest<RolesAnswer>('GET', '/roles'),
+    queryFn: () => customerRequest('GET', '/roles'),
     enabled,
     retry: false,
   })

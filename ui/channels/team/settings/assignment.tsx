@@ -15,21 +15,19 @@ const weightOf = (typed: string): number => Math.min(HEAVIEST, Math.max(0, Math.
 /** In which order customers are given to people, and how many to each. */
 export function Assignment({ settings, team, busy }: AssignmentProps) {
   const [view, setView] = useState<'order' | 'weight'>('order')
-  const { items, show, change, unknown } = team
+  const { items, show, assign, unknown } = team
   const disabled = !settings.is_owner || busy || unknown
   const order = useReorder({
     list: items,
     idOf: ({ id }) => id,
     nameOf: ({ name }) => name,
     onChange: show,
-    onDone: (list, moved) =>
-      void change('/team/assignment', { member_id: moved.id, position: list.indexOf(moved) + 1 }),
+    onDone: (list, moved) => void assign({ member_id: moved.id, position: list.indexOf(moved) + 1 }),
     disabled,
   })
 
   const saveWeight = ({ id, weight }: AssignedMember) => {
-    if (weight !== settings.items.find(each => each.id === id)?.weight)
-      void change('/team/assignment', { member_id: id, weight })
+    if (weight !== settings.items.find(each => each.id === id)?.weight) void assign({ member_id: id, weight })
   }
   const name = (member: AssignedMember) => (
     <span className="beside">

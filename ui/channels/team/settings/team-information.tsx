@@ -38,11 +38,11 @@ export function TeamInformation({ settings, team, one, onFinished }: TeamInforma
 
   async function saveName() {
     if (!typed.trim()) return void toast.error('请输入团队名称')
-    if (await team.change('/team/settings', { name: typed.trim() })) close()
+    if (await team.rename(typed.trim())) close()
   }
   function operate(action: TeamOperation['action']) {
     if (action === 'transfer' && !member && !unclear) return void toast.error('请选择接收管理员的成员')
-    void run({ revision, action, member_id: action === 'transfer' ? member : '' })
+    void run(action === 'transfer' ? { revision, action, member_id: member } : { revision, action, member_id: '' })
   }
   const operation = (action: TeamOperation['action'], confirm: string) => ({
     open: dialog === action,

@@ -7,7 +7,7 @@ import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import type { useAlone } from '#ui/kit/use-alone.ts'
 
 const queryKey = consoleKey('team-settings')
-const read = () => customerRequest<TeamSettings>('GET', '/team/settings')
+const read = () => customerRequest('GET', '/team/settings')
 
 /**
  * The team's settings and their changes. Each carries the revision that it was made on; after any failure the settings are
@@ -54,6 +54,30 @@ export function useTeamSettings({ busy, alone }: ReturnType<typeof useAlone>) {
       () => false,
     )
 
+  async function change(send: (revision: string) => Promise<TeamSettings>): Promise<boolean> {
+    if (!known || unknown) return false
+    const isDone = await alone(async () => {
+      const scope = workspaceScopeKey()
+      try {
+        const isTaken = await take(send(known.revision))
+        if (!isTaken) return false
+        void refreshOf('bootstrap')
+        void refreshOf('members')
+        toast.success('修改成功')
+        return true
+      } catch (error) {
+        if (scope !== workspaceScopeKey()) return false
+        toastFailure(error)
+        if (!(await readAgain())) {
+          setUnknownSince(Date.now())
+          setItems(known.items)
+        }
+        return false
+      }
+    })
+    return isDone ?? false
+  }
+
   return {
     settings: known,
     items,
@@ -67,28 +91,9 @@ export function useTeamSettings({ busy, alone }: ReturnType<typeof useAlone>) {
         await take(read()).catch(toastFailure)
       }),
     readAgain,
-    async change(path: '/team/settings' | '/team/assignment', part: object): Promise<boolean> {
-      if (!known || unknown) return false
-      const isDone = await alone(async () => {
-        const scope = workspaceScopeKey()
-        try {
-          const isTaken = await take(customerRequest('PUT', path, { revision: known.revision, ...part }))
-          if (!isTaken) return false
-          void refreshOf('bootstrap')
-          void refreshOf('members')
-          toast.success('修改成功')
-          return true
-        } catch (error) {
-          if (scope !== workspaceScopeKey()) return false
-          toastFailure(error)
-          if (!(await readAgain())) {
-            setUnknownSince(Date.now())
-            setItems(known.items)
-          }
-          return false
-        }
-      })
-      return isDone ?? false
-    },
+    rename: (name: string) => change(revision => customerRequest('PUT', '/team/settings', { revision, name })),
+    /** How many customers are given to somebody, or when it is their turn. */
+    assign: (share: { member_id: string } & ({ weight: number } | { position: number })) =>
+      change(revision => customerRequest('PUT', '/team/assignment', { revision, ...share })),
   }
 }

@@ -22,7 +22,7 @@ function BlockButton(props: CustomerWidgetProps) {
   const { customer, conversationId } = props
   const [asking, setAsking] = useState(false)
   const [hovered, setHovered] = useState(false)
-  const { busy, unclear, locked, save, check } = useCustomerWrite<{ is_blocked: boolean }>(props, 'block', {
+  const { busy, unclear, locked, save, check } = useCustomerWrite(props, 'block', {
     rule: 'standard',
     find: () =>
       customerRequest('GET', conversationId ? `/conversations/${conversationId}` : `/records/customer/${customer.id}`),

@@ -56,7 +56,7 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
   const [added, setAdded] = useState<string[]>([])
   const [editing, setEditing] = useState<Editing | null>(null)
   const chosen = useRef<CustomerFieldDefinition>(null)
-  const { locked, unclear, busy, ...write } = useCustomerWrite<Fields>(props, 'fields', { rule: 'with conflict' })
+  const { locked, unclear, busy, ...write } = useCustomerWrite(props, 'fields', { rule: 'with conflict' })
 
   const known = visibleTo(customer, definitions)
   const isShown = (definition: CustomerFieldDefinition) =>

@@ -24,7 +24,7 @@ const nameIn = ({ name, data }: CustomerTag) => (
 )
 
 function Editor({ tags, groups, ...props }: CustomerTagEditorProps) {
-  const { locked, busy, unclear, unsaved, save, drop, check } = useCustomerWrite<{ tag_ids: string[] }>(props, 'tags', {
+  const { locked, busy, unclear, unsaved, save, drop, check } = useCustomerWrite(props, 'tags', {
     rule: 'with conflict',
   })
   const failed = unsaved.find(({ part }) => part === 'tags')

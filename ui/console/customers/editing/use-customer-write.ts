@@ -6,6 +6,7 @@ import { tellWhenBack } from '../../shared/requests/account-memory.ts'
 import type { OutcomeRule } from '../../shared/requests/outcome-rules.ts'
 import { customerRequest } from '../../shared/requests/request.ts'
 import { usePendingRequest } from '../../shared/requests/use-pending-request.ts'
+import type { FieldValue } from './field-values.ts'
 import { changeInOrder } from './own-changes.ts'
 import { type Change, unsavedChanges, useUnsaved } from './unsaved.ts'
 
@@ -20,7 +21,12 @@ export type CustomerWidgetProps = {
 /** Whose widget it is: it is made anew for each. */
 export const widgetKey = ({ customer, conversationId = '' }: CustomerWidgetProps) => `${conversationId}:${customer.id}`
 
-type Kind = 'fields' | 'tags' | 'block'
+/** What is sent to change each thing. */
+type Changes = {
+  fields: { fields: Record<string, FieldValue> }
+  tags: { tag_ids: string[] }
+  block: { is_blocked: boolean }
+}
 
 /**
  * Changes one thing of a customer. The cloud tells repeated changes apart by the version that they were based on, so
@@ -28,11 +34,12 @@ type Kind = 'fields' | 'tags' | 'block'
  * has the newer version: a change that follows at once would otherwise be refused. What fails is told also when the
  * agent has turned to another customer, and waits here to be saved again.
  */
-export function useCustomerWrite<Body extends object>(
+export function useCustomerWrite<Kind extends keyof Changes>(
   { customer, conversationId, onSaved }: CustomerWidgetProps,
   kind: Kind,
   { rule, find }: { rule: OutcomeRule; find?(): Promise<unknown> },
 ) {
+  type Body = Changes[Kind]
   const shown = useShown()
   const [checking, setChecking] = useState(false)
   const [changes] = useState(unsavedChanges)
@@ -41,9 +48,11 @@ export function useCustomerWrite<Body extends object>(
     // The owner shows itself when it can't be read; what was saved stays saved.
     if (shown.current) await Promise.resolve(onSaved()).catch(() => {})
   }
+  // The compiler matches no path in which a type parameter stands.
+  const changed: keyof Changes = kind
   const path = conversationId
-    ? `/conversations/${conversationId}/customer-${kind}`
-    : `/customers/${customer.id}/${kind}`
+    ? (`/conversations/${conversationId}/customer-${changed}` as const)
+    : (`/customers/${customer.id}/${changed}` as const)
   const request = usePendingRequest({
     rule,
     async send({ body, ...change }: { body: Body; part: string; version: number }) {

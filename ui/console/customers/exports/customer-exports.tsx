@@ -1,6 +1,5 @@
 import { ArrowLeft } from 'lucide-react'
 import type { ExportTask } from '#common/console/customers.ts'
-import type { RecordPage } from '#common/console/records.ts'
 import { Button, PageHead } from '#ui/kit/parts/index.ts'
 import { ListFoot, RecordTable } from '../../shared/lists/record-table.tsx'
 import { usePagedList } from '../../shared/lists/use-paged-list.ts'
@@ -12,7 +11,7 @@ export function CustomerExports({ onBack }: { onBack(): void }) {
   const saving = useExportSaving('customers')
   const list = usePagedList<ExportTask>({
     key: ['customer-exports'],
-    read: offset => customerRequest<RecordPage<ExportTask>>('GET', `/customer-exports?offset=${offset}&limit=100`),
+    read: offset => customerRequest('GET', `/customer-exports?offset=${offset}&limit=100`),
   })
   return (
     <section className="customer-exports">

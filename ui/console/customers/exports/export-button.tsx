@@ -29,7 +29,7 @@ export function CustomerExportButton({ wanted, disabled, onMade }: CustomerExpor
   const [asking, setAsking] = useState(false)
   const request = usePendingRequest({
     rule: 'standard',
-    send: (body: CustomerExport, key) => customerRequest<ExportTask>('POST', '/customer-exports', body, key),
+    send: (body: CustomerExport, key) => customerRequest('POST', '/customer-exports', body, key),
   })
   const { busy, unclear } = request
   async function make() {

@@ -29,7 +29,7 @@ export function CustomerColumnSettings({ columns, disabled, queryKey, nameOf }: 
   const request = usePendingRequest({
     rule: 'with conflict',
     send: (body: CustomerColumns) =>
-      customerRequest<CustomerColumns>('PUT', '/customer-columns', {
+      customerRequest('PUT', '/customer-columns', {
         items: body.items,
         expected_version: body.version,
       }),

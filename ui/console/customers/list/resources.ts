@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import type { CustomerColumns, CustomerConditionField, CustomerResources } from '#common/console/customers.ts'
+import type { CustomerConditionField } from '#common/console/customers.ts'
 import { consoleKey } from '../../shared/requests/catalog.ts'
 import { customerRequest } from '../../shared/requests/request.ts'
 
@@ -22,13 +22,13 @@ export const useCustomerResources = () =>
   useQuery({
     queryKey: consoleKey('records', 'customer-resources'),
     queryFn: async () => {
-      const answer = await customerRequest<CustomerResources>('GET', '/customer-resources')
+      const answer = await customerRequest('GET', '/customer-resources')
       return { ...answer, fields: withoutDoubles(answer.fields) }
     },
     retry: false,
   })
 
-export const readColumns = () => customerRequest<CustomerColumns>('GET', '/customer-columns')
+export const readColumns = () => customerRequest('GET', '/customer-columns')
 
 /** Each person's own columns, in each enterprise. */
 export const columnsKey = (workspaceId: string, userId: string) =>

@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import { MessagesSquare, X } from 'lucide-react'
 import { useState } from 'react'
-import type { Customer, CustomerFieldDefinition, CustomerResources } from '#common/console/customers.ts'
+import type { Customer, CustomerData, CustomerFieldDefinition, CustomerResources } from '#common/console/customers.ts'
 import { Button, FailedFace, LoadingFace, Tool } from '#ui/kit/parts/index.ts'
 import { CustomerHistoryPanel } from '../../inbox/history/customer-history-panel.tsx'
 import { CustomerShareButton } from '../../inbox/history/customer-share-button.tsx'
 import { consoleKey, useConsoleRefreshOf } from '../../shared/requests/catalog.ts'
-import { customerRequest } from '../../shared/requests/request.ts'
+import { readRecord } from '../../shared/requests/request.ts'
 import { CustomerBlockButton } from '../editing/customer-block-button.tsx'
 import { CustomerFieldEditor } from '../editing/customer-field-editor.tsx'
 import { CustomerTagEditor } from '../editing/customer-tag-editor.tsx'
@@ -31,7 +31,7 @@ export function CustomerSide({ id, resources, onClose }: CustomerSideProps) {
   const refresh = useConsoleRefreshOf()
   const detail = useQuery({
     queryKey: consoleKey('records', 'customer-detail', id),
-    queryFn: () => customerRequest<Customer>('GET', `/records/customer/${id}`),
+    queryFn: () => readRecord<CustomerData>('customer', id),
     retry: false,
   })
   const customer = detail.data

@@ -2,7 +2,6 @@ import './history.css'
 import { useInfiniteQuery } from '@tanstack/react-query'
 import { X } from 'lucide-react'
 import { useMemo } from 'react'
-import type { HistoryPage } from '#common/console/conversations.ts'
 import { FailedFace, LoadingFace, Tool } from '#ui/kit/parts/index.ts'
 import { keepRows, readFurther } from '../../shared/lists/growing-pages.ts'
 import { ConsoleEmptyState } from '../../shared/lists/record-table.tsx'
@@ -19,7 +18,7 @@ export function CustomerHistoryPanel({ customerId, name, onClose }: CustomerHist
   const query = useInfiniteQuery({
     queryKey: consoleKey('records', 'customer-history', customerId),
     queryFn: ({ pageParam }) =>
-      customerRequest<HistoryPage>(
+      customerRequest(
         'GET',
         `/customers/${customerId}/history${queryOf({
           limit: 100,

@@ -1,6 +1,7 @@
 import './history.css'
 import { Share2 } from 'lucide-react'
 import { useState } from 'react'
+import type { CustomerShare } from '#common/console/customers.ts'
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
@@ -9,8 +10,7 @@ import { CustomerRequestError, customerRequest, workspaceScopeKey } from '../../
 import { orNothing, type Settled, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 import { checkedShareLink } from './share-link.ts'
 
-type Share = { url: string }
-const checked = async (answer: Promise<Share>) => checkedShareLink((await answer).url)
+const checked = async (answer: Promise<CustomerShare>) => checkedShareLink((await answer).url)
 
 /** Makes a page of all that a customer and the shop have said, for anybody who has its address. */
 export function CustomerShareButton({ customerId }: { customerId: string }) {
@@ -18,7 +18,7 @@ export function CustomerShareButton({ customerId }: { customerId: string }) {
   const [open, setOpen] = useState(false)
   const [copying, setCopying] = useState(false)
   const shown = useShown()
-  const path = `/customers/${customerId}/shares`
+  const path = `/customers/${customerId}/shares` as const
   const share = usePendingRequest<object, string>({
     rule: 'standard',
     send: (body, key) => checked(customerRequest('POST', path, body, key)),

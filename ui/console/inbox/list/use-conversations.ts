@@ -13,7 +13,7 @@ export function useConversations(userId: string, filter: InboxFilter) {
     key: ['conversation', 'list', userId, group, channel, member, q, spoken, withAi, aiStatus],
     size: PAGE,
     async read(offset) {
-      const page = await customerRequest<ConversationListPage>(
+      const page = await customerRequest(
         'GET',
         `/conversations${queryOf({
           filter: group,

@@ -32,13 +32,13 @@ export function useMediaSend(
   path: 'image' | 'attachment',
   { conversationId, customer, version, onBusy, onSent }: MediaComposerProps,
 ) {
-  const base = `/conversations/${conversationId}/${path}`
+  const base = `/conversations/${conversationId}/${path}` as const
   const upload = useKeyedUpload<{ filename: string; media_type?: string }, Uploaded>({
     rule,
     unreadable: path === 'image' ? '图片读取失败' : '附件读取失败',
     send: (body, key) => customerRequest('POST', `${base}-uploads`, body, key),
     // A refusal says that nothing is there: the file is sent anew.
-    find: key => orNothing(rule, customerRequest<Uploaded>('GET', `${base}-uploads/${key}`)),
+    find: key => orNothing(rule, customerRequest('GET', `${base}-uploads/${key}`)),
   })
   const message = usePendingRequest<{ asset_id: string; expected_version: number }, unknown>({
     rule,

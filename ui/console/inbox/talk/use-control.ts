@@ -1,4 +1,4 @@
-import type { Conversation, ConversationDetail } from '#common/console/conversations.ts'
+import type { ConversationDetail } from '#common/console/conversations.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { customerRequest } from '../../shared/requests/request.ts'
@@ -20,7 +20,7 @@ export function useControl({ userId, run, inTurn, refresh }: Inbox, detail: Conv
   // Another conversation may be open by the time that a failure is told.
   const change = async (action: ControlAction, more?: Parameters<Control>[1], about = name) => {
     try {
-      const conversation = await customerRequest<Conversation>('PUT', `/conversations/${id}/control`, {
+      const conversation = await customerRequest('PUT', `/conversations/${id}/control`, {
         action,
         expected_version: now().conversation.version,
         ...more,

@@ -9,7 +9,7 @@ import { handOver } from '../files/hand-over.ts'
 import { useObjectUrl } from '../files/use-object-url.ts'
 import { saveAttachmentAs } from '../requests/desktop.ts'
 import { customerRequest } from '../requests/request.ts'
-import { type ConversationAttachment, checkedBytes, formatBytes } from './attachment.ts'
+import { checkedBytes, formatBytes } from './attachment.ts'
 
 export type AttachmentMessageProps = {
   conversationId: string
@@ -33,8 +33,7 @@ export function AttachmentMessage({ conversationId, assetId, kind, filename, byt
       if (!canceled && shown.current) toast.success('文件已保存')
       return
     }
-    const path = `/conversations/${conversationId}/attachments/${assetId}`
-    const attachment = await customerRequest<ConversationAttachment>('GET', path)
+    const attachment = await customerRequest('GET', `/conversations/${conversationId}/attachments/${assetId}`)
     const content = await checkedBytes(attachment)
     if (!shown.current) return
     if (kind === 'video') setVideo(new Blob([content], { type: 'video/mp4' }))

@@ -1,12 +1,6 @@
 import { bytesOfBase64 } from '#common/base64.ts'
+import type { ConversationAttachment } from '#common/console/files.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
-
-export type ConversationAttachment = {
-  id: string
-  name: string
-  content_base64: string
-  data: { media_type: 'file' | 'video'; bytes: number; sha256: string }
-}
 
 export function formatBytes(count: number): string {
   if (count >= 1_048_576) return `${(count / 1_048_576).toFixed(2)} MB`

@@ -1,6 +1,5 @@
 import { useInfiniteQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import type { MessagePage } from '#common/console/conversations.ts'
 import { keepRows, readFurther } from '../lists/growing-pages.ts'
 import { consoleKey } from '../requests/catalog.ts'
 import { customerRequest, queryOf } from '../requests/request.ts'
@@ -10,10 +9,7 @@ export function useMessages(id: string, userId: string) {
   const query = useInfiniteQuery({
     queryKey: consoleKey('messages', id, userId),
     queryFn: ({ pageParam }) =>
-      customerRequest<MessagePage>(
-        'GET',
-        `/conversations/${id}/messages${queryOf({ limit: 100, before_sequence: pageParam })}`,
-      ),
+      customerRequest('GET', `/conversations/${id}/messages${queryOf({ limit: 100, before_sequence: pageParam })}`),
     initialPageParam: undefined as number | undefined,
     getNextPageParam: ({ has_more, before_sequence }) => (has_more ? before_sequence : undefined),
     enabled: id !== '',
