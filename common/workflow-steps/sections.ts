@@ -1,10 +1,11 @@
 import { isAmong } from '../checks.ts'
+import type { CloudPath } from '../cloud/contract.ts'
 
 /**
  * What the agent can read about before it plans a flow. A section without a `route` needs no cloud.
  * `keep` names the members that reach the agent; `of` the lists of the answer that hold them, the first that is there.
  */
-export type SectionRow = { route?: `/v1/${string}`; keep?: readonly string[]; of?: readonly string[] }
+export type SectionRow = { route?: CloudPath<'GET'>; keep?: readonly string[]; of?: readonly string[] }
 
 export const sectionTable = {
   overview: {},

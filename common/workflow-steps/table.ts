@@ -1,4 +1,5 @@
 import { isAmong } from '../checks.ts'
+import type { CloudPath } from '../cloud/contract.ts'
 import type { StepField } from './fields.ts'
 
 /** How the answer to a step's request is read, and where an unsettled one is looked up. */
@@ -19,7 +20,7 @@ export type StepRow = {
   /** What is always needed; `requiredFields` adds what follows from the input. */
   required: readonly StepField[]
   /** `<field>` is filled from the input, which then no longer holds it. */
-  request: `${'GET' | 'POST'} /v1/${string}`
+  request: `GET ${CloudPath<'GET'>}` | `POST ${CloudPath<'POST'>}`
   receipt: ReceiptClass
   outputs: readonly string[]
   /** The kind under which its results are saved while their own kind can't be read. */

@@ -1,5 +1,5 @@
 import { type CloudErrorEnvelope, isCloudError, type MediaTicket } from '#common/cloud/exchange.ts'
-import { Failure } from '#common/failure.ts'
+import { refusal } from '../cloud/account-caller.ts'
 import { type DownloadHosts, downloadURL } from '../program/policy.ts'
 
 /** Asks the cloud where an asset's bytes can be fetched. */
@@ -24,10 +24,7 @@ export async function requestTicket(assetId: string, rules: TicketRules): Promis
   check()
   const ticket = await media(assetId)
   check()
-  if (isCloudError(ticket)) {
-    const { message, code, status } = ticket.cloudError
-    throw new Failure(message || unavailable, { code, status })
-  }
+  if (isCloudError(ticket)) throw refusal(unavailable)(ticket.cloudError)
   const { asset, url } = ticket
   if (asset?.id !== assetId || (kinds && !kinds.includes(asset.kind))) throw new Error(mismatch)
   return { asset, url: downloadURL(url, allowedHosts) }

@@ -1,6 +1,5 @@
 import type { MyContextDocument } from '#common/bridge/records.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { isCloudError } from '#common/cloud/exchange.ts'
 import { contextCategories, contextFieldsOf, MAX_CATEGORY_TITLE, presetCategory } from '#common/context-categories.ts'
 import { Failure } from '#common/failure.ts'
 
@@ -34,10 +33,6 @@ function categoryOf(row: unknown): MyContextDocument['categories'][number] {
 
 /** The document in the cloud's answer. */
 export function contextDocument(answer: unknown): MyContextDocument {
-  if (isCloudError(answer)) {
-    const { message, code, status } = answer.cloudError
-    throw new Failure(message || '上下文服务暂时不可用，请重试', { code, status })
-  }
   if (!isRecord(answer) || !Array.isArray(answer.categories)) throw new Failure('上下文读取失败')
   return { categories: answer.categories.map(categoryOf), updated_at: timeOf(answer.updated_at), writable: true }
 }

@@ -3,15 +3,23 @@ import { join } from 'node:path'
 import { type AccountScope, accountScope, type SnapshotSource } from '#common/account.ts'
 import type { MyContextDocument } from '#common/bridge/records.ts'
 import { isId, isRecord } from '#common/checks.ts'
-import { type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
+import type { CallerOf, CloudRequests } from '#common/cloud/contract.ts'
 import { isContextCategoryId } from '#common/context-categories.ts'
-import { Failure } from '#common/failure.ts'
+import { Failure, statusOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
+import { accountCaller, refusal } from '../cloud/account-caller.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import { contextDocument, legacyContext } from './document.ts'
 
-const isMissing = (answer: unknown) => isCloudError(answer) && answer.cloudError.status === 404
+type Caller = CallerOf<CloudRequests>
+
+/** Null where the cloud has no such thing. */
+const unlessMissing = (asked: Promise<unknown>) =>
+  asked.catch((error: unknown) => {
+    if (statusOf(error) !== 404) throw error
+    return null
+  })
 
 /** What the user has told about the business. The cloud keeps it; every operation answers the whole document. */
 export function createMyContext({
@@ -26,19 +34,12 @@ export function createMyContext({
 }) {
   const inOrder = serialQueue()
 
-  type Ask = (input: CloudRequest) => Promise<unknown>
-
   /** Queues work for the account that is signed in now; it never reaches the next one's data. */
-  async function forAccount<T>(work: (ask: Ask, account: AccountScope) => Promise<T>): Promise<T> {
+  async function forAccount<T>(work: (call: Caller, account: AccountScope) => Promise<T>): Promise<T> {
     if (!snapshot()?.user) throw new Failure('请先登录Morvia账号')
     const account = accountScope(snapshot, '账号已变化，请重新读取上下文')
-    const ask: Ask = async input => {
-      account.check()
-      const answer = await request(input, { ownerId: account.ownerId, generation: account.generation })
-      account.check()
-      return answer
-    }
-    return inOrder(() => work(ask, account))
+    const call = accountCaller(request, account, refusal('上下文服务暂时不可用，请重试'))
+    return inOrder(() => work(call, account))
   }
 
   async function formerPersona(account: AccountScope): Promise<string | null> {
@@ -50,38 +51,40 @@ export function createMyContext({
     return isId(pointer?.activeId) ? pointer.activeId : null
   }
 
-  async function olderData(ask: Ask, personaId: string | null): Promise<MyContextDocument> {
-    const personas = await ask({ method: 'GET', path: '/v1/personas' })
-    const memory = await ask({ method: 'GET', path: '/v1/mentor/memory' })
-    if (!isRecord(personas) || !Array.isArray(personas.items) || !isRecord(memory) || isCloudError(memory))
+  async function olderData(call: Caller, account: AccountScope, personaId: string | null): Promise<MyContextDocument> {
+    const unread = () => {
+      account.check()
       throw new Failure('上下文读取失败，请重试')
+    }
+    const personas: unknown = await call('GET', '/v1/personas').catch(unread)
+    const memory: unknown = await call('GET', '/v1/mentor/memory').catch(unread)
+    if (!isRecord(personas) || !Array.isArray(personas.items) || !isRecord(memory)) return unread()
     const profiles = personas.items.filter(isRecord)
     return legacyContext(profiles.find(({ id }) => id === personaId) ?? profiles[0], memory)
   }
 
   return {
     read: () =>
-      forAccount(async (ask, account) => {
+      forAccount(async (call, account) => {
         const personaId = await formerPersona(account)
-        const plain = { method: 'GET', path: '/v1/my-context' }
-        let answer = await ask(personaId ? { ...plain, path: `${plain.path}?legacy_persona_id=${personaId}` } : plain)
+        const ofPersona =
+          personaId && (await unlessMissing(call('GET', `/v1/my-context?legacy_persona_id=${personaId}`)))
         // The persona may be gone where the context itself isn't.
-        if (personaId && isMissing(answer)) answer = await ask(plain)
-        return isMissing(answer) ? olderData(ask, personaId) : contextDocument(answer)
+        const answer = ofPersona ?? (await unlessMissing(call('GET', '/v1/my-context')))
+        return answer === null ? olderData(call, account, personaId) : contextDocument(answer)
       }),
 
     /** Replaces the values of one category. */
-    async save(categoryId: unknown, values: unknown): Promise<MyContextDocument> {
+    async save(categoryId: unknown, values: Record<string, string>): Promise<MyContextDocument> {
       if (!isContextCategoryId(categoryId)) throw new Failure('上下文分类无效')
-      const input = { method: 'PUT', path: `/v1/my-context/categories/${categoryId}`, body: { values } }
-      return forAccount(async ask => contextDocument(await ask(input)))
+      return forAccount(async call =>
+        contextDocument(await call('PUT', `/v1/my-context/categories/${categoryId}`, { values })),
+      )
     },
 
     /** Adds a category of the user's own; it comes last in the answer. */
-    add: (title: unknown): Promise<MyContextDocument> =>
-      forAccount(async ask =>
-        contextDocument(await ask({ method: 'POST', path: '/v1/my-context/categories', body: { title } })),
-      ),
+    add: (title: string): Promise<MyContextDocument> =>
+      forAccount(async call => contextDocument(await call('POST', '/v1/my-context/categories', { title }))),
 
     /** Settles when everything queued until now has, whatever the outcome. */
     whenIdle: inOrder.idle,

@@ -4,6 +4,7 @@ import type { SessionScope, SnapshotSource } from '#common/account.ts'
 import type { SaveOutcome } from '#common/bridge/index.ts'
 import { isId, isKey, isRecord, type PlainRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
+import type { PosterPlan, PosterPlanLookup } from '#common/posters/plan.ts'
 import { serialQueue } from '#common/queues.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import type { GeneratedDownloads } from '../media/downloads.ts'
@@ -63,7 +64,7 @@ export function createPosterService(options: PosterServiceOptions) {
   const actions: Readonly<Record<string, Action>> = {
     async capabilities(scope) {
       try {
-        return await scope.call({ method: 'GET', path: '/v1/posters/capabilities' })
+        return await scope.call('GET', '/v1/posters/capabilities')
       } catch (error) {
         if (isSignInTrouble(error)) throw error
         return unavailable
@@ -74,8 +75,8 @@ export function createPosterService(options: PosterServiceOptions) {
     'remove-work': (scope, { project_id, asset_ids }) => workspace.removeWork(scope, project_id, asset_ids),
 
     async brand_assets(scope) {
-      const { items } = (await scope.call({ method: 'GET', path: '/v1/brand-assets' })) ?? {}
-      const rows = Array.isArray(items) ? items.filter(isRecord) : []
+      const answer: unknown = await scope.call('GET', '/v1/brand-assets')
+      const rows = isRecord(answer) && Array.isArray(answer.items) ? answer.items.filter(isRecord) : []
       return { items: rows.map(({ id, asset_id, name, category }) => ({ id, asset_id, name, category })) }
     },
     upload: pictures.upload,
@@ -83,15 +84,14 @@ export function createPosterService(options: PosterServiceOptions) {
 
     async prepare(scope, { key: wanted, body }) {
       const key = keyOf(wanted)
-      const request = { method: 'POST', path: '/v1/posters/plans', body, idempotencyKey: key }
-      checkSendable(request)
-      const plan = await scope.call(request)
+      checkSendable('/v1/posters/plans', body, key)
+      const plan = (await scope.call('POST', '/v1/posters/plans', body, key)) as PosterPlan
       if (ownsPlan(scope)) await bindings.bind(scope, plan.id, key)
       return plan
     },
     async plan_status(scope, { key: wanted }) {
       const key = keyOf(wanted)
-      const plan = await scope.call({ method: 'GET', path: `/v1/posters/plans/by-key/${key}` })
+      const plan = (await scope.call('GET', `/v1/posters/plans/by-key/${key}`)) as PosterPlanLookup
       const { status, result } = plan
       if (ownsPlan(scope) && status === 'succeeded' && isRecord(result)) await bindings.bind(scope, result.id, key)
       return plan
@@ -100,11 +100,7 @@ export function createPosterService(options: PosterServiceOptions) {
     status: (scope, { job_id, key }) =>
       orders.lookUp(scope, job_id ? { jobId: idOf(job_id), key: isKey(key) ? key : undefined } : { key: keyOf(key) }),
     recover: (scope, { job_id, recompose }) =>
-      scope.call({
-        method: 'POST',
-        path: `/v1/posters/jobs/${idOf(job_id)}/recover`,
-        body: recompose ? { recompose: true } : {},
-      }),
+      scope.call('POST', `/v1/posters/jobs/${idOf(job_id)}/recover`, recompose ? { recompose: true } : {}),
 
     result: (scope, { asset_id }) =>
       scope.during(() =>

@@ -7,14 +7,11 @@ import type { PlanBindings } from './plan-bindings.ts'
 import { hashOf, isInFlight, type PosterRequestReceipt, type Receipts } from './receipts.ts'
 import { checkSendable, type Scope } from './scope.ts'
 
-const JOBS = '/v1/posters/jobs'
-
 /** Which order of a poster is meant: by its job, or by its key while no job is known. */
 type Wanted = { jobId?: string | null; key?: string }
 
 /** What a job says about its order. One whose picture can still be had isn't settled: it must not be ordered anew. */
-const newsOf = (job: PlainRecord) => {
-  const { id, status, receipt } = job as PosterJob
+const newsOf = ({ id, status, receipt }: PosterJob) => {
   const isOpen = receipt?.status === 'unknown' || isUnfetched({ status, receipt })
   return { ...(isId(id) && { job_id: id }), state: isOpen ? 'unknown' : String(status) }
 }
@@ -23,8 +20,9 @@ const newsOf = (job: PlainRecord) => {
 export function createOrders({ receipts, bindings }: { receipts: Receipts; bindings: PlanBindings }) {
   const inOrder = serialQueue()
 
-  async function lookUp({ account, call }: Scope, { jobId, key }: Wanted): Promise<PlainRecord> {
-    const job = await call({ method: 'GET', path: jobId ? `${JOBS}/${jobId}` : `${JOBS}/by-key/${key}` })
+  async function lookUp({ account, call }: Scope, { jobId, key }: Wanted): Promise<PosterJob> {
+    const path = jobId ? (`/v1/posters/jobs/${jobId}` as const) : (`/v1/posters/jobs/by-key/${key}` as const)
+    const job = (await call('GET', path)) as PosterJob
     // Receipts that can't be read stop orders, and nobody who looks for a poster.
     const all = await receipts.all(account.ownerId).catch(() => [])
     const receipt = all.find(known => (known.job_id !== null && known.job_id === job.id) || known.key === key)
@@ -32,9 +30,9 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
     return job
   }
 
-  async function send({ account, call }: Scope, key: string, body: unknown): Promise<PlainRecord> {
+  async function send({ account, call }: Scope, key: string, body: PlainRecord): Promise<PosterJob> {
     try {
-      const job = await call({ method: 'POST', path: JOBS, body, idempotencyKey: key })
+      const job = (await call('POST', '/v1/posters/jobs', body, key)) as PosterJob
       await receipts.update(account.ownerId, key, newsOf(job))
       return job
     } catch (error) {
@@ -47,7 +45,8 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
   /** What became of a key whose receipt is damaged. Nothing is ordered while the cloud doesn't say. */
   async function findAgain({ call }: Scope, key: string) {
     try {
-      const { job_id = null, state } = newsOf(await call({ method: 'GET', path: `${JOBS}/by-key/${key}` }))
+      const job = (await call('GET', `/v1/posters/jobs/by-key/${key}`)) as PosterJob
+      const { job_id = null, state } = newsOf(job)
       return { job_id, state }
     } catch (cause) {
       if (statusOf(cause) === 404) return { job_id: null, state: 'rejected' }
@@ -69,7 +68,7 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
       throw new Failure('相同海报已有在途或未知回执，请查询原任务，不要重复生成', { status: 409 })
     if (scope.context.owner !== undefined) await bindings.check(scope, isRecord(body) && body.plan_id)
 
-    checkSendable({ method: 'POST', path: JOBS, body, idempotencyKey: key })
+    checkSendable('/v1/posters/jobs', body, key)
     const receipt = { key, hash, state: 'submitting', job_id: null }
     await receipts.open(ownerId, receipt).catch(cause => {
       throw new Failure('无法保存海报生成记录，本次没有提交，请检查磁盘空间后重试', { status: 409, cause })
@@ -81,14 +80,16 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
     lookUp,
 
     /** With `resend`, an order that never reached the cloud, or was refused there, goes out anew under its own key. */
-    async generate(scope: Scope, key: string, body: unknown, { resend = false } = {}): Promise<PlainRecord> {
+    async generate(scope: Scope, key: string, body: unknown, { resend = false } = {}): Promise<PosterJob> {
       // One after the other: of two equal orders at the same moment, the second has to see the first one's receipt.
       const earlier = await inOrder(() => admit(scope, key, body))
-      if (!earlier) return send(scope, key, body)
+      // `admit` has just held it against the allow-list, or finds it equal to an order that was.
+      const order = body as PlainRecord
+      if (!earlier) return send(scope, key, order)
       try {
         return await lookUp(scope, { jobId: earlier.job_id, key })
       } catch (error) {
-        if (resend && earlier.hash && earlier.job_id === null && statusOf(error) === 404) return send(scope, key, body)
+        if (resend && earlier.hash && earlier.job_id === null && statusOf(error) === 404) return send(scope, key, order)
         throw error
       }
     },

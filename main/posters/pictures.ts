@@ -63,7 +63,7 @@ export function createPictures({ upload, readMedia, brandImage, chooseFile }: Pi
     async image(scope: Scope, assetId: string): Promise<unknown> {
       const kept = await cached(scope, assetId, true)
       if (kept) return kept
-      const { asset, url } = await scope.call({ method: 'GET', path: `/v1/assets/${assetId}/media` })
+      const { asset, url } = await scope.call('GET', `/v1/assets/${assetId}/media`)
       if (!isRecord(asset) || asset.id !== assetId || !shownKinds.includes(asset.kind))
         throw new Failure('海报图片回执无效')
       const fetched = asset.kind === 'brand_image' && (await cached(scope, assetId, false))

@@ -1,11 +1,10 @@
 import { join } from 'node:path'
 import { isId, isKey, isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
+import type { PosterPlanLookup } from '#common/posters/plan.ts'
 import { privateFolder } from '#platform/node/index.ts'
 import { parseRecord, type StoredFile, storedFile } from '#platform/node/stored-file.ts'
 import type { Scope } from './scope.ts'
-
-const planPath = (key: string) => `/v1/posters/plans/by-key/${key}`
 
 const itemsOf = (result: unknown): unknown =>
   isRecord(result) && isRecord(result.plan) ? result.plan.items : undefined
@@ -41,7 +40,8 @@ export function createPlanBindings(folderOf: (ownerId: string) => string) {
     async check(scope: Scope, planId: unknown): Promise<void> {
       const { key, session_id } = await read(scope, planId)
       if (session_id !== scope.context.sessionId || !isKey(key)) throw new Failure('海报方案不属于当前对话')
-      const { status, result }: PlainRecord = await scope.call({ method: 'GET', path: planPath(key) })
+      const plan = await scope.call('GET', `/v1/posters/plans/by-key/${key}`)
+      const { status, result } = plan as PosterPlanLookup
       const items = itemsOf(result)
       if (status !== 'succeeded' || !Array.isArray(items) || items.length === 0)
         throw new Failure('原海报方案尚未完成，请查询原方案')

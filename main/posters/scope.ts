@@ -1,8 +1,8 @@
 import { accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
-import type { PlainRecord } from '#common/checks.ts'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
-import { type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
+import type { CallerOf, CloudBody, CloudRequests } from '#common/cloud/contract.ts'
 import { Failure, messageOf } from '#common/failure.ts'
+import { accountCaller } from '../cloud/account-caller.ts'
 import type { CloudClient } from '../cloud/index.ts'
 
 /** For whom an action runs. The poster page gives nothing: it is the signed-in user's own. */
@@ -24,7 +24,7 @@ export type Scope = {
   /** Waits for `work`, with a check before and after it. */
   during<T>(work: () => Promise<T> | T): Promise<T>
   /** The cloud's answer; its refusals are failures with their code and status. */
-  call(request: CloudRequest): Promise<PlainRecord>
+  call: CallerOf<CloudRequests>
 }
 
 export function openScope(
@@ -51,19 +51,18 @@ export function openScope(
     context,
     check,
     during,
-    async call(query) {
-      const answer = await during(() => request(query, account))
-      if (!isCloudError(answer)) return answer as PlainRecord
-      const { message, code, status } = answer.cloudError
-      throw new Failure(message, { code, status })
-    },
+    call: accountCaller(request, { ...account, check }),
   }
 }
 
 /** Fails, as a refusal, for an order that the cloud client would never send: nothing is left in doubt by it. */
-export function checkSendable(request: CloudRequest): void {
+export function checkSendable(
+  path: '/v1/posters/plans' | '/v1/posters/jobs',
+  body: unknown,
+  key: string,
+): asserts body is CloudBody<'POST', typeof path> {
   try {
-    validateRequest(request)
+    validateRequest({ method: 'POST', path, body, idempotencyKey: key })
   } catch (error) {
     throw new Failure(messageOf(error), { status: 422, cause: error })
   }

@@ -8,18 +8,20 @@ import type {
 } from '#common/articles/records.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
-import { type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
 import { deepEqual } from '#common/creation/deep-equal.ts'
 import { Failure, messageOf, statusOf } from '#common/failure.ts'
 import { outsideHosts } from '#common/product.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
+import { accountCaller, refusal, requestOf } from '../../cloud/account-caller.ts'
+import type { CloudClient } from '../../cloud/index.ts'
 import type { ImageImport, JpegMaker } from '../outside/images.ts'
 import { sha256 } from '../sha256.ts'
 import { type DraftPayload, draftPayload } from './draft-payload.ts'
 import { createJournal, isFinished, noteAuthorization, remember, type SyncJob } from './journal.ts'
 
-const BASE = '/v1/wechat-platform'
 const submitting = { state: 'connecting', message: '正在提交同步请求' }
+const unavailable = '公众号连接暂时不可用'
+const recordIn = (answer: unknown): PlainRecord => (isRecord(answer) ? answer : {})
 const isRefusal = (error: unknown) => settlementBy(usualSettling, error) === 'refused'
 
 /** The official accounts of a user and the drafts that are sent to them. */
@@ -33,49 +35,34 @@ export function createWechatPlatform({
 }: {
   root: string
   snapshot: SnapshotSource
-  request(request: CloudRequest, account: SessionScope): Promise<unknown>
+  request: CloudClient['request']
   openExternal(url: string): Promise<void>
   imageImport?: ImageImport
   toJpeg?: JpegMaker
 }) {
   const journal = createJournal(root)
 
-  const open = ({ ownerId, generation }: SessionScope) =>
-    accountScope(snapshot, '登录账号已变化，请重新打开文章', { ownerId, generation })
-
-  async function ask(account: AccountScope, method: string, path: string, body?: unknown): Promise<PlainRecord> {
-    account.check()
-    const { ownerId, generation } = account
-    const query: CloudRequest = { method, path: BASE + path, ...(body !== undefined && { body }) }
-    const answer = await request(query, { ownerId, generation })
-    account.check()
-    if (isCloudError(answer)) {
-      const { message, status, code } = answer.cloudError
-      throw new Failure(message || '公众号连接暂时不可用', { status, code })
-    }
-    return isRecord(answer) ? answer : {}
+  /** The account of one operation, with its way to the cloud. */
+  function open({ ownerId, generation }: SessionScope) {
+    const account = accountScope(snapshot, '登录账号已变化，请重新打开文章', { ownerId, generation })
+    return { ...account, call: accountCaller(request, account, refusal(unavailable)) }
   }
+  type Work = ReturnType<typeof open>
 
-  async function askForReceipt(
-    account: AccountScope,
-    known: SyncReceipt,
-    method: string,
-    path: string,
-    body?: unknown,
-  ) {
-    const answer = await ask(account, method, path, body)
-    if (answer.id !== known.id || typeof answer.state !== 'string') throw new Failure('公众号连接暂时不可用')
-    const { articleId, revisionId, accountId } = known
+  /** The sync as the cloud has it now. */
+  function receiptIn(value: unknown, { id, articleId, revisionId, accountId }: SyncReceipt): SyncReceipt {
+    const answer = recordIn(value)
+    if (answer.id !== id || typeof answer.state !== 'string') throw new Failure(unavailable)
     return { articleId, revisionId, accountId, message: '', ...answer } as SyncReceipt
   }
 
   /** Drafts on their way. With many pictures that takes minutes, in which the cloud doesn't know them yet. */
   const underway = new Set<string>()
 
-  async function post(account: AccountScope, known: SyncReceipt, payload: DraftPayload) {
+  async function post({ call }: Work, known: SyncReceipt, payload: DraftPayload) {
     underway.add(known.id)
     try {
-      return await askForReceipt(account, known, 'POST', '/drafts', payload)
+      return receiptIn(await call('POST', '/v1/wechat-platform/drafts', payload), known)
     } finally {
       underway.delete(known.id)
     }
@@ -95,11 +82,11 @@ export function createWechatPlatform({
   return {
     async state(scope: SessionScope): Promise<GrowthConnections> {
       const account = open(scope)
-      const answer = await ask(account, 'GET', '/accounts')
+      const answer = recordIn(await account.call('GET', '/v1/wechat-platform/accounts'))
       const accounts = answer.accounts as GrowthAccount[]
       // Taken for an empty list, it would cost every account what the user has written about it.
       if (!Array.isArray(accounts) || !accounts.every(row => isRecord(row) && typeof row.accountId === 'string'))
-        throw new Failure('公众号连接暂时不可用')
+        throw new Failure(unavailable)
       const { authorizations, jobs } = await journal.read(account)
       return { ...answer, accounts, authorizations, syncs: jobs.map(({ receipt }) => receipt) }
     },
@@ -107,7 +94,7 @@ export function createWechatPlatform({
     /** Opens the page where the user lets us work for an official account. */
     async bind(scope: SessionScope) {
       const account = open(scope)
-      const answer = await ask(account, 'POST', '/authorizations')
+      const answer = recordIn(await account.call('POST', '/v1/wechat-platform/authorizations'))
       const { id, status, expiresAt, qrImage } = answer as AuthorizationRecord
       const url = String(answer.url)
       const login = `https://${outsideHosts.wechatPlatform}/cgi-bin/componentloginpage`
@@ -124,7 +111,7 @@ export function createWechatPlatform({
 
     async bindStatus(scope: SessionScope, id: string) {
       const account = open(scope)
-      const answer = await ask(account, 'GET', `/authorizations/${id}`)
+      const answer = recordIn(await account.call('GET', `/v1/wechat-platform/authorizations/${id}`))
       // It is asked for every two seconds, and says the same until somebody has scanned.
       if (answer.status !== 'pending')
         await journal.change(account, ({ authorizations }) => {
@@ -136,7 +123,7 @@ export function createWechatPlatform({
     },
 
     detach: (scope: SessionScope, accountId: string) =>
-      ask(open(scope), 'DELETE', `/accounts/${encodeURIComponent(accountId)}`),
+      open(scope).call('DELETE', `/v1/wechat-platform/accounts/${encodeURIComponent(accountId)}`),
 
     /** Sends an article to an account's drafts. What goes out is in the journal first. */
     async sync(scope: SessionScope, article: GrowthArticle, accountId: string, intent = 'sync'): Promise<SyncReceipt> {
@@ -171,7 +158,7 @@ export function createWechatPlatform({
       const { receipt, payload } = await jobOf(account, id)
       if (underway.has(id)) return receipt
       try {
-        const news = await askForReceipt(account, receipt, 'GET', `/drafts/${id}`)
+        const news = receiptIn(await account.call('GET', `/v1/wechat-platform/drafts/${id}`), receipt)
         // The page asks every two seconds.
         return !payload && deepEqual(news, receipt) ? receipt : await keep(account, news)
       } catch (error) {
@@ -196,7 +183,7 @@ export function createWechatPlatform({
       try {
         const answer = payload
           ? await post(account, receipt, payload)
-          : await askForReceipt(account, receipt, 'POST', `/drafts/${id}/retry`)
+          : receiptIn(await account.call('POST', `/v1/wechat-platform/drafts/${id}/retry`), receipt)
         return await keep(account, answer)
       } catch (error) {
         // Kept open, a sync that is refused for good would stand in the way of every later one.
@@ -215,7 +202,7 @@ export type WechatPlatform = ReturnType<typeof createWechatPlatform>
 /** Fails for a draft that the cloud client would never send: once in the journal, it would look like a lost one. */
 function checkSendable(payload: DraftPayload): void {
   try {
-    validateRequest({ method: 'POST', path: `${BASE}/drafts`, body: payload })
+    validateRequest(requestOf('POST', '/v1/wechat-platform/drafts', payload))
   } catch (cause) {
     throw new Failure('文章图片总量过大，请压缩或删减图片后同步', { cause })
   }

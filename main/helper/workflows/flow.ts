@@ -18,7 +18,10 @@ import {
 
 export type StepState = 'ready' | 'submitting' | 'submitted' | 'succeeded' | 'failed' | 'rejected' | 'unknown'
 
-/** A request as it was frozen: whatever happens, the step never sends another one. */
+/**
+ * A request as it was frozen: whatever happens, the step never sends another one. Its route is one of the steps' table
+ * with ids in their places.
+ */
 export type FrozenRequest = { method: 'GET' | 'POST'; route: string; body: PlainRecord }
 
 export type FlowStep = {

@@ -19,7 +19,11 @@ const remixDefaults = {
 }
 
 /** The prices that the order is made at: one that they have left behind is refused. */
-async function catalogVersion(call: MediaCall, path: string, body: PlainRecord): Promise<PlainRecord> {
+async function catalogVersion(
+  call: MediaCall,
+  path: '/v1/creation/quote' | '/v1/avatar/image/quote' | '/v1/photo-edit/quote',
+  body: PlainRecord,
+): Promise<PlainRecord> {
   const { catalog_version } = recordOf(await call.request('POST', path, body))
   return { expected_catalog_version: catalog_version }
 }

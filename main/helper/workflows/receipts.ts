@@ -1,4 +1,5 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import type { CloudPath } from '#common/cloud/contract.ts'
 import { rowOf } from '#common/workflow-steps/table.ts'
 import { type JobView, type MediaCall, membersOf, readByKey, recordOf, ToolFailure } from '../media/frame/index.ts'
 import { lookUpCopy, succeededWith } from './copy/lookup.ts'
@@ -119,7 +120,7 @@ function willPass(error: unknown): boolean {
 /** Reads a text of the library. Only what will pass fails: everything else rejects the step. */
 export async function readLibrary(call: MediaCall, step: FlowStep): Promise<StepChange> {
   try {
-    return succeededWith(step, await call.request('GET', step.route ?? ''))
+    return succeededWith(step, await call.request('GET', step.route as CloudPath<'GET'>))
   } catch (error) {
     if (willPass(error)) throw error
     return { state: 'rejected', error: error instanceof ToolFailure ? error.shown : ADMISSION_UNKNOWN }

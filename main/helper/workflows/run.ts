@@ -1,4 +1,5 @@
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
+import type { CloudPath } from '#common/cloud/contract.ts'
 import { codeOf, messageOf } from '#common/failure.ts'
 import type { PortraitService } from '../../portrait/index.ts'
 import { TOO_LARGE, ToolFailure } from '../media/frame/index.ts'
@@ -53,7 +54,7 @@ async function read({ call, save }: Work, step: FlowStep): Promise<StepChange> {
 }
 
 async function submit({ call }: Work, step: FlowStep): Promise<StepChange> {
-  const admission = await call.submit(step.route ?? '', step.body, step.key)
+  const admission = await call.submit(step.route as CloudPath<'POST'>, step.body, step.key)
   if (admission.state !== 'answered') return { state: admission.state, error: admission.error ?? ADMISSION_UNKNOWN }
   try {
     return readAdmission(step, admission.answer)

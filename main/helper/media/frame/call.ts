@@ -1,8 +1,10 @@
 import { accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { type CloudError, type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
+import type { CloudPath } from '#common/cloud/contract.ts'
+import { type CloudError, isCloudError } from '#common/cloud/exchange.ts'
 import { statusOf } from '#common/failure.ts'
 import { type SettleTable, settlementBy } from '#common/send-once.ts'
+import { accountCaller, type Taking } from '../../../cloud/account-caller.ts'
 import type { CloudClient } from '../../../cloud/index.ts'
 import { type PublicError, ToolFailure } from './failure.ts'
 
@@ -40,13 +42,16 @@ export type MediaCall = {
   check(): void
   /** Waits for `work`, with a check before and after it. */
   during<T>(work: () => Promise<T> | T): Promise<T>
-  /** The cloud's answer. Its refusals are failures with the service's sentence and their status. */
-  request(method: 'GET' | 'POST' | 'PUT', path: string, body?: unknown): Promise<unknown>
+  /**
+   * The cloud's answer as it came: the tools look at each member by themselves, and make do with what there is. Refusals
+   * are failures with the service's sentence and their status.
+   */
+  request: Taking<Promise<unknown>>
   /**
    * Sends what is paid for, once, under its key. Nothing is checked on the way and nothing thrown,
    * so that the outcome can be saved before a cancel or a change of account ends the call.
    */
-  submit(path: string, body: unknown, idempotencyKey: string): Promise<Admission>
+  submit(path: CloudPath<'POST'>, body: unknown, idempotencyKey: string): Promise<Admission>
 }
 
 /** Unlike elsewhere, the agent's orders take a 408 as a refusal. */
@@ -84,17 +89,15 @@ export function openCall(
     check,
     during,
 
-    async request(method, path, body) {
-      const query: CloudRequest = { method, path, ...(body !== undefined && { body }) }
-      check()
-      const answer = await request(query, expected)
-      if (isCloudError(answer)) {
-        const { message, code } = refused(answer.cloudError)
-        throw new ToolFailure(message, code, answer.cloudError.status)
-      }
-      check()
-      return answer
-    },
+    request: accountCaller(
+      request,
+      { ...expected, check },
+      error => {
+        const { message, code } = refused(error)
+        return new ToolFailure(message, code, error.status)
+      },
+      (_, __, answer) => answer,
+    ),
 
     async submit(path, body, idempotencyKey) {
       try {
@@ -111,7 +114,7 @@ export function openCall(
 }
 
 /** A read by key; nothing where the cloud has never seen it: whether the request ever arrived stays open. */
-export async function readByKey(call: MediaCall, path: string): Promise<PlainRecord | null> {
+export async function readByKey(call: MediaCall, path: CloudPath<'GET'>): Promise<PlainRecord | null> {
   try {
     const answer = await call.request('GET', path)
     return isRecord(answer) ? answer : {}

@@ -60,7 +60,7 @@ const queryRules: readonly Rule[] = [
 const queryFields = [...queryRules.map(([field]) => field), 'keyword']
 
 /** The address of a search in the industry library. */
-export function libraryQuery(query: unknown): string {
+export function libraryQuery(query: unknown) {
   if (!hasOnly(query, queryFields)) throw new ToolFailure('行业文案搜索参数无效')
   const { keyword = null } = query
   if (keyword !== null && keyword !== '' && !isKeyword(keyword)) throw new ToolFailure(BAD_KEYWORD)
@@ -73,5 +73,5 @@ export function libraryQuery(query: unknown): string {
     if (name !== 'favorites' && value !== undefined && value !== null && value !== '')
       parameters.set(name, String(value))
   const path = query.favorites === true ? '/v1/library/favorites' : '/v1/library/items'
-  return parameters.size > 0 ? `${path}?${parameters}` : path
+  return parameters.size > 0 ? (`${path}?${String(parameters)}` as const) : path
 }
