@@ -1,5 +1,8 @@
 /** Who may use the console, for which enterprise, and what has changed there. */
 
+/** Where the console's requests lie at the cloud; each is named by its path below this. */
+export const consoleRoot = '/v1/private-customer'
+
 export type ConsoleAccess = { access?: string }
 export type Workspace = { id: string; name: string }
 export type NamedPlatform = { id: string; name: string }

@@ -72,6 +72,8 @@ export type CustomerColumns = { version: number; items: { key: string; visible: 
 /** A page of all that was said, for anybody who has its address. */
 export type CustomerShare = { id: string; url: string }
 
+/** A finished export: a table as text. */
+export type ExportFile = { filename: string; content: string }
 export type ExportTask = {
   id: string
   status: string

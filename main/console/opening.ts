@@ -1,9 +1,7 @@
 import { hasOnly, isId, isKey, isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { authorizationHosts, partnerPage, profileHosts } from '#common/product.ts'
-import { askFor, type ConsoleServices } from './saving.ts'
-
-const root = '/v1/private-customer'
+import { askFor, type ConsoleServices, requestIn } from './saving.ts'
 
 const isPlain = ({ protocol, port, username, password }: URL) =>
   protocol === 'https:' && !port && !username && !password
@@ -33,11 +31,10 @@ export async function openHomepage(input: unknown, services: ConsoleServices): P
   if (!hasOnly(input, ['workspaceId', 'customerId']) || !isId(workspaceId) || !isId(customerId)) {
     throw new Failure('顾客主页参数无效')
   }
-  const answer = await askFor(
-    services,
-    { method: 'GET', path: `${root}/records/customer/${customerId}`, workspaceId },
-    { changed: '登录账号已变化，请重新打开顾客主页', otherwise: '顾客资料暂时无法读取' },
-  )
+  const answer = await askFor(services, requestIn(workspaceId, 'GET', `/records/customer/${customerId}`), {
+    changed: '登录账号已变化，请重新打开顾客主页',
+    otherwise: '顾客资料暂时无法读取',
+  })
   await services.openExternal(homepageUrl(answer, customerId))
 }
 
@@ -75,7 +72,7 @@ export async function openChannelEntry(input: unknown, services: ConsoleServices
   if (!isValid) throw new Failure('渠道授权参数无效')
   const answer = await askFor(
     services,
-    { method: 'GET', path: isGuide ? `${root}/channels` : `${root}/channel-authorizations/${key}`, workspaceId },
+    requestIn(workspaceId, 'GET', isGuide ? '/channels' : `/channel-authorizations/${key}`),
     { changed: '登录账号已变化，请重新发起授权', otherwise: '暂时无法读取授权页面' },
   )
   const url = artifact(answer, { platform })

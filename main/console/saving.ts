@@ -1,9 +1,12 @@
 import { createHash } from 'node:crypto'
 import type { SaveOutcome } from '#common/bridge/index.ts'
 import { hasExactly, hasOnly, isHash, isId, isRecord, isWhole, matches, type PlainRecord } from '#common/checks.ts'
+import type { CloudMethod } from '#common/cloud/allow-list/rows.ts'
+import type { PathAt } from '#common/cloud/contract.ts'
 import { type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
 import { base64, encoded } from '#common/cloud/policies/private-customer/forms.ts'
-import { validRequest } from '#common/cloud/policies/private-customer-policy.ts'
+import { type ConsoleRequests, validRequest } from '#common/cloud/policies/private-customer-policy.ts'
+import { consoleRoot } from '#common/console/access.ts'
 import { compactDate, type ReportData, type ReportRange, reportSheets } from '#common/console/report.ts'
 import { Failure } from '#common/failure.ts'
 import { suggestedName } from '../program/policy.ts'
@@ -16,11 +19,17 @@ export type ConsoleServices = {
   write(path: string, bytes: Uint8Array): Promise<void>
 }
 
-const root = '/v1/private-customer'
 const MiB = 1024 * 1024
 const MOST_BYTES = 20 * MiB
 
 const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
+
+/** A request of the console in one of the user's enterprises. */
+export const requestIn = <Method extends CloudMethod, Path extends string>(
+  workspaceId: string,
+  method: Method,
+  path: PathAt<ConsoleRequests, Method, Path>,
+): CloudRequest => ({ method, path: `${consoleRoot}${path}`, workspaceId })
 
 /** Reads one answer of the cloud, and fails when somebody else has signed in meanwhile. */
 export async function askFor(
@@ -96,7 +105,7 @@ export function download(input: unknown, services: ConsoleServices): Promise<Sav
     hasOnly(input, ['workspaceId', 'conversationId', 'assetId']) && isId(workspaceId) && isId(conversationId)
   if (!isValid || !isId(assetId)) throw new Failure('附件下载参数无效')
   return save(services, {
-    query: { method: 'GET', path: `${root}/conversations/${conversationId}/attachments/${assetId}`, workspaceId },
+    query: requestIn(workspaceId, 'GET', `/conversations/${conversationId}/attachments/${assetId}`),
     read: answer => readAttachment(answer, assetId),
     isSame: (first, second) => first.hash === second.hash && first.name === second.name,
     bytes: ({ file }) => file,
@@ -119,7 +128,7 @@ export function downloadExport(input: unknown, services: ConsoleServices): Promi
   const list = kind === 'usage' ? 'usage/exports' : 'customer-exports'
   const name = `${kind === 'usage' ? '用量' : '顾客'}-${taskId.slice(0, 8)}.csv`
   return save(services, {
-    query: { method: 'GET', path: `${root}/${list}/${taskId}/download`, workspaceId },
+    query: requestIn(workspaceId, 'GET', `/${list}/${taskId}/download`),
     read(answer) {
       const { filename, content } = isRecord(answer) ? answer : {}
       const isText = filename === name && typeof content === 'string' && content.startsWith('\uFEFF')
@@ -168,7 +177,7 @@ export function downloadReport(
   if (!isValid) throw new Failure('报表下载参数无效')
   const { workspaceId, parameters, detail } = input as { workspaceId: string; parameters: PlainRecord; detail: boolean }
   const body = structuredClone(parameters) as ReportRange
-  const query = { method: 'POST', path: `${root}/reports`, workspaceId, body }
+  const query = { ...requestIn(workspaceId, 'POST', '/reports'), body }
   const isAllowed = validRequest(query) && new Set(body.sub_sources).size === body.sub_sources.length
   if (!isAllowed) throw new Failure('报表下载条件无效')
   return save(services, {

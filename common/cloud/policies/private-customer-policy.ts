@@ -1,4 +1,5 @@
 import { hasOnly, isId } from '../../checks.ts'
+import { consoleRoot } from '../../console/access.ts'
 import type { CustomerShare } from '../../console/customers.ts'
 import { bare, rowFinder, rowsOf } from '../allow-list/rows.ts'
 import { exactly } from '../allow-list/rules.ts'
@@ -14,8 +15,6 @@ import { staff } from './private-customer/staff.ts'
 import { team } from './private-customer/team.ts'
 import { uncalled } from './private-customer/uncalled.ts'
 import { webhooks } from './private-customer/webhooks.ts'
-
-const root = '/v1/private-customer'
 
 /** The histories of customers that are shown to others. */
 const shares = {
@@ -38,14 +37,14 @@ const readOnly = /^\/v1\/private-customer\/records\/(?:conversation|role|comment
 export function validRequest(input: unknown): boolean {
   if (!hasOnly(input, ['method', 'path', 'body', 'idempotencyKey', 'workspaceId'])) return false
   const { method, path, workspaceId } = input
-  if (typeof path !== 'string' || !path.startsWith(`${root}/`) || /[#\\\0-\x20]/.test(path)) return false
+  if (typeof path !== 'string' || !path.startsWith(`${consoleRoot}/`) || /[#\\\0-\x20]/.test(path)) return false
   if (workspaceId !== undefined && !isId(workspaceId)) return false
   const [address = '', , more] = path.split('?')
   if (more !== undefined || (method !== 'GET' && readOnly.test(address))) return false
   findRow ??= rowFinder(
     rowsOf({
       rows: Object.fromEntries(
-        Object.entries({ ...rows, ...uncalled }).map(([name, rule]) => [name.replace(' ', ` ${root}`), rule]),
+        Object.entries({ ...rows, ...uncalled }).map(([name, rule]) => [name.replace(' ', ` ${consoleRoot}`), rule]),
       ),
     }),
   )

@@ -1,4 +1,5 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import type { CreationMode } from '#common/creation/modes.ts'
 import { referenceOf } from '#common/workflow-steps/references.ts'
 import type { StepType } from '#common/workflow-steps/table.ts'
 import { type MediaCall, newId, recordOf, ToolFailure } from '../media/frame/index.ts'
@@ -44,7 +45,12 @@ async function holding({ call }: Work, { reference_id, remix }: PlainRecord): Pr
 }
 
 /** The creation project that the step works in. It is bound to the step before anything is made in it. */
-export async function projectFor(work: Work, step: FlowStep, input: PlainRecord, mode: string): Promise<PlainRecord> {
+export async function projectFor(
+  work: Work,
+  step: FlowStep,
+  input: PlainRecord,
+  mode: CreationMode,
+): Promise<PlainRecord> {
   const { call, flow, save } = work
   const read = async (id: string) => recordOf(await call.request('GET', `/v1/creation/projects/${id}`))
   if (step.project_id && !step.creating_project) return read(step.project_id)
@@ -76,6 +82,6 @@ export async function projectFor(work: Work, step: FlowStep, input: PlainRecord,
 export async function withSource(call: MediaCall, project: PlainRecord, asset: unknown): Promise<PlainRecord> {
   const { id, version, source } = project
   if (recordOf(source).id === asset) return project
-  const body = { expected_version: version, asset_id: rules.id(asset) }
+  const body = { expected_version: version as number, asset_id: rules.id(asset) }
   return recordOf(await call.request('POST', `/v1/creation/projects/${rules.id(id)}/source`, body))
 }

@@ -70,7 +70,7 @@ export const exportRoutes = (
     on('GET', `${path}/<id>/download`, ({ workspace, userId }, { params }) => {
       const job = jobs.get(userId, params.id)
       const content = job.end?.result?.content
-      if (!belongs(workspace)(job) || content === undefined) throw refusal(404, '导出文件不存在或尚未完成')
+      if (!belongs(workspace)(job) || typeof content !== 'string') throw refusal(404, '导出文件不存在或尚未完成')
       return { filename: `${kind === 'usage' ? '用量' : '顾客'}-${job.id.slice(0, 8)}.csv`, content }
     }),
   ]

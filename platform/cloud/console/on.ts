@@ -2,6 +2,7 @@ import type { PlainRecord } from '#common/checks.ts'
 import type { CloudMethod } from '#common/cloud/allow-list/rows.ts'
 import type { AnswerOf, BodyOf, PathAt, RequestAt } from '#common/cloud/contract.ts'
 import type { ConsoleRequests } from '#common/cloud/policies/private-customer-policy.ts'
+import { consoleRoot } from '#common/console/access.ts'
 import type { Core } from '../core/core.ts'
 import type { NamesIn } from '../core/pattern.ts'
 import { type Call, type Given, type Route, refusal, type Sent } from '../core/route.ts'
@@ -10,8 +11,6 @@ import type { Access } from './store/access.ts'
 import type { Desks } from './store/desk.ts'
 import type { Desk } from './store/records.ts'
 import { isAllowed, menusOf } from './team/permissions.ts'
-
-export const consoleRoot = '/v1/private-customer'
 
 type Options = Pick<Route, 'create'> & {
   /** Also answers whoever has just closed the team. */

@@ -8,7 +8,7 @@ import {
   type HistoryPage,
   type MessagePage,
 } from '../../../console/conversations.ts'
-import type { CustomerColumns, CustomerResources, ExportTask } from '../../../console/customers.ts'
+import type { CustomerColumns, CustomerResources, ExportFile, ExportTask } from '../../../console/customers.ts'
 import type { DashboardData } from '../../../console/dashboard.ts'
 import type { ConversationAttachment, StoredPicture } from '../../../console/files.ts'
 import type { ConsoleRecord, RecordPage } from '../../../console/records.ts'
@@ -64,14 +64,14 @@ export const reads = {
     ...bare,
     answer: trusted<{ items: ConsoleRecord[] }>(),
   },
-  'GET /customer-exports/<id>/download': bare,
+  'GET /customer-exports/<id>/download': { ...bare, answer: trusted<ExportFile>() },
   'GET /team/settings': { ...bare, answer: trusted<TeamSettings>() },
   'GET /team/operations/<key>': { ...bare, answer: trusted<TeamOperationAnswer>() },
   'GET /settings/conversation_rules': { ...bare, answer: trusted<ConversationSetting<Thresholds>>() },
   'GET /settings/clue_identify': { ...bare, answer: trusted<ConversationSetting<Exclusions>>() },
   'GET /usage/features': bare,
   'GET /usage/exports': { ...bare, answer: trusted<{ items: ExportTask[] }>() },
-  'GET /usage/exports/<id>/download': bare,
+  'GET /usage/exports/<id>/download': { ...bare, answer: trusted<ExportFile>() },
   'GET /tasks': parameters({ conversation_id: id, limit: paging.limit }),
   'GET /records/knowledge_document': { ...parameters({ ...search, ...paging, space_id: id }), answer: readRecords },
   'GET /records/<listed-record-kind>': { ...parameters({ ...search, ...paging }), answer: readRecords },

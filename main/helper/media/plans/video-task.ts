@@ -89,7 +89,7 @@ export async function videoTask(call: MediaCall, task: PlainRecord, catalog: Vid
     ...{ refs, video, storyboard: storyboard_mode, shots },
   }
   const draft = { ...flat, form: formOf(flat, choice, commerce as PlainRecord) }
-  const change = { expected_version: project.version, name, draft }
+  const change = { expected_version: project.version as number, name, draft }
   await call.request('PUT', `/v1/creation/projects/${projectId}`, change)
   return { type: 'video', name, model_name: model.name, body }
 }

@@ -4,6 +4,7 @@ import type { CallerOf } from '#common/cloud/contract.ts'
 import type { CloudRequest } from '#common/cloud/exchange.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
 import type { ConsoleRequests } from '#common/cloud/policies/private-customer-policy.ts'
+import { consoleRoot } from '#common/console/access.ts'
 import type { ConsoleRecord, RecordKind, RecordPage } from '#common/console/records.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 
@@ -69,7 +70,7 @@ export const customerRequest = (async (
 ): Promise<unknown> => {
   const request: CloudRequest = {
     method,
-    path: `/v1/private-customer${path}`,
+    path: `${consoleRoot}${path}`,
     ...(bound.workspace && !withoutWorkspace.includes(path) && { workspaceId: bound.workspace }),
     ...(body !== undefined && { body }),
     ...(idempotencyKey && { idempotencyKey }),
