@@ -8,13 +8,13 @@ const held = async (call: CallerOf<CloudRequests>) => {
   const { progress } = await call('GET', `/v1/jobs/${id}`)
   const found = await call('GET', `/v1/jobs/by-key/${id}`)
   await call('DELETE', `/v1/assets/${id}`)
-  await call('POST', '/v1/avatar-materials/prepare', { asset_id: id, start: 0, duration: 3 })
+  await call('POST', '/v1/commerce/portrait-groups', { id, name: '小禾' })
   // @ts-expect-error a misspelt path
   await call('GET', '/v1/storage/usag')
   // @ts-expect-error the method of another request
   await call('PUT', `/v1/jobs/${id}`)
   // @ts-expect-error a missing member of the body
-  await call('POST', '/v1/avatar-materials/prepare', { asset_id: id, start: 0 })
+  await call('POST', '/v1/commerce/portrait-groups', { id })
   // @ts-expect-error a body where none belongs
   await call('DELETE', `/v1/assets/${id}`, { id })
   // @ts-expect-error a paid order without a key

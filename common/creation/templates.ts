@@ -50,6 +50,9 @@ export type PackagingTemplate = {
   standard?: TemplateStandard
 }
 
+/** A style that a user has had made of a name and a description. */
+export type CustomStyle = { id: string; display_name: string; description?: string; cover_asset_id?: string | null }
+
 /** `max_length` counts code points. */
 export type CoverTextSlot = {
   key: string

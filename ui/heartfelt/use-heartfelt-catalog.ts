@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { cleanBridgeError } from '#common/failure.ts'
+import type { HeartfeltCatalog } from '#common/heartfelt/catalog.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
-import { type HeartfeltCatalog, heartfeltApi } from './api.ts'
+import { heartfeltApi } from './api.ts'
 
 const none: HeartfeltCatalog = { music: [], recommendations: {} }
 

@@ -1,7 +1,8 @@
 import { isHash, isId } from '../../checks.ts'
 import { isNormalizedPortraitConfig } from '../../creation/portrait.ts'
 import { type Family, rowFinder, rowsOf } from '../allow-list/rows.ts'
-import { exactly, flag, number, whole } from '../allow-list/rules.ts'
+import { exactly, flag, number, type Passed, whole } from '../allow-list/rules.ts'
+import { readJob } from '../answers/works.ts'
 
 const application = exactly(
   { reference_id: isId, expected_sha256: isHash },
@@ -16,13 +17,14 @@ const application = exactly(
   },
 )
 
+/** A portrait that was beautified already comes with the settings that it was made by. */
+const isApplication = (body: unknown): body is Passed<typeof application> =>
+  application(body) && (body.portrait_asset_id === undefined || body.portrait_config !== undefined)
+
 /** Applying a standard packaging template to a recording. */
 export const templateStandard = {
   rows: {
-    'POST /v1/templates/<slug>/apply': {
-      key: 'required',
-      body: body => application(body) && (body.portrait_asset_id === undefined || body.portrait_config !== undefined),
-    },
+    'POST /v1/templates/<slug>/apply': { key: 'required', body: isApplication, answer: readJob },
   },
 } as const satisfies Family
 

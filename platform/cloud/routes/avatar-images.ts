@@ -2,7 +2,7 @@ import { CATALOG_VERSION, checkOrder } from '../core/ordering.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 
 /** How sharp videos made of a photo can be ordered; more needs an agreement with whoever makes them. */
-const resolutions: readonly unknown[] = ['720P']
+const resolutions: readonly string[] = ['720P']
 
 /** Videos in which a photo speaks: whether they can be ordered, and by which price list. */
 export const avatarImageRoutes: Family = core => [
@@ -12,7 +12,7 @@ export const avatarImageRoutes: Family = core => [
     path: '/v1/avatar/image/quote',
     handle({ user, body }) {
       const { resolution = '720P' } = body
-      if (!resolutions.includes(resolution)) throw refusal(422, '该清晰度尚未开放')
+      if (!resolutions.includes(String(resolution))) throw refusal(422, '该清晰度尚未开放')
       checkOrder(core, user.id, body)
       return { catalog_version: CATALOG_VERSION }
     },

@@ -15,11 +15,9 @@ const asking: ImageService = { resolutions: [], message: '' }
 
 export const notOffered = (resolution: string) => `${resolution} 尚未配置可灵接口与额度价格`
 
-type Answer = { enabled?: boolean; resolutions?: readonly string[]; message?: string }
-
 async function askService(): Promise<ImageService> {
   try {
-    const answer = await callCloud<Answer>('GET', '/v1/avatar/image/capabilities')
+    const answer = await callCloud('GET', '/v1/avatar/image/capabilities')
     if (answer.enabled) return { enabled: true, resolutions: answer.resolutions ?? [], message: '' }
     return { enabled: false, resolutions: [], message: answer.message || '图片数字人服务尚未就绪，请联系管理员。' }
   } catch {

@@ -1,6 +1,4 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
-import { isRecord } from '#common/checks.ts'
-import { recordOf, shaped } from '#common/cloud/answers/shapes.ts'
 import type { MediaLink } from '#common/creation/media.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
@@ -24,7 +22,7 @@ export const createMediaLookup =
   ({ bridge, call, localMedia }: MediaNeeds) =>
   async (id: string): Promise<AssetMedia> => {
     if (id.startsWith('local-')) return localMedia(id)
-    const readLink = () => call('GET', `/v1/assets/${id}/media`).then(shaped<AssetMedia>(recordOf({ asset: isRecord })))
+    const readLink = (): Promise<AssetMedia> => call('GET', `/v1/assets/${id}/media`)
     const { getBrandImage, getSession } = bridge()
     const account = getBrandImage ? await accountIfAny(getSession) : null
     if (!getBrandImage || !account) return readLink()

@@ -3,7 +3,7 @@ import { isHash } from '#common/checks.ts'
 import { recordOf, text } from '#common/cloud/answers/shapes.ts'
 import type { TextRequest, TextResult } from '#common/cloud/answers/texts.ts'
 import type { Listed } from '#common/cloud/answers/works.ts'
-import { readItems, readJob } from '#common/cloud/answers/works.ts'
+import { readItems } from '#common/cloud/answers/works.ts'
 import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import type { SpeechCapabilities } from '#common/creation/speech.ts'
@@ -53,8 +53,7 @@ export const cloudApi = {
 
   async templateDownload(templateId: string, contentSha256: string) {
     if (!isPackagingTemplateId(templateId) || !isHash(contentSha256)) throw new Error('模板身份无效')
-    const path = `/v1/templates/${templateId}/download-info?sha256=${contentSha256}`
-    const answer = await callCloud<Records.TemplateDownload>('GET', path)
+    const answer = await callCloud('GET', `/v1/templates/${templateId}/download-info?sha256=${contentSha256}`)
     const { template_id, content_sha256, filename } = answer
     if (template_id !== templateId || content_sha256 !== contentSha256 || filename !== `${templateId}.zip`)
       throw new Error('模板下载回执不匹配')
@@ -67,12 +66,9 @@ export const cloudApi = {
     const legacy = parseLegacyCoverTemplates(answer, developmentOrigin())
     return { items: parseStaticCoverCatalog(answer, developmentOrigin()), ...(legacy && { legacy }) }
   },
-  customStyles: () =>
-    callCloud('GET', '/v1/custom-styles').then(
-      readItems<Records.CustomStyle>(recordOf({ id: text, display_name: text })),
-    ),
+  customStyles: () => callCloud('GET', '/v1/custom-styles'),
   createCustomStyle: (displayName: string, description: string, key: string) =>
-    callCloud('POST', '/v1/custom-styles', { display_name: displayName, description }, key).then(readJob),
+    callCloud('POST', '/v1/custom-styles', { display_name: displayName, description }, key),
   speechCapabilities: () => callCloud<SpeechCapabilities>('GET', '/v1/speech/capabilities'),
 
   copyStructures: () =>

@@ -1,13 +1,17 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { readJob } from '#common/cloud/answers/works.ts'
+import type { CloudBody } from '#common/cloud/contract.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { type CloudCall, CloudCallError } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { parsePackagingTemplateCatalog } from '../model/templates/catalog.ts'
-import { buildStandardPackagingApply, checkPackagingSelection } from '../model/templates/standard-requests.ts'
+import {
+  buildStandardPackagingApply,
+  checkPackagingSelection,
+  type StandardPackagingOrder,
+} from '../model/templates/standard-requests.ts'
 import { signedIn } from './account.ts'
 import { callCloud } from './call-cloud.ts'
 
@@ -17,11 +21,14 @@ type JobNeeds = {
   packagingTemplates(): Promise<readonly PackagingTemplate[]>
 }
 
+type JobOrder = CloudBody<'POST', '/v1/jobs'>
+type Order = { path: '/v1/jobs'; body: JobOrder } | StandardPackagingOrder
+
 /** Orders jobs. The caller keeps the key: a repeated call with it is the same order. */
 export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) {
   /** Where an order goes, and in which form. */
-  async function addressed(body: PlainRecord): Promise<{ path: string; body: PlainRecord }> {
-    const plain = { path: '/v1/jobs', body }
+  async function addressed(body: JobOrder): Promise<Order> {
+    const plain = { path: '/v1/jobs', body } as const
     if (body.packaging_template === undefined) return plain
     const { packaging_template: id, packaging_inputs: inputs } = body
     const template = checkPackagingSelection(await packagingTemplates(), id, inputs)
@@ -29,7 +36,7 @@ export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) 
   }
 
   /** The video with the portrait beautified on this machine, as a new asset. */
-  async function preparedPortrait({ reference_id, portrait_config }: PlainRecord): Promise<unknown> {
+  async function preparedPortrait({ reference_id, portrait_config }: PlainRecord): Promise<string> {
     const unfinished = (error?: unknown) => {
       const message = cleanBridgeError(error, '本地人像美化未完成')
       return new CloudCallError({ status: 422, code: 'PORTRAIT_PREPARATION_FAILED', message })
@@ -39,12 +46,13 @@ export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) 
       .catch(error => {
         throw unfinished(error)
       })
-    if (!isRecord(prepared) || !prepared.assetId) throw unfinished()
-    return prepared.assetId
+    const id = isRecord(prepared) && prepared.assetId
+    if (typeof id !== 'string' || id === '') throw unfinished()
+    return id
   }
 
   return async (
-    request: PlainRecord,
+    request: JobOrder,
     key: string,
     onPortraitPreparing?: (preparing: boolean) => void,
   ): Promise<GenerationJob> => {
@@ -66,5 +74,4 @@ export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) 
 export const packagingTemplates = async () =>
   parsePackagingTemplateCatalog(await callCloud('GET', '/v1/packaging-templates'))
 
-const sendJob = createJobSender({ bridge: getDesktopBridge, call: callCloud, packagingTemplates })
-export const createJob: typeof sendJob = (...order) => sendJob(...order).then(readJob)
+export const createJob = createJobSender({ bridge: getDesktopBridge, call: callCloud, packagingTemplates })

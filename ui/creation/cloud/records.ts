@@ -1,9 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
 
-export type CustomStyle = { id: string; display_name: string; description?: string; cover_asset_id?: string | null }
-
-export type TemplateDownload = { template_id: string; content_sha256: string; filename: string; url?: string }
-
 export type SavedCopy = { id: string; title: string; content: string; created_at: number }
 
 export type CopyVariant = 1 | 2 | 3

@@ -1,6 +1,7 @@
 import type { GenerationJob, GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
+import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
 import type { Store } from '#ui/kit/store.ts'
 import { avatarJobBody, effectsJobBody, outfitJobBody, voiceJobBody } from '../model/requests/bodies.ts'
@@ -21,7 +22,7 @@ export type StepNeeds = {
   workflow(): Workflow
   workspace(): Pick<WorkspaceState, 'loading' | 'active'> & { flush(): Promise<unknown> }
   speech(): SpeechCapabilityState
-  call<Answer>(method: 'POST', path: string, body?: unknown): Promise<Answer>
+  call: CloudCall
   job(id: string): Promise<GenerationJob>
   assets(): Promise<readonly { id: string; kind: string; name: string }[]>
   saveCopyHistory(content: string, title?: string): Promise<unknown>
@@ -67,12 +68,6 @@ export function createStepOrdering(
     return !loading && active?.mode === 'digital' && active.id === projectId && creationMode === 'digital'
   }
 
-  /** The version of the price list that the user is to pay by. */
-  async function quotedVersion(path: string, body: unknown): Promise<number> {
-    const { catalog_version: version } = await call<{ catalog_version: number }>('POST', path, body)
-    return version
-  }
-
   async function anyMusic(): Promise<Partial<WorkflowState>> {
     const tracks = (await needs.assets()).filter(({ kind }) => kind === 'music')
     const track = tracks[Math.floor(random() * tracks.length)]
@@ -88,7 +83,7 @@ export function createStepOrdering(
     if (kind === 'cover') return { state, body: () => coverJobBody(state) }
     if (kind === 'outfit') {
       const edit = outfitJobBody(state)
-      const version = await quotedVersion('/v1/photo-edit/quote', edit)
+      const { catalog_version: version } = await call('POST', '/v1/photo-edit/quote', edit)
       return isUnchanged() ? { state, body: () => ({ ...ref, ...edit, expected_catalog_version: version }) } : undefined
     }
     if (kind === 'avatar') {
@@ -96,8 +91,10 @@ export function createStepOrdering(
       const { avatarId, artifacts, avatarResolution: resolution } = state
       if (!avatarId || !artifacts.audio) throw new Error('请先选择人物照片并完成配音')
       const subject = { reference_id: effectiveAvatarId(state), audio_id: artifacts.audio.id }
-      const version = await quotedVersion('/v1/avatar/image/quote', { ...subject, resolution })
-      return isUnchanged() ? { state, body: () => ({ ...ref, ...avatarJobBody(state, version) }) } : undefined
+      const quote = await call('POST', '/v1/avatar/image/quote', { ...subject, resolution })
+      return isUnchanged()
+        ? { state, body: () => ({ ...ref, ...avatarJobBody(state, quote.catalog_version) }) }
+        : undefined
     }
     if (!state.bgm || state.bgmId || state.packagingTemplate) return { state, body: () => effectsJobBody(state, remix) }
     const music = await anyMusic()

@@ -1,4 +1,4 @@
-import type { CustomStyle } from '#ui/creation/cloud/records.ts'
+import type { CustomStyle } from '#common/creation/templates.ts'
 import type { EffectsTab } from '#ui/creation/model/workflow/state.ts'
 import { BgmCard } from '../music/index.ts'
 import { BigTextCard } from './big-text-card.tsx'

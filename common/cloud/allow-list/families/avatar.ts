@@ -1,29 +1,22 @@
 import { isId } from '../../../checks.ts'
 import type { PairAnswer } from '../../../creation/media.ts'
+import type { Quote } from '../../answers/creation.ts'
 import { trusted } from '../../answers/shapes.ts'
 import { bare, type Family } from '../rows.ts'
-import { exactly, flag, number, oneOf } from '../rules.ts'
+import { exactly, oneOf } from '../rules.ts'
+
+/** Whether videos can be made of a photo, and how sharp; else why not. */
+type PhotoVideoService = { enabled?: boolean; resolutions?: readonly string[]; message?: string }
 
 /** Digital humans, made from recordings or from a photo. */
 export const avatar = {
   rows: {
-    'GET /v1/avatar-capabilities': bare,
-    'GET /v1/avatar-profiles': bare,
-    'POST /v1/avatar-profiles': { key: 'required' },
-    'POST /v1/avatar-profiles/<id>/refresh': bare,
-    'POST /v1/avatar-materials/prepare': {
-      key: 'none',
-      body: exactly({ asset_id: isId, start: number(0), duration: number(3, 8) }, { keep_audio: flag }),
-    },
     'GET /v1/avatar/pairs/by-key/<key>': { ...bare, answer: trusted<PairAnswer>() },
-    'GET /v1/avatar/image/capabilities': bare,
+    'GET /v1/avatar/image/capabilities': { ...bare, answer: trusted<PhotoVideoService>() },
     'POST /v1/avatar/image/quote': {
       key: 'none',
       body: exactly({ reference_id: isId, audio_id: isId }, { resolution: oneOf('720P', '1080P') }),
+      answer: trusted<Quote>(),
     },
-  },
-  limits: {
-    '/v1/avatar-profiles*': { size: 100_000, time: 115_000 },
-    '/v1/avatar-materials/prepare': { size: 100_000, time: 115_000 },
   },
 } as const satisfies Family

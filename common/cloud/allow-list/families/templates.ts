@@ -1,22 +1,46 @@
+import type { GenerationRequest } from '../../../creation/jobs.ts'
+import type { photoPresets } from '../../../creation/photo-presets.ts'
+import type { HeartfeltJobOptions } from '../../../heartfelt/options.ts'
+import type { Quote } from '../../answers/creation.ts'
+import { readHeartfeltCatalog, readHeartfeltEvidence, readHeartfeltPreview } from '../../answers/heartfelt.ts'
+import { trusted } from '../../answers/shapes.ts'
+import {
+  type CoverTemplates,
+  type PackagingCatalog,
+  readCustomStyles,
+  type TemplateDownload,
+} from '../../answers/templates.ts'
+import { type Listed, readJob } from '../../answers/works.ts'
 import { bare, type Family, open } from '../rows.ts'
-import { exactly } from '../rules.ts'
+import { exactly, unchecked } from '../rules.ts'
+
+type PhotoPreset = Pick<(typeof photoPresets)[number], 'id' | 'name' | 'kind' | 'industries'>
+
+/** The page reads the covers itself: only it knows from which origins their pictures may come. */
+const covers = { ...bare, answer: trusted<CoverTemplates>() }
+
+const isSet = (options: unknown): options is HeartfeltJobOptions => Boolean(options)
 
 /** Ready-made looks: packaging and cover templates, styles, photo edits, heartfelt cards. */
 export const templates = {
   rows: {
-    'GET /v1/packaging-templates': { refusesExtras: '包装模板目录查询不接受附加参数' },
-    'GET /v1/templates/<slug>/download-info?sha256=<sha>': open,
-    'GET /v1/cover-templates/static': bare,
-    'GET /v1/cover-templates/static?runtime=durazu-v1': bare,
-    'GET /v1/custom-styles': open,
-    'POST /v1/custom-styles': open,
+    'GET /v1/packaging-templates': {
+      refusesExtras: '包装模板目录查询不接受附加参数',
+      // The page judges the templates' forms itself: which of them it can fill in changes with the page.
+      answer: trusted<PackagingCatalog>(),
+    },
+    'GET /v1/templates/<slug>/download-info?sha256=<sha>': { answer: trusted<TemplateDownload>() },
+    'GET /v1/cover-templates/static': covers,
+    'GET /v1/cover-templates/static?runtime=durazu-v1': covers,
+    'GET /v1/custom-styles': { answer: readCustomStyles },
+    'POST /v1/custom-styles': { body: unchecked<{ display_name: string; description: string }>(), answer: readJob },
 
-    'GET /v1/photo-edit/catalog': open,
-    'POST /v1/photo-edit/quote': open,
+    'GET /v1/photo-edit/catalog': { answer: trusted<Listed<PhotoPreset>>() },
+    'POST /v1/photo-edit/quote': { body: unchecked<GenerationRequest>(), answer: trusted<Quote>() },
     'POST /v1/photo-edit/jobs/<id>/recover': open,
 
-    'GET /v1/heartfelt/catalog': bare,
-    'GET /v1/heartfelt/library/<id>': bare,
-    'POST /v1/heartfelt/preview': { key: 'none', body: exactly({ options: Boolean }) },
+    'GET /v1/heartfelt/catalog': { ...bare, answer: readHeartfeltCatalog },
+    'GET /v1/heartfelt/library/<id>': { ...bare, answer: readHeartfeltEvidence },
+    'POST /v1/heartfelt/preview': { key: 'none', body: exactly({ options: isSet }), answer: readHeartfeltPreview },
   },
 } as const satisfies Family

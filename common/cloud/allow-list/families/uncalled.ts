@@ -1,6 +1,6 @@
 import { isId } from '../../../checks.ts'
 import { bare, type Family, open } from '../rows.ts'
-import { digits, exactly, list, only } from '../rules.ts'
+import { digits, exactly, flag, list, number, only } from '../rules.ts'
 import { pagesWith } from './works.ts'
 
 const pages = { ...bare, query: only({ limit: digits(1, 100, 3), offset: digits(0, 100_000, 6) }) }
@@ -11,6 +11,7 @@ export const uncalled = {
     'GET /v1/me/referrals/materials': bare,
     'GET /v1/me/referrals/commissions': pages,
     'GET /v1/me/referrals/payouts': pages,
+
     'GET /v1/jobs/<id>/render-receipt': { refusesExtras: '包装回执查询不接受附加参数' },
     'DELETE /v1/projects/<id>': bare,
     'POST /v1/projects/download-acks': { key: 'none', body: exactly({ asset_ids: list(isId, 1, 1000) }) },
@@ -27,8 +28,18 @@ export const uncalled = {
 
     'PUT /v1/personas/<id>': open,
     'DELETE /v1/personas/<id>': open,
+    'GET /v1/avatar-capabilities': bare,
+    'GET /v1/avatar-profiles': bare,
+    'POST /v1/avatar-profiles': { key: 'required' },
+    'POST /v1/avatar-profiles/<id>/refresh': bare,
+    'POST /v1/avatar-materials/prepare': {
+      key: 'none',
+      body: exactly({ asset_id: isId, start: number(0), duration: number(3, 8) }, { keep_audio: flag }),
+    },
   },
   limits: {
     '/v1/mentor/conversations/<id>/messages': { time: 115_000 },
+    '/v1/avatar-profiles*': { size: 100_000, time: 115_000 },
+    '/v1/avatar-materials/prepare': { size: 100_000, time: 115_000 },
   },
 } as const satisfies Family

@@ -161,13 +161,16 @@ export function parseStoredCoverSchema(value: unknown): CoverSchema | undefined 
   }
 }
 
+const coversPath = '/v1/cover-templates/static'
+
 /** Reads the catalogue with `get`; a main process that doesn't know the covers' newer runtime gets the plain address. */
-export async function fetchStaticCoverCatalog(get: (path: string) => Promise<unknown>): Promise<unknown> {
-  const path = '/v1/cover-templates/static'
+export async function fetchStaticCoverCatalog(
+  get: (path: typeof coversPath | `${typeof coversPath}?runtime=durazu-v1`) => Promise<unknown>,
+): Promise<unknown> {
   try {
-    return await get(`${path}?runtime=durazu-v1`)
+    return await get(`${coversPath}?runtime=durazu-v1`)
   } catch (error) {
     if (!(error instanceof Error) || !error.message.includes('不允许的云端请求')) throw error
-    return get(path)
+    return get(coversPath)
   }
 }

@@ -1,7 +1,7 @@
 import { isHash, isId, isRecord, type PlainRecord } from '#common/checks.ts'
+import type { CloudBody } from '#common/cloud/contract.ts'
 import { isNormalizedPortraitConfig } from '#common/creation/portrait.ts'
 import type { PackagingInputSchema, PackagingInputs, PackagingTemplate } from '#common/creation/templates.ts'
-import type { PortraitConfig } from '#common/portrait/catalog.ts'
 import { isUsablePackagingTemplate } from './catalog.ts'
 import { builtinPackagingInputSchema, effectivePackagingInputSchema, isPackagingTemplateId } from './input-schema.ts'
 import { validateFilledPackagingInputs, validatePackagingInputs } from './inputs.ts'
@@ -41,24 +41,15 @@ const STANDARD_APPLY_ACCEPTED_KEYS = new Set([
 ])
 const copied = ['bgm_id', 'bgm_volume', 'project_id', 'source_revision', 'portrait_config', 'portrait_asset_id']
 
-/** What a standard template is applied with: the path names the template, and its package decides the rest. */
-export type StandardPackagingApply = {
-  reference_id: string
-  expected_sha256: string
-  music_enabled: boolean
-  bgm_id?: string
-  bgm_volume?: number
-  project_id?: string
-  source_revision?: number
-  portrait_config?: PortraitConfig
-  portrait_asset_id?: string
-}
+type ApplyPath = `/v1/templates/${string}/apply`
+/** The path names the template, and its package decides what the body doesn't say. */
+export type StandardPackagingOrder = { path: ApplyPath; body: CloudBody<'POST', ApplyPath> }
 
 /** The request that a standard template takes in place of the usual effects request. */
 export function buildStandardPackagingApply(
   { id, standard }: PackagingTemplate,
   body: PlainRecord,
-): { path: string; body: StandardPackagingApply } {
+): StandardPackagingOrder {
   if (!standard || body.kind !== 'effects' || !isId(body.reference_id)) throw new Error('标准包装需要口播原片')
   if (body.expected_sha256 !== undefined && body.expected_sha256 !== standard.content_sha256)
     throw new Error('所选模板已更新，请重新选择后生成')

@@ -1,8 +1,8 @@
 import { Check, Music, Square, VolumeX } from 'lucide-react'
 import { useState } from 'react'
+import type { HeartfeltTrack } from '#common/heartfelt/catalog.ts'
 import { Button, Checkbox, ChoiceDialog, Failure, NumberInput, oneStop, Slider } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
-import type { HeartfeltTrack } from '../../api.ts'
 import { useHeartfeltCatalog } from '../../use-heartfelt-catalog.ts'
 import type { Make } from '../use-make.ts'
 

@@ -1,5 +1,5 @@
+import type { HeartfeltPreview } from '#common/heartfelt/catalog.ts'
 import type { HeartfeltOptions } from '#common/heartfelt/options.ts'
-import type { HeartfeltPreview } from '../../api.ts'
 import { type HeartfeltCaptionLayout, heartfeltCaptionLayout, heartfeltScale } from './layout.ts'
 
 /** What the user has taken hold of: the subtitles, or their handle. */

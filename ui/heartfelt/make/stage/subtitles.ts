@@ -1,8 +1,8 @@
 import { cleanBridgeError } from '#common/failure.ts'
+import type { HeartfeltPreview } from '#common/heartfelt/catalog.ts'
 import { defaultHeartfeltOptions, type HeartfeltJobOptions, heartfeltJobOptions } from '#common/heartfelt/options.ts'
 import { HEARTFELT_STYLES } from '#common/heartfelt/styles.ts'
 import { createStore } from '#ui/kit/store.ts'
-import type { HeartfeltPreview } from '../../api.ts'
 
 const PAUSE_MS = 160
 

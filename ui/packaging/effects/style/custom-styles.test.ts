@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { CustomStyle } from '#ui/creation/cloud/records.ts'
+import type { CustomStyle } from '#common/creation/templates.ts'
 import { customStylesReader } from './custom-styles.ts'
 
 test('the newest reading counts, whichever answers last, and a failed one keeps the list', async () => {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
+import type { CustomStyle } from '#common/creation/templates.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import type { CustomStyle } from '#ui/creation/cloud/records.ts'
 
 const CHANGED = 'morvia-custom-styles-changed'
 

@@ -1,4 +1,4 @@
-import type { CustomStyle } from '#ui/creation/cloud/records.ts'
+import type { CustomStyle } from '#common/creation/templates.ts'
 import { STYLE_PACKAGING_PREVIEWS } from '#ui/creation/settings/effect-pictures.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { MediaCard } from '#ui/kit/parts/index.ts'
