@@ -1,4 +1,5 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import type { CloudBody } from '#common/cloud/contract.ts'
 import { captionRecipes } from '#common/creation/effects.ts'
 import type { StepType } from '#common/workflow-steps/table.ts'
 import type { PortraitService } from '../../portrait/index.ts'
@@ -24,7 +25,7 @@ async function catalogVersion(
   path: '/v1/creation/quote' | '/v1/avatar/image/quote' | '/v1/photo-edit/quote',
   body: PlainRecord,
 ): Promise<PlainRecord> {
-  const { catalog_version } = recordOf(await call.request('POST', path, body))
+  const { catalog_version } = recordOf(await call.request('POST', path, body as CloudBody<'POST', typeof path>))
   return { expected_catalog_version: catalog_version }
 }
 

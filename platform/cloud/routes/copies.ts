@@ -1,4 +1,5 @@
 import { isFilledText, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+import type { CopyGeneration, TextResult } from '#common/cloud/answers/texts.ts'
 import { HEARTFELT_PROMPT_START } from '#common/heartfelt/lines.ts'
 import { structures } from '../catalog/phrases.ts'
 import type { Core } from '../core/core.ts'
@@ -29,11 +30,17 @@ const speakerOf = ({ store, jobs }: Core, owner: string, { use_my_context }: Pla
 })
 
 /** Charges for a text and gives it out when its time has passed. Under the same key it is the same job. */
-export async function deliver({ jobs }: Core, owner: string, kind: string, key: string | null, written: PlainRecord) {
+export async function deliver<Written extends PlainRecord>(
+  { jobs }: Core,
+  owner: string,
+  kind: string,
+  key: string | null,
+  written: Written,
+) {
   const known = key === null ? undefined : jobs.byKey(owner, key)
   const job = await jobs.whenEnded(known ?? jobs.create({ owner, kind, key, request: written, paid: true }))
   if (job.end?.status !== 'succeeded') throw refusal(502, '文字生成失败，请重试')
-  return textOf(job)
+  return textOf(job) as TextResult & Written
 }
 
 /** A revision comes as a JSON text. */
@@ -95,7 +102,8 @@ export const copyRoutes: Family = core => {
         const text = body.revision_notes
           ? reviseCopy(String(body.current_text), String(body.revision_notes), speaker)
           : writeFromSource(matter, structure_type, speaker)
-        const written = { text, action, structure_type, persona_id, source: { kind, id, ...about } }
+        const source = { kind, id, ...about }
+        const written = { text, action, structure_type, persona_id, source } as Omit<CopyGeneration, 'id'>
         return deliver(core, user.id, isStructured ? 'structured_copy' : 'rewrite', key, written)
       },
     }),

@@ -1,4 +1,5 @@
 import { isFilledText } from '#common/checks.ts'
+import type { DiscoverySearch } from '#common/cloud/answers/discovery.ts'
 import { outsideHosts } from '#common/product.ts'
 import { workLinkOf } from '#common/work-link.ts'
 import { libraryCopies, oneOf, workPage } from '../catalog/library/copies.ts'
@@ -69,18 +70,20 @@ export const discoveryRoutes: Family = ({ jobs, clock, copySources }) => {
     return result && { title: String(result.title), text: String(result.transcript), version: 1 }
   })
 
-  function searchOf(job: Job) {
+  function searchOf(job: Job): DiscoverySearch {
     const { id, request, end } = job
+    const { keyword, after_id } = request as Pick<DiscoverySearch, 'keyword' | 'after_id'>
     const error = end?.status === 'failed' && {
       code: end.error ?? 'SEARCH_FAILED',
       message: '搜索没有完成，请稍后重试',
     }
-    return { id, ...request, status: jobs.view(job).status, result: end?.result, ...(error && { error }) }
+    const result = end?.result as DiscoverySearch['result']
+    return { id, keyword, after_id, status: jobs.view(job).status, result, ...(error && { error }) }
   }
 
   const transcriptionOf = (job: Job) => ({
     ...{ id: job.id, status: jobs.view(job).status },
-    ...{ url: job.request.url, transcript: job.end?.result?.transcript ?? '' },
+    ...{ url: String(job.request.url), transcript: String(job.end?.result?.transcript ?? '') },
   })
 
   /** The same work as a transcription, ordered under a key and with the link as it was given. */

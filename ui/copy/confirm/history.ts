@@ -1,8 +1,7 @@
-import { number, recordOf, soundRows, text } from '#common/cloud/answers/shapes.ts'
+import type { SavedCopy } from '#common/cloud/answers/texts.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import type { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import type { SavedCopy } from '#ui/creation/cloud/records.ts'
 import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { createStore } from '#ui/kit/store.ts'
@@ -13,8 +12,6 @@ export type HistoryNeeds = Pick<TextWork, 'workflow' | 'flush'> & {
   cloud: Pick<typeof cloudApi, 'copyHistory' | 'saveCopyHistory' | 'deleteCopyHistory'>
   variants: Variants
 }
-
-const savedCopy = recordOf({ id: text, title: text, content: text, created_at: number })
 
 /** A save outlives its dialog and its page. Whoever opens the history meanwhile waits, or would save the same again. */
 const oneSaveAtATime = serialQueue()
@@ -68,7 +65,7 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
       if (!isOpen()) return
       const listed = await cloud
         .copyHistory()
-        .then(answer => ({ items: soundRows<SavedCopy>(answer?.items, savedCopy), error: trouble }))
+        .then(({ items }) => ({ items, error: trouble }))
         .catch(error => ({ error: cleanBridgeError(error, '获取文案历史失败') }))
       if (isOpen()) store.set({ ...listed, loading: false })
     },

@@ -1,7 +1,6 @@
 import { isFilledText, isId, isKey, isRecord, isWhole } from '#common/checks.ts'
-import type { TextRequest } from '#common/cloud/answers/texts.ts'
+import type { CopyVariant, TextRequest } from '#common/cloud/answers/texts.ts'
 import { createSendOnce, type Found, type PendingStore } from '#common/send-once.ts'
-import type { CopyVariant } from '#ui/creation/cloud/records.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 import { statusOf } from '#ui/creation/orders/answers.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'

@@ -1,5 +1,5 @@
+import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/library.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import type { LibraryIndustry, LibraryItem } from '#ui/creation/cloud/library-records.ts'
 import {
   Button,
   Dialog,

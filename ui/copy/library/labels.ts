@@ -1,5 +1,5 @@
+import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/library.ts'
 import { outsideHosts } from '#common/product.ts'
-import type { LibraryIndustry, LibraryItem } from '#ui/creation/cloud/library-records.ts'
 
 const platforms = new Map([
   ['wendor_desktop', 'Wendor桌面文案库'],

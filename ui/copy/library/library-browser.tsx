@@ -1,7 +1,7 @@
 import { ArrowRight, ChevronLeft, ChevronRight, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/library.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import type { LibraryIndustry, LibraryItem } from '#ui/creation/cloud/library-records.ts'
 import {
   Button,
   Checkbox,

@@ -1,4 +1,4 @@
-import type { LibraryItem } from '#ui/creation/cloud/library-records.ts'
+import type { LibraryItem } from '#common/cloud/answers/library.ts'
 
 export const UNCOUNTED = '未采集'
 

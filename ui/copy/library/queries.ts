@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { matches } from '#common/checks.ts'
+import type { LibraryIndustry } from '#common/cloud/answers/library.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import type { LibraryIndustry } from '#ui/creation/cloud/library-records.ts'
 import type { Filters } from '#ui/creation/cloud/records.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 

@@ -1,7 +1,7 @@
 import { Sparkles } from 'lucide-react'
+import type { LibraryItem } from '#common/cloud/answers/library.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { AddToCalendarButton } from '#ui/companion/index.ts'
-import type { LibraryItem } from '#ui/creation/cloud/library-records.ts'
 import {
   Button,
   Dialog,

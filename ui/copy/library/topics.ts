@@ -1,5 +1,5 @@
+import type { LibraryIndustry, LibraryItem, LibraryPage } from '#common/cloud/answers/library.ts'
 import { messageOf } from '#common/failure.ts'
-import type { LibraryIndustry, LibraryItem, LibraryPage } from '#ui/creation/cloud/library-records.ts'
 import { type Liked, likesLabel, sortByLikes } from './likes.ts'
 
 /** One card of the search: a copy of the library, or a video that was found. */

@@ -1,8 +1,8 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useId, useRef, useState } from 'react'
+import type { LibraryItem, LibraryPage } from '#common/cloud/answers/library.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import type { LibraryItem, LibraryPage } from '#ui/creation/cloud/library-records.ts'
 import { useAccountScope } from '#ui/kit/session/use-account-scope.ts'
 import { useLibraryDetail, useLibraryPage } from './queries.ts'
 

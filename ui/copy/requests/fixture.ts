@@ -2,7 +2,7 @@ import type { PlainRecord } from '#common/checks.ts'
 import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { createTaskLock } from '#ui/creation/model/workflow/task-lock.ts'
 import { createCopyQuestion } from '#ui/creation/workspace/workflow/copy-question.ts'
-import { CloudCallError } from '#ui/kit/cloud/request.ts'
+import { type CloudCall, CloudCallError } from '#ui/kit/cloud/request.ts'
 import { dismissAllToasts, toast, toastStore } from '#ui/kit/notices/toasts.ts'
 import { openRequestOf } from './intents.ts'
 import { createTextRequestLedger, type TextIntent } from './ledger.ts'
@@ -38,10 +38,10 @@ export function textBench(start: Partial<WorkflowState> = {}) {
   }
   let keys = 0
   const write = createTextRequestLedger({
-    request(method, path, body, key) {
-      bench.sent.push({ method, path, body: body as PlainRecord, key })
+    request: ((method: string, path: string, body?: PlainRecord, key?: string) => {
+      bench.sent.push({ method, path, body, key })
       return nextOf(bench.answers)
-    },
+    }) as CloudCall,
     currentUser: () => bench.user,
     storage: {
       get: async () => bench.stored,

@@ -1,5 +1,6 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import type { CopyCreationMode, CopyIntent, SourceGeneration } from '#ui/creation/model/workflow/copy-records.ts'
+import type { SourceGeneration } from '#common/cloud/answers/texts.ts'
+import type { CopyCreationMode, CopyIntent } from '#ui/creation/model/workflow/copy-records.ts'
 
 /** What the text service is asked. Without `use_my_context` it may add what the user has told about the business. */
 export type TextGenerationRequest = { kind: string; text: string; context: string; use_my_context?: false }

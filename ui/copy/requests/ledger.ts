@@ -1,12 +1,13 @@
 import { isFilledText, isRecord, type PlainRecord } from '#common/checks.ts'
-import type { TextRequest, TextResult } from '#common/cloud/answers/texts.ts'
+import type { TextResult } from '#common/cloud/answers/texts.ts'
+import type { CloudBody } from '#common/cloud/contract.ts'
 import type { CloudError } from '#common/cloud/exchange.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { createSendOnce, type Found, type PendingStore } from '#common/send-once.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 import type { TextPath } from '#ui/creation/model/workflow/copy-records.ts'
 import { statusOf } from '#ui/creation/orders/answers.ts'
-import { CloudCallError } from '#ui/kit/cloud/request.ts'
+import { type CloudCall, CloudCallError } from '#ui/kit/cloud/request.ts'
 
 export const textIntentPrefix = 'morvia-text-intent:v1:'
 export const ACCOUNT_CHANGED = '登录账号已变化，请重新操作'
@@ -34,7 +35,9 @@ export type TextCallOptions = Pick<TextIntent, 'operation' | 'baseline'> & {
 export type TextCall = (path: TextPath, body: PlainRecord, kind: string, more?: TextCallOptions) => Promise<TextAnswer>
 
 export type TextLedgerNeeds = {
-  request(method: 'GET' | 'POST', path: string, body?: unknown, key?: string): Promise<unknown>
+  request: CloudCall
+  /** Runs before and after each request: fails once another account is signed in. */
+  check?(): Promise<void>
   /** Empty while nobody is signed in. */
   currentUser(): string
   currentGeneration?(): number
@@ -55,8 +58,13 @@ const failureOf = (error: unknown): CloudError => ({
 
 /** Lets an account have one text request open at a time: stored before it is sent, looked up and never paid twice. */
 export function createTextRequestLedger(needs: TextLedgerNeeds): TextCall {
-  const { request, currentUser, currentGeneration = () => 0, storage, newKey } = needs
+  const { request, check = async () => {}, currentUser, currentGeneration = () => 0, storage, newKey } = needs
   let running = false
+
+  async function checked<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+    await check()
+    return ask().finally(check)
+  }
 
   function senderFor(storageKey: string, asked: string, { operation, baseline, keep }: TextCallOptions) {
     let kind = asked
@@ -81,7 +89,7 @@ export function createTextRequestLedger(needs: TextLedgerNeeds): TextCall {
 
     async function find(key: string): Promise<Found<Ending>> {
       try {
-        const found = (await request('GET', `/v1/text/requests/${encodeURIComponent(key)}`)) as TextRequest | null
+        const found = await checked(() => request('GET', `/v1/text/requests/${encodeURIComponent(key)}`))
         if (found?.status === 'succeeded') return { state: 'found', value: accept(found.result) }
         if (found?.status !== 'failed') throw new Error('生成结果尚待确认，请稍后点击原按钮继续查询')
         return { state: 'found', value: { failure: found.error?.message || '本次文案生成失败，请重新生成' } }
@@ -99,8 +107,8 @@ export function createTextRequestLedger(needs: TextLedgerNeeds): TextCall {
         reason: 'login',
       }),
       async send(signed, key) {
-        const { path, body } = signed as { path: string; body: unknown }
-        return accept(await request('POST', path, body, key))
+        const { path, body } = signed as { path: TextPath; body: CloudBody<'POST', TextPath> }
+        return accept(await checked(() => request('POST', path, body, key)))
       },
       find,
       keep: async ending => void ('answer' in ending && (await keep?.(ending.answer))),

@@ -1,9 +1,7 @@
-import type { PlainRecord } from '#common/checks.ts'
 import { recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
+import type { CopyGeneration, CopyVariant, SourceOrder } from '#common/cloud/answers/texts.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import type { CopyVariant } from '#ui/creation/cloud/records.ts'
-import type { CopyGeneration } from '#ui/creation/model/workflow/copy-records.ts'
 import { useWorkScope } from '#ui/creation/workspace/use-work-scope.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -15,6 +13,7 @@ export type TextGenerationNeeds = {
   isShown(): boolean
 }
 
+// The account's ledger examines answers of the same two requests by rules of its own, so their rows examine none.
 const written = recordOf({ text })
 const writtenFromSource = recordOf({ text, action: text, source: recordOf({ kind: text, id: text }) })
 
@@ -44,10 +43,10 @@ export function createTextGeneration({ cloud, acquireTextTask, isShown }: TextGe
           .generateText(kind, input, context, undefined, undefined, useMyContext)
           .then(shaped<TextAnswer & { review?: unknown }>(kind === 'review' ? recordOf({}) : written)),
       ),
-    fromSource: (body: PlainRecord) =>
+    fromSource: (body: SourceOrder) =>
       alone(() => cloud.generateFromSource(body).then(shaped<CopyGeneration>(writtenFromSource))),
     fromHistory: (id: string, variant: CopyVariant, key: string) =>
-      alone(() => cloud.fissionCopyHistory(id, variant, key).then(shaped<TextAnswer>(written))),
+      alone(() => cloud.fissionCopyHistory(id, variant, key)),
   }
 }
 

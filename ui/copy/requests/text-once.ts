@@ -25,12 +25,9 @@ export async function checkTextSession(userId: string, generation: number): Prom
 
 /** The ledger of one account, as every screen uses it. */
 export function requestTextOnce(userId: string, generation: number): TextCall {
-  const check = () => checkTextSession(userId, generation)
   const call = createTextRequestLedger({
-    async request(...request) {
-      await check()
-      return callCloud(...request).finally(check)
-    },
+    request: callCloud,
+    check: () => checkTextSession(userId, generation),
     currentUser: () => userId,
     currentGeneration: () => generation,
     storage: {

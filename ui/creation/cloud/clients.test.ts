@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SourceOrder } from '#common/cloud/answers/texts.ts'
 import type { CloudRequest } from '#common/cloud/exchange.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { settlementOf } from '../model/requests/settling.ts'
@@ -51,7 +52,11 @@ const requests: [string, () => Promise<unknown>, Partial<CloudRequest>][] = [
     () => creationApi.rename(project, '新名'),
     { method: 'PUT', body: { expected_version: 3, name: '新名' } },
   ],
-  ['a copy from a source', () => cloudApi.generateFromSource({ provider: 'qwen', a: 1 }), { body: { a: 1 } }],
+  [
+    'a copy from a source',
+    () => cloudApi.generateFromSource({ provider: 'qwen', a: 1 } as unknown as SourceOrder),
+    { body: { a: 1 } },
+  ],
 ]
 test.each(requests)('sends %s', async (_, call, request) => {
   // What comes back is no matter here.

@@ -1,9 +1,6 @@
 import type { BrandImageCategory } from '#common/bridge/records.ts'
 import { isHash } from '#common/checks.ts'
-import { recordOf, text } from '#common/cloud/answers/shapes.ts'
-import type { TextRequest, TextResult } from '#common/cloud/answers/texts.ts'
-import type { Listed } from '#common/cloud/answers/works.ts'
-import { readItems } from '#common/cloud/answers/works.ts'
+import type { CopyVariant, SourceOrder } from '#common/cloud/answers/texts.ts'
 import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import type { SpeechCapabilities } from '#common/creation/speech.ts'
@@ -15,23 +12,13 @@ import {
   parseStaticCoverCatalog,
 } from '../model/templates/cover-catalog.ts'
 import { isPackagingTemplateId } from '../model/templates/input-schema.ts'
-import type { CopyGeneration } from '../model/workflow/copy-records.ts'
 import { assetsChanged } from './asset-events.ts'
 import { assetMedia } from './asset-media.ts'
 import { callCloud, deleteOnce } from './call-cloud.ts'
 import { createJob, packagingTemplates } from './create-job.ts'
-import {
-  type CopyStructure,
-  soundFavorite,
-  soundIndustries,
-  soundLibraryItem,
-  soundLibraryPage,
-} from './library-records.ts'
 import { localMedia } from './local-media.ts'
 import type * as Records from './records.ts'
 import { uploads } from './uploads.ts'
-
-type Answer = Records.Answer
 
 /** The filters that are set, as a query string. */
 export function queryOf(filters: Records.Filters): '' | `?${string}` {
@@ -71,23 +58,21 @@ export const cloudApi = {
     callCloud('POST', '/v1/custom-styles', { display_name: displayName, description }, key),
   speechCapabilities: () => callCloud<SpeechCapabilities>('GET', '/v1/speech/capabilities'),
 
-  copyStructures: () =>
-    callCloud('GET', '/v1/copy/structures').then(readItems<CopyStructure>(recordOf({ key: text, name: text }))),
-  generateFromSource: ({ provider: _, ...request }: Answer) =>
-    callCloud<CopyGeneration>('POST', '/v1/copy/generate', request),
-  copyHistory: () => callCloud<Listed<Records.SavedCopy>>('GET', '/v1/copy/history'),
-  saveCopyHistory: (content: string, title = '') =>
-    callCloud<Records.SavedCopy>('POST', '/v1/copy/history', { content, title }),
+  copyStructures: () => callCloud('GET', '/v1/copy/structures'),
+  generateFromSource: ({ provider: _, ...request }: SourceOrder & { provider?: string }) =>
+    callCloud('POST', '/v1/copy/generate', request),
+  copyHistory: () => callCloud('GET', '/v1/copy/history'),
+  saveCopyHistory: (content: string, title = '') => callCloud('POST', '/v1/copy/history', { content, title }),
   deleteCopyHistory: (id: string) => deleteOnce(`/v1/copy/history/${id}`),
-  fissionCopyHistory: (id: string, variant: Records.CopyVariant, key: string) =>
-    callCloud<TextResult>('POST', `/v1/copy/history/${id}/fission`, { variant }, key),
+  fissionCopyHistory: (id: string, variant: CopyVariant, key: string) =>
+    callCloud('POST', `/v1/copy/history/${id}/fission`, { variant }, key),
 
-  libraryIndustries: () => callCloud('GET', '/v1/library/industries').then(soundIndustries),
+  libraryIndustries: () => callCloud('GET', '/v1/library/industries'),
   libraryItems: (filters: Records.Filters = {}, favorites = false) =>
-    callCloud('GET', `/v1/library/${favorites ? 'favorites' : 'items'}${queryOf(filters)}`).then(soundLibraryPage),
-  libraryDetail: (id: string) => callCloud('GET', `/v1/library/items/${id}`).then(soundLibraryItem),
+    callCloud('GET', `/v1/library/${favorites ? 'favorites' : 'items'}${queryOf(filters)}`),
+  libraryDetail: (id: string) => callCloud('GET', `/v1/library/items/${id}`),
   libraryFavorite: (id: string, favorite: boolean) =>
-    callCloud('POST', `/v1/library/items/${id}/favorite`, { favorite }).then(soundFavorite),
+    callCloud('POST', `/v1/library/items/${id}/favorite`, { favorite }),
 
   /** The cloud chooses who writes; `provider` is what the screen shows until it says so. */
   generateText(
@@ -99,10 +84,10 @@ export const cloudApi = {
     useMyContext = kind !== 'title',
   ) {
     const body = { kind, text, context, ...(!useMyContext && { use_my_context: false }) }
-    return callCloud<TextResult>('POST', '/v1/text/generate', body, key)
+    return callCloud('POST', '/v1/text/generate', body, key)
   },
   /** Fails with 404 and `TEXT_REQUEST_NOT_FOUND` when the cloud never received it. */
-  textRequest: (key: string) => callCloud<TextRequest>('GET', `/v1/text/requests/${key}`),
+  textRequest: (key: string) => callCloud('GET', `/v1/text/requests/${key}`),
 
   /** The user's library; materials that are still on this machine come first. */
   async assets(): Promise<LibraryAsset[]> {

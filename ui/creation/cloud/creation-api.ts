@@ -1,7 +1,6 @@
 import type { SessionScope } from '#common/account.ts'
 import type { UploadKind } from '#common/bridge/records.ts'
 import type { PlainRecord } from '#common/checks.ts'
-import { readAsset } from '#common/cloud/answers/works.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { PlatformPortraitFilters, PortraitLookRequest } from '#common/creation/persons.ts'
@@ -34,16 +33,11 @@ const putProject = (project: CreationProject, changes: Partial<Pick<CreationProj
 /** Projects, video models, planned scripts and the people who appear, one method an operation of the cloud. */
 export const creationApi = {
   importReferenceLink: async (url: string) =>
-    withUrl(await callCloud('POST', '/v1/reference-video/from-link', { url }).then(readAsset)),
+    withUrl(await callCloud('POST', '/v1/reference-video/from-link', { url })),
 
   director: (request: PlainRecord, key: string) =>
     localized(
-      callCloud<TextRequestRecord>(
-        'POST',
-        '/v1/text/generate',
-        { kind: 'commerce_director', text: JSON.stringify(request) },
-        key,
-      ),
+      callCloud('POST', '/v1/text/generate', { kind: 'commerce_director', text: JSON.stringify(request) }, key),
     ),
   /** How far the plan of that key has come. */
   async directorResult(key: string) {

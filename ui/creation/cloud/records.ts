@@ -1,9 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
 
-export type SavedCopy = { id: string; title: string; content: string; created_at: number }
-
-export type CopyVariant = 1 | 2 | 3
-
 /** What a search or a list is narrowed by. */
 export type Filters = Readonly<Record<string, string | number | boolean | null | undefined>>
 

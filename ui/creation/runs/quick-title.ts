@@ -9,7 +9,7 @@ import { accountChanged, QuickVideoWaiting } from './quick-stops.ts'
 
 export type QuickTitleNeeds = {
   snapshot: SnapshotSource
-  title(copy: string, provider: string, key: string): Promise<{ text: string }>
+  title(copy: string, provider: string, key: string): Promise<{ text?: string }>
   titleRequest(key: string): Promise<{ status: string; result?: unknown; error?: unknown }>
 }
 
@@ -26,7 +26,7 @@ export async function makeTitle(hand: RunHand, { snapshot, title, titleRequest }
   if (written) return
   hand.report('正在生成标题和话题')
   const key = `${id}-title`
-  const orders = createSendOnce<{ text: string }>({
+  const orders = createSendOnce<{ text?: string }>({
     snapshot,
     // The stored run is the record: its id gives the key, its settings the text.
     store: memoryPendingStore(),

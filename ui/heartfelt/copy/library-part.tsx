@@ -1,6 +1,6 @@
 import { Check, ChevronLeft, ChevronRight } from 'lucide-react'
+import type { LibraryItem } from '#common/cloud/answers/library.ts'
 import { HEARTFELT_CATEGORIES } from '#common/heartfelt/styles.ts'
-import type { LibraryItem } from '#ui/creation/cloud/library-records.ts'
 import {
   Button,
   Choices,

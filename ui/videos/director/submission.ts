@@ -12,7 +12,7 @@ export type PlanNeeds = {
   /** Resolves once the project's draft, with the plan's key and body, would survive a kill of the program. */
   flush(): Promise<unknown>
   api: {
-    director(request: PlainRecord, key: string): Promise<{ status: string }>
+    director(request: PlainRecord, key: string): Promise<{ status?: string }>
     directorResult(key: string): Promise<DirectorResult>
   }
 }

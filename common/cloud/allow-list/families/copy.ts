@@ -1,12 +1,25 @@
 import { isRecord } from '../../../checks.ts'
 import { workLinkOf } from '../../../work-link.ts'
-import { trusted } from '../../answers/shapes.ts'
-import type { TextRequest } from '../../answers/texts.ts'
+import { recordOf, shaped, text, trusted } from '../../answers/shapes.ts'
+import {
+  type CopyGeneration,
+  type CopyVariant,
+  readCopyHistory,
+  readStructures,
+  type SavedCopy,
+  type SourceOrder,
+  type TextOrder,
+  type TextReply,
+  type TextRequest,
+  type TextResult,
+  type Transcription,
+} from '../../answers/texts.ts'
+import { readAsset } from '../../answers/works.ts'
 import { USUAL_BODY_LIMIT } from '../../exchange.ts'
-import { bare, type Family, open } from '../rows.ts'
-import { exactly } from '../rules.ts'
+import { bare, type Family } from '../rows.ts'
+import { exactly, unchecked } from '../rules.ts'
 
-function isWorkLink(value: unknown): boolean {
+function isWorkLink(value: unknown): value is string {
   if (typeof value !== 'string' || value.length < 10 || value.length > 2048) return false
   const url = workLinkOf(value)
   return url !== undefined && !url.search && !url.hash
@@ -17,19 +30,25 @@ const workLink = { key: 'none', body: exactly({ url: isWorkLink }) } as const
 /** Texts: generated, transcribed, kept. */
 export const copy = {
   rows: {
-    'POST /v1/text/generate': open,
+    'POST /v1/text/generate': { body: unchecked<TextOrder>(), answer: trusted<TextReply>() },
     'GET /v1/text/requests/<key>': { refusesExtras: '文本恢复查询不接受附加参数', answer: trusted<TextRequest>() },
 
-    'GET /v1/copy/structures': open,
-    'POST /v1/copy/generate': open,
-    'GET /v1/copy/history': open,
-    'POST /v1/copy/history': open,
-    'DELETE /v1/copy/history/<id>': open,
-    'POST /v1/copy/history/<id>/fission': open,
+    'GET /v1/copy/structures': { answer: readStructures },
+    'POST /v1/copy/generate': { body: unchecked<SourceOrder>(), answer: trusted<CopyGeneration>() },
+    'GET /v1/copy/history': { answer: readCopyHistory },
+    'POST /v1/copy/history': {
+      body: unchecked<{ content: string; title?: string }>(),
+      answer: trusted<SavedCopy>(),
+    },
+    'DELETE /v1/copy/history/<id>': { answer: trusted<{ deleted: boolean }>() },
+    'POST /v1/copy/history/<id>/fission': {
+      body: unchecked<{ variant: CopyVariant }>(),
+      answer: shaped<TextResult>(recordOf({ text })),
+    },
 
-    'GET /v1/copy/transcriptions/<id>': bare,
-    'POST /v1/copy/transcriptions': workLink,
-    'POST /v1/reference-video/from-link': workLink,
+    'GET /v1/copy/transcriptions/<id>': { ...bare, answer: trusted<Transcription>() },
+    'POST /v1/copy/transcriptions': { ...workLink, answer: trusted<Transcription>() },
+    'POST /v1/reference-video/from-link': { ...workLink, answer: readAsset },
   },
   limits: {
     '/v1/text/generate': {

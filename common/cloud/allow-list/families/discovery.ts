@@ -1,7 +1,11 @@
-import { bare, type Family, open } from '../rows.ts'
-import { digits, exactly, like, oneOf, only, searchText } from '../rules.ts'
+import { type DiscoverySearch, type Extraction, readSearchHistory, type SearchOrder } from '../../answers/discovery.ts'
+import { readFavorite, readIndustries, readLibraryItem, readLibraryPage } from '../../answers/library.ts'
+import { trusted } from '../../answers/shapes.ts'
+import { bare, type Family } from '../rows.ts'
+import { digits, exactly, like, oneOf, only, searchText, unchecked } from '../rules.ts'
 
 const libraryList = {
+  answer: readLibraryPage,
   query: only({
     industry_id: like(/^[a-z][a-z-]{0,39}$/),
     keyword: searchText(100),
@@ -13,26 +17,30 @@ const libraryList = {
   }),
 }
 
+const search = trusted<DiscoverySearch>()
+const extraction = trusted<Extraction>()
+
 /** Finding what works for others: searches, extractions, the library. */
 export const discovery = {
   rows: {
-    'POST /v1/discovery/searches': open,
-    'GET /v1/discovery/searches/<id>': open,
-    'POST /v1/discovery/searches/<id>/cancel': open,
-    'GET /v1/discovery/searches/by-key/<key>': open,
+    'POST /v1/discovery/searches': { body: unchecked<SearchOrder>(), answer: search },
+    'GET /v1/discovery/searches/<id>': { answer: search },
+    'POST /v1/discovery/searches/<id>/cancel': { answer: search },
+    'GET /v1/discovery/searches/by-key/<key>': { answer: search },
     'GET /v1/discovery/searches/history': {
       ...bare,
       query: exactly({ limit: oneOf('10') }, { keyword: searchText(100) }),
+      answer: readSearchHistory,
     },
 
-    'POST /v1/extractions': open,
-    'GET /v1/extractions/<id>': open,
-    'GET /v1/extractions/by-key/<key>': open,
+    'POST /v1/extractions': { body: unchecked<{ url: string; language?: string }>(), answer: extraction },
+    'GET /v1/extractions/<id>': { answer: extraction },
+    'GET /v1/extractions/by-key/<key>': { answer: extraction },
 
-    'GET /v1/library/industries': open,
+    'GET /v1/library/industries': { answer: readIndustries },
     'GET /v1/library/items': libraryList,
     'GET /v1/library/favorites': libraryList,
-    'GET /v1/library/items/<id>': open,
-    'POST /v1/library/items/<id>/favorite': open,
+    'GET /v1/library/items/<id>': { answer: readLibraryItem },
+    'POST /v1/library/items/<id>/favorite': { body: unchecked<{ favorite: boolean }>(), answer: readFavorite },
   },
 } as const satisfies Family

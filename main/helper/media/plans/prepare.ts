@@ -1,4 +1,5 @@
 import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
+import type { CloudBody } from '#common/cloud/contract.ts'
 import { MOST_TASKS, videoCatalog } from '../catalog.ts'
 import { type MediaCall, membersOf, newId, ToolFailure } from '../frame/index.ts'
 import { invalidReceipt, rules } from '../rules.ts'
@@ -19,7 +20,9 @@ const taskKeys = [
 /** Asks for today's price list. The order names it, and is refused once another one holds. */
 export async function quoted<Task extends Pick<MediaPlanTask, 'type' | 'body'>>(call: MediaCall, task: Task) {
   const { expected_catalog_version: _, ...body } = task.body
-  const answer = await call.request('POST', task.type === 'video' ? '/v1/creation/quote' : '/v1/photo-edit/quote', body)
+  const path = task.type === 'video' ? '/v1/creation/quote' : '/v1/photo-edit/quote'
+  // The task's own checks have judged it.
+  const answer = await call.request('POST', path, body as CloudBody<'POST', typeof path>)
   const { name, catalog_version } = isRecord(answer) ? answer : {}
   if (!isWhole(catalog_version, 1)) throw invalidReceipt('生成服务返回无效，请稍后重试')
   const quote: PlainRecord = {

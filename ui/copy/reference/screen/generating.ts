@@ -1,5 +1,5 @@
+import type { CopySource } from '#common/cloud/answers/texts.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import type { CopySource } from '#ui/creation/model/workflow/copy-records.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { scriptOf } from '../../library/labels.ts'
 import type { ReferenceTopic } from '../../library/topics.ts'

@@ -1,6 +1,6 @@
-import type { LibraryItem } from '#ui/creation/cloud/library-records.ts'
+import type { LibraryItem } from '#common/cloud/answers/library.ts'
+import type { CopyGeneration } from '#common/cloud/answers/texts.ts'
 import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
-import type { CopyGeneration } from '#ui/creation/model/workflow/copy-records.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { scriptOf } from '../../library/labels.ts'

@@ -1,5 +1,5 @@
-import type { CopyStructure, LibraryIndustry, LibraryItem } from '#ui/creation/cloud/library-records.ts'
-import type { CopyGeneration } from '#ui/creation/model/workflow/copy-records.ts'
+import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/library.ts'
+import type { CopyGeneration, CopyStructure } from '#common/cloud/answers/texts.ts'
 import type { WorkflowOperations } from '#ui/creation/workspace/workflow-store.ts'
 import { createStore } from '#ui/kit/store.ts'
 import type { LibraryQuery, LibrarySearch, ReferenceTopic } from '../../library/topics.ts'

@@ -1,4 +1,4 @@
-import type { CopyStructure } from '#ui/creation/cloud/library-records.ts'
+import type { CopyStructure } from '#common/cloud/answers/texts.ts'
 
 /** For when the cloud names none. */
 export const FALLBACK_COPY_STRUCTURES: readonly CopyStructure[] = (

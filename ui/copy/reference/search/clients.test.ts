@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { Failure } from '#common/failure.ts'
+import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { createDiscoverySearchClient } from './discovery.ts'
 import { historyFor, readSearchHistory, rememberSearch } from './history.ts'
 import { createTranscriptions } from './transcriptions.ts'
@@ -16,7 +17,7 @@ function answering(...answers: unknown[]) {
     if (answer instanceof Error) throw answer
     return answer
   }
-  return { sent, request, answers }
+  return { sent, request: request as CloudCall, answers }
 }
 
 describe('a search of the video platform', () => {

@@ -1,31 +1,18 @@
 import { isFilledText, isId, isRecord, isWhole, matches } from '#common/checks.ts'
+import { type DiscoverySearch, searchStatuses } from '#common/cloud/answers/discovery.ts'
+import type { CloudPath } from '#common/cloud/contract.ts'
 import { Failure } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 import { statusOf } from '#ui/creation/orders/answers.ts'
+import type { CloudCall } from '#ui/kit/cloud/request.ts'
 
-export type FoundVideo = { source_id: string; title: string; likes: number | null; published_at?: number }
-
-const statuses = ['queued', 'running', 'succeeded', 'failed', 'cancelled'] as const
-
-/** The cloud's record of one search of the video platform. */
-export type DiscoverySearch = {
-  id: string
-  keyword: string
-  status: (typeof statuses)[number]
-  /** The search that this one continues. */
-  after_id?: string
-  error?: { code?: string; message?: string }
-  result?: { items: readonly FoundVideo[]; has_more?: boolean }
-}
+const SEARCHES = '/v1/discovery/searches' satisfies CloudPath<'POST'>
 
 /** What is remembered of a request until its search has ended. */
 type DiscoverySearchRecord = { session: string; key: string; submission?: Promise<DiscoverySearch>; id?: string }
 
-export type DiscoveryRequest = (method: 'GET' | 'POST', path: string, body?: unknown, key?: string) => Promise<unknown>
-
 export type DiscoveryOptions = {
-  base?: string
   now?(): number
   wait?(ms: number): Promise<unknown>
   newKey?(): string
@@ -45,7 +32,7 @@ const isVideo = (item: unknown) =>
 /** The answer, if it is about this very search: a stale or foreign one never reaches the screen. */
 export function checkDiscoverySearch(answer: unknown, keyword: string, id?: string, afterId?: string): DiscoverySearch {
   const isOurs = isRecord(answer) && isId(answer.id) && answer.id === (id ?? answer.id) && answer.keyword === keyword
-  if (!isOurs || !statuses.some(status => status === answer.status))
+  if (!isOurs || !searchStatuses.some(status => status === answer.status))
     throw failure('INVALID_RESPONSE', '搜索响应与当前请求不匹配')
   if (afterId !== undefined && answer.after_id !== afterId) throw failure('INVALID_RESPONSE', '追加响应与原搜索不匹配')
   const items = isRecord(answer.result) && answer.result.items
@@ -59,12 +46,12 @@ export function checkDiscoverySearch(answer: unknown, keyword: string, id?: stri
  * same one. `sessionKey` is empty while nobody is signed in.
  */
 export function createDiscoverySearchClient(
-  request: DiscoveryRequest,
+  request: CloudCall,
   origin: string,
   sessionKey: () => Promise<string>,
   options: DiscoveryOptions = {},
 ) {
-  const { base = '/v1/discovery', now = Date.now, wait = pause, timeoutMs = 125_000, newKey = countedKey } = options
+  const { now = Date.now, wait = pause, timeoutMs = 125_000, newKey = countedKey } = options
   const records = new Map<string, DiscoverySearchRecord>()
   let made = 0
 
@@ -97,7 +84,7 @@ export function createDiscoverySearchClient(
 
     async function lookUp() {
       await guard()
-      const answer = await request('GET', `${base}/searches/${record.id ?? `by-key/${record.key}`}`).catch(error => {
+      const answer = await request('GET', `${SEARCHES}/${record.id ?? `by-key/${record.key}`}`).catch(error => {
         // The submission never arrived: the next call sends it again, under the same key.
         if (!record.id && statusOf(error) === 404) record.submission = undefined
         throw error
@@ -109,7 +96,7 @@ export function createDiscoverySearchClient(
     async function firstAnswer() {
       if (record.id) return lookUp()
       const body = { keyword, origin, sort: 'default', refresh: false, ...(afterId && { after_id: afterId }) }
-      record.submission ??= request('POST', `${base}/searches`, body, record.key).then(answer =>
+      record.submission ??= request('POST', SEARCHES, body, record.key).then(answer =>
         checkDiscoverySearch(answer, keyword, undefined, afterId),
       )
       try {
@@ -143,7 +130,7 @@ export function createDiscoverySearchClient(
     search,
     async cancel(id: string): Promise<unknown> {
       if (!isId(id)) throw failure('INVALID_ID', '任务标识无效')
-      return request('POST', `${base}/searches/${id}/cancel`)
+      return request('POST', `${SEARCHES}/${id}/cancel`)
     },
   }
 }

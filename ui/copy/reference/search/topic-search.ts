@@ -1,4 +1,4 @@
-import { isRecord } from '#common/checks.ts'
+import type { FoundVideo } from '#common/cloud/answers/discovery.ts'
 import { outsideHosts } from '#common/product.ts'
 import { pause, within } from '#common/waiting.ts'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
@@ -6,7 +6,7 @@ import { queryOf } from '#ui/creation/cloud/cloud-api.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { formatLikes, sortByLikes } from '../../library/likes.ts'
 import type { ReferenceTopic } from '../../library/topics.ts'
-import { createDiscoverySearchClient, type FoundVideo } from './discovery.ts'
+import { createDiscoverySearchClient } from './discovery.ts'
 
 /** `receiptId` names the search, for going on with it. */
 export type TopicPage = { items: readonly ReferenceTopic[]; receiptId: string | null; hasMore: boolean }
@@ -33,9 +33,8 @@ export const topicSearch: TopicSearch = {
     return { items: sortByLikes(result?.items.map(topicOf) ?? []), receiptId: id, hasMore: result?.has_more === true }
   },
   async searchHistory(keyword) {
-    const answer = await callCloud('GET', `/v1/discovery/searches/history${queryOf({ limit: 10, keyword })}`)
-    if (!isRecord(answer) || !Array.isArray(answer.items)) throw new Error('搜索历史格式无效')
-    return answer.items
+    const { items } = await callCloud('GET', `/v1/discovery/searches/history${queryOf({ limit: 10, keyword })}`)
+    return items
   },
 }
 

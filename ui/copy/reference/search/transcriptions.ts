@@ -1,20 +1,22 @@
 import { isRecord } from '#common/checks.ts'
+import type { Transcription } from '#common/cloud/answers/texts.ts'
+import type { CloudPath } from '#common/cloud/contract.ts'
 import { messageOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
-import type { DiscoveryRequest } from './discovery.ts'
+import type { CloudCall } from '#ui/kit/cloud/request.ts'
 
 /** What is said in a video. `id` names it as the source of a new copy. */
 export type TranscriptReceipt = { id: string; transcript: string }
 
-const PATH = '/v1/copy/transcriptions'
+const PATH = '/v1/copy/transcriptions' satisfies CloudPath<'POST'>
 const POLLS = 90
 const POLL_MS = 2000
 export const SERVICE_BUSY = '服务繁忙，请稍后再试'
 
-export function createTranscriptions(request: DiscoveryRequest, wait: (ms: number) => Promise<unknown> = pause) {
-  async function ask(...call: Parameters<DiscoveryRequest>) {
-    const answer = await request(...call).catch(error => {
+export function createTranscriptions(request: CloudCall, wait: (ms: number) => Promise<unknown> = pause) {
+  async function read(asked: Promise<Transcription>): Promise<TranscriptReceipt> {
+    const answer = await asked.catch(error => {
       const isAboutLink = messageOf(error).includes('请粘贴有效的抖音或视频号作品链接')
       throw isAboutLink ? error : new Error(SERVICE_BUSY, { cause: error })
     })
@@ -25,11 +27,11 @@ export function createTranscriptions(request: DiscoveryRequest, wait: (ms: numbe
 
   return {
     async extractWithReceipt(url: string): Promise<TranscriptReceipt> {
-      let receipt = await ask('POST', PATH, { url })
+      let receipt = await read(request('POST', PATH, { url }))
       for (let polls = 0; !receipt.transcript; polls++) {
         if (polls === POLLS) throw new Error('视频文案仍在提取，请稍后再次打开')
         await wait(POLL_MS)
-        receipt = await ask('GET', `${PATH}/${receipt.id}`)
+        receipt = await read(request('GET', `${PATH}/${receipt.id}`))
       }
       return receipt
     },

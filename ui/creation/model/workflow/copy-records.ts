@@ -1,25 +1,11 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { flag, optional, recordOf, type Shape, text } from '#common/cloud/answers/shapes.ts'
+import type { CloudPath } from '#common/cloud/contract.ts'
 
-export type TextPath = '/v1/text/generate' | '/v1/copy/generate'
+export type TextPath = Extract<CloudPath<'POST'>, '/v1/text/generate' | '/v1/copy/generate'>
 
 /** The request that wrote a copy, as it was or would be sent. `kind` is that of its answer. */
 export type CopyIntent = { path: TextPath; kind: string; body: PlainRecord }
-
-/** A copy of the library, or the transcript of a video. The cloud tells more about it than is named here. */
-export type CopySource = PlainRecord & { kind: 'library' | 'extraction'; id: string; version: number; title?: string }
-
-/** What a copy was made from, and in which way. */
-export type SourceGeneration = {
-  id: string
-  action: 'rewrite' | 'structured'
-  source: CopySource
-  structure_type?: string | null
-  persona_id?: string | null
-}
-
-/** A copy that was made from a source. */
-export type CopyGeneration = SourceGeneration & { text: string }
 
 export type CopyCreationMode = 'hooks' | 'idea'
 

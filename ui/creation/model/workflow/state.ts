@@ -1,4 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
+import type { SourceGeneration } from '#common/cloud/answers/texts.ts'
 import { gradeValue } from '#common/creation/effects.ts'
 import type { GenerationKind } from '#common/creation/jobs.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
@@ -11,13 +12,7 @@ import type { CoverSchema } from '../templates/cover-catalog.ts'
 import type { CoverContent, CoverImages } from '../templates/cover-requests.ts'
 import type { PackagingDrafts } from '../templates/inputs.ts'
 import { defaultVoiceDesign } from '../voice/design.ts'
-import type {
-  CompanionReference,
-  CopyCreation,
-  CopyCreationResult,
-  CopyIntent,
-  SourceGeneration,
-} from './copy-records.ts'
+import type { CompanionReference, CopyCreation, CopyCreationResult, CopyIntent } from './copy-records.ts'
 
 export const artifactKinds = ['audio', 'avatar', 'video', 'cover', 'outfit', 'source'] as const
 export type ArtifactKind = (typeof artifactKinds)[number]

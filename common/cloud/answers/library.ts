@@ -1,4 +1,4 @@
-import { flag, listOf, number, optional, recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
+import { flag, listOf, number, optional, recordOf, shaped, text } from './shapes.ts'
 
 export type LibraryIndustry = { id: string; name: string; count: number }
 
@@ -33,17 +33,14 @@ export type LibraryPage = { items: readonly LibraryItem[]; total: number; limit:
 
 export type LibraryFavorite = { item_id: string; favorite: boolean }
 
-/** One way to build a new copy. */
-export type CopyStructure = { value: number; key: string; name: string; description: string; example: string }
-
 const some = optional(text)
 const item = recordOf({
   ...{ id: text, title: some, author: some, tags: optional(listOf(text)), likes_label: some },
   ...{ transcript: some, clean_script: some, ocr: some },
 })
 
-export const soundIndustries = shaped<LibraryIndustry[]>(listOf(recordOf({ id: text, name: text })))
-export const soundLibraryItem = shaped<LibraryItem>(item)
+export const readIndustries = shaped<LibraryIndustry[]>(listOf(recordOf({ id: text, name: text })))
+export const readLibraryItem = shaped<LibraryItem>(item)
 /** Whole or not at all: the next page begins where this one's rows end. */
-export const soundLibraryPage = shaped<LibraryPage>(recordOf({ items: listOf(item), total: number }))
-export const soundFavorite = shaped<LibraryFavorite>(recordOf({ item_id: text, favorite: flag }))
+export const readLibraryPage = shaped<LibraryPage>(recordOf({ items: listOf(item), total: number }))
+export const readFavorite = shaped<LibraryFavorite>(recordOf({ item_id: text, favorite: flag }))
