@@ -85,7 +85,7 @@ export function inOrder<Kind extends string>(
 
 /** As screens read it: the requests' rows let no kind through that they don't know. */
 export function recordView<Kind extends string>(records: Records, row: Row<Kind>) {
-  const view = { ...shown(row), kind: row.kind as RecordKind }
+  const view = { ...shown(row), kind: row.kind as Kind & RecordKind }
   const added = kinds[row.kind]?.adds?.(records, row as Row)
   return added ? { ...view, data: { ...view.data, ...added } } : view
 }
