@@ -10,6 +10,7 @@ import { createArticleGrowth } from './articles/index.ts'
 import { createBrandImageCache } from './caches/brand-images.ts'
 import { createPreviewMedia } from './caches/preview-media.ts'
 import { createTemplatePreviewCache } from './caches/template-previews.ts'
+import { requestOf } from './cloud/account-caller.ts'
 import type { CloudClient } from './cloud/index.ts'
 import { createSupport } from './cloud/support.ts'
 import { createMentorResources } from './companion/resources.ts'
@@ -65,7 +66,7 @@ export function createServices(options: ServicesOptions) {
     return account.downloadIdentity()
   }
   const media = (assetId: string) =>
-    cloud.request({ method: 'GET', path: `/v1/assets/${assetId}/media` }) as Promise<MediaTicket | CloudErrorEnvelope>
+    cloud.request(requestOf('GET', `/v1/assets/${assetId}/media`)) as Promise<MediaTicket | CloudErrorEnvelope>
 
   /** False when there is no window to hear it. */
   const send = (event: string, ...values: unknown[]) => {
@@ -119,7 +120,7 @@ export function createServices(options: ServicesOptions) {
     directory: settings.downloadDirectory,
     recordFile: () => file('generated-downloads.json'),
     media,
-    ack: id => cloud.request({ method: 'POST', path: '/v1/projects/download-ack', body: { asset_id: id } }),
+    ack: id => cloud.request(requestOf('POST', '/v1/projects/download-ack', { asset_id: id })),
     snapshot,
     allowedHosts,
     localURL,

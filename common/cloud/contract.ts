@@ -64,12 +64,17 @@ export type AnswerOf<Request extends Known> = Request['rule'] extends { answer: 
   ? Answer
   : unknown
 
-/** What follows the path in a call: the body, and the idempotency key of what creates something or costs money. */
-export type SentWith<Request extends Known> = Request['rule'] extends { key: 'required' }
-  ? [body: BodyOf<Request>, idempotencyKey: string]
-  : undefined extends BodyOf<Request>
-    ? [body?: BodyOf<Request>, idempotencyKey?: string]
-    : [body: BodyOf<Request>, idempotencyKey?: string]
+/**
+ * What follows the path in a call: the body, and the idempotency key of what creates something or costs money. Anything
+ * where there is no such request, so that the error is about its path.
+ */
+export type SentWith<Request extends Known> = [Request] extends [never]
+  ? [body?: unknown, idempotencyKey?: string]
+  : Request['rule'] extends { key: 'required' }
+    ? [body: BodyOf<Request>, idempotencyKey: string]
+    : undefined extends BodyOf<Request>
+      ? [body?: BodyOf<Request>, idempotencyKey?: string]
+      : [body: BodyOf<Request>, idempotencyKey?: string]
 
 /** Calls the cloud with one of these requests. */
 export type CallerOf<Requests extends Known> = <Method extends CloudMethod, Path extends string>(

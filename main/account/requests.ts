@@ -1,4 +1,5 @@
 import { isRecord } from '#common/checks.ts'
+import type { SignInBodies, SignInPath, TokenPath } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
 import { invalidAnswer, unavailable } from './answers.ts'
 import { publicTexts } from './public-texts.ts'
@@ -7,7 +8,7 @@ const POST_LIMIT_MS = 25_000
 const CHECK_LIMIT_MS = 15_000
 
 /** What the user was doing, as the failures of a route call it. */
-const actions: Record<string, string> = {
+const actions: Partial<Record<SignInPath, string>> = {
   '/v1/auth/sms/send': '验证码发送',
   '/v1/auth/refresh': '登录恢复',
   '/v1/auth/logout': '退出登录',
@@ -18,7 +19,7 @@ export type AuthRequests = ReturnType<typeof createAuthRequests>
 /** The requests that only the account session may send, with the sentences for all their failures. */
 export function createAuthRequests({ origin, fetcher }: { origin: string; fetcher: typeof fetch }) {
   /** Fails when no whole answer came; `body` is undefined when the answer isn't JSON. */
-  async function ask(route: string, init: RequestInit, limitMs: number) {
+  async function ask(route: SignInPath | TokenPath, init: RequestInit, limitMs: number) {
     const response = await fetcher(new URL(route, origin).href, {
       ...init,
       redirect: 'error',
@@ -28,7 +29,12 @@ export function createAuthRequests({ origin, fetcher }: { origin: string; fetche
   }
 
   return {
-    async post(route: string, body: unknown, token?: string, extraHeaders?: Record<string, string>): Promise<unknown> {
+    async post<Path extends SignInPath>(
+      route: Path,
+      body: SignInBodies[Path],
+      token?: string,
+      extraHeaders?: Record<string, string>,
+    ): Promise<unknown> {
       const action = actions[route] ?? '登录验证'
       const headers = {
         'Content-Type': 'application/json',

@@ -1,5 +1,6 @@
 import type { AccountSnapshot } from '#common/account.ts'
 import { isId, isRecord } from '#common/checks.ts'
+import type { SignInBodies } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
 import { webSiteOrigins } from '#common/product.ts'
 import { invalidAnswer, loginReceipt, sessionChanged, unavailable } from './answers.ts'
@@ -7,8 +8,9 @@ import { exclusively, type SignInHost } from './sign-in.ts'
 
 export type ScanStatus = { status: string; session?: AccountSnapshot }
 
+type ScanKeys = SignInBodies['/v1/auth/scan/status']
 /** A code that the phone app scans; without `keys` the cloud hasn't answered its start yet. */
-type Scan = { keys?: { id: string; polling_token: string }; poll?: Promise<ScanStatus> }
+type Scan = { keys?: ScanKeys; poll?: Promise<ScanStatus> }
 
 /** Signing in by a code on the screen that the phone app opens. */
 export function createScanLogin(host: SignInHost) {
@@ -21,14 +23,14 @@ export function createScanLogin(host: SignInHost) {
     if (host.changing()) throw new Failure('登录正在确认，请稍候', { code: 'AUTH_STATE_CHANGING', status: 409 })
   }
 
-  async function poll(scan: Scan): Promise<ScanStatus> {
-    const answer = await host.post('/v1/auth/scan/status', scan.keys)
+  async function poll(scan: Scan, keys: ScanKeys): Promise<ScanStatus> {
+    const answer = await host.post('/v1/auth/scan/status', keys)
     checkCurrent(scan)
     if (!isRecord(answer) || typeof answer.status !== 'string') throw invalidAnswer()
     if (answer.status !== 'confirmed') return { status: answer.status }
     return exclusively(host, sessionChanged, async () => {
       await host.prepareStorage()
-      const receipt = loginReceipt(await host.post('/v1/auth/scan/finish', scan.keys))
+      const receipt = loginReceipt(await host.post('/v1/auth/scan/finish', keys))
       checkCurrent(scan)
       await host.accept(receipt)
       return { status: 'signed_in', session: host.snapshot() }
@@ -50,7 +52,7 @@ export function createScanLogin(host: SignInHost) {
     async scanStatus(): Promise<ScanStatus> {
       const scan = current
       if (!scan?.keys) return { status: 'cancelled' }
-      scan.poll ??= poll(scan).finally(() => {
+      scan.poll ??= poll(scan, scan.keys).finally(() => {
         delete scan.poll
       })
       return scan.poll

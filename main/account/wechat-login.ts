@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { AccountSnapshot } from '#common/account.ts'
 import { isId, isNumberWithin, isRecord } from '#common/checks.ts'
+import type { WechatAttempt } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
 import { type HeldReceipt, holdReceipt, remaining } from './answers.ts'
 import { exclusively, isSmsCode, type SignInHost, signingIn } from './sign-in.ts'
@@ -23,15 +24,15 @@ export type WechatState = { status: (typeof cloudStatuses)[number]; expires_in: 
 export type WechatSignedIn = { status: 'complete'; session: AccountSnapshot }
 export type WechatCancelled = { status: 'cancelled' | 'creating' }
 
-type Attempt = {
-  id: string
-  /** Proves to the cloud that the caller started this attempt. */
-  proof: string
+type Attempt = WechatAttempt & {
   generation: number
   /** Stays after a failed commit, so that the next call needs no new scan. */
   held?: HeldReceipt
   committing?: boolean
 }
+
+/** An attempt as the cloud knows it. */
+const named = ({ id, proof }: Attempt): WechatAttempt => ({ id, proof })
 
 /** Signing in by a code that the user scans with WeChat. One attempt at a time; the newest start wins. */
 export function createWechatLogin(host: SignInHost) {
@@ -41,15 +42,13 @@ export function createWechatLogin(host: SignInHost) {
     attempt !== null && active === attempt && attempt.generation === host.generation()
   const changed = () => new Failure('本次微信登录已变化，请重试', { code: 'AUTH_SESSION_CHANGED' })
 
-  const send = ({ id, proof }: Attempt, step: string, more = {}) =>
-    host.post(`/v1/public/wechat-login/${step}`, { id, proof, ...more })
   /** The cloud tidies up by itself when it doesn't hear of an end. */
   const tell = (message: Promise<unknown>) => message.catch(() => {})
   const revoke = ({ receipt }: HeldReceipt) => tell(host.post('/v1/auth/logout', {}, receipt.refresh_token))
 
   async function abandon(attempt: Attempt) {
     if (attempt.held) await revoke(attempt.held)
-    await tell(send(attempt, 'cancel'))
+    await tell(host.post('/v1/public/wechat-login/cancel', named(attempt)))
   }
 
   async function start(): Promise<WechatState> {
@@ -65,7 +64,7 @@ export function createWechatLogin(host: SignInHost) {
       await abandon(previous)
       if (!isCurrent(attempt)) throw changed()
     }
-    const answer = await send(attempt, 'start', { device: process.platform })
+    const answer = await host.post('/v1/public/wechat-login/start', { ...named(attempt), device: process.platform })
     if (!isCurrent(attempt)) throw changed()
     return publicState(answer)
   }
@@ -73,27 +72,35 @@ export function createWechatLogin(host: SignInHost) {
   async function status(): Promise<WechatState | WechatSignedIn> {
     const attempt = active
     if (!isCurrent(attempt)) throw changed()
-    if (attempt.held) return complete(attempt, 'exchange')
-    const answer = await send(attempt, 'status')
+    if (attempt.held) return complete(attempt, exchange)
+    const answer = await host.post('/v1/public/wechat-login/status', named(attempt))
     if (!isCurrent(attempt)) throw changed()
     const state = publicState(answer)
-    return state.status === 'confirmed' || state.status === 'complete' ? complete(attempt, 'exchange') : state
+    return state.status === 'confirmed' || state.status === 'complete' ? complete(attempt, exchange) : state
   }
 
   async function bind(input: Record<string, unknown>): Promise<WechatSignedIn> {
     const { phone, challenge_id, code } = input
     if (typeof phone !== 'string' || !/^1[3-9]\d{9}$/.test(phone) || !isId(challenge_id) || !isSmsCode(code))
       throw new Failure('请输入手机号和六位验证码')
-    return complete(active, 'bind', { phone, challenge_id, code })
+    return complete(active, attempt =>
+      host.post('/v1/public/wechat-login/bind', { ...attempt, phone, challenge_id, code }),
+    )
   }
 
-  async function complete(attempt: Attempt | null, step: 'exchange' | 'bind', more = {}): Promise<WechatSignedIn> {
+  const exchange = (attempt: WechatAttempt) => host.post('/v1/public/wechat-login/exchange', attempt)
+
+  /** Signs in with the receipt that `ask` brings, unless an earlier call has brought it already. */
+  async function complete(
+    attempt: Attempt | null,
+    ask: (attempt: WechatAttempt) => Promise<unknown>,
+  ): Promise<WechatSignedIn> {
     if (!isCurrent(attempt)) throw changed()
     return exclusively(host, signingIn, async () => {
       await host.prepareStorage()
       if (!isCurrent(attempt)) throw changed()
       if (!attempt.held || attempt.held.expiresAt <= host.clock()) {
-        const held = holdReceipt(await send(attempt, step, more), host.clock())
+        const held = holdReceipt(await ask(named(attempt)), host.clock())
         if (!isCurrent(attempt)) {
           revoke(held)
           throw changed()
@@ -108,7 +115,7 @@ export function createWechatLogin(host: SignInHost) {
       }
       active = null
       // Not waited for: the new session gets no token before this commit has ended.
-      tell(send(attempt, 'ack'))
+      tell(host.post('/v1/public/wechat-login/ack', named(attempt)))
       return { status: 'complete', session: host.snapshot() }
     })
   }

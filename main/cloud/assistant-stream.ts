@@ -1,9 +1,12 @@
 import type { CloudError } from '#common/cloud/exchange.ts'
+import type { TokenPath } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
 import type { CredentialSource } from '../account/types.ts'
 import { readFailure } from './answer.ts'
 import { checkArrival, checkIdentity, discard } from './exchange.ts'
 import { streamOf } from './stream-of.ts'
+
+const MESSAGES: TokenPath = '/v1/assistant/messages'
 
 export type AssistantAnswer =
   | {
@@ -44,7 +47,7 @@ export function createAssistantStream({
     async function send(): Promise<Response> {
       verify()
       if (!receipt.token) throw new Failure('请先登录')
-      const response = await fetcher(`${apiOrigin}/v1/assistant/messages`, {
+      const response = await fetcher(apiOrigin + MESSAGES, {
         method: 'POST',
         headers: {
           Authorization: `Bearer ${receipt.token}`,

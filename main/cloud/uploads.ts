@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { UploadRequest } from '#common/bridge/records.ts'
 import { isRecord } from '#common/checks.ts'
+import type { CloudPath } from '#common/cloud/contract.ts'
 import { cloudError, isCloudError } from '#common/cloud/exchange.ts'
+import type { UploadPath } from '#common/cloud/unlisted.ts'
 import type { Exchange, ExpectedSession } from './exchange.ts'
 import {
   createMultipartFiles,
@@ -18,9 +20,9 @@ const ATTEMPTS = 3
 const LOOK_UP_MS = 30_000
 
 type Delivery = {
-  path: string
+  path: UploadPath
   /** Where the cloud tells what became of a key. */
-  lookUp: string
+  lookUp: (key: string) => CloudPath<'GET'>
   form(totalMs: number): MultipartForm
   /** What an answer to the upload settles; undefined while its fate is unclear. */
   settled(answer: unknown): unknown
@@ -76,8 +78,7 @@ export function createUploads({
       } finally {
         close()
       }
-      const outcome =
-        settled(last) ?? found(await exchange(`${lookUp}/${key}`, { method: 'GET', limit: LOOK_UP_MS }, owner))
+      const outcome = settled(last) ?? found(await exchange(lookUp(key), { method: 'GET', limit: LOOK_UP_MS }, owner))
       if (outcome !== undefined) return outcome
       if (attempt < ATTEMPTS && inTime()) await wait(500 * attempt)
     }
@@ -89,7 +90,7 @@ export function createUploads({
     deliver(
       {
         path: '/v1/avatar/pairs',
-        lookUp: '/v1/avatar/pairs/by-key',
+        lookUp: sent => `/v1/avatar/pairs/by-key/${sent}`,
         form: totalMs =>
           createMultipartFiles(
             { name },
@@ -126,7 +127,7 @@ export function createUploads({
     return deliver(
       {
         path: '/v1/assets',
-        lookUp: '/v1/assets/by-key',
+        lookUp: sent => `/v1/assets/by-key/${sent}`,
         form: totalMs => createMultipartUpload(fields, bytes, { totalMs }),
         settled: answer => (isUnclear(answer) ? undefined : answer),
         found: foundAsset,

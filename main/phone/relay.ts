@@ -1,6 +1,7 @@
 import { accountScope } from '#common/account.ts'
 import type { RelayState } from '#common/bridge/index.ts'
 import { isRecord, matches } from '#common/checks.ts'
+import type { TokenPath } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
 import { REPLACED } from '#common/phone/limits.ts'
 import type { AccountSession } from '../account/session.ts'
@@ -9,6 +10,7 @@ import { createRemoteCalls } from './calls/index.ts'
 import type { PortraitCalls } from './calls/portrait.ts'
 import { createPeer, type RelayPeer } from './line.ts'
 
+const TICKET: TokenPath = '/v1/desktop-relay/connect-ticket'
 const TICKET_MS = 15_000
 const AFTER_FAILURE_MS = 10_000
 const AFTER_ABSENCE_MS = 60_000
@@ -78,7 +80,7 @@ export function createDesktopRelay({
     const { token } = await auth.credentials(false, expected)
     signal.throwIfAborted()
     if (!token) throw new Failure('请先登录')
-    const answer = await fetcher(`${origin}/v1/desktop-relay/connect-ticket`, {
+    const answer = await fetcher(origin + TICKET, {
       method: 'POST',
       headers: { Authorization: `Bearer ${token}` },
       redirect: 'error',

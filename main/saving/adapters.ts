@@ -4,6 +4,7 @@ import { isCloudError } from '#common/cloud/exchange.ts'
 import { codeOf, Failure } from '#common/failure.ts'
 import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
+import { requestOf } from '../cloud/account-caller.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import type { MyContextStore } from '../my-context/my-context.ts'
 import { decodeMedia, suggestedName } from '../program/policy.ts'
@@ -65,7 +66,7 @@ export async function readContext(
   { request }: Pick<CloudClient, 'request'>,
 ): Promise<MyContextDocument & { brandAssets: unknown[] | null }> {
   const context = await store.read()
-  const answer = await request({ method: 'GET', path: '/v1/brand-assets' }).catch(() => null)
+  const answer = await request(requestOf('GET', '/v1/brand-assets')).catch(() => null)
   const items = isCloudError(answer) ? null : (answer as { items?: unknown[] } | null)?.items
   return { ...context, brandAssets: items ?? null }
 }

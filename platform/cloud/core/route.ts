@@ -4,6 +4,7 @@ import type { PublicUser } from '#common/account.ts'
 import type { PlainRecord } from '#common/checks.ts'
 import type { CloudMethod } from '#common/cloud/allow-list/rows.ts'
 import type { CloudAnswer, CloudBody, CloudRequests, RequestAt } from '#common/cloud/contract.ts'
+import type { SignInBodies, SignInPath, TokenPath, UploadPath } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
 import type { Core } from './core.ts'
 import type { Form } from './multipart.ts'
@@ -75,11 +76,15 @@ type Handling<Path extends string, Body, Answer> = {
   handle(call: Omit<Call<Path>, 'body'> & { body: Sent<Body> }): Given<Answer>
 }
 /** A request that has no row of the contract, because it takes another way to the cloud. */
-type Unlisted = { open: true } | { unlisted: true } | { form: NonNullable<Route['form']> }
+type Unlisted<Path extends string> =
+  | { open: true; path: Path extends `/v1/auth/${string}` | `/v1/public/wechat-login/${string}` ? SignInPath : Path }
+  | { unlisted: true; path: TokenPath }
+  | { form: NonNullable<Route['form']>; path: UploadPath }
+type UnlistedBody<Path extends string> = Path extends SignInPath ? SignInBodies[Path] : unknown
 
 /** A row of a family's table; its handler knows the names in the path, and what the request's own row says of it. */
 export function route<Path extends string>(
-  row: Omit<Route, 'path' | 'handle'> & Unlisted & { path: Path } & Handling<Path, unknown, unknown>,
+  row: Omit<Route, 'path' | 'handle'> & { path: Path } & Unlisted<Path> & Handling<Path, UnlistedBody<Path>, unknown>,
 ): Route
 export function route<Method extends CloudMethod, Path extends string>(
   row: Omit<Route, 'method' | 'path' | 'handle'> & { method: Method; path: RoutePath<Method, Path> } & Handling<
