@@ -1,3 +1,6 @@
+import type { GenerationJob } from './jobs.ts'
+import type { LibraryAsset } from './media.ts'
+
 /** The emotions that the speech service knows, by the names of its recordings. */
 export const emotionFiles = [
   '自然.mp3',
@@ -77,4 +80,49 @@ export type VoiceDraft = {
   speech_profile?: string
   speed?: number
   design?: VoiceDesign
+}
+
+/** How a voice speaks, kept under a name. */
+export type SavedExpression = {
+  id: string
+  name: string
+  design: VoiceDesign
+  speed: number
+  voice_id: string | null
+  version: number
+}
+
+/** How a word is read in all copies. */
+export type Pronunciation = {
+  id: string
+  word: string
+  reading: string
+  reading_mode: 'pinyin' | 'cmu' | 'replacement'
+  speech_profile: string
+  version: number
+}
+
+/** What becomes of a request that makes a voice; `unknown`: the cloud never received it. */
+export type VoiceOperation = { status: string; id?: string; job_id?: string; asset?: LibraryAsset; message?: string }
+
+/** Name, spoken text and language of a voice that is kept. */
+export type VoiceNaming = { name: string; transcript: string; language: string }
+
+export type VoiceDescription = { name: string; prompt: string }
+
+/** The part of a recording that a voice is made of. Times are in seconds of the recording. */
+export type PreparedClip = {
+  asset_id: string
+  transcript: string
+  /** As the cloud has heard it. */
+  language: string
+  start: number
+  end: number
+  source_duration: number
+  warnings?: readonly string[]
+}
+
+export type Preparation = {
+  job: Pick<GenerationJob, 'id' | 'status'> & Partial<Pick<GenerationJob, 'progress'>>
+  reference?: PreparedClip
 }

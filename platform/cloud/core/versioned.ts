@@ -2,11 +2,11 @@ import type { PlainRecord } from '#common/checks.ts'
 import { checkVersion } from './route.ts'
 import type { Store } from './store.ts'
 
-type Row = { id: string; owner: string; value: PlainRecord & { id: string; version: number } }
+type Versioned = { id: string; version: number }
 
 /** Small records that several devices of an account edit. A change made on an older version is refused. */
-export function createVersioned(store: Store, name: string) {
-  const rows = store.table<Row>(name)
+export function createVersioned<Value extends Versioned>(store: Store, name: string) {
+  const rows = store.table<{ id: string; owner: string; value: Value }>(name)
   const place = (owner: string, id: string) => `${owner}:${id}`
   const get = (owner: string, id: string) => rows.get(place(owner, id))?.value
   return {
@@ -15,7 +15,8 @@ export function createVersioned(store: Store, name: string) {
     save(owner: string, id: string, { expected_version: expected, ...members }: PlainRecord) {
       const version = get(owner, id)?.version ?? 0
       checkVersion(expected, version)
-      return rows.put({ id: place(owner, id), owner, value: { ...members, id, version: version + 1 } }).value
+      const value = { ...members, id, version: version + 1 } as Value
+      return rows.put({ id: place(owner, id), owner, value }).value
     },
     remove: (owner: string, id: string) => rows.remove(place(owner, id)),
   }

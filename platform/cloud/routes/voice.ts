@@ -1,11 +1,15 @@
 import { readFileSync } from 'node:fs'
-import { isFilledText, type PlainRecord } from '#common/checks.ts'
+import { isFilledText } from '#common/checks.ts'
+import type { Pronunciation, SavedExpression, VoiceDraft } from '#common/creation/voice.ts'
+import type { Asset } from '../core/assets.ts'
 import type { Job } from '../core/jobs.ts'
 import { type Call, type Family, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 import { createVersioned } from '../core/versioned.ts'
 import { SAMPLE_SPEECH as transcript } from '../studio/speech.ts'
 
+/** The part of a recording that was asked for. */
+type ClipRequest = { source_duration: number; start?: number; end?: number }
 type Candidate = { id: string; owner: string; job_id: string; name: string; prompt: string }
 
 const REFERENCE = 'voice_reference'
@@ -40,7 +44,9 @@ const saves = ['POST /v1/voice/references/<id>/save', 'POST /v1/voice/candidates
 /** How the account's voices speak, and how new ones are made: of a recording, or of a description. */
 export const voiceRoutes: Family = core => {
   const { store, jobs, assets, ledger } = core
-  const drafts = createVersioned(store, 'voice-drafts')
+  const drafts = createVersioned<VoiceDraft & { id: string }>(store, 'voice-drafts')
+  const expressions = createVersioned<SavedExpression>(store, 'voice-expressions')
+  const pronunciations = createVersioned<Pronunciation>(store, 'voice-pronunciations')
   const candidates = store.table<Candidate>('voice-candidates')
 
   jobs.kind(REFERENCE, {
@@ -61,9 +67,9 @@ export const voiceRoutes: Family = core => {
   /** The part of a recording that was chosen, once it has been cut out. */
   function referenceOf({ request, end }: Job) {
     if (!end?.result) return undefined
-    const { source_duration, start = 0, end: until = Math.min(Number(source_duration), 30) } = request
+    const { source_duration, start = 0, end: until = Math.min(source_duration, 30) } = request as ClipRequest
     const spoken = { transcript, language: 'zh', warnings: [] }
-    return { asset_id: end.result.artifact_id, start, end: until, source_duration, ...spoken }
+    return { asset_id: String(end.result.artifact_id), start, end: until, source_duration, ...spoken }
   }
 
   /** Puts a finished voice into the library. */
@@ -75,28 +81,30 @@ export const voiceRoutes: Family = core => {
     return assets.fromSound(String(job.end.result?.artifact_id), described)
   }
 
-  /** Expressions and pronunciations: the same road for both. */
-  const records = (name: 'expressions' | 'pronunciations') => {
-    const kept = createVersioned(store, `voice-${name}`)
-    return [
-      route({ method: 'GET', path: `/v1/voice/${name}`, handle: ({ user }) => kept.list(user.id) }),
-      route({
-        method: 'PUT',
-        path: `/v1/voice/${name}/<id>`,
-        handle: ({ user, params, body }) => kept.save(user.id, params.id, body),
-      }),
-      route({
-        method: 'DELETE',
-        path: `/v1/voice/${name}/<id>`,
-        handle: ({ user, params }) => kept.remove(user.id, params.id),
-      }),
-    ]
-  }
-
   return [
     route({ method: 'GET', path: '/v1/voice/capabilities', handle: () => ({ voice_creation: true }) }),
-    ...records('expressions'),
-    ...records('pronunciations'),
+    route({ method: 'GET', path: '/v1/voice/expressions', handle: ({ user }) => expressions.list(user.id) }),
+    route({
+      method: 'PUT',
+      path: '/v1/voice/expressions/<id>',
+      handle: ({ user, params, body }) => expressions.save(user.id, params.id, body),
+    }),
+    route({
+      method: 'DELETE',
+      path: '/v1/voice/expressions/<id>',
+      handle: ({ user, params }) => expressions.remove(user.id, params.id),
+    }),
+    route({ method: 'GET', path: '/v1/voice/pronunciations', handle: ({ user }) => pronunciations.list(user.id) }),
+    route({
+      method: 'PUT',
+      path: '/v1/voice/pronunciations/<id>',
+      handle: ({ user, params, body }) => pronunciations.save(user.id, params.id, body),
+    }),
+    route({
+      method: 'DELETE',
+      path: '/v1/voice/pronunciations/<id>',
+      handle: ({ user, params }) => pronunciations.remove(user.id, params.id),
+    }),
     route({
       method: 'POST',
       path: '/v1/voice/readings',
@@ -148,7 +156,7 @@ export const voiceRoutes: Family = core => {
       method: 'POST',
       path: '/v1/voice/candidates',
       create: true,
-      handle({ user, body, key }): PlainRecord {
+      handle({ user, body, key }) {
         const { name, prompt } = body
         if (!isFilledText(name, 160) || !isFilledText(prompt, 1000)) throw refusal(422, '声音名称或描述无效')
         const job = jobs.create({ owner: user.id, kind: CANDIDATE, key, request: body, paid: true })
@@ -173,13 +181,14 @@ export const voiceRoutes: Family = core => {
         const created = ledger.find(user.id, key, CREATE)
         if (created.state === 'unclear') return { status: 'running' }
         if (created.state === 'found') {
-          const candidate = created.value as PlainRecord
-          return { ...candidate, asset_id: jobs.get(user.id, String(candidate.job_id)).end?.result?.artifact_id }
+          const candidate = created.value as Candidate & { status: string }
+          return { ...candidate, asset_id: jobs.get(user.id, candidate.job_id).end?.result?.artifact_id }
         }
         const saved = saves.map(path => ledger.find(user.id, key, path)).find(({ state }) => state === 'found')
         if (saved?.state !== 'found') return { status: 'unknown' }
-        const { name, transcript } = saved.value as PlainRecord
-        return { status: 'succeeded', name, transcript, asset: saved.value }
+        const asset = saved.value as Asset
+        const { name, transcript } = asset
+        return { status: 'succeeded', name, transcript, asset }
       },
     }),
   ]

@@ -3,7 +3,6 @@ import { isHash } from '#common/checks.ts'
 import type { CopyVariant, SourceOrder } from '#common/cloud/answers/texts.ts'
 import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
-import type { SpeechCapabilities } from '#common/creation/speech.ts'
 import { developmentOrigin } from '#ui/kit/desktop/origins.ts'
 import type { CoverCatalog } from '../model/media/catalog-cache.ts'
 import {
@@ -56,7 +55,7 @@ export const cloudApi = {
   customStyles: () => callCloud('GET', '/v1/custom-styles'),
   createCustomStyle: (displayName: string, description: string, key: string) =>
     callCloud('POST', '/v1/custom-styles', { display_name: displayName, description }, key),
-  speechCapabilities: () => callCloud<SpeechCapabilities>('GET', '/v1/speech/capabilities'),
+  speechCapabilities: () => callCloud('GET', '/v1/speech/capabilities'),
 
   copyStructures: () => callCloud('GET', '/v1/copy/structures'),
   generateFromSource: ({ provider: _, ...request }: SourceOrder & { provider?: string }) =>

@@ -1,7 +1,7 @@
 import { useState } from 'react'
-import type { VoiceDesign } from '#common/creation/voice.ts'
+import type { SavedExpression, VoiceDesign } from '#common/creation/voice.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { type SavedExpression, voiceApi } from '#ui/creation/cloud/voice-api.ts'
+import { voiceApi } from '#ui/creation/cloud/voice-api.ts'
 import { newHexId } from '#ui/kit/cloud/hex.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {

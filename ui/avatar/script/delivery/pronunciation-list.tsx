@@ -1,7 +1,8 @@
 import { X } from 'lucide-react'
 import { useState } from 'react'
+import type { Pronunciation } from '#common/creation/voice.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { type Pronunciation, voiceApi } from '#ui/creation/cloud/voice-api.ts'
+import { voiceApi } from '#ui/creation/cloud/voice-api.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Dialog, DialogBody, DialogContent, DialogTitle, Tool } from '#ui/kit/parts/index.ts'
 

@@ -1,5 +1,4 @@
-import type { VoiceDesign } from '#common/creation/voice.ts'
-import type { SavedExpression } from '#ui/creation/cloud/voice-api.ts'
+import type { SavedExpression, VoiceDesign } from '#common/creation/voice.ts'
 import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { emotionLabel } from './emotion-label.ts'
 

@@ -1,6 +1,7 @@
+import type { Pronunciation } from '#common/creation/voice.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { signedIn } from '#ui/creation/cloud/account.ts'
-import { type Pronunciation, voiceApi } from '#ui/creation/cloud/voice-api.ts'
+import { voiceApi } from '#ui/creation/cloud/voice-api.ts'
 import { newHexId } from '#ui/kit/cloud/hex.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'

@@ -1,13 +1,13 @@
 import { codePointLength } from '#common/checks.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
+import type { VoiceDescription, VoiceNaming, VoiceOperation } from '#common/creation/voice.ts'
 import { memoryPendingStore } from '#common/send-once.ts'
 import { pause } from '#common/waiting.ts'
-import type { VoiceNaming, VoiceOperation } from '#ui/creation/cloud/voice-api.ts'
 import { voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'
 import { createVoiceOrders, type Standing } from './orders.ts'
-import { type Candidate, hasEnded, limits, type VoiceDescription } from './records.ts'
+import { type Candidate, hasEnded, limits } from './records.ts'
 import { canCreate, describedVoice, isDescriptionLocked } from './state.ts'
 
 export type DescriptionNeeds = {

@@ -1,9 +1,10 @@
 import { ChevronDown } from 'lucide-react'
+import type { PreparedClip } from '#common/creation/voice.ts'
 import { RecordingGuideCard } from '#ui/creation/pieces/guides/recording-guide-card.tsx'
 import { VoiceReferencePlayer } from '#ui/creation/pieces/index.ts'
 import { Button, DialogBody, Field, Input, NativeSelect, Spinner, Textarea } from '#ui/kit/parts/index.ts'
 import { AudioPicker } from './audio-picker.tsx'
-import { limits, type PreparedClip } from './records.ts'
+import { limits } from './records.ts'
 import { type CreationState, canUseRange, isRecordingLocked } from './state.ts'
 import type { VoiceCreation } from './voice-creation.ts'
 

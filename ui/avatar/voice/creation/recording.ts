@@ -1,11 +1,11 @@
 import type { LibraryAsset } from '#common/creation/media.ts'
+import type { Preparation, VoiceNaming, VoiceOperation } from '#common/creation/voice.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import type { VoiceNaming, VoiceOperation } from '#ui/creation/cloud/voice-api.ts'
 import { referenceLanguage } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'
 import { createVoiceOrders } from './orders.ts'
-import { cutName, isPrepared, type Preparation } from './records.ts'
+import { cutName, isPrepared } from './records.ts'
 import { canSaveRecording } from './state.ts'
 
 const LARGEST = 64 * 1024 * 1024

@@ -1,30 +1,13 @@
 import { codePointLength, isId, isKey, isNumberWithin, isRecord, type PlainRecord } from '#common/checks.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import { isLocalMediaId } from '#common/creation/media.ts'
-import type { VoiceNaming } from '#ui/creation/cloud/voice-api.ts'
+import type { Preparation, VoiceDescription, VoiceNaming } from '#common/creation/voice.ts'
 
 /** Lengths that the cloud takes; a description counts code points. */
 export const limits = { name: 160, transcript: 1000, language: 20, prompt: 500, promptLeast: 8, candidates: 12 }
 
 /** A longer name would not be restored, and neither would its order. Half an emoji is left out. */
 export const cutName = (name: string) => name.slice(0, limits.name).replace(/[\ud800-\udbff]$/, '')
-
-/** The part of a recording that a voice is made of. Times are in seconds of the recording. */
-export type PreparedClip = {
-  asset_id: string
-  transcript: string
-  /** As the cloud has heard it. */
-  language: string
-  start: number
-  end: number
-  source_duration: number
-  warnings?: readonly string[]
-}
-
-export type Preparation = {
-  job: Pick<GenerationJob, 'id' | 'status'> & Partial<Pick<GenerationJob, 'progress'>>
-  reference?: PreparedClip
-}
 
 /** A request that makes a voice: stored before it is sent, forgotten once its end is known. */
 export type VoiceOrder<Body> = { key: string; body: Body }
@@ -43,8 +26,6 @@ export type VoiceReferenceIntent = {
   preparation: Preparation | null
   saveIntent: (VoiceOrder<VoiceNaming> & { jobId: string }) | null
 }
-
-export type VoiceDescription = { name: string; prompt: string }
 
 /** A voice made of a description, with the job that lets it speak. */
 export type Candidate = VoiceDescription & { id: string; job_id: string; transcript?: string; job?: GenerationJob }

@@ -21,7 +21,7 @@ import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { DescriptionForm } from './description-form.tsx'
 import { RecordingForm } from './recording-form.tsx'
-import { descriptionKey, type Preparation, recordingKey } from './records.ts'
+import { descriptionKey, recordingKey } from './records.ts'
 import { canCreate, canSaveRecording, createLabel, isBusy, missingInRecording } from './state.ts'
 import { createVoiceCreation } from './voice-creation.ts'
 import './creation.css'
@@ -73,8 +73,6 @@ function VoiceCreationForm({ user, generation, onSaved }: FormProps) {
       generation,
       selectLocal: cloudApi.selectLocal,
       job: cloudApi.job,
-      prepare: async (body, key) => (await voiceApi.prepare(body, key)) as Preparation['job'],
-      preparation: async id => (await voiceApi.preparation(id)) as Preparation,
       storage: { recordings: pageStorage(recordingKey('')), descriptions: pageStorage(descriptionKey('')) },
       saved(asset) {
         assetsChanged()

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { GenerationJob } from '#common/creation/jobs.ts'
-import type { VoiceOperation } from '#ui/creation/cloud/voice-api.ts'
+import type { VoiceOperation } from '#common/creation/voice.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { parseDescription, parseRecording } from './records.ts'
 import { canCreate, canSaveRecording, canUseRange, createLabel, isRecordingLocked } from './state.ts'
