@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
+import { fakeAccount } from '#ui/creation/cloud/fixture.ts'
 import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
@@ -42,7 +43,8 @@ test('a review counts only when it is whole and about this copy', async () => {
 })
 
 test('a heartfelt video is begun in a project of its own, or not at all', async () => {
-  const needs = { selectMode: async () => {}, patchDraft: vi.fn(), open: vi.fn() }
+  const account = fakeAccount()
+  const needs = { session: account.getSession, selectMode: async () => {}, patchDraft: vi.fn(), open: vi.fn() }
   const flushed = (mode: 'digital' | 'heartfelt') => ({ ...needs, flush: async () => projectOf({ mode }) })
   await expect(beginHeartfeltVideo('谢谢你', flushed('digital'))).rejects.toThrow('项目创建失败')
   expect(needs.patchDraft).not.toHaveBeenCalled()
@@ -50,6 +52,11 @@ test('a heartfelt video is begun in a project of its own, or not at all', async 
   const heartfelt = expect.objectContaining({ text: '谢'.repeat(40), confirmedText: '谢'.repeat(40), pages: 2 })
   expect(needs.patchDraft).toHaveBeenCalledWith({ heartfelt }, idOf('d0'))
   expect(needs.open).toHaveBeenCalledOnce()
+
+  // By then another user's heartfelt video may be the open one.
+  const selectMode = async () => account.signIn('b')
+  await expect(beginHeartfeltVideo('谢谢你', { ...flushed('heartfelt'), selectMode })).rejects.toThrow('账号已变化')
+  expect(needs.patchDraft).toHaveBeenCalledOnce()
 })
 
 const [chosen, other, gone] = [idOf('a'), idOf('b'), idOf('c')]

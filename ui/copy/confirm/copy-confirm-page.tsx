@@ -9,6 +9,7 @@ import { editCopy } from '#ui/creation/model/workflow/changes.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/layout/page.tsx'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
@@ -98,7 +99,9 @@ export function CopyConfirmPage() {
   async function beginHeartfelt() {
     setBeginning(true)
     try {
-      await beginHeartfeltVideo(copy, { ...workspaceActions, open: () => navigate({ to: '/heartfelt-make' }) })
+      const session = getDesktopBridge().getSession
+      const open = () => navigate({ to: '/heartfelt-make' })
+      await beginHeartfeltVideo(copy, { ...workspaceActions, session, open })
     } catch (error) {
       toast.error(cleanBridgeError(error, '项目创建失败'))
     }

@@ -65,7 +65,6 @@ export function textBench(start: Partial<WorkflowState> = {}) {
     workflow: { read, update, captureCopyDraft, acquireTextTask, requestCopyReplacement: question.request },
     write,
     openRequest: async () => openRequestOf(JSON.stringify(bench.stored ?? null)),
-    checkSession: async () => {},
     flush: async () => {},
   }
   return Object.assign(bench, { work })

@@ -36,8 +36,6 @@ export type TextCall = (path: TextPath, body: PlainRecord, kind: string, more?: 
 
 export type TextLedgerNeeds = {
   request: CloudCall
-  /** Runs before and after each request: fails once another account is signed in. */
-  check?(): Promise<void>
   /** Empty while nobody is signed in. */
   currentUser(): string
   currentGeneration?(): number
@@ -58,13 +56,8 @@ const failureOf = (error: unknown): CloudError => ({
 
 /** Lets an account have one text request open at a time: stored before it is sent, looked up and never paid twice. */
 export function createTextRequestLedger(needs: TextLedgerNeeds): TextCall {
-  const { request, check = async () => {}, currentUser, currentGeneration = () => 0, storage, newKey } = needs
+  const { request, currentUser, currentGeneration = () => 0, storage, newKey } = needs
   let running = false
-
-  async function checked<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-    await check()
-    return ask().finally(check)
-  }
 
   function senderFor(storageKey: string, asked: string, { operation, baseline, keep }: TextCallOptions) {
     let kind = asked
@@ -89,7 +82,7 @@ export function createTextRequestLedger(needs: TextLedgerNeeds): TextCall {
 
     async function find(key: string): Promise<Found<Ending>> {
       try {
-        const found = await checked(() => request('GET', `/v1/text/requests/${encodeURIComponent(key)}`))
+        const found = await request('GET', `/v1/text/requests/${encodeURIComponent(key)}`)
         if (found?.status === 'succeeded') return { state: 'found', value: accept(found.result) }
         if (found?.status !== 'failed') throw new Error('生成结果尚待确认，请稍后点击原按钮继续查询')
         return { state: 'found', value: { failure: found.error?.message || '本次文案生成失败，请重新生成' } }
@@ -108,7 +101,7 @@ export function createTextRequestLedger(needs: TextLedgerNeeds): TextCall {
       }),
       async send(signed, key) {
         const { path, body } = signed as { path: TextPath; body: CloudBody<'POST', TextPath> }
-        return accept(await checked(() => request('POST', path, body, key)))
+        return accept(await request('POST', path, body, key))
       },
       find,
       keep: async ending => void ('answer' in ending && (await keep?.(ending.answer))),

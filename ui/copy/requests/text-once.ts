@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { USUAL_BODY_LIMIT } from '#common/cloud/exchange.ts'
-import { Failure } from '#common/failure.ts'
+import { accountCheck, boundTo } from '#ui/creation/cloud/account.ts'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
@@ -16,18 +16,12 @@ const intents = () => pageStorage(textIntentPrefix)
 const changes = createStore({})
 const changed = () => changes.set({})
 
-/** Fails unless this user is still signed in, and in the same session. */
-export async function checkTextSession(userId: string, generation: number): Promise<void> {
-  const now = await getDesktopBridge().getSession()
-  if (now.user?.id !== userId || now.generation !== generation)
-    throw new Failure(ACCOUNT_CHANGED, { code: 'AUTH_SESSION_CHANGED' })
-}
-
 /** The ledger of one account, as every screen uses it. */
 export function requestTextOnce(userId: string, generation: number): TextCall {
-  const call = createTextRequestLedger({
-    request: callCloud,
-    check: () => checkTextSession(userId, generation),
+  const scope = { ownerId: userId, generation }
+  const check = accountCheck(() => getDesktopBridge().getSession(), scope, ACCOUNT_CHANGED)
+  const ledger = createTextRequestLedger({
+    ...boundTo(check, { request: callCloud }),
     currentUser: () => userId,
     currentGeneration: () => generation,
     storage: {
@@ -40,10 +34,11 @@ export function requestTextOnce(userId: string, generation: number): TextCall {
     },
     newKey: () => `copy-${crypto.randomUUID()}`,
   })
+  const { write } = boundTo(check, { write: ledger })
   return async (path, body, ...rest) => {
     // The main process would refuse it without a status: it would stay stored, and in the way of every other text.
     if (JSON.stringify(body).length > USUAL_BODY_LIMIT) throw new Error('请求内容过大')
-    return call(path, body, ...rest)
+    return write(path, body, ...rest)
   }
 }
 

@@ -6,7 +6,7 @@ import type { WorkflowOperations } from '#ui/creation/workspace/workflow-store.t
 import { useSession } from '#ui/kit/session/session-context.ts'
 import type { OpenRequest } from './intents.ts'
 import type { TextAnswer, TextCall } from './ledger.ts'
-import { checkTextSession, readOpenRequest, requestTextOnce } from './text-once.ts'
+import { readOpenRequest, requestTextOnce } from './text-once.ts'
 
 export type CopyWorkflow = Pick<
   WorkflowOperations,
@@ -20,7 +20,6 @@ export type TextWork = {
   workflow: CopyWorkflow
   write: TextCall
   openRequest(): Promise<OpenRequest | undefined>
-  checkSession(): Promise<void>
   /** Resolves once the project's draft would survive a kill. */
   flush(): Promise<unknown>
 }
@@ -42,7 +41,6 @@ export function useTextWork(): TextWork {
         return once(...request)
       },
       openRequest: () => readOpenRequest(userId),
-      checkSession: () => checkTextSession(userId, generation),
       flush: workspaceActions.flush,
     }
   }, [userId, generation, read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement])

@@ -40,7 +40,7 @@ export const formOf = ({ copyCreation }: WorkflowState): CopyCreation => ({ ...c
 
 /** What the buttons of the copy creation page do. */
 export function createWriting(needs: WritingNeeds) {
-  const { workflow, write, checkSession, shownMode, showError, open } = needs
+  const { workflow, write, shownMode, showError, open } = needs
   const { read, update } = workflow
 
   /** Runs `work` with the token of the copy as it is now, unless another text is being written. */
@@ -100,7 +100,6 @@ export function createWriting(needs: WritingNeeds) {
         })
         const keep = (answer: TextAnswer) => keepInProject(needs, { copyCreationResult: resultOf(answer) })
         const result = resultOf(await write('/v1/text/generate', body, body.kind, { keep }))
-        await checkSession()
         if (shownMode() === mode && (await accept(result, labels[mode], baseline))) await goOnWith(result)
         else toast.success('文案已生成，可返回创作页查看结果')
       }),
@@ -133,7 +132,6 @@ export function createWriting(needs: WritingNeeds) {
         // Until it is the copy, the history is the only place where this text can wait.
         const keep = (answer: TextAnswer) => keepInHistory(needs, answer)
         const { id, text } = await write('/v1/text/generate', body, body.kind, { keep })
-        await checkSession()
         const origin = {
           ...{ copyTitle: reference.title, copyLabel: remakeOf(reference).label },
           ...{ copyUseContext: true, copyIntent: copyIntentForText(body) },
