@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type CallerOf, type CloudRequests, readAnswer } from './contract.ts'
+import type { ConsoleRequests } from './policies/private-customer-policy.ts'
 
 const id = 'a'.repeat(32)
 
@@ -23,7 +24,17 @@ const held = async (call: CallerOf<CloudRequests>) => {
   return [progress, found.result]
 }
 
-void held
+const heldConsole = async (call: CallerOf<ConsoleRequests>) => {
+  const { version } = await call('PUT', `/customers/${id}/tags`, { tag_ids: [id], expected_version: 1 })
+  // @ts-expect-error a missing member of the body
+  await call('PUT', '/team/settings', { name: '面包房' })
+  // @ts-expect-error a message without a key
+  await call('POST', `/conversations/${id}/messages`, { text: '您好', expected_version: version })
+  // @ts-expect-error a member that the answer hasn't
+  return (await call('GET', '/conversations')).rows
+}
+
+void [held, heldConsole]
 
 test('an answer is read by the row of its request, whatever ids stand in the path', () => {
   expect(readAnswer('GET', '/v1/jobs/j', { id: 'j', status: 'queued' })).toMatchObject({ snapshot: {} })

@@ -1,29 +1,33 @@
 import { hasOnly, isId } from '../../checks.ts'
 import { consoleRoot } from '../../console/access.ts'
-import type { CustomerShare } from '../../console/customers.ts'
-import { bare, rowFinder, rowsOf } from '../allow-list/rows.ts'
-import { exactly } from '../allow-list/rules.ts'
-import { trusted } from '../answers/shapes.ts'
+import { rowFinder, rowsOf } from '../allow-list/rows.ts'
 import type { RequestsOf } from '../contract.ts'
+import { access } from './private-customer/access.ts'
 import { channels } from './private-customer/channels.ts'
-import { type ConsoleRows, once } from './private-customer/forms.ts'
+import { customers } from './private-customer/customers.ts'
+import { figures } from './private-customer/figures.ts'
 import { inbox } from './private-customer/inbox.ts'
 import { materials } from './private-customer/materials.ts'
 import { outreach } from './private-customer/outreach.ts'
-import { reads } from './private-customer/reads.ts'
+import { records } from './private-customer/records.ts'
 import { staff } from './private-customer/staff.ts'
 import { team } from './private-customer/team.ts'
 import { uncalled } from './private-customer/uncalled.ts'
 import { webhooks } from './private-customer/webhooks.ts'
 
-/** The histories of customers that are shown to others. */
-const shares = {
-  'POST /customers/<id>/shares': { ...once(exactly({})), answer: trusted<CustomerShare>() },
-  'GET /customers/<id>/shares/requests/<key>': { ...bare, answer: trusted<CustomerShare>() },
-  'DELETE /customers/<id>/shares/<id>': bare,
-} as const satisfies ConsoleRows
-
-const rows = { ...reads, ...shares, ...inbox, ...materials, ...staff, ...channels, ...team, ...outreach, ...webhooks }
+const rows = {
+  ...access,
+  ...records,
+  ...inbox,
+  ...customers,
+  ...figures,
+  ...team,
+  ...materials,
+  ...staff,
+  ...channels,
+  ...outreach,
+  ...webhooks,
+}
 
 /** What the compiler knows of the console's requests; their paths are those below its root. */
 export type ConsoleRequests = RequestsOf<typeof rows>

@@ -1,59 +1,36 @@
-import { type Conversation, controlActions } from '../../../console/conversations.ts'
-import type { Customer, CustomerColumns, CustomerPage, ExportTask } from '../../../console/customers.ts'
+import {
+  type Conversation,
+  type ConversationDetail,
+  type ConversationListPage,
+  controlActions,
+  conversationFilters,
+  type MessagePage,
+} from '../../../console/conversations.ts'
+import type { ConversationAttachment, StoredPicture } from '../../../console/files.ts'
 import type { ConsoleRecord } from '../../../console/records.ts'
 import { bare } from '../../allow-list/rows.ts'
-import {
-  anything,
-  exactly,
-  flag,
-  type Guard,
-  like,
-  list,
-  oneOf,
-  recordOf,
-  text,
-  whole,
-} from '../../allow-list/rules.ts'
+import { digits, exactly, like, oneOf, whole } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
 import {
   base64,
   both,
   type ConsoleRows,
   change,
-  customerFilter,
   either,
   encoded,
   fileName,
   id,
-  idList,
   integer,
   named,
   once,
   optionalId,
-  pagingNumbers,
-  validCustomerFilter,
+  paging,
+  parameters,
+  search,
   version,
 } from './forms.ts'
 
-const sized = (filename: ReturnType<typeof fileName>, most: number) =>
-  exactly({ filename, content_base64: base64(most) })
-
-const readCustomer = trusted<Customer>()
-const block = { body: exactly({ is_blocked: flag, expected_version: integer(1) }), answer: readCustomer }
-const fields = {
-  ...change(
-    exactly({
-      expected_version: integer(1),
-      fields: both(recordOf(either(text(0, 2000), list(text(0, 2000), 0, 100)), 1), value => {
-        const [name, ...more] = Object.keys(value as object)
-        return more.length === 0 && like(/^[a-z][a-z0-9_]{0,79}$/)(name)
-      }),
-    }),
-  ),
-  answer: readCustomer,
-}
-const tags = { ...change(exactly({ expected_version: integer(1), tag_ids: idList(0, 100) })), answer: readCustomer }
-
+const picture = exactly({ filename: fileName('png', 'jpe?g', 'gif'), content_base64: base64(encoded['10 MiB']) })
 const document = exactly({
   filename: fileName('pptx?', 'pdf', 'txt', 'docx?', 'xlsx?', 'csv', 'zip', 'rar', 'gz'),
   media_type: oneOf('file'),
@@ -64,50 +41,25 @@ const film = exactly({
   media_type: oneOf('video'),
   content_base64: base64(encoded['20 MiB']),
 })
-const upload = exactly({ asset_id: id, expected_version: integer(1) })
+const uploaded = { answer: trusted<{ id: string }>() }
+const fileMessage = once(exactly({ asset_id: id, expected_version: integer(1) }))
 
-/** Each kind of record has members of its own, and the cloud judges them. */
-const recordData: Guard<object> = recordOf(anything, Number.POSITIVE_INFINITY)
-/** Only the version is examined. */
-const recordChange = (value: unknown): value is { name: string; data: object; expected_version: number } =>
-  typeof value === 'object' && integer(1)((value as { expected_version?: unknown } | null)?.expected_version)
-const readRecord = trusted<ConsoleRecord>()
-const readUpload = trusted<{ id: string }>()
-
-/** Records in general, conversations and their customers. */
+/** Conversations, and what is said in them. */
 export const inbox = {
-  'POST /records/<record-kind>': { ...once(exactly({ name: named(160), data: recordData })), answer: readRecord },
-  'PUT /records/<record-kind>/<id>': { ...change(recordChange), answer: readRecord },
-  'DELETE /records/<record-kind>/<id>?version=<version-number>': bare,
-
-  'PUT /customers/<id>/block': block,
-  'PUT /conversations/<id>/customer-block': block,
-  'PUT /customers/<id>/fields': fields,
-  'PUT /conversations/<id>/customer-fields': fields,
-  'PUT /customers/<id>/tags': tags,
-  'PUT /conversations/<id>/customer-tags': tags,
-  'PUT /customer-columns': {
-    ...change(
-      exactly({
-        expected_version: integer(0),
-        items: list(
-          exactly({ key: both(text(0, 90), like(/^[a-z][a-z0-9_]*(?::[a-z0-9_]+)?$/)), visible: flag }),
-          3,
-          1000,
-        ),
-      }),
-    ),
-    answer: trusted<CustomerColumns>(),
+  'GET /conversations': {
+    ...parameters({
+      ...search,
+      ...paging,
+      filter: oneOf(...conversationFilters),
+      channel_id: id,
+      member_id: id,
+      spoken: oneOf('yes', 'no'),
+      with_ai: oneOf('yes', 'no'),
+      ai_status: oneOf('active', 'closed'),
+    }),
+    answer: trusted<ConversationListPage>(),
   },
-  'POST /customers/search': {
-    ...change(exactly({ ...customerFilter, ...pagingNumbers })),
-    answer: trusted<CustomerPage>(),
-  },
-  'POST /customer-exports': {
-    ...once(exactly({ filters: validCustomerFilter, columns: list(text(0, 100), 1, 100) })),
-    answer: trusted<ExportTask>(),
-  },
-
+  'GET /conversations/<id>': { ...bare, answer: trusted<ConversationDetail>() },
   'PUT /conversations/<id>/control': {
     ...change(
       exactly(
@@ -117,15 +69,29 @@ export const inbox = {
     ),
     answer: trusted<Conversation>(),
   },
+  'GET /conversation-resources/<channel|staff|quick_reply|field|tag|tag_group>': {
+    ...bare,
+    answer: trusted<{ items: ConsoleRecord[] }>(),
+  },
+
+  'GET /conversations/<id>/messages': {
+    ...parameters({
+      before_sequence: both(digits(1, Number.MAX_SAFE_INTEGER, 12), like(/^[1-9]/)),
+      limit: paging.limit,
+    }),
+    answer: trusted<MessagePage>(),
+  },
   'POST /conversations/<id>/messages': once(exactly({ expected_version: version, text: named(3000) })),
   'POST /conversations/<id>/quick-reply': once(
     exactly({ expected_version: version, reply_id: id, reply_version: whole(1) }),
   ),
-  'POST /conversations/<id>/image-uploads': {
-    ...once(sized(fileName('png', 'jpe?g', 'gif'), encoded['10 MiB'])),
-    answer: readUpload,
-  },
-  'POST /conversations/<id>/image-messages': once(upload),
-  'POST /conversations/<id>/attachment-uploads': { ...once(either(film, document)), answer: readUpload },
-  'POST /conversations/<id>/attachment-messages': once(upload),
+
+  'POST /conversations/<id>/image-uploads': { ...once(picture), ...uploaded },
+  'GET /conversations/<id>/image-uploads/<key>': { ...bare, ...uploaded },
+  'POST /conversations/<id>/image-messages': fileMessage,
+  'GET /conversations/<id>/images/<id>': { ...bare, answer: trusted<StoredPicture>() },
+  'POST /conversations/<id>/attachment-uploads': { ...once(either(film, document)), ...uploaded },
+  'GET /conversations/<id>/attachment-uploads/<key>': { ...bare, ...uploaded },
+  'POST /conversations/<id>/attachment-messages': fileMessage,
+  'GET /conversations/<id>/attachments/<id>': { ...bare, answer: trusted<ConversationAttachment>() },
 } as const satisfies ConsoleRows

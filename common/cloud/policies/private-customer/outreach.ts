@@ -9,17 +9,13 @@ import type {
   OutreachRecord,
   OutreachResources,
 } from '../../../channels/outreach.ts'
-import type { ConsoleBootstrap } from '../../../console/access.ts'
-import type { ExportTask } from '../../../console/customers.ts'
 import type { StoredMedium } from '../../../console/materials.ts'
 import type { RecordPage } from '../../../console/records.ts'
-import type { ReportData } from '../../../console/report.ts'
 import { bare } from '../../allow-list/rows.ts'
-import { anything, exactly, flag, list, oneOf, text, whole } from '../../allow-list/rules.ts'
+import { anything, exactly, list, oneOf, text, whole } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
 import {
   base64,
-  both,
   type ConsoleRows,
   change,
   either,
@@ -38,14 +34,18 @@ import {
 } from './forms.ts'
 
 const optionalSecond = (value: unknown) => value === null || secondNumber(value)
-const year = 365 * 86_400
 
 const receipt = { answer: trusted<CommentReceipt>() }
 const record = { answer: trusted<OutreachRecord>() }
 const medium = { answer: trusted<{ id: string }>() }
 
-/** Comments, outreach, automations, usage and reports. */
+/** Comments, outreach and automations. */
 export const outreach = {
+  'GET /comments/resources/<xiaohongshu|wx_video>': {
+    ...bare,
+    answer: trusted<{ items: { id: string; name: string }[] }>(),
+  },
+  'GET /comments/<id>/customer': { ...bare, answer: trusted<CommentCustomer>() },
   'POST /comments/search': {
     ...change(
       exactly(
@@ -72,6 +72,24 @@ export const outreach = {
     ),
     ...receipt,
   },
+
+  'GET /outreach/<auto_reach|mass_send>': {
+    ...parameters({
+      ...search,
+      ...paging,
+      plan_type: oneOf('', 'short_video', 'live'),
+      channel_id: optionalId,
+      status: oneOf(
+        ...['', 'queued', 'pending', 'active', 'closed', 'running', 'completed', 'failed', 'cancelled', 'unknown'],
+      ),
+    }),
+    answer: trusted<OutreachPageAnswer>(),
+  },
+  'GET /outreach/resources': { ...bare, answer: trusted<OutreachResources>() },
+  'GET /outreach/<id>/detail': { ...bare, answer: trusted<OutreachDetail>() },
+  'GET /outreach/<id>/failures': { ...parameters(paging), answer: trusted<OutreachFailurePage>() },
+  'GET /outreach/media/<id>': { ...bare, answer: trusted<StoredMedium>() },
+  'GET /outreach/media/uploads/<key>': { ...bare, ...medium },
   'POST /outreach/media': {
     ...once(
       either(
@@ -99,61 +117,13 @@ export const outreach = {
     ),
     answer: trusted<OutreachEstimate>(),
   },
-  'PUT /automations/order': change(
-    exactly({ revision: whole(0, 1_000_000_000), versions: versions(1000, 1_000_000_000) }),
-  ),
-
-  'PUT /usage/features': change(exactly({ image_understanding: flag, expected_version: whole(0) })),
-  'POST /usage/exports': {
-    ...once(
-      both(exactly({ start: secondNumber, end: secondNumber }), value => {
-        const { start, end } = value as { start: number; end: number }
-        return end >= start && end - start <= year
-      }),
-    ),
-    answer: trusted<ExportTask>(),
-  },
-  'POST /bootstrap': { ...change('none'), answer: trusted<ConsoleBootstrap>() },
-  'POST /presence': change('none'),
-  'POST /reports': {
-    ...change(
-      exactly({
-        current_start_time: secondNumber,
-        current_end_time: secondNumber,
-        previous_start_time: secondNumber,
-        previous_end_time: secondNumber,
-        sub_sources: list(id, 0, 100),
-      }),
-    ),
-    answer: trusted<ReportData>(),
-  },
-  'GET /comments/resources/<xiaohongshu|wx_video>': {
-    ...bare,
-    answer: trusted<{ items: { id: string; name: string }[] }>(),
-  },
-  'GET /comments/<id>/customer': { ...bare, answer: trusted<CommentCustomer>() },
-
-  'GET /outreach/<auto_reach|mass_send>': {
-    ...parameters({
-      ...search,
-      ...paging,
-      plan_type: oneOf('', 'short_video', 'live'),
-      channel_id: optionalId,
-      status: oneOf(
-        ...['', 'queued', 'pending', 'active', 'closed', 'running', 'completed', 'failed', 'cancelled', 'unknown'],
-      ),
-    }),
-    answer: trusted<OutreachPageAnswer>(),
-  },
-  'GET /outreach/resources': { ...bare, answer: trusted<OutreachResources>() },
-  'GET /outreach/<id>/detail': { ...bare, answer: trusted<OutreachDetail>() },
-  'GET /outreach/<id>/failures': { ...parameters(paging), answer: trusted<OutreachFailurePage>() },
-  'GET /outreach/media/<id>': { ...bare, answer: trusted<StoredMedium>() },
-  'GET /outreach/media/uploads/<key>': { ...bare, ...medium },
 
   'GET /automations': {
     ...parameters({ ...search, ...paging, enabled: oneOf('true', 'false') }),
     answer: trusted<FlowPage>(),
   },
   'GET /automations/resources': { ...bare, answer: trusted<AutomationResources>() },
+  'PUT /automations/order': change(
+    exactly({ revision: whole(0, 1_000_000_000), versions: versions(1000, 1_000_000_000) }),
+  ),
 } as const satisfies ConsoleRows

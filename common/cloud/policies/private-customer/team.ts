@@ -1,9 +1,31 @@
-import type { Role, TeamOperationAnswer, TeamSettings } from '../../../channels/team.ts'
+import type {
+  PermissionMenu,
+  Role,
+  RoleData,
+  RoleDataScope,
+  RolesAnswer,
+  TeamMemberPage,
+  TeamOperationAnswer,
+  TeamSettings,
+} from '../../../channels/team.ts'
 import type { ConversationSetting, Exclusions, Thresholds } from '../../../console/settings.ts'
 import { bare } from '../../allow-list/rows.ts'
-import { anything, exactly, like, list, oneOf, only, text, whole } from '../../allow-list/rules.ts'
+import { exactly, like, list, oneOf, only, text, unchecked, whole } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
-import { type ConsoleRows, change, either, id, named, once, optionalId, revision, version } from './forms.ts'
+import {
+  type ConsoleRows,
+  change,
+  either,
+  id,
+  named,
+  once,
+  optionalId,
+  paging,
+  parameters,
+  revision,
+  search,
+  version,
+} from './forms.ts'
 
 const member = {
   name: named(50),
@@ -11,34 +33,30 @@ const member = {
   role_id: either(oneOf('owner'), id),
   group_id: optionalId,
 }
+const scope = unchecked<RoleDataScope>()
 const role = {
   name: named(50),
   data: only({
-    conversation: anything,
-    customer: anything,
-    hidden_fields: anything,
-    comments: anything,
-    menus: anything,
-    field_mode: anything,
+    conversation: scope,
+    customer: scope,
+    hidden_fields: unchecked<readonly string[]>(),
+    comments: unchecked<RoleData['comments']>(),
+    menus: unchecked<readonly PermissionMenu[]>(),
+    field_mode: unchecked<RoleData['field_mode']>(),
   }),
 }
 const seconds = whole(1, 600)
 
-const readSettings = trusted<TeamSettings>()
-const readRole = trusted<Role>()
+const settings = { answer: trusted<TeamSettings>() }
+const operation = { answer: trusted<TeamOperationAnswer>() }
+const stored = { answer: trusted<Role>() }
+const thresholds = { answer: trusted<ConversationSetting<Thresholds>>() }
+const exclusions = { answer: trusted<ConversationSetting<Exclusions>>() }
 
 /** The team, its roles, and how conversations are run. */
 export const team = {
-  'POST /team/operations': {
-    ...once(
-      either(
-        exactly({ revision, action: oneOf('transfer'), member_id: id }),
-        exactly({ revision, action: oneOf('close'), member_id: oneOf('') }),
-      ),
-    ),
-    answer: trusted<TeamOperationAnswer>(),
-  },
-  'PUT /team/settings': { ...change(exactly({ revision, name: named(30) })), answer: readSettings },
+  'GET /team/settings': { ...bare, ...settings },
+  'PUT /team/settings': { ...change(exactly({ revision, name: named(30) })), ...settings },
   'PUT /team/assignment': {
     ...change(
       either(
@@ -46,16 +64,32 @@ export const team = {
         exactly({ revision, member_id: id, position: whole(1, 1000) }),
       ),
     ),
-    answer: readSettings,
+    ...settings,
+  },
+  'POST /team/operations': {
+    ...once(
+      either(
+        exactly({ revision, action: oneOf('transfer'), member_id: id }),
+        exactly({ revision, action: oneOf('close'), member_id: oneOf('') }),
+      ),
+    ),
+    ...operation,
+  },
+  'GET /team/operations/<key>': { ...bare, ...operation },
+
+  'GET /team/members': {
+    ...parameters({ ...search, ...paging, group_id: either(oneOf('ungrouped'), id) }),
+    answer: trusted<TeamMemberPage>(),
   },
   'POST /team/members': once(exactly({ ...member, phone: like(/^1[3-9][0-9]{9}$/) })),
   'PUT /team/members/<id>': change(exactly({ ...member, expected_version: whole(0) }, { phone: oneOf('') })),
   'POST /team/groups': once(exactly({ name: named(50) })),
-  'PUT /team/groups/<id>': change(exactly({ name: named(50), expected_version: version })),
-  'POST /roles': { ...once(exactly(role)), answer: readRole },
-  'PUT /roles/<id>': { ...change(exactly({ ...role, expected_version: version })), answer: readRole },
-  'DELETE /roles/<id>?version=<version-number>': bare,
 
+  'GET /roles': { ...bare, answer: trusted<RolesAnswer>() },
+  'POST /roles': { ...once(exactly(role)), ...stored },
+  'PUT /roles/<id>': { ...change(exactly({ ...role, expected_version: version })), ...stored },
+
+  'GET /settings/conversation_rules': { ...bare, ...thresholds },
   'PUT /settings/conversation_rules': {
     ...change(
       exactly({
@@ -63,8 +97,9 @@ export const team = {
         data: exactly({ first_response_seconds: seconds, subsequent_response_seconds: seconds }),
       }),
     ),
-    answer: trusted<ConversationSetting<Thresholds>>(),
+    ...thresholds,
   },
+  'GET /settings/clue_identify': { ...bare, ...exclusions },
   'PUT /settings/clue_identify': {
     ...change(
       exactly({
@@ -72,6 +107,6 @@ export const team = {
         data: exactly({ text_list: list(named(1000), 0, 20_000), regex_list: list(named(300), 0, 3) }),
       }),
     ),
-    answer: trusted<ConversationSetting<Exclusions>>(),
+    ...exclusions,
   },
 } as const satisfies ConsoleRows

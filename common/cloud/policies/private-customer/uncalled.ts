@@ -1,8 +1,13 @@
 import { bare } from '../../allow-list/rows.ts'
-import { type ConsoleRows, id, paging, parameters } from './forms.ts'
+import { exactly } from '../../allow-list/rules.ts'
+import { type ConsoleRows, change, id, named, paging, parameters, version } from './forms.ts'
 
 /** Requests that may be sent, although nothing in the program sends them today. The compiler offers none of them. */
 export const uncalled = {
   'GET /channels/<id>/revocations/<key>': bare,
+  'GET /exports/customers': bare,
+  'GET /summary': bare,
   'GET /tasks': parameters({ conversation_id: id, limit: paging.limit }),
+  'PUT /team/groups/<id>': change(exactly({ name: named(50), expected_version: version })),
+  'DELETE /roles/<id>?version=<version-number>': bare,
 } as const satisfies ConsoleRows

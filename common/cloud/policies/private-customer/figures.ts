@@ -1,0 +1,47 @@
+import type { ExportFile, ExportTask } from '../../../console/customers.ts'
+import type { DashboardData } from '../../../console/dashboard.ts'
+import type { ReportData } from '../../../console/report.ts'
+import type { UsageData } from '../../../console/usage.ts'
+import { bare } from '../../allow-list/rows.ts'
+import { exactly, flag, list, whole } from '../../allow-list/rules.ts'
+import { trusted } from '../../answers/shapes.ts'
+import { both, type ConsoleRows, change, id, once, second, secondNumber } from './forms.ts'
+
+const year = 365 * 86_400
+/** From one second to another, at most a year later. */
+const isSpan = (value: unknown) => {
+  const { start, end } = value as { start: string | number; end: string | number }
+  return Number(end) >= Number(start) && Number(end) - Number(start) <= year
+}
+
+/** Dashboard, reports and usage. */
+export const figures = {
+  'GET /dashboard': { ...bare, answer: trusted<DashboardData>() },
+  'GET /reports/resources': { ...bare, answer: trusted<{ items: { id: string; name: string }[] }>() },
+  'POST /reports': {
+    ...change(
+      exactly({
+        current_start_time: secondNumber,
+        current_end_time: secondNumber,
+        previous_start_time: secondNumber,
+        previous_end_time: secondNumber,
+        sub_sources: list(id, 0, 100),
+      }),
+    ),
+    answer: trusted<ReportData>(),
+  },
+
+  'GET /usage': {
+    ...bare,
+    query: both(exactly({ start: second, end: second }), isSpan),
+    answer: trusted<UsageData>(),
+  },
+  'GET /usage/features': bare,
+  'PUT /usage/features': change(exactly({ image_understanding: flag, expected_version: whole(0) })),
+  'GET /usage/exports': { ...bare, answer: trusted<{ items: ExportTask[] }>() },
+  'POST /usage/exports': {
+    ...once(both(exactly({ start: secondNumber, end: secondNumber }), isSpan)),
+    answer: trusted<ExportTask>(),
+  },
+  'GET /usage/exports/<id>/download': { ...bare, answer: trusted<ExportFile>() },
+} as const satisfies ConsoleRows
