@@ -73,6 +73,17 @@ export const cloudApi = {
   libraryFavorite: (id: string, favorite: boolean) =>
     callCloud('POST', `/v1/library/items/${id}/favorite`, { favorite }),
 
+  mentorProfile: () => callCloud('GET', '/v1/mentor/profile'),
+  mentorMemory: () => callCloud('GET', '/v1/mentor/memory'),
+  saveMentorMemory: (content: string) => callCloud('PUT', '/v1/mentor/memory', { content }),
+  mentorConversations: () => callCloud('GET', '/v1/mentor/conversations'),
+  mentorConversation: (id: string) => callCloud('GET', `/v1/mentor/conversations/${id}`),
+  createMentorConversation: (personaId: string) =>
+    callCloud('POST', '/v1/mentor/conversations', { persona_id: personaId }),
+  askMentor: (conversationId: string, text: string, key: string) =>
+    callCloud('POST', `/v1/mentor/conversations/${conversationId}/messages`, { text }, key),
+  mentorRequest: (key: string) => callCloud('GET', `/v1/mentor/requests/${key}`),
+
   /** The cloud chooses who writes; `provider` is what the screen shows until it says so. */
   generateText(
     kind: string,

@@ -1,4 +1,4 @@
-import { isFilledText } from '../../../checks.ts'
+import { isFilledText, type PlainRecord } from '../../../checks.ts'
 import {
   type AccountCapture,
   type FoundKnowledge,
@@ -8,7 +8,7 @@ import {
 } from '../../answers/mentor.ts'
 import { trusted } from '../../answers/shapes.ts'
 import { bare, type Family } from '../rows.ts'
-import { exactly, oneOf, text } from '../rules.ts'
+import { exactly, oneOf, text, unchecked } from '../rules.ts'
 
 const question = (value: unknown): value is string => isFilledText(value, 2000) && !value.includes('\0')
 
@@ -21,7 +21,17 @@ export const mentor = {
       body: exactly({ text: question }),
       answer: trusted<FoundKnowledge>(),
     },
+    'GET /v1/mentor/profile': { answer: trusted<PlainRecord>() },
     'GET /v1/mentor/memory': { answer: trusted<MentorMemory>() },
+    'PUT /v1/mentor/memory': { body: unchecked<{ content: string }>(), answer: trusted<PlainRecord>() },
+    'GET /v1/mentor/conversations': { answer: trusted<PlainRecord>() },
+    'POST /v1/mentor/conversations': { body: unchecked<{ persona_id: string }>(), answer: trusted<PlainRecord>() },
+    'GET /v1/mentor/conversations/<id>': { answer: trusted<PlainRecord>() },
+    'POST /v1/mentor/conversations/<id>/messages': {
+      body: unchecked<{ text: string }>(),
+      answer: trusted<PlainRecord>(),
+    },
+    'GET /v1/mentor/requests/<[A-Za-z0-9._:-]{8,80}>': { answer: trusted<PlainRecord>() },
 
     'GET /v1/ip-companion/capabilities': { ...bare, answer: readCapabilities },
     'GET /v1/ip-companion/snapshots/by-key/<key>': { ...bare, answer: trusted<AccountCapture>() },
@@ -33,5 +43,8 @@ export const mentor = {
       ),
       answer: trusted<AccountCapture>(),
     },
+  },
+  limits: {
+    '/v1/mentor/conversations/<id>/messages': { time: 115_000 },
   },
 } as const satisfies Family

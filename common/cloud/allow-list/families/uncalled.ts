@@ -18,14 +18,6 @@ export const uncalled = {
     'POST /v1/commerce/portraits/<id>/revoke': { key: 'none', body: exactly({}) },
     'GET /v1/video-tasks': { ...bare, query: pagesWith('all', 'queued', 'running', 'completed', 'failed') },
 
-    'GET /v1/mentor/profile': open,
-    'PUT /v1/mentor/memory': open,
-    'GET /v1/mentor/conversations': open,
-    'POST /v1/mentor/conversations': open,
-    'GET /v1/mentor/conversations/<id>': open,
-    'POST /v1/mentor/conversations/<id>/messages': open,
-    'GET /v1/mentor/requests/<[A-Za-z0-9._:-]{8,80}>': open,
-
     'PUT /v1/personas/<id>': open,
     'DELETE /v1/personas/<id>': open,
     'GET /v1/avatar-capabilities': bare,
@@ -38,7 +30,6 @@ export const uncalled = {
     },
   },
   limits: {
-    '/v1/mentor/conversations/<id>/messages': { time: 115_000 },
     '/v1/avatar-profiles*': { size: 100_000, time: 115_000 },
     '/v1/avatar-materials/prepare': { size: 100_000, time: 115_000 },
   },
