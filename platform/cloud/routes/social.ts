@@ -1,4 +1,10 @@
 import { isFilledText, isRecord } from '#common/checks.ts'
+import {
+  isSocialPlatform,
+  type PublishJob,
+  type SocialPlatform,
+  socialPlatforms,
+} from '#common/cloud/answers/social.ts'
 import { codePicture } from '../core/code-picture.ts'
 import type { Job } from '../core/jobs.ts'
 import { type Family, refusal, route } from '../core/route.ts'
@@ -13,7 +19,7 @@ export const SOCIAL_METADATA = 'social_metadata'
 type Account = { id: string; owner: string; platform: string; display_name: string }
 
 /** How each platform is written for. */
-const manners: Record<string, { opening: string; ending: string; keywords: string[] }> = {
+const manners: Record<SocialPlatform, { opening: string; ending: string; keywords: string[] }> = {
   douyin: { opening: '', ending: '你想先试哪一个？评论区告诉我。', keywords: ['同城好店', '门店日常', '探店'] },
   tencent: { opening: '老板亲口讲', ending: '觉得有用，就转给身边的朋友。', keywords: ['同城好店', '实体店'] },
   kuaishou: { opening: '跟你说，', ending: '路过就进来坐坐。', keywords: ['实在生意', '门店日常'] },
@@ -30,10 +36,10 @@ function writePosts(speech: string) {
   )
   const headline = letters && letters.length > 1 ? letters.slice(0, 10).join('') : '今天的新鲜事'
   const summary = Array.from(speech.replace(/[\0-\x20\x7f]+/g, ' ').trim()).slice(0, 100)
-  return Object.entries(manners).map(([platform, { opening, ending, keywords }]) => ({
-    ...{ platform, keywords, title: opening + headline },
-    summary: `${summary.join('')}\n${ending}`,
-  }))
+  return socialPlatforms.map(platform => {
+    const { opening, ending, keywords } = manners[platform]
+    return { platform, keywords, title: opening + headline, summary: `${summary.join('')}\n${ending}` }
+  })
 }
 
 const authorizationMessages: Record<string, string> = {
@@ -93,9 +99,9 @@ export const socialRoutes: Family = core => {
       jobs.create({ owner: account.owner, kind: AUTHORIZATION, key: null, request: account, paid: false }),
     )
 
-  function publishView(job: Job) {
+  function publishView(job: Job): PublishJob {
     const { id, status: state, progress } = jobs.view(job)
-    const { platform, title } = job.request
+    const { platform, title } = job.request as Pick<PublishJob, 'platform' | 'title'>
     const status = state === 'succeeded' && platform === 'kuaishou' ? 'needs_review' : state
     const course = job.end ? { message: publishMessages[status] } : { stage: progress.stage, message: progress.label }
     return { id, platform, title, status, ...course }
@@ -123,7 +129,7 @@ export const socialRoutes: Family = core => {
       path: '/v1/social/authorizations',
       create: true,
       handle({ user, body: { platform, label } }) {
-        if (typeof platform !== 'string' || !Object.hasOwn(manners, platform)) throw refusal(422, '不支持的发布平台')
+        if (!isSocialPlatform(platform)) throw refusal(422, '不支持的发布平台')
         if (!isFilledText(label, 120)) throw refusal(422, '账号备注无效')
         return authorize({ id: `${platform}-${newId()}`, owner: user.id, platform, display_name: label })
       },

@@ -18,6 +18,8 @@ export const uncalled = {
     'POST /v1/commerce/portraits/<id>/revoke': { key: 'none', body: exactly({}) },
     'GET /v1/video-tasks': { ...bare, query: pagesWith('all', 'queued', 'running', 'completed', 'failed') },
 
+    'GET /v1/social/capabilities': open,
+
     'PUT /v1/personas/<id>': open,
     'DELETE /v1/personas/<id>': open,
     'GET /v1/avatar-capabilities': bare,

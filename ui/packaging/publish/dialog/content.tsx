@@ -1,16 +1,10 @@
 import { ChevronDown, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { type PublishRequest, socialPlatforms } from '#common/cloud/answers/social.ts'
 import { Button, Field, Input, Tab, TabList, TabPanel, Tabs, Textarea } from '#ui/kit/parts/index.ts'
 import type { MetadataDraft } from '../machine/registry.ts'
 import { isLocked, type PublishSnapshot } from '../machine/state.ts'
-import type { PublishRequest } from '../social/client.ts'
-import {
-  checkPlatformMetadata,
-  platformName,
-  SOCIAL_PLATFORM_RULES,
-  socialPlatforms,
-  splitKeywords,
-} from '../social/platforms.ts'
+import { checkPlatformMetadata, platformName, SOCIAL_PLATFORM_RULES, splitKeywords } from '../social/platforms.ts'
 import type { Publishing } from './use-publish-controller.ts'
 
 const aiLabels: Record<PublishSnapshot['metadataStatus'], string> = {

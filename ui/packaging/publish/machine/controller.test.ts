@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { socialPlatforms } from '#common/cloud/answers/social.ts'
 import { type CloudCall, CloudCallError } from '#ui/kit/cloud/request.ts'
 import { createSocialPublishingClient } from '../social/client.ts'
-import { socialPlatforms } from '../social/platforms.ts'
 import { createPublishController } from './controller.ts'
 import { createPublishRegistry } from './registry.ts'
 

@@ -1,12 +1,6 @@
+import { isSocialPlatform, type PlatformMetadata, socialPlatforms } from '#common/cloud/answers/social.ts'
 import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
-import {
-  checkPlatformMetadata,
-  isFitTitle,
-  isSocialPlatform,
-  joinKeywords,
-  type PlatformMetadata,
-  socialPlatforms,
-} from '../social/platforms.ts'
+import { checkPlatformMetadata, isFitTitle, joinKeywords } from '../social/platforms.ts'
 import type { Core } from './core.ts'
 import type { DraftField, MetadataDraft, MetadataRecord } from './registry.ts'
 import { isLocked, type PublishSnapshot } from './state.ts'

@@ -1,5 +1,10 @@
-import type { MetadataInput, PublishRequest, SocialAuthorization } from '../social/client.ts'
-import type { PlatformMetadata, SocialPlatform } from '../social/platforms.ts'
+import type {
+  MetadataInput,
+  PlatformMetadata,
+  PublishRequest,
+  SocialAuthorization,
+  SocialPlatform,
+} from '#common/cloud/answers/social.ts'
 
 export type PendingPublish = { key: string; body: PublishRequest }
 

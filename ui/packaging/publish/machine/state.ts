@@ -1,5 +1,4 @@
-import type { PublishJob, PublishRequest, SocialAccount } from '../social/client.ts'
-import type { SocialPlatform } from '../social/platforms.ts'
+import type { PublishJob, PublishRequest, SocialAccount, SocialPlatform } from '#common/cloud/answers/social.ts'
 import { type MetadataDraft, type MetadataRecord, type Outstanding, outstandingOf } from './registry.ts'
 
 /** All that the dialog draws. */

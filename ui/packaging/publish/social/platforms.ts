@@ -1,14 +1,12 @@
-/** In the order of every list by platform. */
+import { isSocialPlatform, type PlatformMetadata, type SocialPlatform } from '#common/cloud/answers/social.ts'
+
 export const SOCIAL_PLATFORM_NAMES = {
   douyin: '抖音',
   tencent: '视频号',
   kuaishou: '快手',
   xiaohongshu: '小红书',
-} as const
-export type SocialPlatform = keyof typeof SOCIAL_PLATFORM_NAMES
-export const socialPlatforms = Object.keys(SOCIAL_PLATFORM_NAMES) as readonly SocialPlatform[]
+} as const satisfies Record<SocialPlatform, string>
 
-export const isSocialPlatform = (value: unknown): value is SocialPlatform => socialPlatforms.some(id => id === value)
 export const platformName = (id: string) => (isSocialPlatform(id) ? SOCIAL_PLATFORM_NAMES[id] : id)
 
 /** How the states of accounts and jobs are called on the screen. */
@@ -26,9 +24,6 @@ export const SOCIAL_STATUS_LABELS: ReadonlyMap<string, string> = new Map([
   ['cancelled', '已取消'],
   ['succeeded', '成功'],
 ])
-
-/** What is published on one platform; keywords have no "#". */
-export type PlatformMetadata = { platform: SocialPlatform; title: string; summary: string; keywords: string[] }
 
 type PlatformRules = {
   title_min: number
