@@ -72,8 +72,12 @@ const bridge = () =>
     },
   })
 
-const entries = {
-  program: 'start/program.ts',
+/**
+ * Built by itself, as it is installed: what it shares with the tools would become files of their own, which every start
+ * has to read one by one.
+ */
+const program = { program: 'start/program.ts' }
+const tools = {
   develop: 'start/develop.ts',
   portrait: 'platform/portrait/main.ts',
   shot: 'tests/tools/shot.ts',
@@ -101,6 +105,8 @@ export const programs = (files, outDir) =>
       minify: false,
       rollupOptions: {
         input: Object.fromEntries(Object.entries(files).map(([name, file]) => [name, join(root, file)])),
+        // Its pieces come through one index, and a program's start reads only those that it uses.
+        treeshake: { moduleSideEffects: [{ test: /platform[\\/]node[\\/].*\.ts$/, sideEffects: false }] },
         output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
       },
     },
@@ -136,7 +142,8 @@ export async function buildAll() {
   await Promise.all([
     Promise.all([page(), posterPage()]).then(describeInterface),
     bridge(),
-    programs(entries, dist),
+    programs(program, dist),
+    programs(tools, dist),
     selfContained(join(root, 'main/web-loader/worker.ts'), join(dist, 'web-worker.js')),
     selfContained(join(root, 'main/updater/helper/main.ts'), join(dist, 'updater/helper.mjs')),
     buildAgent(),

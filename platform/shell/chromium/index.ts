@@ -21,7 +21,6 @@ import { openPage, type PageHandle } from './pages/page.ts'
 import { createPartitions } from './partitions/registry.ts'
 import { startServer } from './serving/server.ts'
 import { createSocketDesk } from './serving/sockets.ts'
-import { openTestPort } from './test-port.ts'
 import { createPlaces, openApartView } from './windows/apart.ts'
 import { openView, type ViewHandle } from './windows/view.ts'
 import { openWindow, type WindowHandle } from './windows/window.ts'
@@ -184,6 +183,12 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     return leaving
   }
 
+  async function openDebugPort(socket: string) {
+    const { openTestPort } = await import('./test-port.ts')
+    const port = openTestPort(socket, rehearsal, path => menu.click(path, shownWindows()[0] ?? null))
+    closers.push(() => port.close())
+  }
+
   /** Nobody reads what an installed program writes: what keeps it from its first window is said in a dialog. */
   async function aloud<T>(step: Promise<T>): Promise<T> {
     try {
@@ -237,10 +242,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     },
     declareScheme: scheme => void schemes.push(scheme),
     ready() {
-      if (!starting && options.debug) {
-        const port = openTestPort(options.debug.socket, rehearsal, path => menu.click(path, shownWindows()[0] ?? null))
-        closers.push(() => port.close())
-      }
+      if (!starting && options.debug) openDebugPort(options.debug.socket).catch(error => console.error(error))
       // A bare account has no such folder yet, and no desktop that makes it.
       const downloads = mkdir(folders.downloads, { recursive: true }).catch(() => {})
       starting ??= aloud(downloads.then(displays.read)).finally(hasLaunched)

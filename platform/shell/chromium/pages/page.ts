@@ -35,15 +35,15 @@ export type PageServices = {
   system: { platform: string; arch: string }
 }
 
-/** Makes a blank window of the browser into one of the program's pages. */
-export async function openPage(
+/** Makes a blank window of the browser into one of the program's pages, while whatever is around it is set up, too. */
+export function openPage(
   blank: BlankWindow & { browser: Browser },
   partition: Partition,
   options: PageOptions,
   /** The layer's own scripts beside the page. */
   own: PageScript[],
   services: PageServices,
-): Promise<PageHandle> {
+): PageHandle {
   const { browser, session, targetId, system } = blank
   const { addresses } = partition
   const listeners: Record<Event, Set<() => void>> = { loaded: new Set(), crashed: new Set(), closed: new Set() }
@@ -76,6 +76,7 @@ export async function openPage(
     async load(url) {
       // Only a partition whose pages are files has any use for the user's files.
       if (url.startsWith('file:')) partition.serve('file', serveFile)
+      await prepared
       loading = url
       approved = url
       const { errorText, loaderId } = await session.send('Page.navigate', { url: addresses.toBrowser(url) })
@@ -154,10 +155,11 @@ export async function openPage(
   }
 
   session.on('Page.frameNavigated', ({ frame }) => {
-    if (frame.id !== targetId) return
     const { url } = page
+    // The blank page may arrive when the program's first load is already under way.
+    if (frame.id !== targetId || !url) return
     loading = null
-    if (!url || frame.unreachableUrl) return
+    if (frame.unreachableUrl) return
     // Some addresses, such as blank pages and blobs, are never held by the request rules: the page is taken back.
     if (isSameDocument(url, approved) || mayNavigate(url)) settled = url
     else if (settled) page.load(settled).catch(() => {})
@@ -192,7 +194,7 @@ export async function openPage(
   }
   // All of it must be in force before the first navigation: that may start another process for the page, which is told
   // only what has been answered.
-  await Promise.all([
+  const prepared = Promise.all([
     supervise(session),
     session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
     session.send('Runtime.enable'),
@@ -202,6 +204,8 @@ export async function openPage(
     (own.length > 0 || options.bridge) &&
       installWorlds(session, options, { names, label: addresses.label, system: services.system, own }),
   ])
+  // The page's first load fails with it.
+  prepared.catch(() => {})
   return {
     ...blank,
     page,

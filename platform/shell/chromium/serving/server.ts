@@ -90,7 +90,12 @@ export async function startServer(options: {
     const path = request.url ?? ''
     const site = options.site(host)
     if (!site || site.isPublic || origin !== `http://${host}` || !path.startsWith(SOCKET_PATH)) stream.destroy()
-    else acceptSocket(request, stream, head, socket => options.onSocket(path.slice(SOCKET_PATH.length), socket))
+    else {
+      const accepted = acceptSocket(request, stream, head, socket =>
+        options.onSocket(path.slice(SOCKET_PATH.length), socket),
+      )
+      accepted.catch(() => stream.destroy())
+    }
   })
 
   await new Promise<void>((resolve, reject) => {

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
-import { type WebSocket, WebSocketServer } from 'ws'
+import type { WebSocket, WebSocketServer } from 'ws'
 
 /** More than any file that a page hands over as bytes. */
 export const MOST_MESSAGE_BYTES = 512 * 1024 * 1024
@@ -14,11 +14,28 @@ export type Socket = {
   close(): void
 }
 
-const upgrades = new WebSocketServer({ noServer: true, clientTracking: false, maxPayload: MOST_MESSAGE_BYTES })
+let upgrades: Promise<WebSocketServer> | null = null
+
+/** Loads the library at the first use: the browser's start must not wait for it. */
+function loadUpgrades() {
+  upgrades ??= import('ws').then(
+    ({ WebSocketServer }) =>
+      new WebSocketServer({ noServer: true, clientTracking: false, maxPayload: MOST_MESSAGE_BYTES }),
+  )
+  return upgrades
+}
 
 /** Answers a page's wish for a WebSocket; a malformed one is refused. */
-export function acceptSocket(request: IncomingMessage, stream: Duplex, head: Buffer, onOpen: (socket: Socket) => void) {
-  upgrades.handleUpgrade(request, stream, head, opened => onOpen(socketOf(opened)))
+export async function acceptSocket(
+  request: IncomingMessage,
+  stream: Duplex,
+  head: Buffer,
+  onOpen: (socket: Socket) => void,
+): Promise<void> {
+  // A connection that breaks off before the library listens would end the process.
+  stream.on('error', () => stream.destroy())
+  const server = await loadUpgrades()
+  server.handleUpgrade(request, stream, head, opened => onOpen(socketOf(opened)))
 }
 
 function socketOf(opened: WebSocket): Socket {

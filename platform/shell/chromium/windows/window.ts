@@ -166,8 +166,10 @@ export async function openWindow(
     const { background, title, show = true } = options
     // Until the page has a title of its own.
     if (title) session.tell('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` })
-    if (background) await session.send('Emulation.setDefaultBackgroundColorOverride', { color: colour(background) })
-    await place(bounds)
+    await Promise.all([
+      background && session.send('Emulation.setDefaultBackgroundColorOverride', { color: colour(background) }),
+      place(bounds),
+    ])
     if (show) await system?.show()
     watch(WATCH_MS.still)
   }
