@@ -40,6 +40,11 @@ export type ChannelData = {
   /** Whether anything can be sent on it. */
   authorized?: boolean
 }
+/** One thing about an account that is changed. */
+export type ChannelControl =
+  | { operation: 'remark'; value: string }
+  | { operation: 'reception'; value: boolean }
+  | { operation: 'conversation_settings'; value: ConversationSettings }
 export type ChannelAccount = ConsoleRecord<ChannelData>
 export type ChannelAccounts = { contracts: readonly ChannelContract[]; items: readonly ChannelAccount[] }
 

@@ -37,7 +37,7 @@ export type CommentFilter = {
   start: number
   end: number
   channel_ids: string[]
-  states: string[]
+  states: CommentReplyState[]
 }
 
 /** "like" is a heart here; flows and others mean something else by it. */

@@ -19,7 +19,7 @@ export type StaffPreview = {
     messages?: StaffPreviewMessage[]
     /** When absent, it has begun with its first message. */
     started?: boolean
-    card_type?: string
+    card_type?: PreviewCard
     /** What the staff member has found out, by the field's key: "phone", "wechat", "target" and its own. */
     fields?: Record<string, unknown>
     /** What became of everything that was sent, by its idempotency key. */
@@ -44,3 +44,7 @@ export const LEAD_CARD_TYPES = [
   ['douyin', '抖音留资卡'],
   ['douyin_local', '抖音来客广告留资卡'],
 ] as const
+export type PreviewCard = '' | (typeof LEAD_CARD_TYPES)[number][0]
+
+export type PreviewChange =
+  { action: 'start' | 'configure' | 'reset' } | { action: 'delete_message'; message_index: number }

@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react'
 import { useState } from 'react'
-import type { ChannelAccount } from '#common/channels/accounts.ts'
+import type { ChannelAccount, ChannelControl } from '#common/channels/accounts.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { isOutdated } from '#ui/console/shared/requests/outcome-rules.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
@@ -27,7 +27,7 @@ export type AccountDialogProps = {
   error: string
   onClose(): void
   /** Changes one thing about the account; the dialog closes when that is stored. */
-  onControl(operation: 'remark' | 'reception' | 'conversation_settings', value: unknown): void
+  onControl(control: ChannelControl): void
 }
 
 type Action = 'revoke' | 'settings' | 'remark' | 'reception'
@@ -51,11 +51,11 @@ export function ChannelAccountMenu({ account, configured, onSaved, onManageCards
     busy,
     error,
     onClose: () => !busy && setAction(null),
-    onControl: (operation, value) =>
+    onControl: control =>
       void alone(async () => {
         setError('')
         try {
-          await customerRequest('PUT', `/channels/${id}/controls`, { operation, value, expected_version: version })
+          await customerRequest('PUT', `/channels/${id}/controls`, { ...control, expected_version: version })
           setAction(null)
           onSaved()
         } catch (failure) {

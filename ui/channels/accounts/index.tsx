@@ -2,7 +2,7 @@ import './accounts.css'
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import type { ChannelAccounts, ChannelPlatform } from '#common/channels/accounts.ts'
+import type { ChannelPlatform } from '#common/channels/accounts.ts'
 import { consoleKey, useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { Button, FailedFace, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
@@ -16,7 +16,7 @@ type View = { show: 'list' } | { show: 'connect'; platform: ChannelPlatform } | 
 export function ChannelAccountsPage({ initialPlatform }: { initialPlatform: string }) {
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: consoleKey('channels'),
-    queryFn: () => customerRequest<ChannelAccounts>('GET', '/channels'),
+    queryFn: () => customerRequest('GET', '/channels'),
     retry: false,
   })
   const refresh = useConsoleRefresh()

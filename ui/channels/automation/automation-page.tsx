@@ -4,7 +4,6 @@ import './automation.css'
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { AutomationResources } from '#common/channels/flows/records.ts'
 import { searchField } from '#ui/console/shared/lists/use-paged-list.ts'
 import { useRowInQuestion } from '#ui/console/shared/lists/use-row-in-question.ts'
 import { Options } from '#ui/console/shared/options.tsx'
@@ -44,7 +43,7 @@ export type AutomationPageProps = {
 export function AutomationPage({ onEditorChange }: AutomationPageProps) {
   const resources = useQuery({
     queryKey: consoleKey('automation-resources'),
-    queryFn: () => customerRequest<AutomationResources>('GET', '/automations/resources'),
+    queryFn: () => customerRequest('GET', '/automations/resources'),
     retry: false,
   })
   const flows = useFlows()

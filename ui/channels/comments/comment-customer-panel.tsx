@@ -12,7 +12,7 @@ import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 export function CommentCustomerPanel({ id }: { id: string }) {
   const { data, error, refetch } = useQuery({
     queryKey: consoleKey('comments', 'customer', id),
-    queryFn: () => customerRequest<CommentCustomer>('GET', `/comments/${id}/customer`),
+    queryFn: () => customerRequest('GET', `/comments/${id}/customer`),
     retry: false,
   })
   if (!data) {

@@ -41,7 +41,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
   })
   const resources = useQuery({
     queryKey: consoleKey('comments', 'resources', platform),
-    queryFn: () => customerRequest<{ items: { id: string; name: string }[] }>('GET', `/comments/resources/${platform}`),
+    queryFn: () => customerRequest('GET', `/comments/resources/${platform}`),
     retry: false,
   })
   const accounts = resources.data?.items ?? []
@@ -85,7 +85,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
     })
   const query = ({ id }: CommentItem) =>
     run(async () => {
-      const receipt = await customerRequest<CommentReceipt>('POST', `/comments/${id}/query`)
+      const receipt = await customerRequest('POST', `/comments/${id}/query`)
       told(receipt)
       // The line above the table is out of sight of whoever asks from a row further down.
       toast[isTurnedDown(receipt.status) ? 'error' : 'info'](receiptText(receipt.status))

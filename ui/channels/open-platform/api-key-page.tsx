@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { BookOpen } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import type { ApiKey } from '#common/channels/api-key.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
@@ -10,9 +11,6 @@ import { useAlone } from '#ui/kit/use-alone.ts'
 import { HelpDialog } from './help-dialog.tsx'
 import { CopyTool, SecretValue } from './secret.tsx'
 import './open-platform.css'
-
-type ApiKey = { app_key: string; version: number; secret_key?: string }
-type ApiKeys = { items: ApiKey[] }
 
 const copied = (name: string) => ({ done: `${name}已复制`, failed: '复制失败，请手动复制' })
 
@@ -28,7 +26,7 @@ const signing = [
 export function ApiKeyPage() {
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: consoleKey('api-key'),
-    queryFn: () => customerRequest<ApiKeys>('GET', '/api-key'),
+    queryFn: () => customerRequest('GET', '/api-key'),
     retry: false,
   })
   const { busy, alone } = useAlone()
@@ -59,7 +57,7 @@ export function ApiKeyPage() {
 
   const reveal = () =>
     run('密钥暂时无法查看', async isHere => {
-      const { items } = await customerRequest<ApiKeys>('GET', '/api-key?reveal=true')
+      const { items } = await customerRequest('GET', '/api-key?reveal=true')
       if (!isHere()) return
       const now = items[0] ?? null
       setRevealed(now)

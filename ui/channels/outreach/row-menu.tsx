@@ -24,7 +24,6 @@ export function OutreachRowMenu({ kind, row, writes, onDetail, onCopy }: Outreac
   const [deleting, setDeleting] = useState(false)
   const { id, name, status, version } = row
   const { busy, run } = writes
-  const send = (path: string, body?: object) => void run(() => customerRequest('POST', `/outreach/${id}/${path}`, body))
   return (
     <>
       <Menu>
@@ -35,11 +34,16 @@ export function OutreachRowMenu({ kind, row, writes, onDetail, onCopy }: Outreac
         </MenuTrigger>
         <MenuContent align="end">
           <MenuItem onSelect={onDetail}>{kind === 'auto_reach' ? '查看详情' : '详情'}</MenuItem>
-          <MenuItem disabled={busy} onSelect={() => send('query')}>
+          <MenuItem disabled={busy} onSelect={() => void run(() => customerRequest('POST', `/outreach/${id}/query`))}>
             查询原请求与状态
           </MenuItem>
           {kind === 'auto_reach' && status === 'active' && (
-            <MenuItem disabled={busy} onSelect={() => send('close', { expected_version: version })}>
+            <MenuItem
+              disabled={busy}
+              onSelect={() =>
+                void run(() => customerRequest('POST', `/outreach/${id}/close`, { expected_version: version }))
+              }
+            >
               关闭
             </MenuItem>
           )}

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import type { OutreachKind, OutreachPageAnswer, OutreachRecord, OutreachResources } from '#common/channels/outreach.ts'
+import type { OutreachKind, OutreachPageAnswer, OutreachRecord } from '#common/channels/outreach.ts'
 import { usePageSize } from '#ui/console/shared/lists/sized-foot.tsx'
 import { usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
@@ -11,7 +11,7 @@ export const noOutreachFilter = { q: '', plan_type: '', channel_id: '', status: 
 export const useOutreachResources = () =>
   useQuery({
     queryKey: consoleKey('outreach', 'resources'),
-    queryFn: () => customerRequest<OutreachResources>('GET', '/outreach/resources'),
+    queryFn: () => customerRequest('GET', '/outreach/resources'),
     retry: false,
   })
 

@@ -15,8 +15,6 @@ import { consoleKey } from '../shared/requests/catalog.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 import { DOUYIN_CARD_LABELS, type DouyinCard } from './messages.ts'
 
-type CardChannel = { id: string; name: string; types: string[] }
-
 export type ChannelCardPickerProps = {
   type: DouyinCard
   channelId: string
@@ -29,7 +27,7 @@ export type ChannelCardPickerProps = {
 export function ChannelCardPicker({ type, channelId, cardId, disabled, onChange }: ChannelCardPickerProps) {
   const channels = useQuery({
     queryKey: consoleKey('card-channels'),
-    queryFn: () => customerRequest<{ items: CardChannel[] }>('GET', '/channel-cards/resources'),
+    queryFn: () => customerRequest('GET', '/channel-cards/resources'),
     retry: false,
   })
   const [open, setOpen] = useState(false)

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import type { GroupKind, Material, MaterialKind, MaterialScope } from '#common/console/materials.ts'
-import type { RecordPage } from '#common/console/records.ts'
 import { usePagedList } from '../shared/lists/use-paged-list.ts'
 import { customerRequest, queryOf } from '../shared/requests/request.ts'
 
@@ -12,10 +11,7 @@ export const useMaterialList = ({ kind, scope = 'enterprise', groupId = '', enab
   usePagedList<Material>({
     key: ['records', 'materials', kind, scope, groupId],
     read: offset =>
-      customerRequest<RecordPage<Material>>(
-        'GET',
-        `/materials/${kind}${queryOf({ scope, offset, limit: PAGE, group_id: groupId })}`,
-      ),
+      customerRequest('GET', `/materials/${kind}${queryOf({ scope, offset, limit: PAGE, group_id: groupId })}`),
     size: PAGE,
     enabled,
     retry: false,

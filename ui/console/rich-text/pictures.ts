@@ -1,7 +1,7 @@
 import type { MaterialPicture } from '#common/console/materials.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 
-export const readAsset = (id: string) => customerRequest<MaterialPicture>('GET', `/material-assets/${id}`)
+export const readAsset = (id: string) => customerRequest('GET', `/material-assets/${id}`)
 
 export const dataUrlOf = ({ content_base64, data }: MaterialPicture): string =>
   `data:${data?.mime};base64,${content_base64}`

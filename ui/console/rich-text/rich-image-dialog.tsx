@@ -1,7 +1,7 @@
 import { Link, Link2Off } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { bytesOfBase64 } from '#common/base64.ts'
-import type { MaterialAsset, MaterialScope } from '#common/console/materials.ts'
+import type { MaterialScope } from '#common/console/materials.ts'
 import { messageOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, DialogFooter, Field, Input, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
@@ -91,7 +91,7 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
       if (!chosen) {
         if (order.current?.url !== address) order.current = { url: address, key: newRequestKey() }
         const { url, key } = order.current
-        const made = await customerRequest<MaterialAsset>('POST', '/material-assets/from-url', { url, scope }, key)
+        const made = await customerRequest('POST', '/material-assets/from-url', { url, scope }, key)
         chosen = made.id
       }
       const asset = await readAsset(chosen)
@@ -105,7 +105,7 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
     })
   const query = () =>
     work(async () => {
-      const found = await customerRequest<MaterialAsset>('GET', `/material-assets/uploads/${order.current?.key}`)
+      const found = await customerRequest('GET', `/material-assets/uploads/${order.current?.key}`)
       setId(found.id)
       setUnconfirmed(false)
     })

@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import type { RecordPage } from '#common/console/records.ts'
-import type { SmartCard, SmartCardResources } from '#common/console/smart-cards.ts'
+import type { SmartCard } from '#common/console/smart-cards.ts'
 import {
   Button,
   ConfirmDialog,
@@ -32,7 +31,7 @@ const noFilter = { q: '', channel_id: '' }
 type Editing = { card: SmartCard | null; opening: number }
 
 const readCards = ({ q, channel_id }: typeof noFilter, offset: number) =>
-  customerRequest<RecordPage<SmartCard>>(
+  customerRequest(
     'GET',
     `/smart-cards?q=${encodeURIComponent(q)}&channel_id=${channel_id}&offset=${offset}&limit=${PAGE}`,
   )
@@ -40,7 +39,7 @@ const readCards = ({ q, channel_id }: typeof noFilter, offset: number) =>
 export function SmartCardsPage() {
   const resources = useQuery({
     queryKey: consoleKey('smart-card-resources'),
-    queryFn: () => customerRequest<SmartCardResources>('GET', '/smart-cards/resources'),
+    queryFn: () => customerRequest('GET', '/smart-cards/resources'),
   })
   const filter = useFilter(noFilter)
   const { q, channel_id } = filter.applied

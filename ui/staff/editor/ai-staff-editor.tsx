@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, Pencil } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
-import type { ConsoleRecord, RecordPage } from '#common/console/records.ts'
 import type { AiStaff } from '#common/staff/records.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
@@ -41,7 +40,7 @@ const useCustomerFields = () =>
   catalogueOf(
     useQuery({
       queryKey: consoleKey('records', 'staff-field-catalog'),
-      queryFn: () => customerRequest<RecordPage<ConsoleRecord>>('GET', '/staff-field-catalog'),
+      queryFn: () => customerRequest('GET', '/staff-field-catalog'),
       retry: false,
     }),
   )

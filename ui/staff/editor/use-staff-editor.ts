@@ -42,7 +42,7 @@ const merge = (base: Draft, mine: Draft, theirs: Draft) =>
 function useNewest(record: AiStaff) {
   const { data, refetch } = useQuery({
     queryKey: consoleKey('records', 'edited-staff', record.id),
-    queryFn: () => customerRequest<AiStaff>('GET', `/records/staff/${record.id}`),
+    queryFn: () => customerRequest('GET', `/records/staff/${record.id}`),
     retry: false,
   })
   return { newest: data && data.version > record.version ? data : record, refetch }

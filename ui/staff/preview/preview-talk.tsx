@@ -32,7 +32,7 @@ export function PreviewTalk({ record }: { record: AiStaff }) {
           sending={talk.sending?.kind === 'text' ? talk.sending.text : ''}
           answering={talk.sending !== null}
           locked={busy || pending}
-          onDelete={index => talk.act('delete_message', index)}
+          onDelete={index => talk.act({ action: 'delete_message', message_index: index })}
         />
       ) : (
         <SetUp record={record} talk={talk} />
@@ -80,7 +80,7 @@ const SetUp = ({ record, talk }: PartProps) => (
         <PreviewScopeHint />
       </dd>
     </dl>
-    <Button autoFocus busy={talk.busy} onClick={() => void talk.act('start')}>
+    <Button autoFocus busy={talk.busy} onClick={() => void talk.act({ action: 'start' })}>
       开始对话
     </Button>
   </div>
@@ -99,7 +99,7 @@ function TalkTools({ record, talk }: PartProps) {
   ] as [string, string][]
 
   async function configure() {
-    if (await talk.act('configure')) setSetting(false)
+    if (await talk.act({ action: 'configure' })) setSetting(false)
   }
   return (
     <div className="beside preview-tools">
@@ -137,7 +137,13 @@ function TalkTools({ record, talk }: PartProps) {
           </dl>
         </PopoverContent>
       </Popover>
-      <Button variant="ghost" size="sm" className="push" disabled={talk.busy} onClick={() => void talk.act('reset')}>
+      <Button
+        variant="ghost"
+        size="sm"
+        className="push"
+        disabled={talk.busy}
+        onClick={() => void talk.act({ action: 'reset' })}
+      >
         重置对话
       </Button>
     </div>

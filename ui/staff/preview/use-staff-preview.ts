@@ -1,6 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
-import type { PreviewEventType, StaffPreview, StaffPreviewSent } from '#common/staff/preview.ts'
+import type {
+  PreviewCard,
+  PreviewChange,
+  PreviewEventType,
+  StaffPreview,
+  StaffPreviewSent,
+} from '#common/staff/preview.ts'
 import { afterPaint, base64Of } from '#ui/console/shared/files/read-file.ts'
 import { CustomerRequestError, customerRequest } from '#ui/console/shared/requests/request.ts'
 import { usePendingRequest } from '#ui/console/shared/requests/use-pending-request.ts'
@@ -10,7 +16,6 @@ type Sending =
   | { kind: 'image'; filename: string }
   | { kind: 'event'; event_type: PreviewEventType; content: string }
 
-const paths = { text: 'messages', image: 'images', event: 'events' }
 const unconfirmed = {
   text: '测试结果未确认，请查询原请求',
   image: '图片结果未确认，请查询原请求',
@@ -38,7 +43,7 @@ export const hasStarted = ({ data }: StaffPreview) => data.started ?? (data.mess
  */
 export function useStaffPreview(staffId: string) {
   const [preview, setPreview] = useState<StaffPreview | null>(null)
-  const [cardType, setCardType] = useState('')
+  const [cardType, setCardType] = useState<PreviewCard>('')
   const [text, setText] = useState('')
   const [notice, setNotice] = useState('')
   const [busy, setBusy] = useState(false)
@@ -56,7 +61,7 @@ export function useStaffPreview(staffId: string) {
   useEffect(() => {
     let isCurrent = true
     setNotice('')
-    customerRequest<StaffPreview>('POST', '/previews', { staff_id: staffId }).then(
+    customerRequest('POST', '/previews', { staff_id: staffId }).then(
       next => isCurrent && follow(next),
       error => isCurrent && setNotice(cleanBridgeError(error, '预览没有打开')),
     )
@@ -65,24 +70,38 @@ export function useStaffPreview(staffId: string) {
     }
   }, [staffId, opening])
 
-  const pathOf = (rest = '') => `/previews/${preview?.id}${rest}`
-  const read = () => customerRequest<StaffPreview>('GET', pathOf())
+  const path = `/previews/${preview?.id}` as const
+  const read = () => customerRequest('GET', path)
+  function post(sending: Sending, key: string) {
+    const expected_version = preview?.version ?? 0
+    switch (sending.kind) {
+      case 'text':
+        return customerRequest('POST', `${path}/messages`, { text: sending.text }, key)
+      case 'image': {
+        const { filename } = sending
+        return customerRequest(
+          'POST',
+          `${path}/images`,
+          { filename, content_base64: picture.current, expected_version },
+          key,
+        )
+      }
+      case 'event': {
+        const { event_type, content } = sending
+        return customerRequest('POST', `${path}/events`, { event_type, content, expected_version }, key)
+      }
+    }
+  }
 
   const request = usePendingRequest<Sending, StaffPreviewSent>({
     rule: 'upload',
-    async send({ kind, ...fields }, key) {
-      const body = {
-        ...fields,
-        ...(kind === 'image' && { content_base64: picture.current }),
-        ...(kind !== 'text' && { expected_version: preview?.version }),
-      }
-      const sent = await customerRequest<StaffPreviewSent>('POST', pathOf(`/${paths[kind]}`), body, key).catch(
-        error => {
-          // No refusal settles a text: only the conversation itself tells what became of it.
-          const status = kind === 'text' ? 0 : statusOf(error)
-          throw new CustomerRequestError(cleanBridgeError(error, unconfirmed[kind]), status)
-        },
-      )
+    async send(sending, key) {
+      const { kind } = sending
+      const sent = await post(sending, key).catch(error => {
+        // No refusal settles a text: only the conversation itself tells what became of it.
+        const status = kind === 'text' ? 0 : statusOf(error)
+        throw new CustomerRequestError(cleanBridgeError(error, unconfirmed[kind]), status)
+      })
       setPreview(sent.preview)
       // The staff member is still at it: that is no trouble, and nothing to tell.
       if (sent.status !== 'succeeded') throw new Error('')
@@ -150,15 +169,13 @@ export function useStaffPreview(staffId: string) {
     say: setNotice,
     reopen: () => setOpening(opening + 1),
 
-    act: (action: 'start' | 'configure' | 'reset' | 'delete_message', index?: number) =>
+    act: (wanted: PreviewChange) =>
       alone('操作未确认，请查询当前状态', async () => {
         if (!preview) return
         setNotice('')
-        const change = (expected_version: number) => {
-          const place = action === 'delete_message' && { message_index: index }
-          const body = { action, expected_version, card_type: cardType, ...place }
-          return customerRequest<StaffPreview>('PUT', pathOf(), body)
-        }
+        const { action } = wanted
+        const change = (expected_version: number) =>
+          customerRequest('PUT', path, { ...wanted, expected_version, card_type: cardType })
         const next = await change(preview.version).catch(async error => {
           if (statusOf(error) !== 409) throw error
           // Nobody else is in this conversation: what is newer there is something whose answer was lost.

@@ -1,6 +1,5 @@
 import './wizard.css'
 import { type MouseEvent, useRef, useState } from 'react'
-import type { ConsoleRecord, RecordPage } from '#common/console/records.ts'
 import { type AiStaff, defaultStaffData } from '#common/staff/records.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
@@ -73,7 +72,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
     if (!name.trim() && !unclear) return false
     const record = await create(async () => {
       const path = '/staff-field-catalog'
-      const catalogue = data.fields.length ? (await customerRequest<RecordPage<ConsoleRecord>>('GET', path)).items : []
+      const catalogue = data.fields.length ? (await customerRequest('GET', path)).items : []
       return { name, data: { ...data, fields: createdFields(data.fields, fields, catalogue) } }
     })
     if (record && shown.current) setCreated(record)

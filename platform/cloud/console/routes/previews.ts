@@ -1,6 +1,7 @@
 import type { PlainRecord } from '#common/checks.ts'
 import {
   PREVIEW_EVENTS,
+  type PreviewCard,
   type StaffPreview,
   type StaffPreviewMessage,
   type StaffPreviewSent,
@@ -92,7 +93,7 @@ export const previewRoutes = (on: On, { store }: Pick<Core, 'store'>, files: Fil
     on('POST', '/previews', (desk, { body }) => {
       const { id: staff } = desk.records.get('staff', body.staff_id)
       for (const old of previews.all()) if (isOver(old, desk.now)) previews.remove(old.id)
-      const data = { messages: [], started: false, card_type: '', requests: {} }
+      const data: Preview['data'] = { messages: [], started: false, card_type: '', requests: {} }
       const at = Math.floor(desk.now / 1000)
       return put({ id: newId(), workspace: desk.workspace.id, staff, version: 0, at, memory: { fields: {} }, data })
     }),
@@ -100,7 +101,7 @@ export const previewRoutes = (on: On, { store }: Pick<Core, 'store'>, files: Fil
     on('PUT', '/previews/<id>', (desk, { params, body }) => {
       const preview = get(desk, params.id)
       checkVersion(body.expected_version, preview.version)
-      const data = { ...preview.data, card_type: String(body.card_type ?? '') }
+      const data = { ...preview.data, card_type: (body.card_type ?? '') as PreviewCard }
       const chosen = { ...preview, data }
       switch (body.action) {
         case 'start':

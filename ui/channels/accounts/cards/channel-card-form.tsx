@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
-import type { ChannelAccount, ChannelCard, ChannelCardContent } from '#common/channels/accounts.ts'
+import type { ChannelAccount, ChannelCard } from '#common/channels/accounts.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
@@ -37,11 +37,7 @@ export type ChannelCardFormProps = {
 function useStoredCard(account: string, card: ChannelCard | null, enabled: boolean) {
   const query = useQuery({
     queryKey: consoleKey('channel-card-definition', account, card?.id),
-    queryFn: () =>
-      customerRequest<ChannelCardContent & { version: number }>(
-        'GET',
-        `/channels/${account}/card-definitions/${card?.id}`,
-      ),
+    queryFn: () => customerRequest('GET', `/channels/${account}/card-definitions/${card?.id}`),
     select: (answer): StoredCard => ({ ...answer, id: card?.id ?? '' }),
     enabled: enabled && card !== null,
     retry: false,

@@ -5,6 +5,7 @@ import {
   CHANNEL_CARD_TYPE_LABELS,
   type ChannelAccount,
   type ChannelCard,
+  type ChannelCards,
   type ChannelCardType,
   channelCardTypes,
 } from '#common/channels/accounts.ts'
@@ -35,12 +36,11 @@ import { useCardOperations } from './use-card-operations.ts'
 
 type Filter = { type: ChannelCardType | ''; q: string }
 type Editing = { card: ChannelCard | null; deletes: boolean; opening: number }
-type Answer = { items: ChannelCard[]; configured: boolean }
 
-async function readCards(account: string, { type, q }: Filter): Promise<Answer> {
+async function readCards(account: string, { type, q }: Filter): Promise<ChannelCards> {
   const types = type ? [type] : channelCardTypes
   const answers = await Promise.all(
-    types.map(type => customerRequest<Answer>('GET', `/channels/${account}/cards${queryOf({ type, q })}`)),
+    types.map(type => customerRequest('GET', `/channels/${account}/cards${queryOf({ type, q })}`)),
   )
   return {
     items: answers.flatMap(({ items }) => items),

@@ -22,7 +22,7 @@ type Needs = {
  * can't become a second card.
  */
 export function useCardOperation({ account, onPending, onDone, onOutdated }: Needs) {
-  const path = `/channels/${account}/card-operations`
+  const path = `/channels/${account}/card-operations` as const
   const [key, setKey] = useState(newRequestKey)
   const [phase, setPhase] = useState<Phase>('editing')
   const [message, setMessage] = useState('')
@@ -68,13 +68,14 @@ export function useCardOperation({ account, onPending, onDone, onOutdated }: Nee
           setError('操作请求暂时无法记录，请稍后重试。')
           return false
         }
-        if (phase !== 'working') sent.current = operation
+        const body = (phase === 'working' && sent.current) || operation
+        sent.current = body
         try {
-          return await take(await customerRequest('POST', path, sent.current, key))
+          return await take(await customerRequest('POST', path, body, key))
         } catch (failure) {
           setError(cleanBridgeError(failure, '操作失败'))
           if (isOutdated(failure)) onOutdated()
-          offerWritten(failure, sent.current)
+          offerWritten(failure, body)
           const isOpen = isUnclear('upload', failure) || !(await onPending(''))
           setPhase(isOpen ? 'unknown' : 'editing')
           return false

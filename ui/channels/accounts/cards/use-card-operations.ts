@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
-import type { OperationAnswer } from '#common/channels/accounts.ts'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
@@ -12,10 +11,10 @@ import { useAlone } from '#ui/kit/use-alone.ts'
  * visit. Nothing else may begin before it has ended.
  */
 export function useCardOperations(account: string, onEnded: () => void) {
-  const path = `/channels/${account}/card-operations`
+  const path = `/channels/${account}/card-operations` as const
   const open = useQuery({
     queryKey: consoleKey('channel-card-operations', account),
-    queryFn: () => customerRequest<{ items: { key: string }[] }>('GET', path),
+    queryFn: () => customerRequest('GET', path),
     retry: false,
   })
   const [store] = useState(() => createStore<{ own: string; settled: readonly string[] }>({ own: '', settled: [] }))
@@ -55,7 +54,7 @@ export function useCardOperations(account: string, onEnded: () => void) {
       alone(async () => {
         setNote('')
         try {
-          let answer = await customerRequest<OperationAnswer>('GET', `${path}/${pending}`).catch(error => {
+          let answer = await customerRequest('GET', `${path}/${pending}`).catch(error => {
             if (statusOf(error) !== 404) throw error
             return null
           })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChannelAuthorization, ChannelAuthorizationMode, ChannelContract } from '#common/channels/accounts.ts'
-import { CustomerRequestError } from '#ui/console/shared/requests/request.ts'
+import { type ConsoleCall, CustomerRequestError } from '#ui/console/shared/requests/request.ts'
 import { createAuthorization, formTrouble } from './authorization.ts'
 
 const typed = { app_id: 'wx81', app_secret: '  s3cret ' }
@@ -19,12 +19,12 @@ function trial(...answers: (ChannelAuthorization | number)[]) {
   let scope = 'one'
   let keys = 0
   const authorization = createAuthorization({
-    async request(method, path, body, key) {
+    request: (async (method: string, path: string, body?: unknown, key?: string) => {
       sent.push({ request: `${method} ${path}`, body: structuredClone(body), key })
       const next = answers.shift() ?? 0
       if (typeof next === 'number') throw new CustomerRequestError(`失败 ${next}`, next)
       return next
-    },
+    }) as ConsoleCall,
     openPage: async entry => void happened.push(`page ${Object.values(entry)}`),
     scope: () => scope,
     newKey: () => `key-${++keys}`,

@@ -7,10 +7,13 @@ import {
   SHOP_AUTH_FIELDS,
 } from '#common/channels/accounts.ts'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
+import type { ConsoleCall } from '#ui/console/shared/requests/request.ts'
 import { createStore } from '#ui/kit/store.ts'
 
 export type AuthorizationForm = Readonly<Record<string, string>>
-type Pending = { key: string; body: { platform: string; mode: ChannelAuthorizationMode; form: AuthorizationForm } }
+/** The ways that the cloud has a part in; a guide is only a page. */
+type RequestedMode = Exclude<ChannelAuthorizationMode, 'guide'>
+type Pending = { key: string; body: { platform: string; mode: RequestedMode; form: AuthorizationForm } }
 
 export type AuthorizationState = {
   mode: ChannelAuthorizationMode | null
@@ -58,7 +61,7 @@ export function formTrouble(mode: ChannelAuthorizationMode, form: AuthorizationF
 }
 
 type Needs = {
-  request(method: 'GET' | 'POST', path: string, body?: unknown, key?: string): Promise<ChannelAuthorization>
+  request: ConsoleCall
   /** Has the desktop open the page; nobody here sees its address. */
   openPage(entry: { key: string } | { platform: 'bilibili' }): Promise<unknown>
   /** Whose work this is: an answer for somebody else is of no use. */
@@ -104,7 +107,7 @@ export function createAuthorization({ request, openPage, scope, newKey, onConnec
   const submit = (contract: ChannelContract) =>
     alone(async isCurrent => {
       const { mode, form, pending } = read()
-      if (!mode || pending) return
+      if (!mode || mode === 'guide' || pending) return
       const trouble = formTrouble(mode, form)
       if (trouble) return onRefuse(trouble)
       const key = newKey()
@@ -156,7 +159,7 @@ export function createAuthorization({ request, openPage, scope, newKey, onConnec
       alone(async isCurrent => {
         const { pending } = read()
         if (!pending) return
-        const path = `/channel-authorizations/${pending.key}`
+        const path = `/channel-authorizations/${pending.key}` as const
         try {
           const stored = await request('GET', path).catch(error => {
             if (statusOf(error) !== 404) throw error

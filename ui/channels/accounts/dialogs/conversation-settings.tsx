@@ -71,7 +71,10 @@ function SettingsForm({ account, busy, error, onClose, onControl }: AccountDialo
         <Button variant="outline" disabled={busy} onClick={onClose}>
           取消
         </Button>
-        <Button busy={busy} onClick={() => onControl('conversation_settings', { create_on, platform_messages })}>
+        <Button
+          busy={busy}
+          onClick={() => onControl({ operation: 'conversation_settings', value: { create_on, platform_messages } })}
+        >
           {busy ? '保存中…' : '保存'}
         </Button>
       </SideSheetFooter>

@@ -28,7 +28,7 @@ function ReceptionQuestion({ account, busy, error, onClose, onControl }: Account
         <Button variant="outline" disabled={busy} onClick={onClose}>
           取消
         </Button>
-        <Button busy={busy} onClick={() => onControl('reception', turnsOn)}>
+        <Button busy={busy} onClick={() => onControl({ operation: 'reception', value: turnsOn })}>
           {busy ? '保存中…' : '确定'}
         </Button>
       </DialogFooter>

@@ -35,7 +35,7 @@ function RemarkForm({ account, busy, error, onClose, onControl }: AccountDialogP
         <Button variant="outline" disabled={busy} onClick={onClose}>
           取消
         </Button>
-        <Button busy={busy} onClick={() => onControl('remark', remark)}>
+        <Button busy={busy} onClick={() => onControl({ operation: 'remark', value: remark })}>
           {busy ? '保存中…' : '保存'}
         </Button>
       </DialogFooter>

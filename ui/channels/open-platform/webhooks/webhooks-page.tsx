@@ -54,7 +54,7 @@ function WebhookList({ onLog }: { onLog(): void }) {
   const [secret, setSecret] = useState<string | null>(null)
   const [isHelping, setHelping] = useState(false)
 
-  const read = (id: string, query = '') => customerRequest<Webhook>('GET', `/webhooks/${id}${query}`)
+  const read = (id: string, query: '' | '?reveal=true' = '') => customerRequest('GET', `/webhooks/${id}${query}`)
   const run = (work: () => Promise<void>) =>
     void alone(async () => {
       try {

@@ -38,7 +38,7 @@ export function OutreachDetailDialog({ kind, row, onClose }: OutreachDetailDialo
 function Detail({ id, isTask }: { id: string; isTask: boolean }) {
   const { data, error, refetch } = useQuery({
     queryKey: consoleKey('outreach-detail', id),
-    queryFn: () => customerRequest<OutreachDetail>('GET', `/outreach/${id}/detail`),
+    queryFn: () => customerRequest('GET', `/outreach/${id}/detail`),
     retry: false,
   })
   if (!data) {

@@ -101,8 +101,10 @@ function Failures({ id }: { id: string }) {
     key: ['outreach-failures', id],
     size: PAGE,
     async read(offset) {
-      const path = `/outreach/${id}/failures?offset=${offset}&limit=${PAGE}`
-      const { configured, total, items } = await customerRequest<OutreachFailurePage>('GET', path)
+      const { configured, total, items } = await customerRequest(
+        'GET',
+        `/outreach/${id}/failures?offset=${offset}&limit=${PAGE}`,
+      )
       return {
         trouble: !configured ? '失败明细服务尚未配置' : total === null ? '暂无渠道失败明细回执' : '',
         total: total ?? 0,

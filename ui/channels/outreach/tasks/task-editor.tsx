@@ -76,9 +76,7 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
   }
   function count() {
     if (audience.channel_ids.length === 0) return toast.error(noAccount)
-    return writes.alone(() =>
-      customerRequest<OutreachEstimate>('POST', '/outreach/estimate', audience).then(setEstimate, toastFailure),
-    )
+    return writes.alone(() => customerRequest('POST', '/outreach/estimate', audience).then(setEstimate, toastFailure))
   }
   useGuardedEditor({
     dirty: isCopy || unclear || uploading || !deepEqual(form, start),

@@ -3,12 +3,18 @@ import { Button } from '#ui/kit/parts/index.ts'
 import { consoleKey } from '../requests/catalog.ts'
 import { customerRequest, queryOf } from '../requests/request.ts'
 
-export type PlatformCard = { id: string; name: string; description?: string }
-/** `configured` is false when the account's card service isn't set up. */
-export type PlatformCardCatalogue = { items: PlatformCard[]; configured?: boolean }
+/** Where the cloud tells an account's cards; each subject offers other types. */
+type CardCatalogPath =
+  | '/automations/card-catalog'
+  | '/channel-cards'
+  | '/outreach/card-catalog'
+  | '/smart-cards/card-catalog'
+  | '/staff-card-catalog'
+  | '/task-message-card-catalog'
+  | '/task-note-catalog'
 
 export type CardCatalogSource = {
-  path: string
+  path: CardCatalogPath
   /** The name of its queries. */
   group: string
   channelId: string
@@ -23,10 +29,7 @@ export const useCardCatalog = ({ path, group, channelId, type, oneType, enabled 
   useQuery({
     queryKey: consoleKey(group, channelId, type),
     queryFn: () =>
-      customerRequest<PlatformCardCatalogue>(
-        'GET',
-        `${path}${queryOf({ channel_id: channelId, type: oneType ? undefined : type })}`,
-      ),
+      customerRequest('GET', `${path}${queryOf({ channel_id: channelId, type: oneType ? undefined : type })}`),
     enabled: enabled && channelId !== '' && type !== '',
     retry: false,
   })

@@ -7,12 +7,16 @@ import { Button } from '#ui/kit/parts/index.ts'
 import { customerRequest } from '../requests/request.ts'
 import { useObjectUrl } from './use-object-url.ts'
 
-type StoredPicture = { name?: string; content_base64: string; data?: { mime?: string } }
+/** Where the cloud answers with a picture's bytes. */
+type PicturePath =
+  | `/conversations/${string}/images/${string}`
+  | `/material-assets/${string}`
+  | `/outreach/media/${string}`
+  | `/previews/${string}/images/${string}`
 
 export type AssetImageProps = {
   queryKey: readonly unknown[]
-  /** Where the cloud answers with the picture's bytes. */
-  path: string
+  path: PicturePath
   loading?: string
   /** In place of the reason why it can't be shown. */
   failure?: ReactNode
@@ -34,7 +38,7 @@ export function AssetImage(props: AssetImageProps) {
     queryKey,
     enabled: near,
     queryFn: async () => {
-      const { name = '', content_base64, data } = await customerRequest<StoredPicture>('GET', path)
+      const { name = '', content_base64, data } = await customerRequest('GET', path)
       return { name, content: new Blob([bytesOfBase64(content_base64)], { type: data?.mime }) }
     },
     retry: false,

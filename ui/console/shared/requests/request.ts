@@ -1,5 +1,4 @@
 import type { CloudMethod } from '#common/cloud/allow-list/rows.ts'
-import type { Reader } from '#common/cloud/answers/shapes.ts'
 import type { CallerOf } from '#common/cloud/contract.ts'
 import type { CloudRequest } from '#common/cloud/exchange.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
@@ -52,14 +51,7 @@ export const newRequestKey = (): string => crypto.randomUUID()
 
 const withoutWorkspace = ['/capabilities', '/workspaces']
 
-type ToldRequests = Extract<ConsoleRequests, { rule: { answer: Reader<unknown> } }>
-/** For requests whose rows don't tell what they answer yet. */
-type UntoldCall = <Answer = unknown>(
-  method: CloudMethod,
-  path: string,
-  body?: unknown,
-  idempotencyKey?: string,
-) => Promise<Answer>
+export type ConsoleCall = CallerOf<ConsoleRequests>
 
 /** Calls the cloud with a request of the console; its path is the one below the console's root. */
 export const customerRequest = (async (
@@ -79,7 +71,7 @@ export const customerRequest = (async (
   if (!isCloudError(answer)) return answer
   const { message, status, code } = answer.cloudError
   throw new CustomerRequestError(message, status || 0, code)
-}) as CallerOf<ToldRequests> & UntoldCall
+}) as ConsoleCall
 
 /** In the order given; what is empty stays away. A name copied from a sheet brings tabs along: they are blanks here. */
 export function queryOf(fields: Record<string, string | number | undefined>): '' | `?${string}` {

@@ -20,14 +20,9 @@ export function useDocumentImport(spaceId: string) {
   }
 }
 
-type DocumentDownload = { filename: string; content_base64: string; sha256: string }
-
 /** Hands a document to the user as the file that was once imported, or fails. */
 export async function downloadDocument(id: string): Promise<void> {
-  const { filename, content_base64, sha256 } = await customerRequest<DocumentDownload>(
-    'GET',
-    `/knowledge-documents/${id}/download`,
-  )
+  const { filename, content_base64, sha256 } = await customerRequest('GET', `/knowledge-documents/${id}/download`)
   const bytes = bytesOfBase64(content_base64)
   if ((await sha256Hex(bytes)) !== sha256) throw new Error('资料原文件校验未通过')
   handOver(bytes, filename)

@@ -36,7 +36,7 @@ export const useReferenceLearning = () =>
   useQuery({
     queryKey: consoleKey('reference-learning'),
     queryFn: async (): Promise<EditedLearning> => ({
-      ...(await customerRequest<ReferenceLearning>('GET', '/reference-learning')),
+      ...(await customerRequest('GET', '/reference-learning')),
       id: 'learning',
     }),
     retry: false,

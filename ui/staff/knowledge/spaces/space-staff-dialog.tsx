@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import type { SpaceStaffBinding } from '#common/staff/knowledge.ts'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { consoleKey, useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
@@ -7,14 +8,6 @@ import { type DialogForm, FormDialog } from '../../shared/form-dialog.tsx'
 import { FormFoot } from '../../shared/form-foot.tsx'
 import type { KnowledgeSpace } from './spaces.ts'
 import { StaffPicker } from './staff-picker.tsx'
-
-type SpaceStaffBinding = {
-  staff_ids: string[]
-  /** Names the state of the binding; a change goes out with the one that was read. */
-  revision: string
-  /** The staff that can be chosen. */
-  items: { id: string; name: string }[]
-}
 
 export type SpaceStaffDialogProps = { open: boolean; space: KnowledgeSpace; onClose(): void }
 
@@ -36,11 +29,11 @@ const recordOf = (binding: SpaceStaffBinding) => ({ ...binding, id: binding.revi
 type BindingFormProps = Pick<SpaceStaffDialogProps, 'space'> & DialogForm
 
 function BindingForm({ space, saving, onClose }: BindingFormProps) {
-  const path = `/knowledge-spaces/${space.id}/staff`
+  const path = `/knowledge-spaces/${space.id}/staff` as const
   const refresh = useConsoleRefresh()
   const { data, error } = useQuery({
     queryKey: consoleKey('knowledge-staff', space.id),
-    queryFn: () => customerRequest<SpaceStaffBinding>('GET', path),
+    queryFn: () => customerRequest('GET', path),
     select: recordOf,
     // Each opening reads it anew.
     gcTime: 0,

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import type { WxPushConfig } from '#common/channels/webhooks/records.ts'
-import type { ConsoleMember } from '#common/console/conversations.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { Button, ChecklistPicker, Field } from '#ui/kit/parts/index.ts'
@@ -11,7 +10,7 @@ export type WxPushMemberPickerProps = { value: WxPushConfig; onChange(value: WxP
 export function WxPushMemberPicker({ value, onChange, active }: WxPushMemberPickerProps) {
   const { data, error, refetch } = useQuery({
     queryKey: consoleKey('members', 'all'),
-    queryFn: () => customerRequest<{ items: ConsoleMember[] }>('GET', '/members'),
+    queryFn: () => customerRequest('GET', '/members'),
     enabled: active,
     retry: false,
   })

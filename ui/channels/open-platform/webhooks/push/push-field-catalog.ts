@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query'
-import type { PushFieldCatalogItem } from '#common/channels/webhooks/records.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 
@@ -7,7 +6,7 @@ import { customerRequest } from '#ui/console/shared/requests/request.ts'
 export const usePushFieldCatalog = (enabled: boolean) =>
   useQuery({
     queryKey: consoleKey('webhook-field-catalog'),
-    queryFn: () => customerRequest<{ items: PushFieldCatalogItem[] }>('GET', '/webhooks/field-catalog'),
+    queryFn: () => customerRequest('GET', '/webhooks/field-catalog'),
     enabled,
     retry: false,
   })
