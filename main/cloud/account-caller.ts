@@ -30,6 +30,16 @@ export const requestOf: Taking<CloudRequest> = (method, path, ...[body, idempote
 /** A piece of work and its account. `check` fails, with the work's own sentence, once it must not go on. */
 export type AccountWork = SessionScope & { check(): void }
 
+/** Waits for `work`, with a check before and after it. */
+export const checkedBy =
+  (check: () => void) =>
+  async <T>(work: () => Promise<T> | T): Promise<T> => {
+    check()
+    const value = await work()
+    check()
+    return value
+  }
+
 /** Makes a refusal of the cloud a failure; `otherwise` is the sentence for one that brings none. */
 export const refusal =
   (otherwise = '') =>
@@ -46,10 +56,9 @@ export function accountCaller(
   refused: (error: CloudError) => Failure = refusal(),
   read: typeof readAnswer = readAnswer,
 ): CallerOf<CloudRequests> {
+  const during = checkedBy(check)
   const call: Taking<Promise<unknown>> = async (method, path, ...sent) => {
-    check()
-    const answer = await request(requestOf(method, path, ...sent), { ownerId, generation })
-    check()
+    const answer = await during(() => request(requestOf(method, path, ...sent), { ownerId, generation }))
     if (isCloudError(answer)) throw refused(answer.cloudError)
     return read(method, path, answer)
   }

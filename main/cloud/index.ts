@@ -1,4 +1,5 @@
 import { requestTimeLimit, validateRequest } from '#common/cloud/allow-list/index.ts'
+import type { CloudPath } from '#common/cloud/contract.ts'
 import type { CloudRequest } from '#common/cloud/exchange.ts'
 import { cloudSettings } from '#common/cloud/origins.ts'
 import { Failure } from '#common/failure.ts'
@@ -10,6 +11,9 @@ import { createAudioReader } from './audio.ts'
 import { createExchange, type ExpectedSession, sessionNow } from './exchange.ts'
 import { createPairFiles } from './pair-files.ts'
 import { createUploads } from './uploads.ts'
+
+/** The only request that names the standard of templates which this program applies. */
+const TEMPLATES: CloudPath<'GET'> = '/v1/packaging-templates'
 
 export type CloudClientOptions = {
   environment: Readonly<Record<string, string | undefined>>
@@ -56,7 +60,7 @@ export function createCloudClient({
       const { method, path, body, idempotencyKey, workspaceId } = input
       const headers = {
         'Content-Type': 'application/json',
-        ...(path === '/v1/packaging-templates' && { 'X-Morvia-Template-Standard': '1' }),
+        ...(path === TEMPLATES && { 'X-Morvia-Template-Standard': '1' }),
         ...(idempotencyKey && { 'Idempotency-Key': idempotencyKey }),
         ...(workspaceId && { 'X-Private-Customer-Workspace': workspaceId }),
       }

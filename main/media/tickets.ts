@@ -1,5 +1,5 @@
 import { type CloudErrorEnvelope, isCloudError, type MediaTicket } from '#common/cloud/exchange.ts'
-import { refusal } from '../cloud/account-caller.ts'
+import { checkedBy, refusal } from '../cloud/account-caller.ts'
 import { type DownloadHosts, downloadURL } from '../program/policy.ts'
 
 /** Asks the cloud where an asset's bytes can be fetched. */
@@ -21,9 +21,7 @@ type TicketRules = {
 /** A fresh ticket, when it names the wanted asset and an address that may be fetched. */
 export async function requestTicket(assetId: string, rules: TicketRules): Promise<MediaTicket> {
   const { media, allowedHosts, check, kinds, unavailable, mismatch } = rules
-  check()
-  const ticket = await media(assetId)
-  check()
+  const ticket = await checkedBy(check)(() => media(assetId))
   if (isCloudError(ticket)) throw refusal(unavailable)(ticket.cloudError)
   const { asset, url } = ticket
   if (asset?.id !== assetId || (kinds && !kinds.includes(asset.kind))) throw new Error(mismatch)

@@ -2,7 +2,7 @@ import { accountScope, type SessionScope, type SnapshotSource } from '#common/ac
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
 import type { CallerOf, CloudBody, CloudRequests } from '#common/cloud/contract.ts'
 import { Failure, messageOf } from '#common/failure.ts'
-import { accountCaller } from '../cloud/account-caller.ts'
+import { accountCaller, checkedBy } from '../cloud/account-caller.ts'
 import type { CloudClient } from '../cloud/index.ts'
 
 /** For whom an action runs. The poster page gives nothing: it is the signed-in user's own. */
@@ -39,18 +39,12 @@ export function openScope(
     if (!holds() || context.signal?.aborted)
       throw new Failure('登录账号或当前对话已变化，请查询原任务', { code: 'AUTH_SESSION_CHANGED' })
   }
-  async function during<T>(work: () => Promise<T> | T): Promise<T> {
-    check()
-    const value = await work()
-    check()
-    return value
-  }
 
   return {
     account,
     context,
     check,
-    during,
+    during: checkedBy(check),
     call: accountCaller(request, { ...account, check }),
   }
 }

@@ -4,7 +4,7 @@ import type { CloudPath } from '#common/cloud/contract.ts'
 import { type CloudError, isCloudError } from '#common/cloud/exchange.ts'
 import { statusOf } from '#common/failure.ts'
 import { type SettleTable, settlementBy } from '#common/send-once.ts'
-import { accountCaller, type Taking } from '../../../cloud/account-caller.ts'
+import { accountCaller, checkedBy, type Taking } from '../../../cloud/account-caller.ts'
 import type { CloudClient } from '../../../cloud/index.ts'
 import { type PublicError, ToolFailure } from './failure.ts'
 
@@ -76,18 +76,12 @@ export function openCall(
     if (!account.holds()) throw changed()
     if (context.signal.aborted) throw new ToolFailure(cancelled, 'CANCELLED')
   }
-  async function during<T>(work: () => Promise<T> | T): Promise<T> {
-    check()
-    const value = await work()
-    check()
-    return value
-  }
 
   return {
     context,
     expected,
     check,
-    during,
+    during: checkedBy(check),
 
     request: accountCaller(
       request,
