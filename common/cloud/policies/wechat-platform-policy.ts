@@ -1,15 +1,20 @@
+import type { AuthorizationRecord, GrowthAccount, SyncReceipt } from '../../articles/records.ts'
 import { isId, isNumberWithin, isRecord } from '../../checks.ts'
 import { outsideHosts, productionApiOrigin } from '../../product.ts'
 import { bare, type Family, parametersOf, rowFinder, rowsOf } from '../allow-list/rows.ts'
 import { anything, exactly, like, oneOf, recordOf, searchText, text } from '../allow-list/rules.ts'
+import { trusted } from '../answers/shapes.ts'
+
+/** How the sending of a draft stands; not every state has a sentence. */
+const draft = trusted<Omit<SyncReceipt, 'message'> & { message?: string }>()
 
 /** The user's official accounts and the article drafts that are sent to them. */
 export const wechatPlatform = {
   rows: {
-    'GET /v1/wechat-platform/accounts': bare,
-    'DELETE /v1/wechat-platform/accounts/<official-account>': bare,
-    'POST /v1/wechat-platform/authorizations': bare,
-    'GET /v1/wechat-platform/authorizations/<id>': bare,
+    'GET /v1/wechat-platform/accounts': { ...bare, answer: trusted<{ accounts: readonly GrowthAccount[] }>() },
+    'DELETE /v1/wechat-platform/accounts/<official-account>': { ...bare, answer: trusted<{ detached: boolean }>() },
+    'POST /v1/wechat-platform/authorizations': { ...bare, answer: trusted<AuthorizationRecord & { url: string }>() },
+    'GET /v1/wechat-platform/authorizations/<id>': { ...bare, answer: trusted<AuthorizationRecord>() },
     'POST /v1/wechat-platform/drafts': {
       key: 'none',
       body: exactly({
@@ -23,9 +28,10 @@ export const wechatPlatform = {
         intent: text(),
         images: recordOf(anything, 32),
       }),
+      answer: draft,
     },
-    'GET /v1/wechat-platform/drafts/<sha>': bare,
-    'POST /v1/wechat-platform/drafts/<sha>/retry': bare,
+    'GET /v1/wechat-platform/drafts/<sha>': { ...bare, answer: draft },
+    'POST /v1/wechat-platform/drafts/<sha>/retry': { ...bare, answer: draft },
   },
   limits: {
     '/v1/wechat-platform/drafts': { size: 40 * 1024 * 1024 },

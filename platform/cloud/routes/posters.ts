@@ -45,6 +45,8 @@ function checkBrief(core: Core, owner: string, { brief }: PlainRecord): PosterBr
   return { ...(brief as PosterBrief['brief']), mode: mode as PosterBrief['brief']['mode'] }
 }
 
+const planIn = ({ end }: Job) => end?.result as PosterPlan | undefined
+
 /** Posters: a plan of their pictures and words first, then a paid job for each picture. They belong to no project. */
 export const posterRoutes: Family = core => {
   const { jobs, assets, store } = core
@@ -59,9 +61,10 @@ export const posterRoutes: Family = core => {
   })
 
   function planOf(owner: string, id: unknown): PosterPlan {
-    const plan = jobs.list(owner).find(job => job.id === id && job.kind === PLAN)?.end?.result
+    const job = jobs.list(owner).find(job => job.id === id && job.kind === PLAN)
+    const plan = job && planIn(job)
     if (!plan) throw refusal(404, '海报方案不存在，请重新生成')
-    return plan as unknown as PosterPlan
+    return plan
   }
   const panelOf = ({ owner, request }: Pick<Job, 'owner' | 'request'>) => {
     const panel = planOf(owner, request.plan_id).plan.items[Number(request.index)]
@@ -180,16 +183,17 @@ export const posterRoutes: Family = core => {
         const job = await jobs.whenEnded(
           earlier ?? jobs.create({ owner: user.id, kind: PLAN, key, request, paid: false }),
         )
-        if (job.end?.status !== 'succeeded') throw refusal(422, '海报方案未能生成，请调整需求后重试')
-        return job.end.result
+        const plan = planIn(job)
+        if (!plan) throw refusal(422, '海报方案未能生成，请调整需求后重试')
+        return plan
       },
     }),
     route({
       method: 'GET',
       path: '/v1/posters/plans/by-key/<key>',
       handle({ user, params }) {
-        const { end } = known(user.id, PLAN, params.key)
-        return { status: end?.status ?? 'running', result: end?.result ?? null }
+        const job = known(user.id, PLAN, params.key)
+        return { status: job.end?.status ?? 'running', result: planIn(job) ?? null }
       },
     }),
     route({

@@ -1,6 +1,6 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { SourceGeneration } from '#common/cloud/answers/texts.ts'
-import type { CopyCreationMode, CopyIntent } from '#ui/creation/model/workflow/copy-records.ts'
+import type { CopyCreationMode, CopyIntent, TextPath } from '#ui/creation/model/workflow/copy-records.ts'
 
 /** What the text service is asked. Without `use_my_context` it may add what the user has told about the business. */
 export type TextGenerationRequest = { kind: string; text: string; context: string; use_my_context?: false }
@@ -13,13 +13,13 @@ const MAX_CONTEXT = 2000
 export const creationMarks: Record<CopyCreationMode, string> = { hooks: '钩子创作：', idea: 'AI加工：' }
 
 /** A request that is stored because its outcome isn't known. */
-export type OpenRequest = { path: string; body: PlainRecord; operation?: unknown; baseline?: unknown }
+export type OpenRequest = { path: TextPath; body: PlainRecord; operation?: unknown; baseline?: unknown }
 
 /** The request in a stored record; nothing where there is none or it can't be read. */
 export function openRequestOf(stored: string | null): OpenRequest | undefined {
   try {
     const { signature, operation, baseline } = JSON.parse(stored ?? '')
-    const { path, body } = JSON.parse(signature)
+    const { path, body }: Partial<OpenRequest> = JSON.parse(signature)
     return typeof path === 'string' && isRecord(body) ? { path, body, operation, baseline } : undefined
   } catch {
     return undefined

@@ -1,18 +1,23 @@
 import { isRecord } from '../../../checks.ts'
+import type { PosterCapabilities } from '../../../posters/capabilities.ts'
+import type { PosterJob } from '../../../posters/job.ts'
+import type { PosterPlan, PosterPlanLookup } from '../../../posters/plan.ts'
+import { trusted } from '../../answers/shapes.ts'
 import { bare, type Family } from '../rows.ts'
 import { flag, only } from '../rules.ts'
 
 const order = { key: 'required', body: isRecord } as const
+const job = trusted<PosterJob>()
 
 export const posters = {
   rows: {
-    'GET /v1/posters/capabilities': bare,
-    'POST /v1/posters/plans': order,
-    'GET /v1/posters/plans/by-key/<key>': bare,
-    'POST /v1/posters/jobs': order,
-    'GET /v1/posters/jobs/<id>': bare,
-    'GET /v1/posters/jobs/by-key/<key>': bare,
-    'POST /v1/posters/jobs/<id>/recover': { key: 'none', body: only({ recompose: flag }) },
+    'GET /v1/posters/capabilities': { ...bare, answer: trusted<PosterCapabilities>() },
+    'POST /v1/posters/plans': { ...order, answer: trusted<PosterPlan>() },
+    'GET /v1/posters/plans/by-key/<key>': { ...bare, answer: trusted<PosterPlanLookup>() },
+    'POST /v1/posters/jobs': { ...order, answer: job },
+    'GET /v1/posters/jobs/<id>': { ...bare, answer: job },
+    'GET /v1/posters/jobs/by-key/<key>': { ...bare, answer: job },
+    'POST /v1/posters/jobs/<id>/recover': { key: 'none', body: only({ recompose: flag }), answer: job },
   },
   limits: {
     '/v1/posters/plans': { time: 300_000 },
