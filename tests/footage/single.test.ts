@@ -49,7 +49,7 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   await addMaterials(program, [await filmed(program, '柜台.mp4', 'blue', 8)])
   await said(program, '柜台.mp4')
   await press(program, '开始混剪')
-  await page.getByRole('button', { name: '使用此视频，前往特效包装' }).click({ timeout: 90_000 })
+  await page.getByRole('button', { name: '使用此视频，前往特效包装' }).click()
   await page.waitForURL(/effects/)
   await goTo(program, '实拍剪辑')
   await openTab(program, '单条剪辑')

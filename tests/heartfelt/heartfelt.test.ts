@@ -103,7 +103,7 @@ hurriedJourney(
     await program.page.waitForURL(/cover/)
     await press(program, '选择杂志封面')
     await press(program, '生成封面')
-    await button(program, /候选 3$/).waitFor({ timeout: 90_000 })
+    await button(program, /候选 3$/).waitFor()
     await goTo(program, '数字人视频')
     await goTo(program, '文案确认')
     await expect.poll(() => copy().inputValue()).toBe(words)
@@ -156,7 +156,7 @@ hurriedJourney(
     await press(program, '前往发布')
     await program.page.waitForURL(/cover/)
     await press(program, '生成封面')
-    await program.page.getByRole('link', { name: '满意，前往发布' }).click({ timeout: 90_000 })
+    await program.page.getByRole('link', { name: '满意，前往发布' }).click()
     await program.page.waitForURL(/publish/)
     expect(cloud.counts.chargesByKind).toEqual({ effects: 1, cover: 1 })
 

@@ -180,7 +180,7 @@ hurriedJourney('what is paid for is what the screen shows, and it arrives', pati
   await said(program, '正在剪辑…')
   expect(await page.getByRole('button', { name: '自定义', exact: true, includeHidden: true }).isDisabled()).toBe(true)
   held.end()
-  await toCover(program).waitFor({ timeout: 90_000 })
+  await toCover(program).waitFor()
   expect(lastOrder(program)?.body).not.toMatchObject({ grade: 14 })
   expect(cloud.counts.chargesByKind).toMatchObject({ effects: 1 })
 })

@@ -69,7 +69,7 @@ hurriedJourney('from a script to the finished work, with a power cut on the way'
   await chooseTrack(program, '午后爵士')
   await press(program, '更换 BGM')
   await expect.poll(() => orders(program, 'effects')).toHaveLength(2)
-  await link(program, '下一步：标题与封面').click({ timeout: 90_000 })
+  await link(program, '下一步：标题与封面').click()
   const [first, second] = orders(program, 'effects')
   expect(first).toMatchObject({ grade: 25, bgm_volume: 0.4 })
   expect(second).toMatchObject({ remix: true })
@@ -88,7 +88,7 @@ hurriedJourney('from a script to the finished work, with a power cut on the way'
   held.end()
   await goTo(program, '数字人视频')
   await goTo(program, '封面设计')
-  await link(program, '满意，前往发布').click({ timeout: 90_000 })
+  await link(program, '满意，前往发布').click()
 
   const { page, dialogs, downloads, cloud } = program
   const film = join(downloads, '成片.mp4')

@@ -33,5 +33,5 @@ export const toCover = ({ page }: RunningProgram) => page.getByRole('link', { na
 /** On "特效包装": has the video made as it is set, and waits for it. */
 export async function generateFilm(program: RunningProgram): Promise<void> {
   await press(program, '生成成片')
-  await toCover(program).waitFor({ timeout: 90_000 })
+  await toCover(program).waitFor()
 }

@@ -11,7 +11,7 @@ export async function openPhone({ cloud, codeOf }: RunningProgram) {
     locale: 'zh-CN',
   })
   // On a busy machine the way through the cloud to the computer and back takes long.
-  context.setDefaultTimeout(90_000)
+  context.setDefaultTimeout(120_000)
   const page: Page = await context.newPage()
   const press = (name: string | RegExp) => page.getByRole('button', { name }).last().tap()
   return {
@@ -40,7 +40,7 @@ export type Phone = Awaited<ReturnType<typeof openPhone>>
 
 /** The computer is within the phone's reach. */
 export async function isOnline(program: RunningProgram) {
-  const late = Date.now() + 90_000
+  const late = Date.now() + 120_000
   while ((await program.call('getDesktopRelayState')).state !== 'online') {
     if (Date.now() > late) throw new Error('The computer has not come online')
     await pause(50)

@@ -74,7 +74,7 @@ hurriedJourney(
     await toCover(program).click()
     const title = () => program.page.getByRole('textbox', { name: /标题与话题/ })
     await press(program, '生成封面')
-    await program.page.getByRole('link', { name: '满意，前往发布' }).waitFor({ timeout: 90_000 })
+    await program.page.getByRole('link', { name: '满意，前往发布' }).waitFor()
     await title().fill('六点出炉 #可颂')
     await packageVersion(program, 1)
     await toCover(program).click()
