@@ -1,18 +1,17 @@
 import { isFilledText, isId, isRecord, isWhole, matches } from '#common/checks.ts'
 import { type DiscoverySearch, searchStatuses } from '#common/cloud/answers/discovery.ts'
-import type { CloudPath } from '#common/cloud/contract.ts'
 import { Failure } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 import { statusOf } from '#ui/creation/orders/answers.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
 
-const SEARCHES = '/v1/discovery/searches' satisfies CloudPath<'POST'>
-
 /** What is remembered of a request until its search has ended. */
 type DiscoverySearchRecord = { session: string; key: string; submission?: Promise<DiscoverySearch>; id?: string }
 
 export type DiscoveryOptions = {
+  /** Where the searches stand. */
+  base?: '/v1/discovery'
   now?(): number
   wait?(ms: number): Promise<unknown>
   newKey?(): string
@@ -51,7 +50,7 @@ export function createDiscoverySearchClient(
   sessionKey: () => Promise<string>,
   options: DiscoveryOptions = {},
 ) {
-  const { now = Date.now, wait = pause, timeoutMs = 125_000, newKey = countedKey } = options
+  const { base = '/v1/discovery', now = Date.now, wait = pause, timeoutMs = 125_000, newKey = countedKey } = options
   const records = new Map<string, DiscoverySearchRecord>()
   let made = 0
 
@@ -84,7 +83,7 @@ export function createDiscoverySearchClient(
 
     async function lookUp() {
       await guard()
-      const answer = await request('GET', `${SEARCHES}/${record.id ?? `by-key/${record.key}`}`).catch(error => {
+      const answer = await request('GET', `${base}/searches/${record.id ?? `by-key/${record.key}`}`).catch(error => {
         // The submission never arrived: the next call sends it again, under the same key.
         if (!record.id && statusOf(error) === 404) record.submission = undefined
         throw error
@@ -96,7 +95,7 @@ export function createDiscoverySearchClient(
     async function firstAnswer() {
       if (record.id) return lookUp()
       const body = { keyword, origin, sort: 'default', refresh: false, ...(afterId && { after_id: afterId }) }
-      record.submission ??= request('POST', SEARCHES, body, record.key).then(answer =>
+      record.submission ??= request('POST', `${base}/searches`, body, record.key).then(answer =>
         checkDiscoverySearch(answer, keyword, undefined, afterId),
       )
       try {
@@ -130,7 +129,7 @@ export function createDiscoverySearchClient(
     search,
     async cancel(id: string): Promise<unknown> {
       if (!isId(id)) throw failure('INVALID_ID', '任务标识无效')
-      return request('POST', `${SEARCHES}/${id}/cancel`)
+      return request('POST', `${base}/searches/${id}/cancel`)
     },
   }
 }
