@@ -20,8 +20,9 @@ const changed = () => changes.set({})
 export function requestTextOnce(userId: string, generation: number): TextCall {
   const scope = { ownerId: userId, generation }
   const check = accountCheck(() => getDesktopBridge().getSession(), scope, ACCOUNT_CHANGED)
+  const { request } = boundTo(check, { request: callCloud })
   const ledger = createTextRequestLedger({
-    ...boundTo(check, { request: callCloud }),
+    request,
     currentUser: () => userId,
     currentGeneration: () => generation,
     storage: {

@@ -67,10 +67,14 @@ test.each(requests)('sends %s', async (_, call, request) => {
 
 test('an error envelope is thrown with its own sentence, a rejected call as it is', async () => {
   cloudRequest.mockResolvedValueOnce({ cloudError: { status: 409, message: '版本已变化', code: 7, details: { a: 1 } } })
-  await expect(callCloud('GET', '/v1/x')).rejects.toMatchObject({ status: 409, message: '版本已变化', code: undefined })
+  await expect(callCloud('GET', '/v1/assets')).rejects.toMatchObject({
+    status: 409,
+    message: '版本已变化',
+    code: undefined,
+  })
   const refusal = new Error("Error invoking remote method 'dovrel:cloud-request': Error: 不允许的云端请求")
   cloudRequest.mockRejectedValueOnce(refusal)
-  await expect(callCloud('GET', '/v1/x')).rejects.toBe(refusal)
+  await expect(callCloud('GET', '/v1/assets')).rejects.toBe(refusal)
 })
 
 test.each<[string, () => Promise<unknown>, unknown]>([

@@ -29,10 +29,7 @@ export function unwrapCloudResult<Answer>(answer: Answer | CloudErrorEnvelope): 
 export type { CloudMethod }
 
 /** Calls the cloud. The idempotency key belongs to calls that create something or cost money. */
-export type CloudCall = CallerOf<CloudRequests> & {
-  /** For requests whose rows don't tell what they answer yet. */
-  <Answer>(method: CloudMethod, path: string, body?: unknown, idempotencyKey?: string): Promise<Answer>
-}
+export type CloudCall = CallerOf<CloudRequests>
 
 /**
  * A way to the cloud. `prepare` may put another body in the place of the given one before it is sent; `read` gives the
