@@ -63,7 +63,11 @@ const AccountRoute = createRoute({
 })
 
 const CustomerConsolePage = screen(
-  lazyRouteComponent(() => import('#ui/console/customer-console-page.tsx'), 'CustomerConsolePage'),
+  lazyRouteComponent(async () => {
+    const console = await import('#ui/console/customer-console-page.tsx')
+    console.fetchFirstPage()
+    return console
+  }, 'CustomerConsolePage'),
   () => ({ others: consolePages }),
 )
 

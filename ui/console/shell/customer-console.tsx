@@ -31,6 +31,12 @@ const ReportsPage = consolePart(async () => (await import('../reports/reports-pa
 const CustomerUsagePage = consolePart(async () => (await import('../usage/customer-usage-page.tsx')).CustomerUsagePage)
 const HelpCenter = consolePart(async () => (await import('../help/help-center.tsx')).HelpCenter)
 
+/** The first page and its charts, which are drawn as soon as the cloud has answered. */
+export function fetchFirstPage(): void {
+  ConsoleHome.fetch()
+  Chart.fetch()
+}
+
 const intoView = (entry: HTMLElement | null) => void entry?.scrollIntoView({ block: 'nearest' })
 
 /** Decides who sees the workbench, and of which enterprise. */
@@ -38,11 +44,6 @@ export function CustomerConsole({ others }: { others: OtherPages }) {
   const { user } = useSession()
   const userId = user?.id ?? ''
   const { access, isOpen, bootstrap, failure, retry, leave, choose } = useConsole(userId)
-  // The first page and its charts load while the cloud is asked.
-  useEffect(() => {
-    ConsoleHome.fetch()
-    Chart.fetch()
-  }, [])
   // While nobody has said that the user may not go on, their unsaved work waits behind the failure.
   const isHeld = bootstrap !== undefined && !isOpen
   // Its dialogs lie outside it, and wait out of sight like the rest.

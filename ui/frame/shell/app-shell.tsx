@@ -14,7 +14,13 @@ import { MyWorksNavLink } from './my-works-nav-link.tsx'
 import { prefersRail } from './navigation-rules.ts'
 import { navigationState } from './navigation-state.ts'
 import { SettingsDialog } from './settings-dialog.tsx'
-import { useHelperRequests, useInitializing, useNarrowWindow, useShellTelemetry } from './shell-effects.ts'
+import {
+  useConsoleBeforehand,
+  useHelperRequests,
+  useInitializing,
+  useNarrowWindow,
+  useShellTelemetry,
+} from './shell-effects.ts'
 import { SideNavigation } from './side-navigation.tsx'
 import { SyncBanner } from './sync-banner.tsx'
 import { UserMenu } from './user-menu.tsx'
@@ -41,6 +47,7 @@ export function AppShell({ children }: { children: ReactNode }) {
   useHeadingFocus(work, isHeld)
   useHeartfeltOutputSync()
   useShellTelemetry(user?.id, path)
+  useConsoleBeforehand()
   useHelperRequests(shellBusy, () => setDialog(null))
   useEffect(() => {
     if (mode === 'product_oral' || mode === 'product_showcase') navigationState.rememberedProductMode = mode

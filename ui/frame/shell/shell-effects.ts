@@ -41,6 +41,18 @@ export function useHelperRequests(shellBusy: boolean, onLeave: () => void): void
   }, [shellBusy, router])
 }
 
+/**
+ * Loads the console's code once the first screen rests. It has more parts than any other screen: a pointer on its link
+ * comes too late to have them there at the press.
+ */
+export function useConsoleBeforehand(): void {
+  const router = useRouter()
+  useEffect(() => {
+    const wait = requestIdleCallback(() => void router.preloadRoute({ to: '/ai-customer' }))
+    return () => cancelIdleCallback(wait)
+  }, [router])
+}
+
 const narrowWindow = '(width <= 900px)'
 const onWindowWidth = (listener: () => void) => {
   const query = matchMedia(narrowWindow)
