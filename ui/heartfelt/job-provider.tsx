@@ -5,7 +5,7 @@ import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { heartfeltDraftOf } from '#ui/creation/workspace/heartfelt.ts'
 import { useHeldWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { useAccountScope } from '#ui/kit/session/use-account-scope.ts'
+import { useAccountWork } from '#ui/kit/session/use-account-work.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { createHeartfeltJob, type HeartfeltJob } from './make/job.ts'
 import { useHeldHeartfeltDraft } from './use-heartfelt-draft.ts'
@@ -24,7 +24,7 @@ export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
   const draft = useHeldHeartfeltDraft()
   const { store, operations } = useHeldWorkspace()
   const { update } = useHeldWorkflow().operations
-  const { scope, isStill } = useAccountScope(draft.projectId)
+  const { isStill } = useAccountWork(draft.projectId)
   const [job] = useState(
     () =>
       store.read().active?.mode === 'heartfelt' &&
@@ -33,7 +33,7 @@ export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
         workspace: operations,
         cloud: { ...cloudApi, order: cloudApi.create },
         updateWorkflow: update,
-        isStill: () => isStill(scope),
+        isStill,
         sayDone: sentence => void toast.success(sentence),
         uuid: () => crypto.randomUUID(),
       }),

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
-import { FinishWithOriginalDialog, useWorkScope } from '#ui/creation/pieces/index.ts'
+import { FinishWithOriginalDialog, useWork } from '#ui/creation/pieces/index.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
@@ -88,7 +88,7 @@ type GoOnProps = { blockedReason: string | undefined; isMaking: boolean; isNext:
 
 function GoOn({ blockedReason, isMaking, isNext }: GoOnProps) {
   const { avatar: video } = useWorkflow().state.artifacts
-  const { scope, isStill } = useWorkScope()
+  const { isStill } = useWork()
   const router = useRouter()
   const [checking, setChecking] = useState(false)
 
@@ -97,10 +97,10 @@ function GoOn({ blockedReason, isMaking, isNext }: GoOnProps) {
     setChecking(true)
     try {
       if (video && !video.demo && !(await cloudApi.media(video.id)).url) throw new Error('No address')
-      if (isStill(scope)) await router.navigate({ to: '/effects' })
+      if (isStill()) await router.navigate({ to: '/effects' })
     } catch (error) {
       const isOver = error instanceof CloudCallError && error.status === 410
-      if (isStill(scope))
+      if (isStill())
         toast.error(
           isOver ? '数字人视频已过期，请重新生成后再前往剪辑' : '数字人视频暂时无法读取，请稍后重试或重新生成',
         )

@@ -3,7 +3,7 @@ import { useId, useRef, useState } from 'react'
 import type { LibraryItem, LibraryPage } from '#common/cloud/answers/library.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { useAccountScope } from '#ui/kit/session/use-account-scope.ts'
+import { useAccountWork } from '#ui/kit/session/use-account-work.ts'
 import { useLibraryDetail, useLibraryPage } from './queries.ts'
 
 export const LIBRARY_PAGE_SIZE = 20
@@ -20,7 +20,7 @@ export function useLibraryBrowser(industryId: string) {
   const [saving, setSaving] = useState<string>()
   const [failed, setFailed] = useState<{ turn: number; message: string }>()
   const isSaving = useRef(false)
-  const { scope, isStill } = useAccountScope()
+  const { isStill } = useAccountWork()
   const client = useQueryClient()
 
   const { keyword, opc, favorites, offset, turn } = filter
@@ -48,7 +48,7 @@ export function useLibraryBrowser(industryId: string) {
     setFailed(undefined)
     try {
       const { item_id, favorite } = await cloudApi.libraryFavorite(id, !was)
-      if (!isStill(scope)) return
+      if (!isStill()) return
       if (item_id !== id) throw new Error('收藏结果不一致，请刷新后重试')
       const marked = (item: LibraryItem) => (item.id === id ? { ...item, favorite } : item)
       client.setQueryData<LibraryPage>(list.queryKey, shown => shown && { ...shown, items: shown.items.map(marked) })

@@ -2,7 +2,7 @@ import { recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
 import type { CopyGeneration, CopyVariant, SourceOrder } from '#common/cloud/answers/texts.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { useWorkScope } from '#ui/creation/workspace/use-work-scope.ts'
+import { useWork } from '#ui/creation/workspace/use-work.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { TextAnswer } from './ledger.ts'
@@ -55,9 +55,9 @@ export type TextGeneration = ReturnType<typeof createTextGeneration>
 /** The same for a screen; `busy` while any text of the project is being written. */
 export function useTextGeneration(): TextGeneration & { busy: boolean } {
   const { acquireTextTask, textBusy } = useWorkflow()
-  const { scope, isStill } = useWorkScope()
+  const { isStill } = useWork()
   return {
-    ...createTextGeneration({ cloud: cloudApi, acquireTextTask, isShown: () => isStill(scope) }),
+    ...createTextGeneration({ cloud: cloudApi, acquireTextTask, isShown: isStill }),
     busy: textBusy,
   }
 }

@@ -9,7 +9,7 @@ import {
   LabelledSwitch,
   ReferenceVideoInput,
   shownAsset,
-  useWorkScope,
+  useWork,
   WorkflowPage,
 } from '#ui/creation/pieces/index.ts'
 import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
@@ -27,7 +27,7 @@ import './single.css'
 export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
   const { active, busy, loading, selectMode, patchDraft, setBusy } = useCreationWorkspace()
   const { form, update, upload } = useCreationGeneration()
-  const { scope, isStill } = useWorkScope()
+  const work = useWork()
   const [confirming, setConfirming] = useState(false)
   /** The new name that is on its way. */
   const renaming = useRef<Promise<boolean>>(undefined)
@@ -45,15 +45,13 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
     setConfirming(true)
     // Whoever goes elsewhere now would be fetched back.
     setBusy(true)
-    try {
-      const renamed = (await renaming.current) ?? true
-      if (renamed && isStill(scope)) await takeToPackaging({ asset: video, copy: '', muted: !keepSound })
-    } catch (error) {
-      if (isStill(scope)) toastFailure(error)
-    } finally {
-      setBusy(false)
-      setConfirming(false)
-    }
+    await work.run(
+      renaming.current ?? Promise.resolve(true),
+      renamed => renamed && takeToPackaging({ asset: video, copy: '', muted: !keepSound }),
+      toastFailure,
+    )
+    setBusy(false)
+    setConfirming(false)
   }
 
   return (

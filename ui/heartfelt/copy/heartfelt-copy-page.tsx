@@ -15,7 +15,7 @@ import { useHeldWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
-import { useAccountScope } from '#ui/kit/session/use-account-scope.ts'
+import { useAccountWork } from '#ui/kit/session/use-account-work.ts'
 import { heartfeltApi } from '../api.ts'
 import { useHeartfeltCatalog } from '../use-heartfelt-catalog.ts'
 import { useHeartfeltDraft } from '../use-heartfelt-draft.ts'
@@ -31,7 +31,7 @@ export function HeartfeltCopyPage() {
   const work = useTextWork()
   const pending = heartfeltReading(useOpenRequest())
   const { update } = useHeldWorkflow().operations
-  const { scope, isStill } = useAccountScope(projectId)
+  const { isStill, run } = useAccountWork(projectId)
   const busy = useWorkspaceValue('busy')
   const following = useWorkspaceValue('following')
   const [creating, setCreating] = useState<WritingKind>()
@@ -51,16 +51,17 @@ export function HeartfeltCopyPage() {
   async function open(item: LibraryItem) {
     newest.current = item.id
     setOpeningId(item.id)
-    try {
-      const [detail, evidence] = await Promise.all([cloudApi.libraryDetail(item.id), heartfeltApi.evidence(item.id)])
-      if (newest.current !== item.id || !isStill(scope)) return
-      const before = read()
-      save(latest => withLibraryCopy(latest, detail, evidence, catalog))
-      offerBack(before)
-      fetched.current = read().text
-    } catch (error) {
-      if (isStill(scope)) toast.error(cleanBridgeError(error, '文案打开失败'))
-    }
+    await run(
+      Promise.all([cloudApi.libraryDetail(item.id), heartfeltApi.evidence(item.id)]),
+      ([detail, evidence]) => {
+        if (newest.current !== item.id) return
+        const before = read()
+        save(latest => withLibraryCopy(latest, detail, evidence, catalog))
+        offerBack(before)
+        fetched.current = read().text
+      },
+      error => toast.error(cleanBridgeError(error, '文案打开失败')),
+    )
     if (newest.current === item.id) setOpeningId(undefined)
   }
 
@@ -72,7 +73,7 @@ export function HeartfeltCopyPage() {
     workspaceActions.setFollowing(true)
     const before = read()
     try {
-      await writeHeartfeltCopy(kind, text, { ...work, save, isStill: () => isStill(scope) })
+      await writeHeartfeltCopy(kind, text, { ...work, save, isStill })
       offerBack(before)
     } catch (error) {
       const sentence = cleanBridgeError(error, '创作失败，请重试')

@@ -8,6 +8,7 @@ import {
   heartfeltFingerprint,
   heartfeltJobOptions,
 } from '#common/heartfelt/options.ts'
+import { boundTo } from '#ui/creation/cloud/account.ts'
 import { artifactFromMedia, timeText } from '#ui/creation/model/workflow/artifacts.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { pollJob } from '#ui/creation/orders/follow-job.ts'
@@ -147,10 +148,10 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const check = () => {
       if (!isStill()) throw new Error('账号或项目已经切换')
     }
-    const { reference_id: referenceId } = await cloud.uploadLocal({ reference_id: sourceId })
-    check()
-    const project = await workspace.confirm(referenceId)
-    check()
+    const { confirm, flush } = workspace
+    const own = boundTo(check, { ...cloud, confirm, flush })
+    const { reference_id: referenceId } = await own.uploadLocal({ reference_id: sourceId })
+    const project = await own.confirm(referenceId)
     const latest = draft.read()
     const body = heartfeltJobBody(project, latest, referenceId, layout(latest))
     const { intent } = latest
@@ -158,8 +159,8 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const key = isSame ? intent.key : uuid()
     const asset = latest.asset && { ...latest.asset, id: referenceId }
     draft.save({ asset, intent: { key, body, fingerprint: heartfeltFingerprint({ ...latest, asset }) } })
-    await workspace.flush()
-    check()
+    await own.flush()
+    // The id of a paid job is stored whatever has changed meanwhile.
     const { id: jobId } = await cloud.order(body, key)
     bind(key, jobId)
     check()

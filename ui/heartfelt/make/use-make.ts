@@ -6,7 +6,7 @@ import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { currentHeartfeltOutput } from '#ui/creation/workspace/heartfelt.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { useAccountScope } from '#ui/kit/session/use-account-scope.ts'
+import { useAccountWork } from '#ui/kit/session/use-account-work.ts'
 import { usePicked, useStore } from '#ui/kit/store.ts'
 import { heartfeltApi } from '../api.ts'
 import { useHeartfeltJob } from '../job-provider.tsx'
@@ -47,7 +47,7 @@ function useFilm(id: string | undefined) {
 export function useMake() {
   const { draft, read, save, projectId } = useHeartfeltDraft()
   const job = useHeartfeltJob()
-  const { scope, isStill } = useAccountScope(projectId)
+  const { run } = useAccountWork(projectId)
   const workspaceBusy = useWorkspaceValue('busy')
   const following = useWorkspaceValue('following')
   const [bringing, setBringing] = useState(false)
@@ -94,7 +94,7 @@ export function useMake() {
     /** Orders the video with the subtitles where they stand on the stage. */
     submit: () => job.submit(latest => heartfeltCaptionLayout(latest, subtitles.store.read().preview)),
     busy: status !== '' || workspaceBusy || following || bringing,
-    isStill: () => isStill(scope),
+    run,
     drawStyles,
     drawAgain() {
       subtitles.show(read())

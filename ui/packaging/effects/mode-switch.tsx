@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '#ui/creation/model/settings/apply.ts'
-import { SegmentedButtons, useWorkScope } from '#ui/creation/pieces/index.ts'
+import { SegmentedButtons, useWork } from '#ui/creation/pieces/index.ts'
 import type { useDefaultSettings } from '#ui/creation/settings/use-default-settings.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -17,7 +17,7 @@ type Props = {
 /** "全自动" takes the account's defaults anew each time; "自定义" goes on from whatever is set. */
 export function ModeSwitch({ busy, reloadDefaults, onAwaiting }: Props) {
   const { state, read, update, applyDefaults } = useWorkflow()
-  const { scope, isStill } = useWorkScope()
+  const { isStill } = useWork()
   const newest = useRef(0)
 
   async function automate() {
@@ -32,7 +32,7 @@ export function ModeSwitch({ busy, reloadDefaults, onAwaiting }: Props) {
       if (!data) throw error ?? new Error('默认设置暂不可用')
       applyDefaults({ ...applyEffectDefaults(data), ...(!read().pendingJobs.cover && applyCoverDefaults(data)) })
     } catch (failure) {
-      if (isStill(scope)) toast.error(cleanBridgeError(failure, '默认设置加载失败'))
+      if (isStill()) toast.error(cleanBridgeError(failure, '默认设置加载失败'))
     }
   }
   function customise() {

@@ -6,7 +6,7 @@ import { BrandImageFileInput } from '#ui/creation/media/brand-image-file-input.t
 import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
 import type { CreationForm, Material } from '#ui/creation/model/form/form.ts'
 import { removeMaterial } from '#ui/creation/model/form/prompts.ts'
-import { useWorkScope } from '#ui/creation/workspace/use-work-scope.ts'
+import { useWork } from '#ui/creation/workspace/use-work.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, LazyPicture, Tool } from '#ui/kit/parts/index.ts'
 
@@ -23,7 +23,7 @@ type FrameSlotProps = {
 
 /** The picture that the video begins or ends with. */
 export function CreativeFrameSlot({ frame, form, readForm, update, upload, supported = true }: FrameSlotProps) {
-  const { scope, isStill } = useWorkScope()
+  const work = useWork()
   const input = useRef<HTMLInputElement>(null)
   const [reading, setReading] = useState(false)
   const label = materialRoleLabels[frame]
@@ -32,16 +32,15 @@ export function CreativeFrameSlot({ frame, form, readForm, update, upload, suppo
   async function take(file: File | undefined) {
     if (!file || reading) return
     setReading(true)
-    try {
-      const asset = await upload(file)
-      if (!isStill(scope)) return
-      const others = readForm().refs.filter(each => each.role !== frame)
-      update({ refs: [...others, { ...asset, role: frame }], platformPortraitId: '' })
-    } catch (error) {
-      if (isStill(scope)) toastFailure(error)
-    } finally {
-      setReading(false)
-    }
+    await work.run(
+      upload(file),
+      asset => {
+        const others = readForm().refs.filter(each => each.role !== frame)
+        update({ refs: [...others, { ...asset, role: frame }], platformPortraitId: '' })
+      },
+      toastFailure,
+    )
+    setReading(false)
   }
 
   return (

@@ -3,7 +3,7 @@ import type { LibraryAsset } from '#common/creation/media.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import type { CreationForm } from '#ui/creation/model/form/form.ts'
 import { ChoiceRow, LabelledSwitch, WaveformPlayer } from '#ui/creation/pieces/index.ts'
-import { useWorkScope } from '#ui/creation/workspace/use-work-scope.ts'
+import { useWork } from '#ui/creation/workspace/use-work.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Field, NativeSelect, Slider, Textarea } from '#ui/kit/parts/index.ts'
 
@@ -104,21 +104,15 @@ function SpokenText({ voiceId, speechText, update }: SpokenTextProps) {
 type OwnSoundProps = { audio: CreationForm['audioAsset'] } & Pick<ReplicaVoiceSettingsProps, 'update' | 'upload'>
 
 const OwnSound = memo(function OwnSound({ audio, update, upload }: OwnSoundProps) {
-  const { scope, isStill } = useWorkScope()
+  const work = useWork()
   const input = useRef<HTMLInputElement>(null)
   const [reading, setReading] = useState(false)
 
   async function take(file: File | undefined) {
     if (!file || reading) return
     setReading(true)
-    try {
-      const asset = await upload(file)
-      if (isStill(scope)) update({ audioAsset: asset })
-    } catch (error) {
-      if (isStill(scope)) toastFailure(error)
-    } finally {
-      setReading(false)
-    }
+    await work.run(upload(file), asset => update({ audioAsset: asset }), toastFailure)
+    setReading(false)
   }
   return (
     <div className="own-sound">

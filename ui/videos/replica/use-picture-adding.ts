@@ -3,7 +3,7 @@ import type { BrandAsset, LibraryAsset } from '#common/creation/media.ts'
 import type { MaterialRole } from '#common/creation/models.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import type { CreationForm, Material } from '#ui/creation/model/form/form.ts'
-import { useWorkScope } from '#ui/creation/workspace/use-work-scope.ts'
+import { useWork } from '#ui/creation/workspace/use-work.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { brandImageRoles, roleFor } from './rules.ts'
 
@@ -20,19 +20,13 @@ type Needs = {
 
 /** Adds pictures behind those of the form: all that were picked together, or none. */
 export function usePictureAdding({ room, allowed, wished, readForm, update, upload }: Needs) {
-  const { scope, isStill } = useWorkScope()
+  const work = useWork()
   const [adding, setAdding] = useState(false)
 
   async function add(read: () => Promise<Material[]>) {
     setAdding(true)
-    try {
-      const pictures = await read()
-      if (isStill(scope)) update({ refs: [...readForm().refs, ...pictures] })
-    } catch (error) {
-      if (isStill(scope)) toastFailure(error)
-    } finally {
-      setAdding(false)
-    }
+    await work.run(read(), pictures => update({ refs: [...readForm().refs, ...pictures] }), toastFailure)
+    setAdding(false)
   }
 
   return {

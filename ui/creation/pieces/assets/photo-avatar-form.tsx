@@ -5,7 +5,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, DialogBody, DialogFooter, Field, Input } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
-import { useWorkScope } from '../../workspace/use-work-scope.ts'
+import { useWork } from '../../workspace/use-work.ts'
 import { useWorkflow } from '../../workspace/workflow.tsx'
 import { normalizeAvatarPhoto } from '../pictures/normalize-photo.ts'
 import { PicturePicker } from '../pictures/picture-picker.tsx'
@@ -17,7 +17,7 @@ import { savePhotoAvatar } from './photo-avatars.ts'
 export function usePhotoAvatarUpload(reloadPhotos: () => unknown) {
   const { user, generation } = useSession()
   const { update } = useWorkflow()
-  const { scope, isStill } = useWorkScope()
+  const { isStill: holds } = useWork()
   const [name, setName] = useState('')
   const [file, setFile] = useState<File>()
   const [saving, setSaving] = useState(false)
@@ -25,7 +25,6 @@ export function usePhotoAvatarUpload(reloadPhotos: () => unknown) {
   async function save() {
     const wanted = name.trim()
     if (!file || !wanted || !user || saving) return
-    const holds = () => isStill(scope)
     const photo = { name: wanted, file, scope: { ownerId: user.id, generation } }
     const { assets, upload } = cloudApi
     setSaving(true)

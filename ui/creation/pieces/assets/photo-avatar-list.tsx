@@ -5,7 +5,7 @@ import { Button, DialogBody, MediaCard, MediaGrid, SearchInput } from '#ui/kit/p
 import { cloudApi } from '../../cloud/cloud-api.ts'
 import type { useCloudAssets } from '../../media/queries.ts'
 import { effectiveAvatarId, rebuildPhotoEditChain } from '../../model/workflow/photo-edits.ts'
-import { useWorkScope } from '../../workspace/use-work-scope.ts'
+import { useWork } from '../../workspace/use-work.ts'
 import { useWorkflow } from '../../workspace/workflow.tsx'
 import { PhotoAvatarImage } from '../pictures/photo-avatar-image.tsx'
 import { AssetDeleteDialog } from './asset-delete-dialog.tsx'
@@ -23,7 +23,7 @@ type PhotoAvatarListProps = {
 export function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAvatarListProps) {
   const { assets, refresh } = photos
   const { state, update } = useWorkflow()
-  const { scope, isStill } = useWorkScope()
+  const work = useWork()
   const [leaving, setLeaving] = useState<{ asset: LibraryAsset; scope: string }>()
   const current = effectiveAvatarId(state)
   const shown = assets.filter(({ name }) => name.includes(search))
@@ -32,14 +32,14 @@ export function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAva
     update(now => rebuildPhotoEditChain(switchAvatar({ ...now, avatarMode: 'image' }, id), assets))
     onChosen()
   }
-  async function remove({ id }: LibraryAsset) {
-    await cloudApi.deleteAsset(id)
+  const remove = ({ id }: LibraryAsset) =>
     // In a list that still holds the photo, its edits would be followed back to it.
-    if (isStill(scope)) await refresh()
-    if (!isStill(scope)) return
-    update(now => removeAssetReferences(now, id))
-    toast.success('照片形象已删除')
-  }
+    work.run(cloudApi.deleteAsset(id), () =>
+      work.run(refresh(), () => {
+        update(now => removeAssetReferences(now, id))
+        toast.success('照片形象已删除')
+      }),
+    )
   return (
     <>
       <div className="beside manager-search">
@@ -68,7 +68,7 @@ export function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAva
                     variant="outline"
                     size="sm"
                     aria-label={`删除照片形象${asset.name}`}
-                    onClick={() => setLeaving({ asset, scope })}
+                    onClick={() => setLeaving({ asset, scope: work.scope })}
                   >
                     删除
                   </Button>
@@ -79,7 +79,7 @@ export function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAva
         )}
       </DialogBody>
       <AssetDeleteDialog
-        asset={leaving?.scope === scope ? leaving.asset : undefined}
+        asset={leaving?.scope === work.scope ? leaving.asset : undefined}
         linked={leaving?.asset.id === current}
         onClose={() => setLeaving(undefined)}
         onDelete={remove}

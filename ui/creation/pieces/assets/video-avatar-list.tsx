@@ -6,7 +6,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { ConfirmDialog, DialogBody, MediaGrid, SearchInput, useLastShown } from '#ui/kit/parts/index.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
 import { useCloudAssets } from '../../media/queries.ts'
-import { useWorkScope } from '../../workspace/use-work-scope.ts'
+import { useWork } from '../../workspace/use-work.ts'
 import { useWorkflow } from '../../workspace/workflow.tsx'
 import { IconButton } from '../layout/controls.tsx'
 import { AvatarCard } from './avatar-card.tsx'
@@ -16,7 +16,7 @@ import { ListFace } from './list-face.tsx'
 export function VideoAvatarList({ search, onSearch }: { search: string; onSearch(text: string): void }) {
   const videos = useCloudAssets('avatar')
   const { update } = useWorkflow()
-  const { scope, isStill } = useWorkScope()
+  const work = useWork()
   const [round, setRound] = useState(0)
   const [leaving, setLeaving] = useState<LibraryAsset>()
   const [deleting, setDeleting] = useState(false)
@@ -25,18 +25,16 @@ export function VideoAvatarList({ search, onSearch }: { search: string; onSearch
 
   async function remove({ id }: LibraryAsset) {
     setDeleting(true)
-    try {
-      await cloudApi.deletePipAsset(id)
-      if (!isStill(scope)) return
-      update(state => (state.avatarId === id ? { ...state, avatarId: '' } : state))
-      await videos.refresh()
-      toast.success('形象素材已删除')
-    } catch (failure) {
-      if (isStill(scope)) toast.error(cleanBridgeError(failure, '删除失败'))
-    } finally {
-      setDeleting(false)
-      setLeaving(undefined)
-    }
+    await work.run(
+      cloudApi.deletePipAsset(id),
+      () => {
+        update(state => (state.avatarId === id ? { ...state, avatarId: '' } : state))
+        return work.run(videos.refresh(), () => toast.success('形象素材已删除'))
+      },
+      failure => toast.error(cleanBridgeError(failure, '删除失败')),
+    )
+    setDeleting(false)
+    setLeaving(undefined)
   }
   return (
     <>

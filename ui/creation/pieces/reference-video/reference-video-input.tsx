@@ -3,7 +3,7 @@ import { type ReactNode, useRef, useState } from 'react'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Spinner } from '#ui/kit/parts/index.ts'
 import type { ReferenceVideo } from '../../model/form/form.ts'
-import { useWorkScope } from '../../workspace/use-work-scope.ts'
+import { useWork } from '../../workspace/use-work.ts'
 import { DropPlace } from '../pictures/drop-place.tsx'
 import { LinkDialog, LinkFailureDialog } from './link-dialogs.tsx'
 import { ReferenceVideoPlayer } from './reference-video-player.tsx'
@@ -28,7 +28,7 @@ type ReferenceVideoInputProps = {
 export function ReferenceVideoInput(props: ReferenceVideoInputProps) {
   const { value, onChange, upload, title, enableLink = false, required = true } = props
   const { maxMB = 256, formats = 'MP4 / MOV / WEBM / AVI' } = props
-  const { scope, isStill } = useWorkScope()
+  const work = useWork()
   const chooser = useRef<HTMLInputElement>(null)
   const [uploading, setUploading] = useState(false)
   const link = useLinkImport(onChange)
@@ -39,14 +39,8 @@ export function ReferenceVideoInput(props: ReferenceVideoInputProps) {
     const trouble = videoFileTrouble(file, { maxMB, formats })
     if (trouble) return void toast.error(trouble)
     setUploading(true)
-    try {
-      const video = await upload(file)
-      if (isStill(scope)) onChange(video)
-    } catch (error) {
-      if (isStill(scope)) toastFailure(error)
-    } finally {
-      setUploading(false)
-    }
+    await work.run(upload(file), onChange, toastFailure)
+    setUploading(false)
   }
   const choose = () => chooser.current?.click()
   const choice = uploading ? '正在读取…' : '选择视频'

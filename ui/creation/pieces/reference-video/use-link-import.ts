@@ -3,7 +3,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { creationApi } from '../../cloud/creation-api.ts'
 import type { ReferenceVideo } from '../../model/form/form.ts'
-import { useWorkScope } from '../../workspace/use-work-scope.ts'
+import { useWork } from '../../workspace/use-work.ts'
 import { parseShareLink } from './share-link.ts'
 import { probeVideoPreview } from './video-files.ts'
 
@@ -16,7 +16,7 @@ async function fetchVideo(link: string): Promise<ReferenceVideo> {
 
 /** Fetches the video behind a pasted link. The text stays until another is pasted, so that it can be tried again. */
 export function useLinkImport(onVideo: (video: ReferenceVideo) => void) {
-  const { scope, isStill } = useWorkScope()
+  const work = useWork()
   const [text, setText] = useState('')
   const [open, setOpen] = useState(false)
   const [guide, setGuide] = useState(false)
@@ -32,16 +32,15 @@ export function useLinkImport(onVideo: (video: ReferenceVideo) => void) {
     setOpen(!link)
     if (!link) return setGuide(true)
     setImporting(true)
-    try {
-      const video = await fetchVideo(link)
-      if (!isStill(scope)) return
-      onVideo(video)
-      toast.success('参考视频已加载')
-    } catch (cause) {
-      if (isStill(scope)) setFailure(cleanBridgeError(cause, '视频获取失败，请稍后重试'))
-    } finally {
-      setImporting(false)
-    }
+    await work.run(
+      fetchVideo(link),
+      video => {
+        onVideo(video)
+        toast.success('参考视频已加载')
+      },
+      cause => setFailure(cleanBridgeError(cause, '视频获取失败，请稍后重试')),
+    )
+    setImporting(false)
   }
 
   return {

@@ -17,7 +17,7 @@ const keptOf = ({ url: _, poster: __, ...asset }: LibraryAsset): HeartfeltOption
 
 /** The clip that the subtitles are laid over. */
 export function SourcePart({ make }: { make: Make }) {
-  const { draft, change, playback, busy, bringing, setBringing, isStill } = make
+  const { draft, change, playback, busy, bringing, setBringing, run } = make
   const { user, generation } = useSession()
   const project = useWorkspaceValue('active')
   const chooser = useRef<HTMLInputElement>(null)
@@ -27,17 +27,16 @@ export function SourcePart({ make }: { make: Make }) {
 
   async function bring(read: () => Promise<LibraryAsset>, done: string, failed: (error: unknown) => string) {
     setBringing(true)
-    try {
-      const brought = await read()
-      if (!isStill()) return
-      change({ asset: keptOf(brought), clip_start: 0 })
-      playback.seek(0)
-      if (done) toast.success(done)
-    } catch (error) {
-      if (isStill()) toast.error(failed(error))
-    } finally {
-      setBringing(false)
-    }
+    await run(
+      read(),
+      brought => {
+        change({ asset: keptOf(brought), clip_start: 0 })
+        playback.seek(0)
+        if (done) toast.success(done)
+      },
+      error => toast.error(failed(error)),
+    )
+    setBringing(false)
   }
   function take({ target }: ChangeEvent<HTMLInputElement>) {
     const [file] = target.files ?? []

@@ -5,7 +5,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { BrandImageFileInput } from '#ui/creation/media/brand-image-file-input.tsx'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
-import { AssetDeleteDialog, DropPlace, useWorkScope } from '#ui/creation/pieces/index.ts'
+import { AssetDeleteDialog, DropPlace, useWork } from '#ui/creation/pieces/index.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
@@ -36,30 +36,29 @@ export function MaterialDialog({ isLinked, onChoose, onDeleted, onClose }: Props
   const [reading, setReading] = useState(false)
   const [doomed, setDoomed] = useState<LibraryAsset | null>(null)
   const { assets, error, loading, refresh } = useCloudAssets(kind)
-  const { scope, isStill } = useWorkScope()
+  const work = useWork()
 
   async function take(file: File | undefined) {
     if (!file || reading) return
     const trouble = materialTrouble(kind, file)
     if (trouble) return void toast.error(trouble)
     setReading(true)
-    try {
-      const { id } = await cloudApi.selectLocal(kind, file.name, file)
-      await refresh()
-      setChosen(id)
-    } catch (failure) {
-      if (isStill(scope)) toast.error(cleanBridgeError(failure, '上传失败'))
-    }
+    await work.run(
+      cloudApi.selectLocal(kind, file.name, file),
+      ({ id }) => work.run(refresh(), () => setChosen(id)),
+      failure => toast.error(cleanBridgeError(failure, '上传失败')),
+    )
     setReading(false)
   }
   async function remove({ id }: LibraryAsset) {
     if (!assets.some(asset => asset.id === id)) throw new Error('素材状态已变化，请重新打开素材库')
-    await cloudApi.deletePipAsset(id)
-    if (isStill(scope)) await refresh()
-    if (!isStill(scope)) return
-    if (chosen === id) setChosen(undefined)
-    onDeleted(id)
-    toast.success('素材已删除')
+    await work.run(cloudApi.deletePipAsset(id), () =>
+      work.run(refresh(), () => {
+        if (chosen === id) setChosen(undefined)
+        onDeleted(id)
+        toast.success('素材已删除')
+      }),
+    )
   }
   function confirm() {
     const asset = assets.find(({ id }) => id === chosen)

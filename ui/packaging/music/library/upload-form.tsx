@@ -4,7 +4,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { DropPlace } from '#ui/creation/pieces/pictures/drop-place.tsx'
-import { useWorkScope } from '#ui/creation/workspace/use-work-scope.ts'
+import { useWork } from '#ui/creation/workspace/use-work.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, DialogBody, DialogFooter, Failure, Field, Input } from '#ui/kit/parts/index.ts'
 import { MusicPlayer } from '../player.tsx'
@@ -12,7 +12,7 @@ import { MusicPlayer } from '../player.tsx'
 /** What has been entered for an upload. The dialog holds it, so that a look at the list doesn't take it away. */
 export function useMusicUpload() {
   const { refresh } = useCloudAssets('music')
-  const { scope, isStill } = useWorkScope()
+  const work = useWork()
   const [name, setName] = useState('')
   const [file, setFile] = useState<File>()
   const [saving, setSaving] = useState(false)
@@ -20,17 +20,17 @@ export function useMusicUpload() {
   async function save() {
     if (!file) return
     setSaving(true)
-    try {
-      await cloudApi.upload('music', name.trim(), file)
-      await refresh()
-      setFile(undefined)
-      setName('')
-      if (isStill(scope)) toast.success('BGM已保存')
-    } catch (error) {
-      if (isStill(scope)) toast.error(cleanBridgeError(error, '上传失败'))
-    } finally {
-      setSaving(false)
-    }
+    await work.run(
+      cloudApi.upload('music', name.trim(), file),
+      () =>
+        work.run(refresh(), () => {
+          setFile(undefined)
+          setName('')
+          toast.success('BGM已保存')
+        }),
+      error => toast.error(cleanBridgeError(error, '上传失败')),
+    )
+    setSaving(false)
   }
   return { name, setName, file, setFile, saving, save }
 }
