@@ -152,7 +152,7 @@ export async function startProgram(options: ProgramOptions = {}) {
     /** The business helper's own page, which lies over the window. */
     async helperPage(): Promise<Page> {
       const browsers = [running.browser]
-      for (const latest = Date.now() + 60_000; Date.now() < latest; ) {
+      for (const latest = Date.now() + 120_000; Date.now() < latest; ) {
         // In a visible run the helper has a browser of its own.
         const partitions = join(userData, 'chromium-partitions')
         if (browsers.length === 1 && existsSync(partitions)) {

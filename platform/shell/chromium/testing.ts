@@ -11,7 +11,7 @@ import type { TestRequest } from './test-port.ts'
 export type { DialogAnswer, DialogKind, LogEntry }
 
 /** Ends a hang, and nothing else: a busy machine takes several times as long. */
-const START_MS = 60_000
+const START_MS = 120_000
 
 async function eventually<T>(attempt: () => Promise<T | null>, failure: string): Promise<T> {
   for (const latest = Date.now() + START_MS; Date.now() < latest; await wait(20)) {
