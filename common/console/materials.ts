@@ -1,3 +1,4 @@
+import type { StoredPicture } from './files.ts'
 import type { ConsoleRecord } from './records.ts'
 
 /** What a shop keeps ready for its conversations: tags, quick replies, customers' fields and pictures. */
@@ -14,6 +15,5 @@ export type MaterialAsset = {
   data?: { mime?: string; width?: number; height?: number }
 }
 
-/** A picture or film as the cloud hands it over. */
-export type StoredMedium = { name?: string; content_base64: string; data?: { mime?: string } }
-export type MaterialPicture = MaterialAsset & StoredMedium
+/** The same with its bytes. */
+export type MaterialPicture = MaterialAsset & StoredPicture

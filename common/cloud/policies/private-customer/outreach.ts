@@ -9,7 +9,7 @@ import type {
   OutreachRecord,
   OutreachResources,
 } from '../../../channels/outreach.ts'
-import type { StoredMedium } from '../../../console/materials.ts'
+import type { StoredPicture } from '../../../console/files.ts'
 import type { RecordPage } from '../../../console/records.ts'
 import { bare } from '../../allow-list/rows.ts'
 import { anything, exactly, list, oneOf, text, whole } from '../../allow-list/rules.ts'
@@ -88,7 +88,7 @@ export const outreach = {
   'GET /outreach/resources': { ...bare, answer: trusted<OutreachResources>() },
   'GET /outreach/<id>/detail': { ...bare, answer: trusted<OutreachDetail>() },
   'GET /outreach/<id>/failures': { ...parameters(paging), answer: trusted<OutreachFailurePage>() },
-  'GET /outreach/media/<id>': { ...bare, answer: trusted<StoredMedium>() },
+  'GET /outreach/media/<id>': { ...bare, answer: trusted<StoredPicture>() },
   'GET /outreach/media/uploads/<key>': { ...bare, ...medium },
   'POST /outreach/media': {
     ...once(

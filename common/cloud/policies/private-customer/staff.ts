@@ -1,4 +1,4 @@
-import type { StoredMedium } from '../../../console/materials.ts'
+import type { StoredPicture } from '../../../console/files.ts'
 import type { ConsoleRecord, RecordPage } from '../../../console/records.ts'
 import type { DocumentDownload, ReferenceLearning, SpaceStaffBinding } from '../../../staff/knowledge.ts'
 import type { StaffPreview, StaffPreviewSent } from '../../../staff/preview.ts'
@@ -96,7 +96,7 @@ export const staff = {
 
   'POST /previews': { ...change(exactly({ staff_id: id })), ...preview },
   'GET /previews/<id>': { ...bare, ...preview },
-  'GET /previews/<id>/images/<id>': { ...bare, answer: trusted<StoredMedium>() },
+  'GET /previews/<id>/images/<id>': { ...bare, answer: trusted<StoredPicture>() },
   'PUT /previews/<id>': {
     ...change(
       either(
