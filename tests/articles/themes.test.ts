@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import type { GrowthArticle } from '#common/articles/records.ts'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { press, said } from '../support/moves.ts'
 
 /** Every text of an element with the look that it has on the screen. */

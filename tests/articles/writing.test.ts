@@ -4,7 +4,7 @@ import { expect } from 'vitest'
 import { blockHtml } from '#common/articles/markup.ts'
 import { visibleChars } from '#common/articles/plain-text.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { goTo, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 

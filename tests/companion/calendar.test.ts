@@ -1,9 +1,8 @@
 import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect } from 'vitest'
 import { createCompanionStore } from '#main/helper/host/plugins/ip-mentor/store.ts'
 import { accountHome, ownerKey } from '#main/helper/runtime.ts'
-import { hurriedJourney as journey, patient } from '../support/journey.ts'
+import { hurriedJourney as journey, patient } from '../support/journey-shared.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { fillCalendar, topicOn } from './full-calendar.ts'
@@ -15,11 +14,7 @@ const openCalendar = async ({ page }: RunningProgram) => {
 const topic = ({ page }: RunningProgram, title: string) =>
   page.getByRole('button', { name: `查看选题：${title}`, exact: true })
 
-/** What lies in the homes of the agent hosts: one that was started leaves its own files there. */
-function hostFiles({ userData }: RunningProgram): string[] {
-  const accounts = join(userData, 'business-helper/accounts')
-  return readdirSync(accounts).flatMap(name => readdirSync(join(accounts, name)))
-}
+const homeOf = async (program: RunningProgram) => accountHome(program.userData, ownerKey(await program.owner()))
 
 journey('a copy of the library becomes a topic, a copy of its own, and a published one', async ({ program }) => {
   const { page } = program
@@ -67,7 +62,8 @@ journey('a copy of the library becomes a topic, a copy of its own, and a publish
   await program.page.getByRole('checkbox', { name: '已生成' }).uncheck()
   await topic(program, title).waitFor()
   expect(await topic(program, '第一炉面包几点出炉').count()).toBe(0)
-  expect(hostFiles(program)).toEqual(['ip-companion'])
+  // An agent host that was started would have left its own files there.
+  expect(readdirSync(await homeOf(program))).toEqual(['ip-companion'])
 })
 
 journey('what the mentor changes in a topic that is being edited stands beside the edit', async ({ program }) => {
@@ -105,7 +101,7 @@ journey(
   async ({ program }) => {
     const { page } = program
     // The mentor writes it from a process of its own.
-    const mentor = createCompanionStore(accountHome(program.userData, ownerKey(await program.owner())))
+    const mentor = createCompanionStore(await homeOf(program))
     await mentor.execute('save_topic', { topic: topicOn(0, '第一炉面包几点出炉') })
     await openCalendar(program)
     await topic(program, '第一炉面包几点出炉').waitFor()

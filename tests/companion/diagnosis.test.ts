@@ -1,15 +1,15 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { accountHome, ownerKey } from '#main/helper/runtime.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, openTab, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 /** How many questions the mentor was ever asked. */
-function asked({ userData }: RunningProgram): number {
-  const accounts = join(userData, 'business-helper/accounts')
-  const [home = ''] = readdirSync(accounts)
-  const { requests } = JSON.parse(readFileSync(join(accounts, home, 'mentor-agent-index-v1.json'), 'utf8'))
+async function asked(program: RunningProgram): Promise<number> {
+  const home = accountHome(program.userData, ownerKey(await program.owner()))
+  const { requests } = JSON.parse(readFileSync(join(home, 'mentor-agent-index-v1.json'), 'utf8'))
   return Object.keys(requests).length
 }
 
@@ -42,5 +42,5 @@ hurriedJourney('an account is captured, understood, and turned into new topics',
   await press(program, '添加到内容日历')
   await button(program, title).waitFor()
   expect(await button(program, '周').getAttribute('aria-pressed')).toBe('true')
-  expect(asked(program)).toBe(2)
+  expect(await asked(program)).toBe(2)
 })

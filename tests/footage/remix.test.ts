@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { generateFilm } from '../packaging/moves.ts'
-import { hurriedJourney } from '../support/journey.ts'
+import { hurriedJourney } from '../support/journey-shared.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { addSample } from '../support/samples.ts'
 import { addMaterials, button, colourAt, filmed, goTo, openRemix, patient, press, said, savedFilm } from './moves.ts'

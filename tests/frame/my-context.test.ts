@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { journey } from '../support/journey.ts'
+import { journey } from '../support/journey-shared.ts'
 import { chooseInMenu } from './user-menu.ts'
 
 journey('what the user tells about the business is never left behind unsaved', async ({ program }) => {

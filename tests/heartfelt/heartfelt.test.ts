@@ -4,7 +4,7 @@ import { expect } from 'vitest'
 import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
 import { untilDraftsKept } from '../support/drafts.ts'
 import { filmed } from '../support/films.ts'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 

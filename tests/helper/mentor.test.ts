@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { journey } from '../support/journey.ts'
+import { journey } from '../support/journey-shared.ts'
 
 journey('a question stands unsent with the mentor, and her ten topics lead to the calendar', async ({ program }) => {
   await program.signIn()

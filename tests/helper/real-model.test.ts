@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { blocksOf } from '#platform/cloud/model/talk.ts'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import { samples } from '../support/program.ts'
 import { openHelper } from './moves.ts'
 

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { hurriedJourney } from '../support/journey.ts'
+import { hurriedJourney } from '../support/journey-shared.ts'
 import { button, generateFilm, goTo, makeTalkingVideo, patient, press, said } from './steps.ts'
 
 hurriedJourney('a publish whose answer was lost goes out once to each account', patient, async ({ program }) => {

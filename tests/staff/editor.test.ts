@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import { button, openTab, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 

@@ -26,7 +26,7 @@ async function enter(clock?: () => number): Promise<RunningProgram> {
 }
 
 async function leave(program: RunningProgram, { failed }: { failed: boolean }) {
-  if (!failed && program.isFirst) idle = program
+  if (!failed && program.isRunning) idle = program
   else await program.stop()
 }
 
@@ -46,8 +46,8 @@ const shared = test.extend<{ $worker: { lastStop: undefined } }>({
 /**
  * The fixtures of journey.ts for tests that need no first start. They share a program, which spares each of them some
  * seconds: every test finds a new cloud, a new account and an empty browser. After a failure, and after a test that has
- * started or killed the program itself, the next one gets a new program. What a test sets in Playwright beyond routes and
- * listeners (the page's size, its clock, scripts for every page) would stay: such tests have a program to themselves.
+ * ended the program, the next one gets a new program. What a test sets in Playwright beyond routes and listeners (the
+ * page's size, its clock, scripts for every page) would stay: such tests have a program to themselves.
  */
 export const journey = shared.extend<{ program: RunningProgram }>({
   program: async ({ task }, use) => {

@@ -67,12 +67,10 @@ export async function startProgram(options: ProgramOptions = {}) {
   const userData = join(home, 'data', product.userDataFolder)
   const downloads = join(home, 'Downloads')
   mkdirSync(downloads, { recursive: true })
-  let starts = 0
   let running = await launch()
   let phone: string | null = null
 
   async function launch() {
-    starts++
     // What an earlier run left would lead to its dead browser.
     rmSync(join(userData, 'chromium/DevToolsActivePort'), { force: true })
     const socket = `${process.pid}-${Math.random().toString(36).slice(2)}`
@@ -197,9 +195,8 @@ export async function startProgram(options: ProgramOptions = {}) {
       if (phone) await program.signIn(phone)
     },
 
-    /** Whether it still runs as it was started. */
-    get isFirst() {
-      return starts === 1 && running.child.exitCode === null && running.child.signalCode === null
+    get isRunning() {
+      return running.child.exitCode === null && running.child.signalCode === null
     },
 
     /**
@@ -235,7 +232,7 @@ export async function startProgram(options: ProgramOptions = {}) {
     },
 
     async stop() {
-      if (running.child.exitCode === null && running.child.signalCode === null) running.child.kill('SIGTERM')
+      if (program.isRunning) running.child.kill('SIGTERM')
       const code = await running.ended
       await close()
       await endCloud()

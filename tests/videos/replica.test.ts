@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import { outsideHosts } from '#common/product.ts'
 import { generationFailureMessage } from '#ui/creation/model/requests/failures.ts'
 import { button, goTo, hurryPage, patient, press, said } from '../packaging/steps.ts'
-import { hurriedJourney } from '../support/journey.ts'
+import { hurriedJourney } from '../support/journey-shared.ts'
 import { samples } from '../support/program.ts'
 
 const shared = `7.43 复制打开抖音，看看【老王面包】的作品 https://${outsideHosts.douyinShort}/iRNBho6u/，早安！`
