@@ -31,8 +31,10 @@ const page = () =>
       emptyOutDir: false,
       rollupOptions: {
         checks: { pluginTimings: false },
-        // The kit's parts come through one index, and a screen loads only those that it uses.
-        treeshake: { moduleSideEffects: [{ test: /ui[\\/]kit[\\/]parts[\\/].*\.tsx?$/, sideEffects: false }] },
+        // The kit's parts and drawings come through one index each, and a screen loads only those that it uses.
+        treeshake: {
+          moduleSideEffects: [{ test: /ui[\\/]kit[\\/](parts|drawings)[\\/].*\.tsx?$/, sideEffects: false }],
+        },
         // Libraries mark their files for servers that render pages; there is none here.
         onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning),
       },

@@ -1,6 +1,6 @@
 import { BadgeCheck, ChartLine, Eraser, FileText, type LucideIcon, PenLine, Plus } from 'lucide-react'
 import { untitled } from '#common/articles/records.ts'
-import { Drawing } from '#ui/kit/drawings/index.ts'
+import { ModeDrawing } from '#ui/kit/drawings/index.ts'
 import { Button, Field, NativeSelect, PageHead } from '#ui/kit/parts/index.ts'
 import { newestTask, taskStatusText } from '../list/task-status.ts'
 import { act, useGrowth, useGrowthPage } from '../page/context.ts'
@@ -40,7 +40,7 @@ export function Workbench() {
           <p>选好主题，把想法写成下一篇公众号文章。</p>
           <p className="small quiet phrases">{steps.join('　›　')}</p>
         </div>
-        <Drawing name="article" />
+        <ModeDrawing name="article" />
         <Start />
       </div>
       <ul className="tools">

@@ -5,6 +5,7 @@ import type { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { effectiveAvatarId } from '#ui/creation/model/workflow/photo-edits.ts'
 import { AvatarPreviewDialog, AvatarThumbnail, IconButton, switchAvatar } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { ModeDrawing } from '#ui/kit/drawings/index.ts'
 import {
   Button,
   ConfirmDialog,
@@ -107,7 +108,11 @@ export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
       ) : search ? (
         <EmptyFace title="暂无匹配的数字人形象" />
       ) : (
-        <EmptyFace drawing="avatar" title="暂无数字人形象" action={<Button onClick={onUpload}>上传新形象</Button>} />
+        <EmptyFace
+          drawing={<ModeDrawing name="avatar" />}
+          title="暂无数字人形象"
+          action={<Button onClick={onUpload}>上传新形象</Button>}
+        />
       )}
 
       <AvatarPreviewDialog asset={enlarged} onClose={() => setEnlarged(undefined)} />

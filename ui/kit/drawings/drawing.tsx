@@ -1,16 +1,10 @@
 import { faceDrawings } from './faces.tsx'
-import { modeDrawings } from './modes.tsx'
+import { Sketch } from './sketch.tsx'
 
-const drawings = { ...modeDrawings, ...faceDrawings }
-export type DrawingName = keyof typeof drawings
-export const drawingNames = Object.keys(drawings) as DrawingName[]
+export type DrawingName = keyof typeof faceDrawings
+export const drawingNames = Object.keys(faceDrawings) as DrawingName[]
 
-/** A drawing beside the words that say the same; only for entrances and for places that are empty. */
-export function Drawing({ name, className }: { name: DrawingName; className?: string }) {
-  const { box, Lines } = drawings[name]
-  return (
-    <svg className={className ? `drawing ${className}` : 'drawing'} viewBox={box} aria-hidden="true">
-      <Lines />
-    </svg>
-  )
-}
+/** A drawing for places that are empty or have failed: any page may need it. */
+export const Drawing = ({ name, className }: { name: DrawingName; className?: string }) => (
+  <Sketch {...faceDrawings[name]} className={className} />
+)

@@ -1,5 +1,6 @@
 import { useId } from 'react'
 import { ShopOwner } from './people.tsx'
+import { Sketch } from './sketch.tsx'
 
 const Workbench = () => {
   const id = useId()
@@ -146,7 +147,7 @@ const Article = () => (
 )
 
 /** The ways to make something, as the workbench shows them; `workbench` is the wide one of the first. */
-export const modeDrawings = {
+const modeDrawings = {
   workbench: { box: '0 0 560 240', Lines: Workbench },
   avatar: { box: '0 0 240 150', Lines: Avatar },
   product: { box: '0 0 240 150', Lines: Product },
@@ -156,3 +157,11 @@ export const modeDrawings = {
   footage: { box: '0 0 240 150', Lines: Footage },
   article: { box: '0 0 240 150', Lines: Article },
 }
+
+export type ModeDrawingName = keyof typeof modeDrawings
+export const modeDrawingNames = Object.keys(modeDrawings) as ModeDrawingName[]
+
+/** A drawing for the entrance to a kind of work. */
+export const ModeDrawing = ({ name, className }: { name: ModeDrawingName; className?: string }) => (
+  <Sketch {...modeDrawings[name]} className={className} />
+)

@@ -1,5 +1,5 @@
 import { RefreshCw } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { ReactElement, ReactNode } from 'react'
 import { Drawing, type DrawingName } from '../drawings/drawing.tsx'
 import { Button, Spinner } from './buttons.tsx'
 
@@ -8,12 +8,17 @@ export const Progress = ({ value, label, text }: { value?: number; label: string
   <progress className="progress" max={100} value={value} aria-label={label} aria-valuetext={text} />
 )
 
-export type EmptyFaceProps = { drawing?: DrawingName; title: ReactNode; text?: ReactNode; action?: ReactNode }
+export type EmptyFaceProps = {
+  drawing?: DrawingName | ReactElement
+  title: ReactNode
+  text?: ReactNode
+  action?: ReactNode
+}
 
 /** In place of a list that holds nothing yet. */
 export const EmptyFace = ({ drawing = 'empty', title, text, action }: EmptyFaceProps) => (
   <section className="face">
-    <Drawing name={drawing} />
+    {typeof drawing === 'string' ? <Drawing name={drawing} /> : drawing}
     <h2>{title}</h2>
     {text && <p>{text}</p>}
     {action}

@@ -1,3 +1,4 @@
+import { ModeDrawing } from '#ui/kit/drawings/index.ts'
 import { EmptyFace, FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 
 type ListFaceProps = {
@@ -11,5 +12,9 @@ type ListFaceProps = {
 export function ListFace({ list: { assets, loading, error, refresh }, none, noMatch }: ListFaceProps) {
   if (error) return <FailedFace title="暂时无法读取形象" text={error} onRetry={() => void refresh()} />
   if (loading) return <LoadingFace />
-  return assets.length > 0 ? <EmptyFace title={noMatch} /> : <EmptyFace drawing="avatar" title={none} />
+  return assets.length > 0 ? (
+    <EmptyFace title={noMatch} />
+  ) : (
+    <EmptyFace drawing={<ModeDrawing name="avatar" />} title={none} />
+  )
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
-import { Drawing } from '#ui/kit/drawings/index.ts'
+import { ModeDrawing } from '#ui/kit/drawings/index.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, DialogBody, DialogFooter, Field, Input } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
@@ -86,7 +86,7 @@ export function PhotoAvatarForm({
             />
           </Field>
           <div className="advice">
-            <Drawing name="avatar" />
+            <ModeDrawing name="avatar" />
             <p className="quiet phrases">正面平视、光线均匀、五官无遮挡，避免滤镜和多人合照。</p>
           </div>
         </div>

@@ -2,13 +2,19 @@ import { useRouter } from '@tanstack/react-router'
 import { ArrowRight } from 'lucide-react'
 import { useShellBusy } from '#ui/creation/workspace/creation-busy.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
-import { Drawing, type DrawingName } from '#ui/kit/drawings/index.ts'
+import { ModeDrawing, type ModeDrawingName } from '#ui/kit/drawings/index.ts'
 import { ProductLogo } from '#ui/kit/parts/index.ts'
 import { useSelectModeEntry } from '../mode-entries.ts'
 import { type EntryMode, videoModeEntries } from '../navigation.ts'
 import './creation-home.css'
 
-type Way = { mode: EntryMode | 'poster-remake'; drawing: DrawingName; title: string; subtitle: string; text: string }
+type Way = {
+  mode: EntryMode | 'poster-remake'
+  drawing: ModeDrawingName
+  title: string
+  subtitle: string
+  text: string
+}
 
 const creationHomeModes: Way[] = [
   {
@@ -84,8 +90,8 @@ export function CreationHome() {
             disabled={shellBusy || loading}
             onClick={() => void choose(mode)}
           >
-            {index === 0 && <Drawing name="workbench" className="wide" />}
-            <Drawing name={drawing} className={index === 0 ? 'near' : undefined} />
+            {index === 0 && <ModeDrawing name="workbench" className="wide" />}
+            <ModeDrawing name={drawing} className={index === 0 ? 'near' : undefined} />
             <span className="words">
               <span className="name">{title}</span>
               <span className="lead">{subtitle}</span>

@@ -1,5 +1,14 @@
 import { useState } from 'react'
-import { Drawing, drawingNames, industryNames, industryScene, PersonaPortrait, personas } from '../../drawings/index.ts'
+import {
+  Drawing,
+  drawingNames,
+  industryNames,
+  industryScene,
+  ModeDrawing,
+  modeDrawingNames,
+  PersonaPortrait,
+  personas,
+} from '../../drawings/index.ts'
 import {
   Button,
   EditableScriptCell,
@@ -124,6 +133,9 @@ export const Faces = () => (
 export const Drawings = () => (
   <Sheet title="图画" wide>
     <div className="drawings">
+      {modeDrawingNames.map(name => (
+        <ModeDrawing key={name} name={name} />
+      ))}
       {drawingNames.map(name => (
         <Drawing key={name} name={name} />
       ))}

@@ -2,6 +2,7 @@ import { ArrowLeft, Check } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { PlatformPortrait, PlatformPortraitLook } from '#common/creation/persons.ts'
 import { creationApi } from '#ui/creation/cloud/creation-api.ts'
+import { ModeDrawing } from '#ui/kit/drawings/index.ts'
 import {
   Button,
   ChoiceDialog,
@@ -97,7 +98,7 @@ function People({ library, state, selectedId, scrolled, onLook }: PeopleProps) {
   if (people.length === 0) {
     if (error) return <FailedFace title="形象库未能加载" text={error} retryLabel="重新加载" onRetry={library.reload} />
     if (loading || total === null) return <LoadingFace label="正在加载形象…" />
-    return <EmptyFace drawing="avatar" title="暂未找到匹配人物，试试其他描述或筛选。" />
+    return <EmptyFace drawing={<ModeDrawing name="avatar" />} title="暂未找到匹配人物，试试其他描述或筛选。" />
   }
   return (
     <div className="stack" ref={goOn}>
