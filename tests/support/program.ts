@@ -288,13 +288,20 @@ const leaveQuestions = (page: Page) => void page.on('dialog', () => {})
 const isThere = () => window.dovrelDesktop && document.getElementById('root')?.childElementCount
 
 /**
- * In the page: nothing is blurred. Behind a question that waits with a spinner, the blur alone takes a whole processor
- * where no graphics card draws. The bench and the pictures have it as users do.
+ * In the page: nothing is blurred, and what would move for ever stands still. Where no graphics card draws, a spinner
+ * takes a sixth of a processor, and the blur of a question above it a whole one. The bench and the pictures have both as
+ * users do.
  */
-function drawSharply() {
+function drawLittle() {
   const sheet = new CSSStyleSheet()
   sheet.replaceSync('.shade { backdrop-filter: none !important; }')
   document.adoptedStyleSheets = [...document.adoptedStyleSheets, sheet]
+  const halt = () => {
+    for (const animation of document.getAnimations())
+      if (animation.effect?.getTiming().iterations === Number.POSITIVE_INFINITY) animation.pause()
+  }
+  halt()
+  addEventListener('animationstart', halt, true)
 }
 
 /** In the page: empties the browser's storage. */
@@ -315,8 +322,8 @@ async function mainPage(browser: Browser): Promise<Page> {
     if (page) {
       leaveQuestions(page)
       if (process.env.VITEST) {
-        await page.addInitScript(drawSharply)
-        await page.evaluate(drawSharply)
+        await page.addInitScript(drawLittle)
+        await page.evaluate(drawLittle)
       }
       await page.waitForFunction(isThere)
       return page
