@@ -14,11 +14,26 @@ export default function createParcels() {
       : ArrayBuffer.isView(value)
         ? new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
         : null
-  /** Takes a third of the time of `encode`, which finds out first how long its result will be. */
-  function encoded(text: string): Uint8Array<ArrayBuffer> {
-    const room = new Uint8Array(3 * text.length)
-    return room.subarray(0, new TextEncoder().encodeInto(text, room).written)
+  /** In characters. */
+  const PIECE = 65_536
+  /**
+   * Long texts are encoded piece by piece: room for the whole of one, three bytes for each character, takes the system
+   * several times as long as the encoding.
+   */
+  function encoded(text: string): Uint8Array<ArrayBuffer>[] {
+    const encoder = new TextEncoder()
+    const room = new Uint8Array(3 * Math.min(text.length, PIECE))
+    const parts: Uint8Array<ArrayBuffer>[] = []
+    for (let at = 0; at < text.length; ) {
+      const last = text.charCodeAt(at + PIECE - 1)
+      // A pair of surrogates is one character.
+      const end = at + PIECE - (last >= 0xd800 && last < 0xdc00 ? 1 : 0)
+      parts.push(room.slice(0, encoder.encodeInto(text.slice(at, end), room).written))
+      at = end
+    }
+    return parts
   }
+  const sizeOf = (parts: Uint8Array[]) => parts.reduce((sum, { length }) => sum + length, 0)
 
   /** In characters. */
   const LONG_TEXT = 100_000
@@ -34,10 +49,15 @@ export default function createParcels() {
   function takeOut(value: unknown, path: string[], apart: Apart): unknown {
     const { buffers, places, texts } = apart
     const isText = texts && isLong(value)
-    const bytes = isText ? encoded(value as string) : bytesOf(value)
-    if (bytes) {
-      buffers.push(bytes)
-      places.push({ path, size: bytes.length, kind: isText ? 'text' : value instanceof ArrayBuffer ? 'whole' : 'part' })
+    const bytes = isText ? null : bytesOf(value)
+    const parts = isText ? encoded(value as string) : bytes && [bytes]
+    if (parts) {
+      for (const part of parts) buffers.push(part)
+      places.push({
+        path,
+        size: sizeOf(parts),
+        kind: isText ? 'text' : value instanceof ArrayBuffer ? 'whole' : 'part',
+      })
       return null
     }
     if (!holdsApart(value, texts)) return value
@@ -66,10 +86,10 @@ export default function createParcels() {
   }
 
   const withHead = (json: string) => {
-    const text = encoded(json)
+    const parts = encoded(json)
     const head = new Uint8Array(4)
-    new DataView(head.buffer).setUint32(0, text.length)
-    return [head, text]
+    new DataView(head.buffer).setUint32(0, sizeOf(parts))
+    return [head, ...parts]
   }
 
   return {
