@@ -30,5 +30,10 @@ export type SignInPath = keyof SignInBodies
 /** Posted as forms with files. */
 export type UploadPath = '/v1/assets' | '/v1/avatar/pairs'
 
-/** Sent with a token of their own. */
-export type TokenPath = '/v1/me' | '/v1/assistant/messages' | '/v1/desktop-relay/connect-ticket'
+/** Sent with a token of their own, or without one. */
+export type TokenPath =
+  | '/v1/me'
+  | '/v1/assistant/messages'
+  | '/v1/desktop-relay/connect-ticket'
+  | '/v1/desktop-relay/connect'
+  | '/v1/support/entries'

@@ -1,7 +1,10 @@
 import type { SupportEntries } from '#common/bridge/records.ts'
 import { isRecord } from '#common/checks.ts'
+import type { TokenPath } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
 import { checkWecomServiceLink } from '#common/support-link.ts'
+
+const ENTRIES: TokenPath = '/v1/support/entries'
 
 /** The two human contacts. Only links that pass here may be opened. */
 export function createSupport({ origin, fetcher = fetch }: { origin: string; fetcher?: typeof fetch }) {
@@ -10,7 +13,7 @@ export function createSupport({ origin, fetcher = fetch }: { origin: string; fet
 
     /** Today's contacts, as the cloud gives them; nobody needs to be signed in. */
     async entries(): Promise<SupportEntries> {
-      const response = await fetcher(`${origin}/v1/support/entries?source=desktop`, {
+      const response = await fetcher(`${origin}${ENTRIES}?source=desktop`, {
         redirect: 'error',
         credentials: 'omit',
         headers: { 'Cache-Control': 'no-cache' },

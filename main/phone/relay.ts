@@ -11,6 +11,7 @@ import type { PortraitCalls } from './calls/portrait.ts'
 import { createPeer, type RelayPeer } from './line.ts'
 
 const TICKET: TokenPath = '/v1/desktop-relay/connect-ticket'
+const SOCKET: TokenPath = '/v1/desktop-relay/connect'
 const TICKET_MS = 15_000
 const AFTER_FAILURE_MS = 10_000
 const AFTER_ABSENCE_MS = 60_000
@@ -126,7 +127,7 @@ export function createDesktopRelay({
   }
 
   function open(ticket: string, scope: ReturnType<typeof accountScope>) {
-    const address = new URL('/v1/desktop-relay/connect', origin)
+    const address = new URL(SOCKET, origin)
     address.protocol = address.protocol === 'https:' ? 'wss:' : 'ws:'
     const peer = createPeer({
       address,

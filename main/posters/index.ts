@@ -4,7 +4,6 @@ import type { SessionScope, SnapshotSource } from '#common/account.ts'
 import type { SaveOutcome } from '#common/bridge/index.ts'
 import { isId, isKey, isRecord, type PlainRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
-import type { PosterPlan, PosterPlanLookup } from '#common/posters/plan.ts'
 import { serialQueue } from '#common/queues.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import type { GeneratedDownloads } from '../media/downloads.ts'
@@ -85,13 +84,13 @@ export function createPosterService(options: PosterServiceOptions) {
     async prepare(scope, { key: wanted, body }) {
       const key = keyOf(wanted)
       checkSendable('/v1/posters/plans', body, key)
-      const plan = (await scope.call('POST', '/v1/posters/plans', body, key)) as PosterPlan
+      const plan = await scope.call('POST', '/v1/posters/plans', body, key)
       if (ownsPlan(scope)) await bindings.bind(scope, plan.id, key)
       return plan
     },
     async plan_status(scope, { key: wanted }) {
       const key = keyOf(wanted)
-      const plan = (await scope.call('GET', `/v1/posters/plans/by-key/${key}`)) as PosterPlanLookup
+      const plan = await scope.call('GET', `/v1/posters/plans/by-key/${key}`)
       const { status, result } = plan
       if (ownsPlan(scope) && status === 'succeeded' && isRecord(result)) await bindings.bind(scope, result.id, key)
       return plan

@@ -22,7 +22,7 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
 
   async function lookUp({ account, call }: Scope, { jobId, key }: Wanted): Promise<PosterJob> {
     const path = jobId ? (`/v1/posters/jobs/${jobId}` as const) : (`/v1/posters/jobs/by-key/${key}` as const)
-    const job = (await call('GET', path)) as PosterJob
+    const job = await call('GET', path)
     // Receipts that can't be read stop orders, and nobody who looks for a poster.
     const all = await receipts.all(account.ownerId).catch(() => [])
     const receipt = all.find(known => (known.job_id !== null && known.job_id === job.id) || known.key === key)
@@ -32,7 +32,7 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
 
   async function send({ account, call }: Scope, key: string, body: PlainRecord): Promise<PosterJob> {
     try {
-      const job = (await call('POST', '/v1/posters/jobs', body, key)) as PosterJob
+      const job = await call('POST', '/v1/posters/jobs', body, key)
       await receipts.update(account.ownerId, key, newsOf(job))
       return job
     } catch (error) {
@@ -45,7 +45,7 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
   /** What became of a key whose receipt is damaged. Nothing is ordered while the cloud doesn't say. */
   async function findAgain({ call }: Scope, key: string) {
     try {
-      const job = (await call('GET', `/v1/posters/jobs/by-key/${key}`)) as PosterJob
+      const job = await call('GET', `/v1/posters/jobs/by-key/${key}`)
       const { job_id = null, state } = newsOf(job)
       return { job_id, state }
     } catch (cause) {

@@ -1,7 +1,6 @@
 import { join } from 'node:path'
 import { isId, isKey, isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import type { PosterPlanLookup } from '#common/posters/plan.ts'
 import { privateFolder } from '#platform/node/index.ts'
 import { parseRecord, type StoredFile, storedFile } from '#platform/node/stored-file.ts'
 import type { Scope } from './scope.ts'
@@ -41,7 +40,7 @@ export function createPlanBindings(folderOf: (ownerId: string) => string) {
       const { key, session_id } = await read(scope, planId)
       if (session_id !== scope.context.sessionId || !isKey(key)) throw new Failure('海报方案不属于当前对话')
       const plan = await scope.call('GET', `/v1/posters/plans/by-key/${key}`)
-      const { status, result } = plan as PosterPlanLookup
+      const { status, result } = plan
       const items = itemsOf(result)
       if (status !== 'succeeded' || !Array.isArray(items) || items.length === 0)
         throw new Failure('原海报方案尚未完成，请查询原方案')

@@ -1,8 +1,11 @@
 import { isRecord } from '#common/checks.ts'
+import type { CloudPath } from '#common/cloud/contract.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import type { DeferredMedia } from '../deferred/store.ts'
 import { isMediaSubmission, mentionsLocalMedia } from '../model/media/local-media.ts'
+
+const TEXTS: CloudPath<'POST'> = '/v1/text/generate'
 
 /**
  * Puts the cloud's ids in the place of this machine's into the bodies of requests that use media; what the cloud
@@ -12,8 +15,7 @@ export const namedMediaUploader =
   (load: () => Promise<Pick<DeferredMedia, 'resolve'>>) =>
   async (method: string, path: string, body: unknown): Promise<unknown> => {
     // The pictures of a product or store that is to be filmed stand in a text.
-    const isPlan =
-      method === 'POST' && path === '/v1/text/generate' && isRecord(body) && body.kind === 'commerce_director'
+    const isPlan = method === 'POST' && path === TEXTS && isRecord(body) && body.kind === 'commerce_director'
     if (!(isPlan || isMediaSubmission(method, path)) || !mentionsLocalMedia(body)) return body
     const media = await load()
     try {
