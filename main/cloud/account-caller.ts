@@ -46,6 +46,9 @@ export const refusal =
   ({ message, code, status }: CloudError) =>
     new Failure(message || otherwise, { code, status })
 
+/** Leaves an answer as it came, for work that looks at each member by itself and makes do with what there is. */
+export const asItCame: typeof readAnswer = (_, __, answer) => answer
+
 /**
  * Calls the cloud for one piece of work, which is checked before and after each call. `refused` makes the work's own
  * failure of a refusal; `read` gives the answer its form.

@@ -270,6 +270,19 @@ describe('a picture', () => {
   })
 })
 
+test('the picture library offers what the cloud tells, however little that is', async () => {
+  const { execute, answers } = await setUp()
+  const unnamed = { id: id('b'), asset_id: id('c'), category: 'logo' }
+  for (const [answer, items] of [
+    [{ items: [unnamed, null] }, [unnamed]],
+    [{}, []],
+    [null, []],
+  ]) {
+    answers['GET /v1/brand-assets'] = () => answer
+    expect(await execute({ action: 'brand_assets' })).toEqual({ items })
+  }
+})
+
 test('picked pictures are all looked at before the first is uploaded', async () => {
   const upload = vi.fn(async () => ({ id: id('d') }))
   let paths: string[] = []

@@ -2,7 +2,7 @@ import { accountScope, type SessionScope, type SnapshotSource } from '#common/ac
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
 import type { CallerOf, CloudBody, CloudRequests } from '#common/cloud/contract.ts'
 import { Failure, messageOf } from '#common/failure.ts'
-import { accountCaller, checkedBy } from '../cloud/account-caller.ts'
+import { accountCaller, asItCame, checkedBy, refusal } from '../cloud/account-caller.ts'
 import type { CloudClient } from '../cloud/index.ts'
 
 /** For whom an action runs. The poster page gives nothing: it is the signed-in user's own. */
@@ -23,7 +23,7 @@ export type Scope = {
   check(): void
   /** Waits for `work`, with a check before and after it. */
   during<T>(work: () => Promise<T> | T): Promise<T>
-  /** The cloud's answer; its refusals are failures with their code and status. */
+  /** The cloud's answer as it came; its refusals are failures with their code and status. */
   call: CallerOf<CloudRequests>
 }
 
@@ -45,7 +45,7 @@ export function openScope(
     context,
     check,
     during: checkedBy(check),
-    call: accountCaller(request, { ...account, check }),
+    call: accountCaller(request, { ...account, check }, refusal(), asItCame),
   }
 }
 

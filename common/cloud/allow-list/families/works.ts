@@ -1,4 +1,5 @@
 import { isId, isRecord } from '../../../checks.ts'
+import type { GenerationJob } from '../../../creation/jobs.ts'
 import type { LibraryAsset, MediaLink } from '../../../creation/media.ts'
 import type { ThumbnailCandidate } from '../../../creation/works.ts'
 import { recordOf, shaped, trusted } from '../../answers/shapes.ts'
@@ -27,7 +28,7 @@ export const works = {
     'POST /v1/jobs': { body: unchecked<JobOrder>(), answer: readJob },
     'GET /v1/jobs/<id>': { answer: readJob },
     'GET /v1/jobs/by-key/<key>': { answer: readLookup },
-    'POST /v1/jobs/<id>/cancel': { answer: readJob },
+    'POST /v1/jobs/<id>/cancel': { answer: trusted<GenerationJob>() },
     'POST /v1/jobs/<id>/retry': { key: 'required', body: 'none', answer: readJob },
 
     'GET /v1/assets': { answer: readAssets },

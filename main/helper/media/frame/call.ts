@@ -4,7 +4,7 @@ import type { CloudPath } from '#common/cloud/contract.ts'
 import { type CloudError, isCloudError } from '#common/cloud/exchange.ts'
 import { statusOf } from '#common/failure.ts'
 import { type SettleTable, settlementBy } from '#common/send-once.ts'
-import { accountCaller, checkedBy, type Taking } from '../../../cloud/account-caller.ts'
+import { accountCaller, asItCame, checkedBy, type Taking } from '../../../cloud/account-caller.ts'
 import type { CloudClient } from '../../../cloud/index.ts'
 import { type PublicError, ToolFailure } from './failure.ts'
 
@@ -90,7 +90,7 @@ export function openCall(
         const { message, code } = refused(error)
         return new ToolFailure(message, code, error.status)
       },
-      (_, __, answer) => answer,
+      asItCame,
     ),
 
     async submit(path, body, idempotencyKey) {
