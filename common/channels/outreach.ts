@@ -99,7 +99,7 @@ export type OutreachOperation = Partial<{
   executed_at: number
 }>
 type Named = { id: string; name: string }
-/** Somebody whom a WeCom account can write to. */
+/** A contact to whom a WeCom account can write. */
 export type OutreachContact = Named
 export type OutreachRecord<Data = Partial<AutoReachPlan & MassSendTask>> = ConsoleRecord<
   Data & { operation?: OutreachOperation }

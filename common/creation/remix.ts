@@ -1,4 +1,4 @@
-/** Where the sound of a remix comes from: read out, a recording, or somebody who talks. */
+/** Where the sound of a remix comes from: a text read out, a recording, or the person in the film. */
 export type SoundMode = 'text' | 'audio' | 'oral'
 
 /** What a remix is ordered with. */

@@ -83,7 +83,8 @@ export const discoveryRoutes: Family = ({ jobs, clock, copySources }) => {
 
   const transcriptionOf = (job: Job) => ({
     ...{ id: job.id, status: jobs.view(job).status },
-    ...{ url: String(job.request.url), transcript: String(job.end?.result?.transcript ?? '') },
+    url: String(job.request.url),
+    transcript: String(job.end?.result?.transcript ?? ''),
   })
 
   /** The same work as a transcription, ordered under a key and with the link as it was given. */

@@ -91,7 +91,7 @@ export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds
       await storage.ready
       const seed = Object.keys(draft).length > 0 ? draft : seedOf(topic, kind, variant, copy)
       seedProjectDraft(storage, ownerId, id, seed)
-      // Once the link is ready nobody seeds again: a kill must not take the brief.
+      // A ready link is never seeded again, so a kill must not take the brief.
       await storage.settled()
       await finish(id)
     }

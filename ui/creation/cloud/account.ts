@@ -37,7 +37,7 @@ export const accountCheck =
 
 export type SignedIn = {
   scope: SessionScope
-  /** Fails when somebody else is signed in by now. */
+  /** Fails once another account is signed in. */
   check(): Promise<void>
   /** The same calls for this account only; a change ends the work with `sentence`, or with the account's own. */
   bind<Client extends Calls<Client>>(client: Client, sentence?: string): Client

@@ -92,7 +92,7 @@ export function useTeamSettings({ busy, alone }: ReturnType<typeof useAlone>) {
       }),
     readAgain,
     rename: (name: string) => change(revision => customerRequest('PUT', '/team/settings', { revision, name })),
-    /** How many customers are given to somebody, or when it is their turn. */
+    /** How many customers a member is given, or the member's place in the order. */
     assign: (share: { member_id: string } & ({ weight: number } | { position: number })) =>
       change(revision => customerRequest('PUT', '/team/assignment', { revision, ...share })),
   }
