@@ -82,7 +82,8 @@ export const discoveryRoutes: Family = ({ jobs, clock, copySources }) => {
   }
 
   const transcriptionOf = (job: Job) => ({
-    ...{ id: job.id, status: jobs.view(job).status },
+    id: job.id,
+    status: jobs.view(job).status,
     url: String(job.request.url),
     transcript: String(job.end?.result?.transcript ?? ''),
   })
