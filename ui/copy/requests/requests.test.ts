@@ -65,9 +65,10 @@ describe('the ledger', () => {
     expect(bench.stored?.key).toBe('key-1')
   })
 
-  test('a body that could never be sent is refused before anything is stored', async () => {
+  test('what could never be sent is refused before anything is stored', async () => {
     const long = { ...body, text: '长'.repeat(20_000) }
     await expect(requestTextOnce('u', 1)(path, long, 'copy')).rejects.toThrow('请求内容过大')
+    await expect(requestTextOnce('', 0)(path, body, 'copy')).rejects.toThrow('请先登录')
   })
 })
 

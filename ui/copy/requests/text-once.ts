@@ -16,12 +16,15 @@ const intents = () => pageStorage(textIntentPrefix)
 const changes = createStore({})
 const changed = () => changes.set({})
 
+/** Fails unless this user is still signed in, and in the same session. */
+export const checkTextSession = (userId: string, generation: number): Promise<void> =>
+  accountCheck(() => getDesktopBridge().getSession(), { ownerId: userId, generation }, ACCOUNT_CHANGED)()
+
 /** The ledger of one account, as every screen uses it. */
 export function requestTextOnce(userId: string, generation: number): TextCall {
-  const scope = { ownerId: userId, generation }
-  const check = accountCheck(() => getDesktopBridge().getSession(), scope, ACCOUNT_CHANGED)
+  const check = () => checkTextSession(userId, generation)
   const { request } = boundTo(check, { request: callCloud })
-  const ledger = createTextRequestLedger({
+  const write = createTextRequestLedger({
     request,
     currentUser: () => userId,
     currentGeneration: () => generation,
@@ -35,11 +38,13 @@ export function requestTextOnce(userId: string, generation: number): TextCall {
     },
     newKey: () => `copy-${crypto.randomUUID()}`,
   })
-  const { write } = boundTo(check, { write: ledger })
   return async (path, body, ...rest) => {
     // The main process would refuse it without a status: it would stay stored, and in the way of every other text.
     if (JSON.stringify(body).length > USUAL_BODY_LIMIT) throw new Error('请求内容过大')
-    return write(path, body, ...rest)
+    const answer = await write(path, body, ...rest)
+    // The account may have changed while the text was being kept.
+    await check()
+    return answer
   }
 }
 
