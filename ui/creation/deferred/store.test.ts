@@ -60,6 +60,9 @@ test('the media of another account can be neither seen nor used nor removed', as
   await expect(media.list()).rejects.toThrow('请先登录')
   const nothing = { text: '没有素材' }
   expect(await media.resolve(nothing)).toBe(nothing)
+  account.signIn('a')
+  const stale = media.select('pip_image', '图', new File(['1'], '图.png'), { ownerId: account.ownerId, generation: 1 })
+  await expect(stale).rejects.toThrow(/^登录账号已变化$/)
 })
 
 test('a change of account during an upload sends nothing more, and the upload is not taken for done', async () => {

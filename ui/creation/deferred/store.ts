@@ -41,8 +41,8 @@ export function createDeferredMedia({ session, store, describe, createURL, revok
 
   /** The signed-in account with the records that belong to it. */
   async function open(expected?: SessionScope) {
-    const { scope, bind } = await signedIn(session, { expected, sentence: CHANGED })
-    const own = bind({ ...store, describe, upload })
+    const { scope, bind } = await signedIn(session, { expected })
+    const own = bind({ ...store, describe, upload }, CHANGED)
     return {
       ...own,
       scope,

@@ -9,7 +9,9 @@ export function createSettingsChange({
   loaded,
   keep,
   readAgain,
-  ...calls
+  stopReading,
+  updateDefaultSetting,
+  resetDefaultSettings,
 }: Pick<typeof cloudApi, 'updateDefaultSetting' | 'resetDefaultSettings'> & {
   /** Whether the account of these settings is still signed in. */
   holds(): boolean
@@ -21,14 +23,16 @@ export function createSettingsChange({
   readAgain(): void
 }) {
   const store = createStore({ saving: false })
-  const own = boundTo(() => {
+  function check() {
     if (!holds()) throw new Error('账号已切换，请重新加载')
-  }, calls)
+  }
+  const own = boundTo(check, { stopReading, updateDefaultSetting, resetDefaultSettings })
 
   return {
     store,
     /** Without a category the system's defaults come back. */
     async change(category?: DefaultSettingKey, value?: unknown): Promise<DefaultSettings> {
+      check()
       const before = loaded()
       if (!before || store.read().saving) throw new Error('请等待默认设置加载或修改完成')
       store.set({ saving: true })

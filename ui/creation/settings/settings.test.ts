@@ -24,7 +24,7 @@ function changing() {
     updateDefaultSetting: vi.fn(async (revision: number, _: string, __: unknown) => settingsOf(revision + 1)),
     resetDefaultSettings: vi.fn(async (revision: number) => settingsOf(revision + 1)),
     holds: vi.fn(() => true),
-    loaded: () => loaded,
+    loaded: vi.fn((): DefaultSettings | undefined => loaded),
     keep: vi.fn((answer: DefaultSettings) => {
       loaded = answer
     }),
@@ -55,6 +55,9 @@ test('a refused change reads the settings again; one that another account would 
   expect(needs.keep).not.toHaveBeenCalled()
   expect(needs.readAgain).toHaveBeenCalledTimes(1)
   expect(store.read().saving).toBe(false)
+  // Its settings have gone with the account.
+  needs.loaded.mockReturnValue(undefined)
+  await expect(change('grade', null)).rejects.toThrow('账号已切换，请重新加载')
 })
 
 test('a video takes the defaults once, never while its effects are made, and keeps a cover that is there', () => {

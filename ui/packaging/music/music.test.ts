@@ -109,6 +109,13 @@ test.each([
   expect(needs.upload).not.toHaveBeenCalled()
 })
 
+test('no track is begun once its user has signed out', async () => {
+  const { open, needs, session } = account()
+  Object.assign(session, { user: null })
+  await expect(open().use(track)).rejects.toThrow('登录账号已变化，请重新选择音乐')
+  expect(needs.upload).not.toHaveBeenCalled()
+})
+
 test('one track at a time; a wrong answer is not remembered, and the next try is free', async () => {
   const { open, needs, memory } = account()
   needs.upload.mockResolvedValueOnce({ id: USER, kind: 'voice', name: '', created_at: NOW })

@@ -1,7 +1,7 @@
 import type { AccountSnapshot, SessionScope } from '#common/account.ts'
 import { isHash, isId, isRecord } from '#common/checks.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
-import { boundTo, signedIn } from '#ui/creation/cloud/account.ts'
+import { accountCheck, boundTo } from '#ui/creation/cloud/account.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
 import type { BuiltinMusicTrack } from '../tracks.ts'
 
@@ -38,13 +38,14 @@ export function createBuiltinMusicUploader(userId: string, needs: UploaderNeeds)
 
   /** What a track is prepared with, as long as the picker is open and its account signed in. */
   async function open() {
-    const sentence = '登录账号已变化，请重新选择音乐'
-    const account = await signedIn(session, { expected: { ownerId: userId }, sentence })
+    const { generation } = await session()
+    const scope = { ownerId: userId, generation }
+    const checkAccount = accountCheck(session, scope, '登录账号已变化，请重新选择音乐')
     function check() {
       if (disposed) throw new Error('音乐选择已关闭')
-      return account.check()
+      return checkAccount()
     }
-    return { scope: account.scope, ...boundTo(check, { assets, load, upload }) }
+    return { scope, ...boundTo(check, { assets, load, upload }) }
   }
 
   const matches = ({ id, kind, name, duration, expires_at }: MediaAsset, track: BuiltinMusicTrack) =>
