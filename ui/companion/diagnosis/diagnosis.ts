@@ -96,13 +96,8 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
       await task(account)
     } catch (error) {
       // What went wrong for one account is no news for the next.
-      const isStill =
-        !account ||
-        (await account.check().then(
-          () => true,
-          () => false,
-        ))
-      if (isStill) fail(error, busy === 'capture' ? '采集未完成，请查询原请求' : '分析未完成')
+      if (!account || (await account.isStill()))
+        fail(error, busy === 'capture' ? '采集未完成，请查询原请求' : '分析未完成')
     } finally {
       set({ busy: null })
     }

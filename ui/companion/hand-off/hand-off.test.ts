@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import {
   type CompanionState,
   type CompanionTopic,
@@ -12,6 +12,7 @@ import { fakeAccount } from '#ui/creation/cloud/fixture.ts'
 import { readProjectDraft } from '#ui/creation/model/projects/drafts.ts'
 import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
 import { CloudFailure, storageWith } from '#ui/creation/workspace/fixture.ts'
+import { chatWithMentor } from './mentor-chat.ts'
 import type { HandOffNeeds } from './needs.ts'
 import { createOutputs, finishedVideoOutputs } from './outputs.ts'
 import { createStart } from './start.ts'
@@ -232,4 +233,18 @@ test('topics follow what their projects have finished; one that is gone takes no
   calls.length = 0
   expect(await syncOutputs(synced)).toBe(synced)
   expect(calls).not.toContain('record_outputs')
+})
+
+test('a conversation that opens after another user has signed in ends without a word', async () => {
+  const account = fakeAccount()
+  const mentorAgent = vi.fn(async () => {
+    account.signIn('b')
+    return { id: idOf('1') }
+  })
+  const setItem = vi.fn()
+  vi.stubGlobal('window', { dovrelDesktop: { getSession: account.getSession, mentorAgent } })
+  vi.stubGlobal('sessionStorage', { setItem })
+  await chatWithMentor('怎么起步？')
+  expect(mentorAgent).toHaveBeenCalledOnce()
+  expect(setItem).not.toHaveBeenCalled()
 })

@@ -11,8 +11,8 @@ export async function chatWithMentor(prompt: string): Promise<void> {
   const account = await accountIfAny(bridge.getSession)
   // An ordinary browser has no such method.
   if (!('mentorAgent' in bridge) || !account) throw new Failure('请在桌面客户端使用Kessa老师')
-  const { mentorAgent } = account.bind({ mentorAgent: bridge.mentorAgent })
-  const created = await mentorAgent({ operation: 'create' })
+  const created = await bridge.mentorAgent({ operation: 'create' })
+  if (!(await account.isStill())) return
   if (!isRecord(created) || !isId(created.id)) throw new Failure('导师对话未能打开，请重试')
   leaveHandOff(account.scope.ownerId, { sessionId: created.id, prompt })
   await navigate({ to: '/mentor' })

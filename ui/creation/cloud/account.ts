@@ -39,6 +39,8 @@ export type SignedIn = {
   scope: SessionScope
   /** Fails once another account is signed in. */
   check(): Promise<void>
+  /** The same for work that ends without a word. */
+  isStill(): Promise<boolean>
   /** The same calls for this account only; a change ends the work with `sentence`, or with the account's own. */
   bind<Client extends Calls<Client>>(client: Client, sentence?: string): Client
 }
@@ -59,9 +61,15 @@ export async function accountIfAny(
   if (!now.user) return null
   const { ownerId, generation } = accountScope(() => now, sentence, expected)
   const scope = { ownerId, generation }
+  const check = accountCheck(session, scope, sentence)
   return {
     scope,
-    check: accountCheck(session, scope, sentence),
+    check,
+    isStill: () =>
+      check().then(
+        () => true,
+        () => false,
+      ),
     bind: (client, own = sentence) => boundTo(accountCheck(session, scope, own), client),
   }
 }
