@@ -148,8 +148,9 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const check = () => {
       if (!isStill()) throw new Error('账号或项目已经切换')
     }
+    const { uploadLocal } = cloud
     const { confirm, flush } = workspace
-    const own = boundTo(check, { ...cloud, confirm, flush })
+    const own = boundTo(check, { uploadLocal, confirm, flush })
     const { reference_id: referenceId } = await own.uploadLocal({ reference_id: sourceId })
     const project = await own.confirm(referenceId)
     const latest = draft.read()
