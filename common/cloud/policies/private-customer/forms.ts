@@ -17,7 +17,10 @@ import {
 
 /** The value forms that the console's requests share. */
 
-/** Rows of one subject, with paths below the console's own. */
+/**
+ * Rows of one subject, with paths below the console's own. Their answers are `trusted`: the console's page loads no rows,
+ * so a check in one would never run.
+ */
 export type ConsoleRows = Readonly<Record<`${CloudMethod} /${string}`, RequestRule>>
 
 export const id = like(/^[0-9a-f]{32}$/)
