@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
 import { unzipSync } from 'fflate'
 import { expect } from 'vitest'
-import { hurriedJourney, patient } from '../support/journey-shared.ts'
+import { fineJourney, patient } from '../support/journey.ts'
 import { goTo } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { choosePicture, poster, posterButton, pressPoster } from './moves.ts'
@@ -51,7 +51,7 @@ async function orderWithOneAhead({ cloud }: RunningProgram, order: () => Promise
   return others
 }
 
-hurriedJourney(
+fineJourney(
   'a remake is saved while others run, gets a text and a code, and all are saved as they are shown',
   patient,
   async ({ program }) => {

@@ -16,7 +16,10 @@ const startedBy = (start: () => Promise<RunningProgram>) =>
 export const journey = startedBy(startProgram)
 
 /** The same for a user who is signed in already, with a cloud in which time flies. */
-export const hurriedJourney = startedBy(startHurried)
+export const hurriedJourney = startedBy(() => startHurried())
+
+/** The same, drawn as finely as users see it: for journeys that compare pictures of the window. */
+export const fineJourney = startedBy(() => startHurried({ fine: true }))
 
 /** For journeys that wait for several jobs. It only ends a hang: on a busy machine they take twenty times as long. */
 export const patient = { timeout: 600_000 }

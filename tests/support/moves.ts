@@ -1,4 +1,4 @@
-import { type RunningProgram, startProgram } from './program.ts'
+import { type ProgramOptions, type RunningProgram, startProgram } from './program.ts'
 
 /** What a user does on any screen. Free of the test runner: the bench and the tools go this way, too. */
 
@@ -9,8 +9,8 @@ export function hurriedClock() {
 }
 
 /** The program with a signed-in user, and a cloud in which time flies. */
-export async function startHurried(): Promise<RunningProgram> {
-  const program = await startProgram({ clock: hurriedClock() })
+export async function startHurried(options: ProgramOptions = {}): Promise<RunningProgram> {
+  const program = await startProgram({ ...options, clock: hurriedClock() })
   await program.signIn()
   return program
 }

@@ -38,6 +38,8 @@ export type ProgramOptions = {
   unseen?: number
   /** The new user's tour starts by itself; other journeys have been through it. */
   tour?: boolean
+  /** Draws as finely as users see it, for tests that look at pictures of the window. */
+  fine?: boolean
   /** For tests that run as root: the id of the user who starts the program, and who can read `folder` and `home`. */
   user?: number
 }
@@ -252,14 +254,29 @@ export type Started = {
   ended: Promise<number | null>
 }
 
-type Launch = Pick<ProgramOptions, 'folder' | 'executable' | 'env' | 'user'> & {
+type Launch = Pick<ProgramOptions, 'folder' | 'executable' | 'env' | 'user' | 'fine'> & {
   home: string
   socket?: string
   origin: string
 }
 
+/**
+ * The usual screen at half the scale. Its size is given in device pixels, so pages measure 1920 × 1080 as ever. Without a
+ * graphics card, the GPU process needs half the processor time for it.
+ */
+const COARSE = '{960x540 devicePixelRatio=0.5}'
+
 /** One start of the program, without waiting for its window. */
-export function spawnProgram({ home, socket, origin, folder = root, executable, env, user }: Launch): ChildProcess {
+export function spawnProgram({
+  home,
+  socket,
+  origin,
+  folder = root,
+  executable,
+  env,
+  user,
+  fine,
+}: Launch): ChildProcess {
   // Node is started first and changes its user then: it may lie where that user can't read.
   const change = `process.setgroups([]), process.setgid(${user}), process.setuid(${user})`
   const flags = user === undefined ? [] : [`--import=data:text/javascript,${change}`]
@@ -268,6 +285,7 @@ export function spawnProgram({ home, socket, origin, folder = root, executable, 
     cwd: folder,
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
+      ...(process.env.VITEST && !fine && { MORVIA_SHELL_SCREENS: COARSE }),
       ...process.env,
       MORVIA_HOME: home,
       MORVIA_HEADLESS: '1',
