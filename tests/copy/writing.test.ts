@@ -112,3 +112,27 @@ journey('a revision outlives a kill, stands once in the history, and gets a vari
     items: [{ content: variant }, { content: first }],
   })
 })
+
+journey('a copy that is being written when another user signs in waits for its own, paid once', async ({ program }) => {
+  const { page, cloud } = program
+  await page.getByRole('button', { name: /数字人视频.*开始创作/ }).click()
+  await page.getByRole('link', { name: '钩子创作' }).click()
+  await page.getByLabel('这次想讲什么？').fill('我们的可颂用最好的黄油')
+  await page.getByRole('radio').first().check()
+  const writing = cloud.order({ do: 'delay', path: '/v1/text/generate' })
+  await press(program, '创作文案')
+  await writing.met
+
+  await program.signIn('13800000002')
+  writing.end()
+  await openStep(program, '文案确认')
+  expect(await editor(program).inputValue()).toBe('')
+  expect(await page.locator('.toast').allTextContents()).toEqual([])
+
+  await program.signIn()
+  await openStep(program, '文案创作')
+  await page.getByRole('link', { name: '钩子创作' }).click()
+  await press(program, '查询本次结果')
+  await expect.poll(() => editor(program).inputValue()).toContain('我们的可颂用最好的黄油')
+  expect(cloud.counts.chargesByKind).toEqual({ copy: 1 })
+})
