@@ -42,8 +42,9 @@ const STANDARD_APPLY_ACCEPTED_KEYS = new Set([
 const copied = ['bgm_id', 'bgm_volume', 'project_id', 'source_revision', 'portrait_config', 'portrait_asset_id']
 
 type ApplyPath = `/v1/templates/${string}/apply`
+export type StandardPackagingApply = CloudBody<'POST', ApplyPath>
 /** The path names the template, and its package decides what the body doesn't say. */
-export type StandardPackagingOrder = { path: ApplyPath; body: CloudBody<'POST', ApplyPath> }
+export type StandardPackagingOrder = { path: ApplyPath; body: StandardPackagingApply }
 
 /** The request that a standard template takes in place of the usual effects request. */
 export function buildStandardPackagingApply(
