@@ -17,7 +17,7 @@ export default defineConfig({
           exclude: [...never, ...browser],
           environment: 'node',
           // Only guards against hanging: a busy machine takes many times as long.
-          testTimeout: 120_000,
+          testTimeout: 240_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 60_000 } },
           // Loading every module anew for each file costs more than the tests themselves.

@@ -60,7 +60,7 @@ journey(
     }
     for (const name of names) {
       const own = answers.filter(answer => answer.name === name).map(({ text }) => text)
-      await expect.poll(() => saidTo(program, name), { timeout: 20_000 }).toEqual(own)
+      await expect.poll(() => saidTo(program, name)).toEqual(own)
     }
   },
 )

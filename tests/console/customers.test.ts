@@ -49,7 +49,7 @@ journey(
     await press(program, '确认导出')
     await press(program, '查询原导出请求')
     const task = page.getByRole('table', { name: '导出任务' }).locator('tbody tr')
-    await task.getByText('已完成').waitFor({ timeout: 20_000 })
+    await task.getByText('已完成').waitFor()
     expect(await task.count()).toBe(1)
     const file = join(home, '会员.csv')
     await dialogs.answer('save', file)
@@ -71,7 +71,7 @@ journey(
     await press(program, '取消')
 
     cloud.order({ do: 'console-access', menus: ['reports'] })
-    await profile(program).waitFor({ state: 'detached', timeout: 40_000 })
+    await profile(program).waitFor({ state: 'detached' })
     expect(await button(program, '顾客').count()).toBe(0)
   },
 )

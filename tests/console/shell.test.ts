@@ -24,7 +24,7 @@ journey('what is typed outlives a cloud that is away, and a refusal locks nobody
   const phrase = page.getByLabel('输入固定短语')
   await phrase.fill('微信支付')
   const away = cloud.order({ do: 'answer', when: 'before', status: 503, times: 'all', path: `${API}/capabilities` })
-  await page.getByText('客服工作台暂时无法连接').waitFor({ timeout: 60_000 })
+  await page.getByText('客服工作台暂时无法连接').waitFor()
   expect(await phrase.isVisible()).toBe(false)
   away.end()
   await press(program, '重试')

@@ -122,7 +122,7 @@ test('a store video and a photo edit: offered, planned, ordered once, fetched', 
   const form = { modelId: 'seedance', duration: 15, commerce, refs: [{ id: photo, role: 'background' }], seed: '' }
   expect(project).toMatchObject({ name: '探店', draft: { modelId: 'seedance', form }, outputs: [{ role: 'source' }] })
   expect(project.draft.form).not.toHaveProperty('prompt')
-}, 60_000)
+})
 
 describe('nothing is paid twice', () => {
   test('an order whose answer is lost stops the plan, and is found by its key after a restart', async () => {

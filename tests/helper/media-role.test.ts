@@ -125,7 +125,7 @@ test('the logo is looked at, and what is slow is left alone with a true word', a
   held.end()
   expect((await say('继续')).text).toMatch(/^视频做好了/)
   expect(local.cloud.counts.chargesByKind).toEqual({ video_generate: 1 })
-}, 60_000)
+})
 
 test('half of what is needed is asked for once more; another one is a new order, and a refusal is none', async () => {
   const { say } = await converse({ chosen: '上传人物视频' })
@@ -137,7 +137,7 @@ test('half of what is needed is asked for once more; another one is a new order,
   expect((await say('做张海报')).text).toMatch(/^!\[海报\]/)
   expect((await say('不错，再来一张')).text).toMatch(/^!\[海报\]/)
   expect(local.cloud.counts.chargesByKind).toEqual({ ...once, poster: 2 })
-}, 60_000)
+})
 
 test('who only asks about videos or posters has none made', () => {
   const talk = { system: '', tools: [...tools.keys()], done: [], before: [], serverTool: null }

@@ -18,7 +18,7 @@ journey('neither a project that opens late nor another scene or step takes the p
   await nameField(program).fill('禾田烘焙')
   late.end()
   const hasProject = () => cloud.requests.some(({ method, path }) => method === 'POST' && path.endsWith('/projects'))
-  await expect.poll(hasProject, { timeout: 15_000 }).toBe(true)
+  await expect.poll(hasProject).toBe(true)
   await openPosters(program, 'activity')
   await poster(program).getByRole('heading', { name: '活动海报' }).waitFor()
   // There is nothing to adjust yet: the page says so, and the address follows it.
@@ -39,7 +39,7 @@ hurriedJourney('a paid poster comes although its answer was lost, and only to wh
   cloud.order({ do: 'lose', when: 'after', path: '/v1/posters/jobs' })
   await pressPoster(program, '生成 1 张海报')
   await isAt(program, 'moments/adjust')
-  await poster(program).locator('svg image').first().waitFor({ state: 'attached', timeout: 60_000 })
+  await poster(program).locator('svg image').first().waitFor({ state: 'attached' })
   expect(cloud.counts.chargesByKind).toEqual({ poster: 1 })
 
   await program.call('logout')
@@ -65,7 +65,7 @@ hurriedJourney(
     await goTo(program, '海报获客')
     await isAt(program, 'remake/setup')
     await program.page.evaluate(() => location.assign('#/poster/moments/adjust'))
-    await poster(program).locator('svg image').first().waitFor({ state: 'attached', timeout: 60_000 })
+    await poster(program).locator('svg image').first().waitFor({ state: 'attached' })
     await program.page.evaluate(() => location.assign('#/poster/moments/setup'))
     await expect.poll(() => nameField(program).inputValue()).toBe('禾田烘焙')
 

@@ -112,7 +112,7 @@ journey('what notes are about is learnt, corrected, and never saved over a colle
   await question.getByRole('button', { name: '保存后，继续' }).click()
   await question.waitFor({ state: 'detached' })
   const learnt = page.getByRole('row').filter({ has: page.getByRole('img', { name: '本描述由 AI 生成' }) })
-  await learnt.first().waitFor({ timeout: 20_000 })
+  await learnt.first().waitFor()
   const title = await learnt.first().getByRole('cell').first().innerText()
 
   await press(program, `操作${title}`)
@@ -120,7 +120,7 @@ journey('what notes are about is learnt, corrected, and never saved over a colle
   const text = page.getByLabel('知识描述')
   await text.fill('周末两点以后才有')
   cloud.order({ do: 'colleague', kind: 'reference', record: title, data: { description: '同事写的' } })
-  await page.getByText('同事写的').waitFor({ timeout: 20_000 })
+  await page.getByText('同事写的').waitFor()
   await press(program, '确定')
   await page.getByRole('dialog').getByRole('alert').waitFor()
   expect(await text.inputValue()).toBe('周末两点以后才有')

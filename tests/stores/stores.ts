@@ -122,7 +122,7 @@ export const stores: Record<string, Row> = {
         account: { ownerId: owner },
         context: { sessionId: 'talk' },
         during: (work: () => unknown) => work(),
-        async call({ path }: { path: string }) {
+        async call(_method: string, path: string) {
           asked = path
           return { status: 'succeeded', result: { plan: { items: [{}] } } }
         },

@@ -36,7 +36,7 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   await program.dialogs.clickMenu('帮助/检查更新…')
   await press(program, '立即更新')
   const dialog = program.page.getByRole('dialog', { name: '更新暂未完成' })
-  await dialog.waitFor({ timeout: 60_000 })
+  await dialog.waitFor()
   expect(await dialog.innerText()).toContain('当前工作未能保存，请先保存后重试')
   await expect.poll(() => [...helpers(), ...stages()]).toEqual([])
   expect(await state()).toEqual({ version: '1.0.0', owner })
