@@ -324,7 +324,12 @@ function drawLittle() {
 
 /** In the page: empties the browser's storage. */
 async function forgetEverything() {
+  // A kill sets the page's storage back to before this moment. The count of its writes must not have begun anew by then,
+  // or the journal's entries would pass for older ones, and the next test would lose its latest drafts.
+  const count = 'morvia-recent-writes:v1'
+  const writes = localStorage.getItem(count)
   localStorage.clear()
+  if (writes) localStorage.setItem(count, writes)
   sessionStorage.clear()
   for (const { name } of await indexedDB.databases()) if (name) indexedDB.deleteDatabase(name)
 }
