@@ -76,7 +76,8 @@ export async function soak(
     })
     try {
       for (; Date.now() < giveUp; await pause(30)) {
-        const now = await pressOn(program, wish, before)
+        // The network's trouble also meets the question who is signed in: the user looks again.
+        const now = await pressOn(program, wish, before).catch(error => void say(`    ${error}`))
         const hasCome = Boolean(now) && now !== before
         if (isDoomed && (hasCome || Date.now() > dies)) {
           isDoomed = false
