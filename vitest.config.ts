@@ -39,7 +39,7 @@ export default defineConfig({
           isolate: false,
           setupFiles: 'tests/support/tidy.ts',
           maxWorkers: 4,
-          // On a busy machine about one journey in 500 still fails. The report names what needed a second try.
+          // Goes once three whole runs beside the soak have held. The report names what needed a second try.
           retry: 1,
         },
       },

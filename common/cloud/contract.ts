@@ -96,7 +96,7 @@ export type CloudBody<Method extends CloudMethod, Path extends string> = BodyOf<
 const isVariable = (place: string) => place.includes('<')
 
 /** Finds the answer's reader by method and path, as the compiler finds its type. */
-export function readerFinder(tables: readonly Readonly<Record<string, RequestRule>>[]) {
+function readerFinder(tables: readonly Readonly<Record<string, RequestRule>>[]) {
   const drawers = new Map<string, { places: string[]; read: Reader<unknown> | undefined }[]>()
   const drawerOf = (method: string, places: readonly string[]) => `${method} ${places.length}`
   const placesOf = (path: string) => (path.split('?')[0] ?? '').split('/')
