@@ -109,6 +109,28 @@ test('a refused message is written on, with a photo that a model can see', async
   expect(host.prompts[0]?.sessionId).toMatch(/^session-/)
 })
 
+test('a message sent while its file is still being added goes with the file', async () => {
+  let arrive = () => {}
+  const arrived = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  await page.route('**/api/session/attach', async route => {
+    await arrived
+    await route.continue()
+  })
+  await page.goto(host.url)
+  await composer().fill('看看卖得怎么样')
+  const file = { name: '销售.csv', mimeType: 'text/csv', buffer: Buffer.from('商品,数量') }
+  await page.getByLabel('选择要添加的文件').setInputFiles(file)
+  await composer().press('Enter')
+  await page.locator('.send[aria-busy]').waitFor()
+  expect(host.prompts).toEqual([])
+  arrive()
+  await expect.poll(() => host.prompts.length).toBe(1)
+  expect(host.prompts[0]?.content.map(({ type }) => type)).toEqual(['file', 'text'])
+  expect(await composer().inputValue()).toBe('')
+})
+
 test('a conversation that opens at the second try goes on live, and the keyboard finds its way back', async () => {
   const talk = host.talk('session-second', { title: '促销方案', blank: false })
   talk.log(begins(1), asked('u1', '做个促销'), answered('a1', '好的'), ends(1))

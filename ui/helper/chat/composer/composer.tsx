@@ -50,14 +50,21 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   const [dismissed, setDismissed] = useState('')
   const [stopping, setStopping] = useState(false)
   const [pending, setPending] = useState(false)
+  /** Sent while a file was still being added: the message goes as soon as the file is there. */
+  const [due, setDue] = useState(false)
 
   const typed = /^\/(\S*)$/.exec(draft.text.slice(0, cursor))
   const offers = useCandidates(typed && typed[0] !== dismissed ? (typed[1] ?? '') : null)
   const uploading = draft.attachments.some(({ part, failure }) => !part && !failure)
-  const ready = contentOf(draft).length > 0 && !uploading && draft.phase === 'ready' && !pending
+  const ready = (uploading || contentOf(draft).length > 0) && draft.phase === 'ready' && !pending
 
   useEffect(() => focusComposer(), [])
   if (!running && stopping) setStopping(false)
+  useEffect(() => {
+    if (!due || uploading) return
+    setDue(false)
+    if (draft.attachments.every(({ failure }) => !failure)) void submit()
+  })
 
   const choose = ({ name }: Candidate) => {
     drafts.change(sessionId, { skill: name, text: draft.text.slice(typed?.[0].length ?? 0).trimStart() })
@@ -67,6 +74,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
 
   const submit = async () => {
     if (!ready) return
+    if (uploading) return setDue(true)
     const now = drafts.of(sessionId).read()
     if (asked?.asked.kind === 'question') {
       setPending(true)
@@ -132,9 +140,10 @@ export function Composer({ talk, running, asked, onSent }: Props) {
       {draft.attachments.length > 0 && (
         <Attachments
           entries={draft.attachments}
-          onRemove={key =>
+          onRemove={key => {
+            setDue(false)
             drafts.change(sessionId, { attachments: draft.attachments.filter(each => each.key !== key) })
-          }
+          }}
         />
       )}
       <div className="writing">
@@ -158,6 +167,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
             enterKeyHint="send"
             onChange={event => {
               setCursor(event.target.selectionEnd)
+              setDue(false)
               drafts.change(sessionId, { text: event.target.value })
             }}
             onSelect={event => setCursor(event.currentTarget.selectionEnd)}
@@ -193,8 +203,16 @@ export function Composer({ talk, running, asked, onSent }: Props) {
             停止
           </Button>
         )}
-        <Button size="icon" className="send" aria-label="发送" title="发送" disabled={!ready} onClick={submit}>
-          <ArrowUp className="icon" />
+        <Button
+          size="icon"
+          className="send"
+          aria-label="发送"
+          title="发送"
+          busy={due}
+          disabled={!ready}
+          onClick={submit}
+        >
+          {!due && <ArrowUp className="icon" />}
         </Button>
       </div>
     </div>
