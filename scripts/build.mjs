@@ -17,7 +17,7 @@ const pageBuild = {
   sourcemap: 'hidden',
   reportCompressedSize: false,
   // Pages are read from the disk; `npm run bench` says what the first bundle weighs.
-  chunkSizeWarningLimit: 800,
+  chunkSizeWarningLimit: 1000,
 }
 
 const page = () =>
@@ -31,6 +31,15 @@ const page = () =>
       emptyOutDir: false,
       rollupOptions: {
         checks: { pluginTimings: false },
+        output: {
+          codeSplitting: {
+            groups: [
+              { name: 'index', tags: ['$initial'], priority: 1 },
+              // In one file, although a screen needs a part of it: a request costs more than code that isn't run.
+              { name: 'shared', minShareCount: 2 },
+            ],
+          },
+        },
         // The kit's parts and drawings come through one index each, and a screen loads only those that it uses.
         treeshake: {
           moduleSideEffects: [{ test: /ui[\\/]kit[\\/](parts|drawings)[\\/].*\.tsx?$/, sideEffects: false }],

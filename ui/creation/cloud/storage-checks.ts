@@ -2,6 +2,7 @@ import type { StorageUsage } from '#common/cloud/answers/account.ts'
 import { withoutTransportPrefix } from '#common/failure.ts'
 import { CloudCallError, requestCloud } from '#ui/kit/cloud/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { askFirst } from './ask-first.tsx'
 import { autoCleanupNotice, storageUsageText } from './cloud-space.ts'
 
 /** What a read answers, or null where the cloud or this program's core doesn't know the path yet. */
@@ -18,10 +19,7 @@ export async function optionalCloudRead<Answer>(read: () => Promise<Answer>): Pr
 
 const readUsage = () => requestCloud('GET', '/v1/storage/usage')
 
-async function askInDialog(text: string): Promise<boolean> {
-  const { askFirst } = await import('./ask-first.tsx')
-  return askFirst({ title: '继续上传？', text, confirmLabel: '继续上传' })
-}
+const askInDialog = (text: string) => askFirst({ title: '继续上传？', text, confirmLabel: '继续上传' })
 
 /** Nobody who uploads a large film should lose older material without knowing. */
 export function createStorageChecks({ usage = readUsage, ask = askInDialog, notice = toast.warning } = {}) {
