@@ -1,4 +1,5 @@
 import type { Session } from '../browser/protocol.ts'
+import { isBlankHost } from '../windows/blank.ts'
 
 /** Tells when a navigation's document has loaded with everything in it. */
 export function watchLoads(session: Session, mainFrame: string, onLoad: () => void) {
@@ -8,7 +9,9 @@ export function watchLoads(session: Session, mainFrame: string, onLoad: () => vo
     for (const [id, { reject }] of waiting) if (id !== loaderId) reject(new Error(message))
   }
   session.on('Page.frameNavigated', ({ frame }) => {
-    if (frame.id === mainFrame) failOthers('net::ERR_ABORTED', frame.loaderId)
+    // The page that a window starts with may arrive after the load that takes its place has begun.
+    const isBlank = isBlankHost(URL.parse(frame.url)?.hostname ?? '')
+    if (frame.id === mainFrame && !isBlank) failOthers('net::ERR_ABORTED', frame.loaderId)
   })
   session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
     if (frameId !== mainFrame || name !== 'load') return

@@ -12,7 +12,7 @@ import { evaluate } from './evaluate.ts'
 import { watchFrames } from './frames.ts'
 import { watchLoads } from './loads.ts'
 import { permitDocument } from './permissions.ts'
-import { watchRequests } from './requests.ts'
+import { type RequestRules, watchRequests } from './requests.ts'
 import { installWorlds } from './worlds.ts'
 
 type Event = 'loaded' | 'crashed' | 'closed'
@@ -23,6 +23,8 @@ export type PageHandle = BlankWindow & {
   browser: Browser
   /** Ends the page without asking it. */
   destroy(): void
+  /** New documents wait for this step, too. */
+  prepare(step: Promise<unknown>): void
   allowsNavigation(url: string): boolean
   toProgram(url: string): string
 }
@@ -76,10 +78,12 @@ export function openPage(
     async load(url) {
       // Only a partition whose pages are files has any use for the user's files.
       if (url.startsWith('file:')) partition.serve('file', serveFile)
-      await prepared
+      const address = addresses.toBrowser(url)
+      // Only what comes over HTTP can be asked for while the page is being set up: its answer is held until then.
+      await (address.startsWith('http') ? holding : prepared)
       loading = url
       approved = url
-      const { errorText, loaderId } = await session.send('Page.navigate', { url: addresses.toBrowser(url) })
+      const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
       if (errorText) throw new Error(`${errorText} (${url})`)
       // Within the same document nothing is loaded.
       if (loaderId) await loaded(loaderId)
@@ -132,8 +136,9 @@ export function openPage(
     call: (caller, channel, args) => services.call(page, caller, channel, args),
   })
   const loaded = watchLoads(session, targetId, () => frames.address() && emit('loaded'))
-  const rules = {
+  const rules: RequestRules = {
     partition,
+    prepared: () => prepared,
     mainFrame: targetId,
     mayNavigate(url: string, redirected: boolean) {
       const isOwn = !redirected && loading !== null && isSameDocument(loading, url)
@@ -177,7 +182,7 @@ export function openPage(
   })
 
   /** Frames of other sites live in processes of their own, which wait until they're under the same rules. */
-  async function supervise(part: Session): Promise<void> {
+  async function supervise(part: Session, holding = watchRequests(part, rules)): Promise<void> {
     part.on('Page.windowOpen', ({ url }) => onNewWindow(addresses.toProgram(url)))
     part.on('Target.attachedToTarget', ({ sessionId }) => {
       const inner = browser.session(sessionId)
@@ -186,16 +191,17 @@ export function openPage(
     })
     const filter = partition.rules.filter ? undefined : [{ type: 'iframe' }]
     await Promise.all([
-      watchRequests(part, rules),
+      holding,
       part.send('Page.enable'),
       part.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter }),
       options.scripts === false && part.send('Emulation.setScriptExecutionDisabled', { value: true }),
     ])
   }
-  // All of it must be in force before the first navigation: that may start another process for the page, which is told
-  // only what has been answered.
-  const prepared = Promise.all([
-    supervise(session),
+  const holding = watchRequests(session, rules)
+  // All of it must be in force before the first document arrives: that may start another process for the page, which is
+  // told only what has been answered. The browser answers some of it once it has started the page's first process.
+  let prepared: Promise<unknown> = Promise.all([
+    supervise(session, holding),
     session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
     session.send('Runtime.enable'),
     // Else every error that a page creates, caught or not, has the lines of its whole script counted for a stack that is
@@ -210,6 +216,10 @@ export function openPage(
     ...blank,
     page,
     destroy,
+    prepare(step) {
+      prepared = Promise.all([prepared, step])
+      prepared.catch(() => {})
+    },
     allowsNavigation: url => mayNavigate(url),
     toProgram: addresses.toProgram,
   }

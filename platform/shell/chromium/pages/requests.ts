@@ -10,6 +10,8 @@ const ASK_PATH = '/~ask/'
 export type RequestRules = {
   partition: Partition
   mainFrame: string
+  /** Settles when all is in force that a new document of the page begins with. */
+  prepared(): Promise<unknown>
   /** Whether the page may go there; `redirected` also for the program's own loads. */
   mayNavigate(url: string, redirected: boolean): boolean
   /** Sets the permissions of a document before it loads; true when it may fill the screen. */
@@ -29,7 +31,11 @@ export async function watchRequests(session: Session, rules: RequestRules): Prom
     const url = partition.addresses.toProgram(request.url + (request.urlFragment ?? ''))
     const isTop = frameId === mainFrame && resourceType === 'Document'
     if (event.responseErrorReason) return session.tell('Fetch.continueRequest', { requestId })
-    if (event.responseStatusCode !== undefined) return answerForeign(event, url, isTop)
+    if (event.responseStatusCode !== undefined) {
+      await rules.prepared()
+      if (partition.addresses.isOwn(request.url)) return session.tell('Fetch.continueRequest', { requestId })
+      return answerForeign(event, url, isTop)
+    }
 
     const path = new URL(request.url).pathname
     // Only a script asks: a picture or a frame may have any address that a text gave it.
@@ -56,7 +62,7 @@ export async function watchRequests(session: Session, rules: RequestRules): Prom
     }
     const headers = Object.entries(request.headers).map(([name, value]) => ({ name, value }))
     if (isTop && (await rules.permit(url))) headers.push({ name: FULLSCREEN_HEADER, value: '1' })
-    return session.tell('Fetch.continueRequest', { requestId, headers })
+    return session.tell('Fetch.continueRequest', { requestId, headers, interceptResponse: isTop })
   }
 
   /** A foreign document is answered anew: the browser ignores a sandbox that is merely added to its headers. */

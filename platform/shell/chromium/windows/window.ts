@@ -166,10 +166,9 @@ export async function openWindow(
     const { background, title, show = true } = options
     // Until the page has a title of its own.
     if (title) session.tell('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` })
-    await Promise.all([
-      background && session.send('Emulation.setDefaultBackgroundColorOverride', { color: colour(background) }),
-      place(bounds),
-    ])
+    if (background)
+      handle.prepare(session.send('Emulation.setDefaultBackgroundColorOverride', { color: colour(background) }))
+    await place(bounds)
     if (show) await system?.show()
     watch(WATCH_MS.still)
   }
