@@ -4,9 +4,11 @@
 //                                             process of its own; vav/page/ (the chat page); vav/modules/ (page
 //                                             modules of built-in packages); the engine, a link to this Node
 //   dist/harness-host/                        host-entry.mjs, patches, defaults, page modules, one folder a plugin
+import { createHash } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { cp } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { rolldown } from 'rolldown'
 import { build } from 'vite'
 import { keepMaps } from './maps.mjs'
@@ -54,55 +56,90 @@ const fromThePage = primitives => ({
   },
 })
 
+/** Libraries mark their files for servers that render pages; there is none here. */
+const onwarn = (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning)
+
+/** The oldest browser that the chat page runs in. */
+const transform = { target: 'es2020' }
+
 /** A module of the chat page. Its styles are texts; the id is what the page's loader knows it by. */
-async function pageModule(builtIn, id, source, target) {
-  const [{ code }] = await bundle(
+async function pageModule(builtIn, id, source, target, sourcemap = false) {
+  const [{ code, map }] = await bundle(
     source,
-    { format: 'cjs', exports: 'named', minify: true },
+    {
+      format: 'cjs',
+      exports: 'named',
+      minify: true,
+      sourcemap,
+      postBanner: `__ModuleLoader__.load({ id: ${JSON.stringify(id)}, factory(require) {\nconst module = { exports: {} }, exports = module.exports;`,
+      postFooter: 'return module.exports\n} });',
+    },
     {
       platform: 'browser',
       plugins: [fromThePage(builtIn('vav-client-ui-primitives'))],
       moduleTypes: { '.css': 'text', '.svg': 'text' },
-      transform: { target: 'es2020' },
+      transform,
+      onwarn,
     },
   )
-  write(
-    target,
-    `__ModuleLoader__.load({ id: ${JSON.stringify(id)}, factory(require) {\nconst module = { exports: {} }, exports = module.exports;\n${code}\nreturn module.exports\n} });\n`,
-  )
+  write(target, code)
+  if (map) write(`${target}.map`, map.toString())
 }
 
-/**
- * The chat page, which the runtime's server hands out: one script and one sheet, since a phone opens it through a relay.
- * What not every visit needs is a script of its own: the reader of workbooks, and what draws answers.
- */
-async function chatPage() {
+/** Modules of the chat page that not every visit needs: what draws answers, and the reader of workbooks. */
+const laterParts = { markdown: 'markdown/markdown.tsx', workbooks: 'files/workbooks.ts' }
+
+/** The chat page, which the runtime's server hands out: one script with its styles, since a phone's relay is slow. */
+async function chatPage(builtIn) {
   const outDir = join(runtimeFolder, 'vav/page')
-  await build({
-    configFile: false,
-    logLevel: 'warn',
-    publicDir: false,
-    root: join(root, 'ui/helper/chat'),
-    base: './',
-    build: {
-      outDir,
-      emptyOutDir: false,
-      sourcemap: 'hidden',
-      target: 'es2020',
-      modulePreload: false,
-      cssCodeSplit: false,
-      assetsInlineLimit: 1_000_000,
-      reportCompressedSize: false,
-      chunkSizeWarningLimit: 2000,
-      rolldownOptions: {
-        input: join(root, 'ui/helper/chat/index.html'),
-        output: { entryFileNames: 'page.js', chunkFileNames: 'page-[name].js', assetFileNames: 'page[extname]' },
-        checks: { pluginTimings: false },
-        onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning),
+  const source = join(root, 'ui/helper/chat')
+  const [[first]] = await Promise.all([
+    bundle(join(source, 'first.ts'), { format: 'iife', minify: true }, { platform: 'browser', transform }),
+    ...Object.entries(laterParts).map(([name, file]) =>
+      pageModule(builtIn, name, join(source, file), join(outDir, `page-${name}.js`), 'hidden'),
+    ),
+    build({
+      configFile: false,
+      logLevel: 'warn',
+      publicDir: false,
+      root: source,
+      base: './',
+      build: {
+        outDir,
+        emptyOutDir: false,
+        sourcemap: 'hidden',
+        target: transform.target,
+        assetsInlineLimit: 1_000_000,
+        reportCompressedSize: false,
+        chunkSizeWarningLimit: 2000,
+        rolldownOptions: {
+          input: join(source, 'index.html'),
+          output: { format: 'iife', entryFileNames: 'page.js' },
+          checks: { pluginTimings: false },
+          onwarn,
+        },
       },
-    },
-  })
+    }),
+  ])
   keepMaps(outDir)
+  packPage(outDir, first.code.trim())
+}
+
+/** Lays a packed copy beside each script. The page's first script runs those inline, which the policy allows by hash. */
+function packPage(folder, first) {
+  const scripts = readdirSync(folder).filter(name => name.endsWith('.js'))
+  const inline = scripts.map(name => {
+    // Stack traces name the script by its last line.
+    const text = `${read(join(folder, name)).trimEnd()}\n//# sourceURL=${name}\n`
+    write(join(folder, name), text)
+    writeFileSync(join(folder, `${name}.gz`), gzipSync(text, { level: 9 }))
+    return text
+  })
+  const hashes = [first, ...inline].map(text => `'sha256-${createHash('sha256').update(text).digest('base64')}'`)
+  const page = read(join(folder, 'index.html'))
+    .replace("default-src 'self';", `$& script-src 'self' ${hashes.join(' ')};`)
+    .replace(/<script[^>]*page\.js"><\/script>/, () => `<script>${first}</script>`)
+  write(join(folder, 'index.html'), page)
 }
 
 /** The runtime's engine is the Node that runs this build. */
@@ -144,7 +181,7 @@ async function runtime(lock, builtIn) {
   await Promise.all([
     runtimeModule(),
     selfContained(join(root, 'platform/agent/tools/files/reader.ts'), join(runtimeFolder, 'vav/documents.mjs')),
-    chatPage(),
+    chatPage(builtIn),
     ...builtInModules.map(name =>
       pageModule(
         builtIn,

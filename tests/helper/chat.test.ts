@@ -244,7 +244,7 @@ test('a long talk opens at its end, stays where it is read, and grows at the top
 })
 
 test('what draws answers is loaded for the first of them; without it their words are there as written', async () => {
-  const drawing = '**/page-markdown.js'
+  const drawing = '**/page-markdown.js*'
   let loads = 0
   await page.route(drawing, route => {
     loads++
@@ -263,6 +263,42 @@ test('what draws answers is loaded for the first of them; without it their words
   await page.unroute(drawing)
   await page.reload()
   await shown('成本').waitFor()
+})
+
+test.each<[string, () => Promise<unknown>, string[]]>([
+  ['packed', async () => {}, ['page.js.gz', 'page-markdown.js.gz']],
+  [
+    'plain to a web view that can’t unpack',
+    () => page.addInitScript(() => Reflect.deleteProperty(globalThis, 'DecompressionStream')),
+    ['page.js.gz', 'page.js', 'page-markdown.js.gz', 'page-markdown.js'],
+  ],
+  [
+    'plain where the packed copies are damaged',
+    () => page.route('**/*.gz', route => route.fulfill({ body: 'half a file' })),
+    ['page.js.gz', 'page.js', 'page-markdown.js.gz', 'page-markdown.js'],
+  ],
+  [
+    'plain to the program’s own window',
+    () => page.addInitScript(() => Object.assign(globalThis, { morviaContext: {} })),
+    ['page.js', 'page-markdown.js'],
+  ],
+])('the page’s scripts come %s, and modules that were faster wait for them', async (_, prepare, expected) => {
+  await prepare()
+  const loaded: string[] = []
+  page.on('request', request => loaded.push(...(/page[^/]*\.js.*/.exec(request.url()) ?? [])))
+  const modules = page.waitForResponse('**/modules.js')
+  await page.route('**/page.js*', async route => {
+    await (await modules).finished()
+    await route.fallback()
+  })
+  const talk = host.talk('session-road', { title: '礼盒', blank: false })
+  talk.log(begins(1), answered('a1', '先看**成本**'), ends(1))
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '礼盒', exact: true }).click()
+  await shown('成本').waitFor()
+  await composer().fill('/')
+  await shown('活动策划').waitFor()
+  expect(loaded).toEqual(expected)
 })
 
 test('what the helper asks can be answered in the composer', async () => {

@@ -215,6 +215,18 @@ export type SlotPlace<Name extends SlotName = SlotName> = {
   inject?: () => Partial<SlotProps[Name]>
 }
 
+/** Globals of the page's first script. */
+export type PageGlobals = {
+  __ModuleLoader__: {
+    entries: Map<string, ModuleEntry>
+    load(entry: ModuleEntry): void
+    /** Runs one of the page's own scripts. */
+    loadScript(name: string): Promise<void>
+    /** The exports of a library or module; there once the page's script has run. */
+    require?(id: string): unknown
+  }
+}
+
 /** Globals of the desktop's bridge script; none of them exists on the phone. */
 export type DesktopGlobals = {
   __VAV_DIRECTORY_PICKER__?: { pick(): Promise<string | null> }

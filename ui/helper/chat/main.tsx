@@ -7,14 +7,16 @@ import './items/items.css'
 import './composer/composer.css'
 import { toast } from '../../kit/notices/toasts.ts'
 import { dropSecondPresses } from '../../kit/presses/second-presses.ts'
+import type { PageGlobals } from './contract.ts'
 import { PageFrame } from './frame/page-frame.tsx'
 import { createModuleLoader } from './services/loader.ts'
 import { createPage } from './services/page.ts'
 import { SlotProvider } from './services/slots.tsx'
 import { PageProvider } from './services/use-page.ts'
 
-const loader = createModuleLoader()
-Object.assign(globalThis, { __ModuleLoader__: { load: loader.load } })
+const { __ModuleLoader__: registered } = globalThis as unknown as PageGlobals
+const loader = createModuleLoader(registered.entries)
+registered.require = loader.require
 
 async function begin() {
   const page = createPage()
@@ -43,4 +45,5 @@ addEventListener('morvia:download', event => {
 })
 
 // The modules have registered by then, also where their script couldn't be had.
-addEventListener('DOMContentLoaded', () => void begin())
+if (document.readyState === 'complete') void begin()
+else addEventListener('load', () => void begin())

@@ -1,4 +1,5 @@
 import { parseRows } from '#common/table-text.ts'
+import { laterPart } from '../services/later.ts'
 
 export type TableSheet = { name: string; rows: readonly (readonly string[])[] }
 
@@ -26,7 +27,7 @@ export function decodeText(data: Uint8Array): string {
 
 export async function readTable(data: Uint8Array, extension: string): Promise<TableSheet[]> {
   if (extension !== 'xlsx') return [{ name: '', rows: parseRows(decodeText(data)) }]
-  const { default: readWorkbook } = await import('read-excel-file/browser')
+  const { readWorkbook } = await laterPart<typeof import('./workbooks.ts')>('workbooks')
   const sheets = await readWorkbook(new Blob([data.slice()]))
   return sheets.map(({ sheet, data: rows }) => ({ name: sheet, rows: rows.map(row => row.map(cellText)) }))
 }

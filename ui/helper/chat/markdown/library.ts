@@ -1,4 +1,5 @@
 import { createStore } from '#ui/kit/store.ts'
+import { laterPart } from '../services/later.ts'
 import type { DrawnMarkdown } from './markdown.tsx'
 
 type Library = {
@@ -14,7 +15,7 @@ let loading: Promise<void> | null = null
 
 /** Settles when answers can be drawn, or must do without. */
 export function loadMarkdown(): Promise<void> {
-  loading ??= import('./markdown.tsx').then(
+  loading ??= laterPart<typeof import('./markdown.tsx')>('markdown').then(
     ({ DrawnMarkdown }) => library.set({ Drawn: DrawnMarkdown, failed: false }),
     () => {
       loading = null

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { Context } from '#common/agent/context.ts'
-import type { PageContext, PageEvents, PageServices } from '../contract.ts'
+import type { ModuleEntry, PageContext, PageEvents, PageServices } from '../contract.ts'
 import { createModuleLoader } from './loader.ts'
 import { createSlotRegistry, foremost } from './slots.tsx'
 import { withServices } from './with-services.ts'
@@ -10,20 +10,21 @@ test('a module installs another in its own way, and a broken one harms nobody', 
   const ctx = Context.root<PageServices, PageEvents>()
   const slots = createSlotRegistry()
   ctx.provide('slots', slots.service)
-  const loader = createModuleLoader()
+  const entries = new Map<string, ModuleEntry>()
+  const load = (entry: ModuleEntry) => entries.set(entry.id, entry)
   const apply = (inner: PageContext) =>
     inner.inject(['slots'], scope =>
       scope.use('slots').register({ name: 'sidebar.brand.name', id: 'plain' }, () => null),
     )
 
-  loader.load({ id: 'plain', factory: () => ({ apply }) })
-  loader.load({
+  load({ id: 'plain', factory: () => ({ apply }) })
+  load({
     id: 'broken',
     factory() {
       throw new Error('half a file')
     },
   })
-  loader.load({
+  load({
     id: 'brand',
     factory(require) {
       const plain = require('plain') as { apply(ctx: PageContext): void }
@@ -37,7 +38,7 @@ test('a module installs another in its own way, and a broken one harms nobody', 
       }
     },
   })
-  await loader.start(ctx)
+  await createModuleLoader(entries).start(ctx)
 
   expect(slots.store.read().entries.map(({ place }) => place.id)).toEqual(['renamed'])
   expect(report).toHaveBeenCalledOnce()

@@ -11,9 +11,8 @@ const libraries: Record<string, unknown> = {
   [libraryIds.primitives]: primitives,
 }
 
-/** Takes in what modules register, and starts them together. */
-export function createModuleLoader() {
-  const entries = new Map<string, ModuleEntry>()
+/** Starts together what modules have registered. */
+export function createModuleLoader(entries: ReadonlyMap<string, ModuleEntry>) {
   const made = new Map<string, PageModule>()
   const required = new Set<string>()
 
@@ -32,7 +31,7 @@ export function createModuleLoader() {
   }
 
   return {
-    load: (entry: ModuleEntry) => void entries.set(entry.id, entry),
+    require: exportsOf,
     /** A module that fails is left out with a word in the log; the page works without it. */
     async start(ctx: PageContext) {
       const report = (id: string) => (failure: unknown) => console.error(`Module ${id}:`, failure)
