@@ -93,6 +93,39 @@ async function wholeProgram(folder: string, cloud: LocalCloud) {
   return { painted, memory, call: median(calls) }
 }
 
+/** How long the page can do nothing else while a poster workspace full of pictures is saved and read again. */
+async function standstill() {
+  const program = await startProgram()
+  await program.signIn()
+  const gaps = await program.page.evaluate(async rounds => {
+    const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(418_000)}`
+    const state = { pictures: Array.from({ length: 10 }, (_, index) => ({ index, picture })) }
+    async function longestGap(work: () => Promise<unknown> | undefined) {
+      let longest = 0
+      let last = performance.now()
+      const look = () => {
+        const now = performance.now()
+        longest = Math.max(longest, now - last)
+        last = now
+      }
+      const timer = setInterval(look, 5)
+      await work()
+      look()
+      clearInterval(timer)
+      return longest
+    }
+    const saving: number[] = []
+    const reading: number[] = []
+    for (let round = 0; round < rounds; round++) {
+      saving.push(await longestGap(() => window.dovrelDesktop?.poster({ action: 'save', state })))
+      reading.push(await longestGap(() => window.dovrelDesktop?.poster({ action: 'load' })))
+    }
+    return { saving, reading }
+  }, ROUNDS)
+  await program.stop()
+  return { saving: median(gaps.saving), reading: median(gaps.reading) }
+}
+
 async function downloads(folder: string) {
   const size = 400 * 1024 * 1024
   const piece = Buffer.alloc(1 << 20, 7)
@@ -169,6 +202,7 @@ export async function rows(): Promise<Rows> {
   await cloud.close()
   const paint = [median(whole.map(run => run.painted)), median(bare.map(run => run.painted))] as const
   const memory = [median(whole.map(run => run.memory ?? 0)), median(bare.map(run => run.memory ?? 0))] as const
+  const still = await standstill()
   const disk = await downloads(folder)
   const rate = decisions()
   rmSync(folder, { recursive: true, force: true })
@@ -191,6 +225,11 @@ export async function rows(): Promise<Rows> {
       aim: 'at most 1.4',
     },
     'a bridge call': { measured: ms(median(whole.map(run => run.call))), aim: 'at most 1 ms' },
+    'the page stands still for 46 MB of text': {
+      measured: ms(Math.max(still.saving, still.reading)),
+      beside: `${ms(still.saving)} on its way out, ${ms(still.reading)} on its way in`,
+      aim: 'at most 300 ms',
+    },
     'download to disk': {
       measured: `${mb(disk.ours * 1000)}/s`,
       beside: `${mb(disk.plain * 1000)}/s (plain copy)`,

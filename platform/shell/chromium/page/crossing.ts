@@ -1,7 +1,10 @@
 type Path = string[]
-/** A function or a promise, which the browser can't copy: the other world gets a stand-in. */
-type Link = { path: Path; kind: 'function' | 'promise'; id: number }
-type Packed = { value: unknown; links: Link[] }
+/**
+ * A function or a promise, which the browser can't copy: the other world gets a stand-in. Or a long text, which goes ahead
+ * of the message by itself: only within a record is it copied, and that keeps the page waiting.
+ */
+type Link = { path: Path; kind: 'function' | 'promise' | 'text'; id: number }
+type Packed = { value: unknown; links: Link[]; texts?: string[] }
 type Failure = { name: string; message: string }
 type Message =
   | ({ type: 'call'; id: number } & Packed)
@@ -28,10 +31,17 @@ export default function createCrossing(
 
   const functions = new Map<number, (...values: unknown[]) => unknown>()
   const promises = new Map<number, { resolve(value: unknown): void; reject(error: unknown): void }>()
+  /** The long texts of the message that comes next. */
+  let arrived: string[] = []
   let last = 0
   let answer: Message | null = null
 
-  const post = (message: Message) => void dispatch(new Envelope(sends, { detail: message }))
+  function post(message: Message) {
+    const { texts = [], ...rest } = message as Message & Partial<Packed>
+    // An empty text comes before the first.
+    if (texts.length > 0) for (const text of ['', ...texts]) dispatch(new Envelope(sends, { detail: text }))
+    dispatch(new Envelope(sends, { detail: rest }))
+  }
   const failure = (error: unknown): Failure =>
     error instanceof Error ? { name: error.name, message: error.message } : { name: 'Error', message: String(error) }
   const raise = ({ name, message }: Failure) => (name === 'TypeError' ? new TypeError(message) : new Error(message))
@@ -43,16 +53,25 @@ export default function createCrossing(
     const prototype = Object.getPrototypeOf(value)
     return Array.isArray(value) || prototype === null || Object.getPrototypeOf(prototype) === null
   }
+  /** In characters. */
+  const LONG_TEXT = 100_000
+  const isLong = (value: unknown) => typeof value === 'string' && value.length > LONG_TEXT
   const needsLink = (value: unknown): boolean =>
     typeof value === 'function' ||
+    isLong(value) ||
     (typeof value === 'object' &&
       value !== null &&
       (isPromise(value) || (isRecord(value) && Object.values(value).some(needsLink))))
 
   function pack(value: unknown): Packed {
     const links: Link[] = []
+    const texts: string[] = []
     const copy = (member: unknown, path: Path): unknown => {
       if (!needsLink(member)) return member
+      if (typeof member === 'string') {
+        links.push({ path, kind: 'text', id: texts.push(member) - 1 })
+        return null
+      }
       const id = ++last
       if (typeof member === 'function') {
         functions.set(id, member as () => unknown)
@@ -71,7 +90,7 @@ export default function createCrossing(
       const copies = Object.entries(member as object).map(([key, inner]) => [key, copy(inner, [...path, key])])
       return Object.fromEntries(copies)
     }
-    return { value: copy(value, []), links }
+    return { value: copy(value, []), links, texts }
   }
 
   const ownMember = (owner: unknown, key: string): unknown =>
@@ -79,16 +98,17 @@ export default function createCrossing(
 
   function unpack({ value, links }: Packed): unknown {
     const root = { value }
+    const texts = arrived
+    arrived = []
     for (const { path, kind, id } of links) {
       const steps = ['value', ...path]
       const name = steps.pop() ?? ''
       // The page can name any path: only the value's own members are followed, to the gap that was left for the link.
       const owner = steps.reduce<unknown>(ownMember, root) as Record<string, unknown>
       if (ownMember(owner, name) !== null) continue
-      owner[name] =
-        kind === 'function'
-          ? (...values: unknown[]) => call(id, values)
-          : new Promise((resolve, reject) => promises.set(id, { resolve, reject }))
+      if (kind === 'text') owner[name] = texts.at(id)
+      else if (kind === 'function') owner[name] = (...values: unknown[]) => call(id, values)
+      else owner[name] = new Promise((resolve, reject) => promises.set(id, { resolve, reject }))
     }
     return root.value
   }
@@ -113,8 +133,10 @@ export default function createCrossing(
   document.addEventListener(
     receives,
     event => {
-      const message = detailOf?.call(event) as Message
-      if (message.type === 'return' || message.type === 'throw') answer = message
+      const message = detailOf?.call(event) as Message | string
+      if (message === '') arrived = []
+      else if (typeof message === 'string') arrived.push(message)
+      else if (message.type === 'return' || message.type === 'throw') answer = message
       else if (message.type === 'call') post(run(message))
       else if (message.type === 'expose') onExpose?.(message.name, unpack(message))
       else {

@@ -48,7 +48,18 @@ export default function isolatedWorld(
     opening.binaryType = 'arraybuffer'
     // The binding proves to the main process which document has opened the socket.
     opening.onopen = () => binding?.(`~socket ${key}`)
-    opening.onmessage = ({ data }) => receive(unpack(typeof data === 'string' ? data : new Uint8Array(data)) as Reply)
+    /** What has arrived of a text that comes in pieces: all but the last begin with a "+". */
+    let begun = ''
+    opening.onmessage = ({ data }) => {
+      if (typeof data !== 'string') return receive(unpack(new Uint8Array(data)) as Reply)
+      if (data.startsWith('+')) {
+        begun += data.slice(1)
+        return
+      }
+      const text = begun + data
+      begun = ''
+      receive(unpack(text) as Reply)
+    }
     return opening
   }
   /** What a page sends through its socket while it's being left gets lost. */

@@ -63,7 +63,7 @@ test('values, byte buffers and failures cross in both directions', async () => {
   })).then(sizes => sizes.flat())`
   expect(await page.run(wrong)).toEqual([])
   // Long texts travel beside the rest of their message.
-  const long = `[\`\ufeff\${'中'.repeat(2e5)}(\${new URL('/a.png', location.href)})\`, '中'.repeat(2e5) + '\\ud83d', '中' + '😀'.repeat(1e5)]`
+  const long = `[\`\ufeff\${'中'.repeat(2e5)}(\${new URL('/a.png', location.href)})\`, '中'.repeat(2e5) + '\\ud83d', '😀'.repeat(1e6) + '中' + '😀'.repeat(1e6)]`
   const unchanged = `desk.echo({ long: ${long} }).then(({ long }) => ${long}.map((text, index) => text === long[index]))`
   expect(await page.run(unchanged)).toEqual([true, true, true])
   expect(await page.run(`desk.holds(${long}[0], 'app://ui/a.png')`)).toBe(true)

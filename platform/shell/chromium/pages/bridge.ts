@@ -89,6 +89,25 @@ export function createBridge(options: {
   }
 }
 
+/** In characters. A page takes a twentieth of a second to read so many. */
+const PIECE = 2_000_000
+
+/** A long text of JSON as its page puts it together again: in between the page can do other things. */
+function piecesOf(text: string): string[] {
+  if (text.length <= PIECE) return [text]
+  const pieces: string[] = []
+  // The last character, a bracket, tells by itself that the text is complete.
+  const end = text.length - 1
+  for (let at = 0; at < end; ) {
+    const last = text.charCodeAt(at + PIECE - 1)
+    // A pair of surrogates is one character.
+    const next = Math.min(end, at + PIECE - (last >= 0xd800 && last < 0xdc00 ? 1 : 0))
+    pieces.push(`+${text.slice(at, next)}`)
+    at = next
+  }
+  return [...pieces, text.slice(end)]
+}
+
 /** The way to one document's isolated world. */
 function createLink(session: Session, entry: string, context: number, world: World) {
   let socket: Socket | null = null
@@ -115,7 +134,11 @@ function createLink(session: Session, entry: string, context: number, world: Wor
         last = delivered
         await last
       }
-      send = data => (opened.isOpen() ? opened.send(data) : tell(data))
+      send = data => {
+        if (!opened.isOpen()) tell(data)
+        else if (typeof data !== 'string') opened.send(data)
+        else for (const piece of piecesOf(data)) opened.send(piece)
+      }
     },
   }
 }
