@@ -102,11 +102,14 @@ journey('a text that could not be sent is told, and stands in its box again', pa
     method: 'PUT',
     path: `${API}/conversations/<id>/control`,
   })
+  // Both are sent before the first comes back into its box.
+  const slow = cloud.order({ do: 'delay', method: 'PUT', path: `${API}/conversations/<id>/control` })
   await press(program, /激活输入框/)
   for (const text of ['海盐卷九块一个', '刚出炉']) {
     await page.keyboard.type(text)
     await page.keyboard.press('Enter')
   }
+  slow.end()
   await row(program, '等车的人').click()
   await said(program, '发给赶路的人的消息没有发出')
   held.end()
