@@ -320,6 +320,7 @@ function drawLittle() {
   }
   halt()
   addEventListener('animationstart', halt, true)
+  return true
 }
 
 /** In the page: empties the browser's storage. */
@@ -346,7 +347,8 @@ async function mainPage(browser: Browser): Promise<Page> {
       leaveQuestions(page)
       if (process.env.VITEST) {
         await page.addInitScript(drawLittle)
-        await page.evaluate(drawLittle)
+        // Unlike an evaluation, it outlives a page that is just being replaced by another.
+        await page.waitForFunction(drawLittle)
       }
       await page.waitForFunction(isThere)
       return page
