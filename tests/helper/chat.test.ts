@@ -109,7 +109,8 @@ test('a refused message is written on, with a photo that a model can see', async
   expect(host.prompts[0]?.sessionId).toMatch(/^session-/)
 })
 
-test('a message sent while its file is still being added goes with the file', async () => {
+/** Sends a message whose file isn't there before the test lets it arrive. */
+async function sendWithSlowFile() {
   let arrive = () => {}
   const arrived = new Promise<void>(resolve => {
     arrive = resolve
@@ -118,17 +119,44 @@ test('a message sent while its file is still being added goes with the file', as
     await arrived
     await route.continue()
   })
-  await page.goto(host.url)
   await composer().fill('看看卖得怎么样')
   const file = { name: '销售.csv', mimeType: 'text/csv', buffer: Buffer.from('商品,数量') }
   await page.getByLabel('选择要添加的文件').setInputFiles(file)
   await composer().press('Enter')
   await page.locator('.send[aria-busy]').waitFor()
   expect(host.prompts).toEqual([])
+  return arrive
+}
+
+test('a message sent while its file is still being added goes with the file', async () => {
+  await page.goto(host.url)
+  const empty = { name: '空.csv', mimeType: 'text/csv', buffer: Buffer.from('') }
+  await page.getByLabel('选择要添加的文件').setInputFiles(empty)
+  await page.getByText('文件是空的').waitFor()
+  const arrive = await sendWithSlowFile()
   arrive()
   await expect.poll(() => host.prompts.length).toBe(1)
   expect(host.prompts[0]?.content.map(({ type }) => type)).toEqual(['file', 'text'])
   expect(await composer().inputValue()).toBe('')
+})
+
+test('a message that waits for its file doesn’t answer what the helper asks meanwhile', async () => {
+  const talk = host.talk('session-ask', { title: '开业活动', blank: false, running: true })
+  talk.log(begins(1), asked('u1', '做个活动'))
+  await page.goto(host.url)
+  await page
+    .getByRole('button', { name: /开业活动/ })
+    .first()
+    .click()
+  const arrive = await sendWithSlowFile()
+  const question = { question: '最想要什么？', choices: [{ label: '更多人进店' }], multiple: false }
+  talk.log({ type: 'interaction/asked', data: { kind: 'question', id: 'i1', callId: 'c1', ...question } })
+  await page.getByRole('button', { name: '更多人进店' }).waitFor()
+  arrive()
+  await expect.poll(() => host.drafts.get('session-ask')).toContain('销售.csv')
+  expect([host.answers, host.prompts]).toEqual([[], []])
+  expect(await composer().inputValue()).toBe('看看卖得怎么样')
+  expect(await page.locator('.send[aria-busy]').count()).toBe(0)
 })
 
 test('a conversation that opens at the second try goes on live, and the keyboard finds its way back', async () => {

@@ -50,8 +50,8 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   const [dismissed, setDismissed] = useState('')
   const [stopping, setStopping] = useState(false)
   const [pending, setPending] = useState(false)
-  /** Sent while a file was still being added: the message goes as soon as the file is there. */
-  const [due, setDue] = useState(false)
+  /** The message that was sent while a file was still being added: it goes as soon as the file is there. */
+  const [due, setDue] = useState('')
 
   const typed = /^\/(\S*)$/.exec(draft.text.slice(0, cursor))
   const offers = useCandidates(typed && typed[0] !== dismissed ? (typed[1] ?? '') : null)
@@ -60,10 +60,17 @@ export function Composer({ talk, running, asked, onSent }: Props) {
 
   useEffect(() => focusComposer(), [])
   if (!running && stopping) setStopping(false)
+  const question = asked?.asked.kind === 'question' ? asked.key : null
+  const message = () => {
+    const files = draft.attachments.map(({ key, failure }) => [key, failure])
+    return JSON.stringify([question, draft.skill, draft.text, files])
+  }
+  // With other words or files it would be another message, and a question asked since would take it for an answer.
+  if (due && due !== message()) setDue('')
   useEffect(() => {
     if (!due || uploading) return
-    setDue(false)
-    if (draft.attachments.every(({ failure }) => !failure)) void submit()
+    setDue('')
+    void submit()
   })
 
   const choose = ({ name }: Candidate) => {
@@ -74,12 +81,12 @@ export function Composer({ talk, running, asked, onSent }: Props) {
 
   const submit = async () => {
     if (!ready) return
-    if (uploading) return setDue(true)
+    if (uploading) return setDue(message())
     const now = drafts.of(sessionId).read()
-    if (asked?.asked.kind === 'question') {
+    if (question) {
       setPending(true)
       try {
-        await talk.answer(asked.key, replyOf(now))
+        await talk.answer(question, replyOf(now))
         drafts.change(sessionId, { text: '', skill: '', attachments: [] })
       } catch (failure) {
         toastFailure(failure)
@@ -140,10 +147,9 @@ export function Composer({ talk, running, asked, onSent }: Props) {
       {draft.attachments.length > 0 && (
         <Attachments
           entries={draft.attachments}
-          onRemove={key => {
-            setDue(false)
+          onRemove={key =>
             drafts.change(sessionId, { attachments: draft.attachments.filter(each => each.key !== key) })
-          }}
+          }
         />
       )}
       <div className="writing">
@@ -167,7 +173,6 @@ export function Composer({ talk, running, asked, onSent }: Props) {
             enterKeyHint="send"
             onChange={event => {
               setCursor(event.target.selectionEnd)
-              setDue(false)
               drafts.change(sessionId, { text: event.target.value })
             }}
             onSelect={event => setCursor(event.currentTarget.selectionEnd)}
@@ -208,7 +213,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
           className="send"
           aria-label="发送"
           title="发送"
-          busy={due}
+          busy={due !== ''}
           disabled={!ready}
           onClick={submit}
         >
