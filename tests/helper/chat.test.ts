@@ -1,3 +1,4 @@
+import { gzipSync } from 'node:zlib'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import writeWorkbook from 'write-excel-file/node'
@@ -298,6 +299,11 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   [
     'plain to a web view that can’t unpack',
     () => page.addInitScript(() => Reflect.deleteProperty(globalThis, 'DecompressionStream')),
+    ['page.js', 'page-markdown.js'],
+  ],
+  [
+    'plain where the packed copies are of another build',
+    () => page.route('**/*.gz', route => route.fulfill({ body: gzipSync('throw new Error("Not allowed")') })),
     ['page.js.gz', 'page.js', 'page-markdown.js.gz', 'page-markdown.js'],
   ],
   [

@@ -220,8 +220,8 @@ export type PageGlobals = {
   __ModuleLoader__: {
     entries: Map<string, ModuleEntry>
     load(entry: ModuleEntry): void
-    /** Runs one of the page's own scripts. */
-    loadScript(name: string): Promise<void>
+    /** Runs one of the page's own scripts; `hasRun` tells whether it is there by now. */
+    loadScript(name: string, hasRun: () => boolean): Promise<void>
     /** The exports of a library or module; there once the page's script has run. */
     require?(id: string): unknown
   }

@@ -3,6 +3,7 @@ import type { PageGlobals } from '../contract.ts'
 /** Loads what not every visit needs: a module that the build lays beside the page's script. */
 export async function laterPart<Exports>(name: 'markdown' | 'workbooks'): Promise<Exports> {
   const { entries, loadScript, require } = (globalThis as unknown as PageGlobals).__ModuleLoader__
-  if (!entries.has(name)) await loadScript(`page-${name}.js`)
+  const hasRun = () => entries.has(name)
+  if (!hasRun()) await loadScript(`page-${name}.js`, hasRun)
   return require?.(name) as Exports
 }
