@@ -38,7 +38,8 @@ export default defineConfig({
           expect: { poll: { timeout: 120_000 } },
           isolate: false,
           setupFiles: 'tests/support/tidy.ts',
-          maxWorkers: 4,
+          // A journey often waits for its cloud: the processors have time for more than half as many as there are.
+          maxWorkers: '75%',
           // Goes once three whole runs beside the soak have held. The report names what needed a second try.
           retry: 1,
         },

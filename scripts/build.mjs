@@ -60,7 +60,7 @@ const posterPage = () =>
       ...pageBuild,
       outDir: join(dist, 'ui/poster'),
       emptyOutDir: false,
-      rollupOptions: { input: join(root, 'poster/workspace.html') },
+      rollupOptions: { input: join(root, 'poster/workspace.html'), checks: { pluginTimings: false } },
     },
   })
 
