@@ -115,6 +115,7 @@ export const programs = (files, outDir) =>
       target: 'node20',
       minify: false,
       rollupOptions: {
+        checks: { pluginTimings: false },
         input: Object.fromEntries(Object.entries(files).map(([name, file]) => [name, join(root, file)])),
         // Its pieces come through one index, and a program's start reads only those that it uses.
         treeshake: { moduleSideEffects: [{ test: /platform[\\/]node[\\/].*\.ts$/, sideEffects: false }] },
