@@ -79,8 +79,9 @@ export function openPage(
       // Only a partition whose pages are files has any use for the user's files.
       if (url.startsWith('file:')) partition.serve('file', serveFile)
       const address = addresses.toBrowser(url)
-      // Only what comes over HTTP can be asked for while the page is being set up: its answer is held until then.
-      await (address.startsWith('http') ? holding : prepared)
+      // The program's own server surely answers, and the answer is held until the page is set up. Any other address may
+      // fail before that: the browser's error page would take the place of the first one, and the setting up never end.
+      await (addresses.isOwn(address) ? holding : prepared)
       loading = url
       approved = url
       const { errorText, loaderId } = await session.send('Page.navigate', { url: address })

@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { type AddressInfo, createServer } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Window } from '../../index.ts'
 import { bounds, html, startShell } from '../fixture.ts'
@@ -27,6 +29,18 @@ test('the page stays where the rule lets it', async () => {
   }
   await window.page.run("location.href = '/next'; 0")
   await expect.poll(() => window.page.url).toBe('app://ui/next')
+})
+
+test('a page whose first load fails at once can load another', async () => {
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  server.close()
+  const { page, destroy } = await setting.shell.createWindow({ bounds })
+  await expect(page.load(`http://127.0.0.1:${port}/`)).rejects.toThrow('ERR_CONNECTION_REFUSED')
+  await page.load('app://ui/')
+  expect(await page.run('document.title')).toBe('x')
+  destroy()
 })
 
 test('nobody waits for the answer of a page that has closed', async () => {
