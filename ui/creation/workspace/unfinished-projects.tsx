@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { useMemo } from 'react'
+import { onFirstUse } from '#common/on-first-use.ts'
 import { Button, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { lastChangeOf, unfinishedProjects } from '../model/projects/unfinished.ts'
@@ -8,13 +9,14 @@ import { useHeldWorkspace, useWorkspaceValue } from './creation-workspace.tsx'
 import { reopenProject } from './way-back.ts'
 import './workspace.css'
 
-const timeFormat = new Intl.DateTimeFormat('zh-CN', {
+const fields = {
   month: 'numeric',
   day: 'numeric',
   hour: '2-digit',
   minute: '2-digit',
   hourCycle: 'h23',
-})
+} as const
+const timeFormat = onFirstUse(() => new Intl.DateTimeFormat('zh-CN', fields))
 
 /** Leads back to what was begun in the screen's mode and is in no list of works; nothing when there is none. */
 export function UnfinishedProjects() {
@@ -42,7 +44,7 @@ export function UnfinishedProjects() {
           return (
             <MenuItem key={project.id} onSelect={() => void reopenProject(project)}>
               <span title={project.name}>{project.name}</span>
-              {changed && <time className="small quiet push">{timeFormat.format(changed)}</time>}
+              {changed && <time className="small quiet push">{timeFormat().format(changed)}</time>}
             </MenuItem>
           )
         })}

@@ -1,4 +1,5 @@
 import { type BuiltinMusic, builtinMusic } from '#common/creation/music.ts'
+import { onFirstUse } from '#common/on-first-use.ts'
 import { byFileName } from '#ui/kit/shipped-files.ts'
 
 export type BuiltinMusicTrack = BuiltinMusic & { src: string }
@@ -22,12 +23,12 @@ export async function loadTrack({ src }: BuiltinMusicTrack): Promise<ArrayBuffer
   return bytes
 }
 
-const chinese = new Intl.Collator('zh-CN')
+const chinese = onFirstUse(() => new Intl.Collator('zh-CN'))
 
 /** Compares music for a list: numbered names first, by their number, then the others as a dictionary has them. */
 export function musicOrder(one: { name: string }, other: { name: string }): number {
   const first = Number.parseInt(one.name, 10)
   const second = Number.parseInt(other.name, 10)
-  if (Number.isNaN(first)) return Number.isNaN(second) ? chinese.compare(one.name, other.name) : 1
+  if (Number.isNaN(first)) return Number.isNaN(second) ? chinese().compare(one.name, other.name) : 1
   return Number.isNaN(second) ? -1 : first - second
 }

@@ -1,4 +1,5 @@
 import type { TextRange } from '#common/creation/voice.ts'
+import { onFirstUse } from '#common/on-first-use.ts'
 import { clustersByRule } from './grapheme-rules.ts'
 
 /** Every offset in a voice design counts code points of the copy. */
@@ -13,9 +14,11 @@ export const codePointOffset = (text: string, index: number) => codePoints(text.
 /** The place in a JavaScript string after the first `count` code points. */
 export const codeUnitOffset = (text: string, count: number) => firstCodePoints(text, count).length
 
-const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter() : undefined
-const clustersOf = (text: string) =>
-  segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : clustersByRule(text)
+const segmenter = onFirstUse(() => ('Segmenter' in Intl ? new Intl.Segmenter() : null))
+function clustersOf(text: string): readonly string[] {
+  const segments = segmenter()?.segment(text)
+  return segments ? Array.from(segments, ({ segment }) => segment) : clustersByRule(text)
+}
 
 /** What a Chinese copy is mostly made of. None of these joins its neighbours, so the slow segmenter needn't see them. */
 const plain = '\\n -~—‘’“”…、-】一-鿿！-～'
