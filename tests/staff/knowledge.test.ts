@@ -64,10 +64,9 @@ journey('a price list goes into a space once, and comes out as it was', patient,
   const kept = join(home, '存档.csv')
   writeFileSync(kept, '旧')
   const download = async (to: string | null) => {
+    await dialogs.answer('save', to)
     await press(program, '价目表.csv操作')
-    const answered = dialogs.answer('save', to)
     await choose(program, '下载')
-    await answered
   }
   await download(null)
   await download(kept)
