@@ -297,8 +297,9 @@ export function spawnProgram({
   })
 }
 
+/** Playwright's defaults would take downloads away from the program, if it was the later one to say where they go. */
 const connect = async (userData: string, profile?: string): Promise<Browser> =>
-  chromium.connectOverCDP(await playwrightAddress(userData, profile), { isLocal: true })
+  chromium.connectOverCDP(await playwrightAddress(userData, profile), { isLocal: true, noDefaults: true })
 
 /** Playwright answers before-unload questions while no listener is set; here the program answers them. */
 const leaveQuestions = (page: Page) => void page.on('dialog', () => {})
