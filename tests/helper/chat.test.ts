@@ -2,6 +2,7 @@ import { gzipSync } from 'node:zlib'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import writeWorkbook from 'write-excel-file/node'
+import type { RemoteMethods } from '#common/agent/wire.ts'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
 import { answered, asked, begins, ends, startChatHost } from './chat-host.ts'
 
@@ -27,6 +28,19 @@ afterEach(async () => {
 
 const composer = () => page.getByLabel('消息')
 const shown = (text: string) => page.getByText(text, { exact: true })
+
+/** The page's calls of this method wait until the returned function lets them go. */
+async function holdCalls(method: keyof RemoteMethods) {
+  let release = () => {}
+  const released = new Promise<void>(resolve => {
+    release = resolve
+  })
+  await page.route(`**/api/${method}`, async route => {
+    await released
+    await route.continue()
+  })
+  return release
+}
 
 test('lost answers and broken connections cost no word and no second order', async () => {
   await page.goto(host.url)
@@ -112,14 +126,7 @@ test('a refused message is written on, with a photo that a model can see', async
 
 /** Sends a message whose file isn't there before the test lets it arrive. */
 async function sendWithSlowFile() {
-  let arrive = () => {}
-  const arrived = new Promise<void>(resolve => {
-    arrive = resolve
-  })
-  await page.route('**/api/session/attach', async route => {
-    await arrived
-    await route.continue()
-  })
+  const arrive = await holdCalls('session/attach')
   await composer().fill('看看卖得怎么样')
   const file = { name: '销售.csv', mimeType: 'text/csv', buffer: Buffer.from('商品,数量') }
   await page.getByLabel('选择要添加的文件').setInputFiles(file)
@@ -182,14 +189,7 @@ test('a conversation that opens at the second try goes on live, and the keyboard
 
 test('a conversation that is chosen while the page still makes a new one stays open', async () => {
   host.talk('session-chosen', { title: '促销方案', blank: false }).log(begins(1), asked('u1', '做个促销'))
-  let answer = () => {}
-  const held = new Promise<void>(resolve => {
-    answer = resolve
-  })
-  await page.route('**/api/session/create', async route => {
-    await held
-    await route.continue()
-  })
+  const answer = await holdCalls('session/create')
   const making = page.waitForRequest('**/api/session/create')
   await page.goto(host.url)
   const request = await making

@@ -209,7 +209,7 @@ export async function startProgram(options: ProgramOptions = {}) {
       const { page, dialogs } = running
       await program.call('logout')
       await dialogs.reset()
-      // The connection stays: with its end the browser would forget what the program does with downloads.
+      // The connection stays, so what the test has set up on it is taken back.
       await page.context().unrouteAll({ behavior: 'ignoreErrors' })
       await page.unrouteAll({ behavior: 'ignoreErrors' })
       // Only what a test hears of: Playwright itself listens for the page's end, which ends whatever waits for it.
