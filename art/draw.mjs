@@ -16,7 +16,10 @@ setUp('tools')
 process.chdir(root)
 const { createServer, createServerModuleRunner } = await import('vite')
 const server = await createServer({
-  ...{ root, configFile: false, logLevel: 'warn', appType: 'custom' },
+  root,
+  configFile: false,
+  logLevel: 'warn',
+  appType: 'custom',
   server: { middlewareMode: true, watch: null, ws: false },
   optimizeDeps: { noDiscovery: true },
 })

@@ -206,7 +206,12 @@ export function createServices(options: ServicesOptions) {
     mediaService,
     posterService,
     articles: createArticleGrowth({
-      ...{ root: file('wechat-growth'), shell, snapshot, request, saving, myContext },
+      root: file('wechat-growth'),
+      shell,
+      snapshot,
+      request,
+      saving,
+      myContext,
       agent: harness.wechatGrowth,
       poster: posterService,
     }),

@@ -17,8 +17,13 @@ const FOLDER = 'common/assets/styles'
 const FRAME_RATE = 25
 
 const drawings: Record<EffectStyle, () => string | Promise<string>> = {
-  ...{ vox, newspaper, clay, papercut },
-  ...{ whiteboard, blocks, mg },
+  vox,
+  newspaper,
+  clay,
+  papercut,
+  whiteboard,
+  blocks,
+  mg,
 }
 
 async function film(browser: Browser, style: string, drawing: string) {

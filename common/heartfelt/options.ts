@@ -77,9 +77,22 @@ export type HeartfeltOptions = HeartfeltJobOptions & {
 }
 
 export const defaultHeartfeltOptions = (): HeartfeltOptions => ({
-  ...{ text: '', confirmedText: '', category: HEARTFELT_CATEGORIES[1] ?? '', style: 'poster' },
-  ...{ pages: 1, duration: 10, clip_start: 0, position: 'top', x: 0.5, y: 0.29, scale: 1 },
-  ...{ music_start: 0, musicId: '', musicManual: false, volume: 0.35, keepSound: false },
+  text: '',
+  confirmedText: '',
+  category: HEARTFELT_CATEGORIES[1] ?? '',
+  style: 'poster',
+  pages: 1,
+  duration: 10,
+  clip_start: 0,
+  position: 'top',
+  x: 0.5,
+  y: 0.29,
+  scale: 1,
+  music_start: 0,
+  musicId: '',
+  musicManual: false,
+  volume: 0.35,
+  keepSound: false,
 })
 
 export const normalizeHeartfeltOptions = (options: HeartfeltOptions): HeartfeltOptions => ({

@@ -26,7 +26,12 @@ export function createArticleEngine(options: ArticleGrowthOptions) {
     toJpeg: createJpegMaker(shell),
   })
   const controller = createGrowthController({
-    ...{ root, snapshot, platform, imageImport, myContext, agent },
+    root,
+    snapshot,
+    platform,
+    imageImport,
+    myContext,
+    agent,
     media: createGrowthMedia({ poster, codec: shell }),
     capture: createCapture({ shell }),
     autoAdvance: true,

@@ -18,7 +18,11 @@ async function setUp() {
     addOpenedPath: vi.fn(),
   }
   const engine = createArticleGrowth({
-    ...{ root, saving, shell: { copy }, snapshot: () => ({ ...account }), request: async () => ({}) },
+    root,
+    saving,
+    shell: { copy },
+    snapshot: () => ({ ...account }),
+    request: async () => ({}),
   } as unknown as ArticleGrowthOptions)
   const run = (operation: string, fields: object = {}) => engine.execute({ operation, ...fields })
   const { articleId, revisionId } = (await run('create')) as GrowthArticle

@@ -43,7 +43,13 @@ async function setUp(more: Partial<GeneratedDownloadsOptions> = {}) {
     ...more,
   })
   return {
-    ...{ folder, account, media, seen, target, ledger, downloads },
+    folder,
+    account,
+    media,
+    seen,
+    target,
+    ledger,
+    downloads,
     files: (name: string) => readdir(folder(name)),
     rows: async () => JSON.parse(await readFile(ledger, 'utf8')),
   }

@@ -15,7 +15,10 @@ async function setUp(content: string | Buffer = '0123456789012345678901234567890
   const account: AccountSnapshot = { generation: 1, user: { id: 'u1', phone_masked: '' }, reason: 'login' }
   const media = createLocalMedia({ snapshot: () => account })
   return {
-    ...{ root, file, account, media },
+    root,
+    file,
+    account,
+    media,
     register: (path = file, bytes = content.length) => media.register(path, bytes, { ...account }),
     ask: (url: string, init: RequestInit = {}) => media.serve(new Request('http://page/', init), url),
     /** Whether this process still holds the file open, where the system can tell. */

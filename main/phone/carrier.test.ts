@@ -22,7 +22,10 @@ async function carry({ onMessage = () => {}, current = () => true }: { onMessage
   const closed: number[] = []
   let open = false
   const socket = createHarnessRemoteSocket({
-    ...{ origin: mux.origin, cookie: 'seat=1', current, onMessage },
+    origin: mux.origin,
+    cookie: 'seat=1',
+    current,
+    onMessage,
     onOpen() {
       open = true
     },

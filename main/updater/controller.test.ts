@@ -77,7 +77,9 @@ function installed(options: {
         String(input).endsWith('release.json') ? answer(init?.signal) : new Response(installer),
     },
     system: { ...thisSystem, platform: 'win32', arch: 'x64' },
-    ...{ version, runtimeRoot, files },
+    version,
+    runtimeRoot,
+    files,
     hooks: {
       notify: state => void states.push(state),
       prepareRenderer: step('saved'),
@@ -143,7 +145,10 @@ test('a program that is not installed asks no feed and installs nothing', async 
 
 test('an update is downloaded, prepared, and handed over once the work is saved', async () => {
   const credentials = {
-    ...{ user: { id: 'u1', phone_masked: '138' }, refresh_token: 'r', access_token: 'a', expires_at: 1 },
+    user: { id: 'u1', phone_masked: '138' },
+    refresh_token: 'r',
+    access_token: 'a',
+    expires_at: 1,
   }
   const { updater, states, steps, statuses, messages, program } = installed({
     hooks: { credentials: async () => credentials },
@@ -166,9 +171,16 @@ test('an update is downloaded, prepared, and handed over once the work is saved'
   expect(prepare).toMatchObject({
     type: 'prepare',
     plan: {
-      ...{ release: JSON.parse(feed()), file: join(cache, file), cache, currentVersion: '1.9.0' },
-      ...{ parentPid: process.pid, platform: 'win32', arch: 'x64', installRoot: program },
-      ...{ executable: join(program, 'Morvia AI.exe'), userData: join(home, 'data') },
+      release: JSON.parse(feed()),
+      file: join(cache, file),
+      cache,
+      currentVersion: '1.9.0',
+      parentPid: process.pid,
+      platform: 'win32',
+      arch: 'x64',
+      installRoot: program,
+      executable: join(program, 'Morvia AI.exe'),
+      userData: join(home, 'data'),
     },
   })
   expect([commit, more]).toMatchObject([{ type: 'commit', credentials }, []])

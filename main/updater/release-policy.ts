@@ -71,7 +71,13 @@ export function releasePlan(pkg: Parameters<typeof validatePackage>[0], config: 
     return { ...target, file, url: downloadUrl(file, config) }
   })
   return {
-    ...{ schema: 'morvia-desktop-release-plan/v1', productName, applicationId, version },
-    ...{ downloadBaseUrl, futureDownloadBaseUrl, status: 'planned_not_uploaded', artifacts },
+    schema: 'morvia-desktop-release-plan/v1',
+    productName,
+    applicationId,
+    version,
+    downloadBaseUrl,
+    futureDownloadBaseUrl,
+    status: 'planned_not_uploaded',
+    artifacts,
   }
 }

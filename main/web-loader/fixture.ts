@@ -54,7 +54,11 @@ export async function setUp() {
 
   const partition = (name = '') =>
     ({
-      ...{ allow() {}, filter() {}, headers() {}, clear: async () => {}, rest: async () => {} },
+      allow() {},
+      filter() {},
+      headers() {},
+      clear: async () => {},
+      rest: async () => {},
       serve: (_, handler) => void handlers.set(name, handler),
     }) as Partial<Partition> as Partition
   const shell = {

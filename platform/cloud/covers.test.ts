@@ -53,8 +53,11 @@ test('the catalogue serves the preview that is not shipped under its digest', as
 
 test('four covers are paid once, differ, and share their texts and their customised person', async () => {
   const first = await make({
-    ...{ cover_recipe: plain.cover_recipe, cover_automatic: true, cover_candidate_count: 4 },
-    ...{ text: '大家好，面包刚刚出炉，趁热来尝。', cover_document: { version: 1, photo: { background: true } } },
+    cover_recipe: plain.cover_recipe,
+    cover_automatic: true,
+    cover_candidate_count: 4,
+    text: '大家好，面包刚刚出炉，趁热来尝。',
+    cover_document: { version: 1, photo: { background: true } },
   })
   const others = await Promise.all(
     first.snapshot.cover_candidate_jobs.map(({ job_id }: { job_id: string }) => ended(job_id)),

@@ -43,8 +43,13 @@ describe('jobs', () => {
     expect(Buffer.from(await result.arrayBuffer())).toEqual(sampleBytes('talk.mp4'))
     await post('/v1/projects/download-ack', { asset_id: artifact_id })
     expect(local.cloud.counts).toEqual({
-      ...{ jobs: 1, assets: 2, charges: 1, refreshes: 0, acknowledgements: 1 },
-      ...{ jobsByKind: { avatar: 1 }, chargesByKind: { avatar: 1 } },
+      jobs: 1,
+      assets: 2,
+      charges: 1,
+      refreshes: 0,
+      acknowledgements: 1,
+      jobsByKind: { avatar: 1 },
+      chargesByKind: { avatar: 1 },
     })
   })
 

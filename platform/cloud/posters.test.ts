@@ -20,8 +20,13 @@ const post = (path: string, body: PlainRecord, key?: string) => ask('POST', path
 
 const brief = (more: PlainRecord = {}, facts: PlainRecord = {}) => ({
   brief: {
-    ...{ scene: 'product', mode: 'main', ratio: '1:1', count: 1, materials: [] },
-    ...{ facts: { name: '鲜橙汁', brief: '鲜橙上市', ...facts }, ...more },
+    scene: 'product',
+    mode: 'main',
+    ratio: '1:1',
+    count: 1,
+    materials: [],
+    facts: { name: '鲜橙汁', brief: '鲜橙上市', ...facts },
+    ...more,
   },
 })
 const plan = async (...given: Parameters<typeof brief>) =>

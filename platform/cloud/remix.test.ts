@@ -32,8 +32,17 @@ async function plain(colour: string, seconds: number): Promise<string> {
 }
 
 const order = (more: object) => ({
-  ...{ project_id, source_revision: 0, mode: 'oral', source_id: null, voice_id: null, text: '' },
-  ...{ material_ids: [], count: 3, aspect: '9:16', trim_pauses: false, ...more },
+  project_id,
+  source_revision: 0,
+  mode: 'oral',
+  source_id: null,
+  voice_id: null,
+  text: '',
+  material_ids: [],
+  count: 3,
+  aspect: '9:16',
+  trim_pauses: false,
+  ...more,
 })
 
 /** The remix once it has no more to do. */
@@ -77,12 +86,17 @@ test('a remix is cut to its plans, and a changed shot shows what was chosen for 
 
   const [first] = job.candidates
   const shots = first.plan.shots.map((shot: { start: number; end: number }) => ({
-    ...{ ...shot, asset_id: blue, source_start: 0, source_end: shot.end - shot.start },
+    ...shot,
+    asset_id: blue,
+    source_start: 0,
+    source_end: shot.end - shot.start,
   }))
   const changed = await post(`/v1/remix/jobs/${job.id}/adjust`, { candidate_id: first.id, shots })
   const [version] = changed.value.candidates
   expect((await get(`/v1/remix/jobs/${job.id}`)).candidates[3]).toMatchObject({
-    ...{ id: version.id, status: 'pending', job_id: changed.value.id },
+    id: version.id,
+    status: 'pending',
+    job_id: changed.value.id,
   })
   const later = await ended(job.id)
   expect(await colourAt(later.candidates[3].asset.id, 1)).toBe('blue')

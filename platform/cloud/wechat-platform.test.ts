@@ -18,8 +18,14 @@ async function bind(): Promise<string> {
 
 const picture = 'data:image/png;base64,AAAA'
 const draft = (accountId: string, more: object = {}) => ({
-  ...{ accountId, articleId: 'a', revisionId: 'r', requestKey: 'k', intent: 'sync', title: '早上好' },
-  ...{ html: '<p>你好<img style="" src="image-b.png">', cover: 'image-a.png' },
+  accountId,
+  articleId: 'a',
+  revisionId: 'r',
+  requestKey: 'k',
+  intent: 'sync',
+  title: '早上好',
+  html: '<p>你好<img style="" src="image-b.png">',
+  cover: 'image-a.png',
   images: { 'image-a.png': picture, 'image-b.png': picture },
   ...more,
 })

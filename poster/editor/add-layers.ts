@@ -65,7 +65,10 @@ export async function placeImageLayer(
   place(item, {
     id: state.layerId++,
     type: 'image',
-    ...{ role, name, src, aspect: width / height },
+    role,
+    name,
+    src,
+    aspect: width / height,
     ...size,
     ...startOf(role, size, item),
     ...(sourceAssetId && { sourceAssetId }),

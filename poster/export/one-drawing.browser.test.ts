@@ -15,7 +15,11 @@ let page: Page
 
 async function buildPage() {
   const built = await build({
-    ...{ configFile: false, logLevel: 'error', publicDir: false, base: './', root: `${import.meta.dirname}/trial` },
+    configFile: false,
+    logLevel: 'error',
+    publicDir: false,
+    base: './',
+    root: `${import.meta.dirname}/trial`,
     build: { write: false, target: 'es2023', assetsInlineLimit: 0, modulePreload: { polyfill: false } },
   })
   if (!('output' in built)) throw new Error('The build has no output')
@@ -50,16 +54,42 @@ function picture(w: number, h: number) {
 
 let id = 0
 const text = (words: string, y: number, more: Partial<TextLayer> = {}): TextLayer => ({
-  ...{ id: ++id, type: 'text', text: words, x: 70, y, w: 620, h: 120, font: 'sans', fontSize: 56, bold: false },
-  ...{ color: '#5b503e', ...plainText, ...more },
+  id: ++id,
+  type: 'text',
+  text: words,
+  x: 70,
+  y,
+  w: 620,
+  h: 120,
+  font: 'sans',
+  fontSize: 56,
+  bold: false,
+  color: '#5b503e',
+  ...plainText,
+  ...more,
 })
 const code: ImageLayer = {
-  ...{ id: ++id, type: 'image', role: '二维码', name: '二维码', src: picture(90, 60), aspect: 1.5 },
-  ...{ x: 815, y: 1175, w: 200, h: 133 },
+  id: ++id,
+  type: 'image',
+  role: '二维码',
+  name: '二维码',
+  src: picture(90, 60),
+  aspect: 1.5,
+  x: 815,
+  y: 1175,
+  w: 200,
+  h: 133,
 }
 const poster = (baseLayers: TextLayer[], attachments: Item['attachments'] = []): Item => ({
-  ...{ label: 'main', kind: 'main', fields: sceneDefaults('moments'), status: 'ready', revision: 1 },
-  ...{ src: picture(300, 400), baseLayers, attachments, panel: {} as Item['panel'] },
+  label: 'main',
+  kind: 'main',
+  fields: sceneDefaults('moments'),
+  status: 'ready',
+  revision: 1,
+  src: picture(300, 400),
+  baseLayers,
+  attachments,
+  panel: {} as Item['panel'],
 })
 
 async function pixelsOf(file: Buffer | string) {

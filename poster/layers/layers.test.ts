@@ -7,23 +7,32 @@ import { breakLines } from './lines.ts'
 /** A typeface in which every character is as wide as its size. */
 const textLines = (layer: TextLayer) => breakLines(layer, text => [...text].length * layer.fontSize)
 const text = (more: Partial<TextLayer>): TextLayer => ({
-  ...{
-    id: 1,
-    type: 'text',
-    text: '',
-    x: 0,
-    y: 0,
-    w: 100,
-    h: 0,
-    font: 'sans',
-    fontSize: 20,
-    bold: false,
-    color: '#000000',
-  },
-  ...{ ...plainText, ...more },
+  id: 1,
+  type: 'text',
+  text: '',
+  x: 0,
+  y: 0,
+  w: 100,
+  h: 0,
+  font: 'sans',
+  fontSize: 20,
+  bold: false,
+  color: '#000000',
+  ...plainText,
+  ...more,
 })
 const image = (more: Partial<ImageLayer>): ImageLayer => ({
-  ...{ id: 1, type: 'image', role: '图片', name: '', src: '', aspect: 1, x: 0, y: 0, w: 200, h: 200, ...more },
+  id: 1,
+  type: 'image',
+  role: '图片',
+  name: '',
+  src: '',
+  aspect: 1,
+  x: 0,
+  y: 0,
+  w: 200,
+  h: 200,
+  ...more,
 })
 const tall = { width: 1080, height: 1440 }
 

@@ -61,7 +61,9 @@ function content(picker: Picker): Markup {
     <div class="cards" data-scroll="cards">${
       found.length > 0
         ? libraryCards(found, {
-            ...{ choose: 'pick-asset', more: 'picker-more', limit: picker.limit },
+            choose: 'pick-asset',
+            more: 'picker-more',
+            limit: picker.limit,
             isChosen: ({ asset_id }) => isInUse(picker.role, asset_id),
             note: ({ category }) => words[category] ?? '图片',
           })

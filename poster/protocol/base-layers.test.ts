@@ -7,8 +7,14 @@ import { layersOfPanel, layersOfReceipt } from './base-layers.ts'
 const fields = { ...sceneDefaults('activity'), name: '小满', price: '八折', conditions: '到店可用', cta: '' }
 const style = { font: 'serif', size: 60, weight: 900, color: '#111111', line_height: 1.2 }
 const panel: PosterPanel = {
-  ...{ label: '', prompt: '', headline: '小满周年庆', subtitle: '全场八折', font: 'neon', color: '#222222' },
-  ...{ headline_box: [0.1, 0.1, 0.5, 0.1], subtitle_box: [0.1, 0.5, 0.5, 0.2] },
+  label: '',
+  prompt: '',
+  headline: '小满周年庆',
+  subtitle: '全场八折',
+  font: 'neon',
+  color: '#222222',
+  headline_box: [0.1, 0.1, 0.5, 0.1],
+  subtitle_box: [0.1, 0.5, 0.5, 0.2],
 }
 /** One line for every ten characters. */
 const textLines = ({ text }: { text: string }) => text.match(/.{1,10}/g) ?? []

@@ -52,7 +52,10 @@ export function asset(role: PosterMaterialRole, label: string, { drawing, captio
     ${
       material
         ? imageTile(material, {
-            ...{ label, marks, show: 'preview-asset', remove: 'remove-asset' },
+            label,
+            marks,
+            show: 'preview-asset',
+            remove: 'remove-asset',
             number: state.route === 'remake' && role === 'reference' ? 1 : undefined,
           })
         : html`<button type="button" class="upload" data-action="material-picker" ${marks} ${isReading(role) && html`disabled`}>

@@ -135,7 +135,8 @@ test('suggests topics and titles, and describes a cover', async () => {
   const title = await made({ workflow: 'title', instruction: '给正文起标题', constraints: { editScope: 'title_only' } })
   expect(new Set(title.result?.titles?.map(({ type }) => type)).size).toBe(8)
   expect(await made({ workflow: 'cover', instruction: '做封面', coverFeedback: '亮一点' })).toMatchObject({
-    ...{ status: 'succeeded', result: { prompt: expect.stringContaining('亮一点') } },
+    status: 'succeeded',
+    result: { prompt: expect.stringContaining('亮一点') },
   })
 })
 

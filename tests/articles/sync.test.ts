@@ -39,7 +39,9 @@ hurriedJourney(
     await press(program, '同步到微信')
     cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/wechat-platform/drafts' })
     const silence = cloud.order({
-      ...{ do: 'lose', when: 'before', times: 'all' },
+      do: 'lose',
+      when: 'before',
+      times: 'all',
       path: '/v1/wechat-platform/drafts/<sha>',
     })
     await bindAndSync(program)

@@ -16,7 +16,8 @@ const PICTURE_BYTES = 200_000
 const sentence = '每天早上六点，和睦路第一盏亮起来的灯，就是我们小满面包房，刚出炉的可颂又香又酥脆。'
 
 const picture = (): ArticleBlock => ({
-  ...{ tag: 'img', alt: '面包房的早晨' },
+  tag: 'img',
+  alt: '面包房的早晨',
   src: `data:image/jpeg;base64,${randomBytes(PICTURE_BYTES).toString('base64')}`,
 })
 const paragraph = (text: string): ArticleBlock => ({ tag: 'p', children: [{ text }] })
@@ -43,7 +44,8 @@ export async function rows(): Promise<Rows> {
   }
 
   const controller = createGrowthController({
-    ...{ root, snapshot: () => ({ generation: 1, user: { id: 'ann' } }) },
+    root,
+    snapshot: () => ({ generation: 1, user: { id: 'ann' } }),
     myContext: { read: async () => ({ categories: [] }) },
   })
   const [article] = (await store.read()).articles
@@ -55,7 +57,9 @@ export async function rows(): Promise<Rows> {
     const blocks = JSON.parse(JSON.stringify([...(bodies[0] ?? []), paragraph(`又写了一句 ${round}`)]))
     const started = performance.now()
     const saved = await controller.execute({
-      ...{ operation: 'save', articleId: article.articleId, revisionId },
+      operation: 'save',
+      articleId: article.articleId,
+      revisionId,
       patch: { blocks, title: '和睦路的早晨', theme: 6, writing: {} },
     })
     saves.push(performance.now() - started)

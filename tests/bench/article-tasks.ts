@@ -16,7 +16,8 @@ const ROUNDS = 15
 const sentence = '每天早上六点，和睦路第一盏亮起来的灯，就是我们小满面包房，刚出炉的可颂又香又酥脆。'
 const paragraph = (text: string): ArticleBlock => ({ tag: 'p', children: [{ text }] })
 const picture = (): ArticleBlock => ({
-  ...{ tag: 'img', alt: '面包房的早晨' },
+  tag: 'img',
+  alt: '面包房的早晨',
   src: `data:image/jpeg;base64,${randomBytes(50_000).toString('base64')}`,
 })
 
@@ -31,8 +32,17 @@ export async function rows(): Promise<Rows> {
       const key = crypto.randomUUID()
       const input = { workflow: 'write', instruction: sentence, constraints: {} } as GrowthTaskInput
       tasks[key] = {
-        ...{ key, articleId, input, fingerprint: '', pipeline: ['compose'], phase: 'compose', phaseKey: key },
-        ...{ status: 'succeeded', message: '', stages: [], createdAt: at },
+        key,
+        articleId,
+        input,
+        fingerprint: '',
+        pipeline: ['compose'],
+        phase: 'compose',
+        phaseKey: key,
+        status: 'succeeded',
+        message: '',
+        stages: [],
+        createdAt: at,
         result: { title: '早晨', blocks: [...text, picture()], sources: [] },
       } satisfies TaskRecord
     }
@@ -40,7 +50,8 @@ export async function rows(): Promise<Rows> {
 
   let written = 0
   const controller = createGrowthController({
-    ...{ root, snapshot: () => ({ generation: 1, user: { id: 'ann' } }) },
+    root,
+    snapshot: () => ({ generation: 1, user: { id: 'ann' } }),
     myContext: { read: async () => ({ categories: [] }) },
     async agent({ operation }): Promise<GrowthHostReceipt> {
       if (operation === 'ask') return { status: 'pending' }

@@ -65,8 +65,10 @@ export async function rows(): Promise<Rows> {
   const [first, second] = [median(firsts), median(seconds)]
   return {
     'the second page of a search in 2,000 copies': {
-      ...{ measured: ms(second), beside: `${ms(first)} (the first)` },
-      ...{ ratio: (second / first).toFixed(2), aim: 'at most 0.1' },
+      measured: ms(second),
+      beside: `${ms(first)} (the first)`,
+      ratio: (second / first).toFixed(2),
+      aim: 'at most 0.1',
     },
   }
 }

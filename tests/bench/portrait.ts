@@ -30,8 +30,10 @@ export async function rows(): Promise<Rows> {
   const [first, second] = [median(firsts), median(seconds)]
   return {
     'a second portrait preview': {
-      ...{ measured: ms(second), beside: `${ms(first)} (the first)` },
-      ...{ ratio: (second / first).toFixed(2), aim: 'less than 1' },
+      measured: ms(second),
+      beside: `${ms(first)} (the first)`,
+      ratio: (second / first).toFixed(2),
+      aim: 'less than 1',
     },
   }
 }

@@ -9,8 +9,12 @@ const DAY_MS = 86_400_000
 
 /** A topic for the day that lies so far from today. */
 export const topicOn = (days: number, title = '第一次来门店，先看哪三个细节？') => ({
-  ...{ id: randomUUID(), title, date: new Date(Date.now() + days * DAY_MS).toISOString().slice(0, 10) },
-  ...{ targets: ['digital'], source: 'manual', goal: '建立信任' },
+  id: randomUUID(),
+  title,
+  date: new Date(Date.now() + days * DAY_MS).toISOString().slice(0, 10),
+  targets: ['digital'],
+  source: 'manual',
+  goal: '建立信任',
   angle: '从一位老顾客的问题讲起，回答第一次来的人最担心的事。',
 })
 

@@ -4,8 +4,13 @@ import { hurriedJourney } from '../support/journey-shared.ts'
 
 const title = '第一次来门店，先看哪三个细节？'
 const topic = {
-  ...{ id: 'first-visit', title, date: new Date().toLocaleDateString('sv'), targets: ['creative', 'store', 'wechat'] },
-  ...{ angle: '带新客人走一圈', goal: '到店了解', prompt: '十五秒内讲完' },
+  id: 'first-visit',
+  title,
+  date: new Date().toLocaleDateString('sv'),
+  targets: ['creative', 'store', 'wechat'],
+  angle: '带新客人走一圈',
+  goal: '到店了解',
+  prompt: '十五秒内讲完',
 }
 
 hurriedJourney('one topic becomes two videos and an article, each once', patient, async ({ program }) => {

@@ -105,8 +105,11 @@ test('a digital-human video goes through all its steps with the requests that th
   const speech = { ownerId: 'u', phase: 'ready', response: await read('/v1/speech/capabilities') } as never
   let state: WorkflowState = {
     ...signedInWorkflowState,
-    ...{ projectId, sourceRevision: 0, copy: '今天的面包刚刚出炉，欢迎来店里尝尝。' },
-    ...{ voiceId: await upload('voice', 'voice.wav'), avatarId: await upload('avatar', 'talk.mp4') },
+    projectId,
+    sourceRevision: 0,
+    copy: '今天的面包刚刚出炉，欢迎来店里尝尝。',
+    voiceId: await upload('voice', 'voice.wav'),
+    avatarId: await upload('avatar', 'talk.mp4'),
   }
   const ref = () => ({ project_id: projectId, source_revision: state.sourceRevision })
   const bodies: Partial<Record<GenerationKind, () => GenerationRequest>> = {
@@ -177,7 +180,10 @@ test('an edited photo joins the library with what it was made of', async () => {
   const photo = await upload('photo', 'photo.jpg')
   const draft = { mode: 'text', text: '蓝色西装' } as const
   const state: WorkflowState = {
-    ...{ ...signedInWorkflowState, avatarMode: 'image', avatarId: photo, photoEditDrafts: { outfit: draft } },
+    ...signedInWorkflowState,
+    avatarMode: 'image',
+    avatarId: photo,
+    photoEditDrafts: { outfit: draft },
   }
   const order = outfitJobBody(state)
   const { catalog_version } = await call<{ catalog_version: number }>('POST', '/v1/photo-edit/quote', order)

@@ -41,7 +41,10 @@ async function choosePerson(program: RunningProgram, name: RegExp) {
 /** A day's work, over and over. */
 export const round: readonly Wish[] = [
   {
-    ...{ name: '配音', screen: '/voice', path: jobs, cost: ['voice'] },
+    name: '配音',
+    screen: '/voice',
+    path: jobs,
+    cost: ['voice'],
     async prepare(program, text) {
       await field(program, '配音文案').fill(text)
       await press(program, 'voice.wav')
@@ -50,29 +53,51 @@ export const round: readonly Wish[] = [
     result: 'workflow.artifacts.audio.id',
   },
   {
-    ...{ name: '数字人', screen: '/avatar', path: jobs, cost: ['avatar'] },
+    name: '数字人',
+    screen: '/avatar',
+    path: jobs,
+    cost: ['avatar'],
     prepare: program => choosePerson(program, /talk\.mp4.*单镜头/),
     buttons: ['生成数字人', '重新生成', '查询本次结果'],
     result: 'workflow.artifacts.avatar.id',
   },
   {
-    ...{ name: '包装', screen: '/effects', path: jobs, cost: ['effects'] },
-    ...{ buttons: ['确定', '生成成片', '重新生成', '查询本次结果'], result: 'workflow.artifacts.video.id' },
+    name: '包装',
+    screen: '/effects',
+    path: jobs,
+    cost: ['effects'],
+    buttons: ['确定', '生成成片', '重新生成', '查询本次结果'],
+    result: 'workflow.artifacts.video.id',
   },
   {
-    ...{ name: '标题', screen: '/cover', path: '/v1/text/generate', cost: ['title'] },
-    ...{ buttons: ['生成标题'], result: 'workflow.title' },
+    name: '标题',
+    screen: '/cover',
+    path: '/v1/text/generate',
+    cost: ['title'],
+    buttons: ['生成标题'],
+    result: 'workflow.title',
   },
   {
-    ...{ name: '封面', screen: '/cover', path: jobs, cost: ['cover'] },
-    ...{ buttons: ['生成封面', '重新生成', '查询本次结果'], result: 'workflow.artifacts.cover.id' },
+    name: '封面',
+    screen: '/cover',
+    path: jobs,
+    cost: ['cover'],
+    buttons: ['生成封面', '重新生成', '查询本次结果'],
+    result: 'workflow.artifacts.cover.id',
   },
   {
-    ...{ name: '试听', screen: '/voice', path: jobs, cost: ['voice'] },
-    ...{ buttons: ['试听一句', '查询试听', '重试本次试听'], result: 'workflow.voicePreview.id' },
+    name: '试听',
+    screen: '/voice',
+    path: jobs,
+    cost: ['voice'],
+    buttons: ['试听一句', '查询试听', '重试本次试听'],
+    result: 'workflow.voicePreview.id',
   },
   {
-    ...{ name: '换装', screen: '/avatar', path: jobs, cost: ['outfit'] },
+    name: '换装',
+    screen: '/avatar',
+    path: jobs,
+    cost: ['outfit'],
     async prepare(program, text) {
       await openKind(program, 'photo')
       await choosePerson(program, /^photo\.jpg/)
@@ -80,10 +105,14 @@ export const round: readonly Wish[] = [
       await press(program, '自定义服装')
       await field(program, '服装描述').fill(text)
     },
-    ...{ buttons: ['替换服装', '选择服装'], result: 'workflow.artifacts.outfit.id' },
+    buttons: ['替换服装', '选择服装'],
+    result: 'workflow.artifacts.outfit.id',
   },
   {
-    ...{ name: '一键成片', screen: '/copy', path: jobs, cost: ['voice', 'avatar', 'effects', 'title', 'cover'] },
+    name: '一键成片',
+    screen: '/copy',
+    path: jobs,
+    cost: ['voice', 'avatar', 'effects', 'title', 'cover'],
     async prepare(program, text) {
       await openKind(program, 'film')
       await open(program, '/copy')
@@ -93,17 +122,28 @@ export const round: readonly Wish[] = [
     result: 'workflow.artifacts.cover.id',
   },
   {
-    ...{ name: '提示词', screen: '/creative', path: '/v1/creation/prompt', cost: ['prompt'] },
+    name: '提示词',
+    screen: '/creative',
+    path: '/v1/creation/prompt',
+    cost: ['prompt'],
     prepare: (program, text) => field(program, '你的创意需求').fill(text),
-    ...{ buttons: ['AI 优化提示词', '核对提示词'], result: 'candidate' },
+    buttons: ['AI 优化提示词', '核对提示词'],
+    result: 'candidate',
   },
   {
-    ...{ name: '创意视频', screen: '/creative', path: '/v1/creation/jobs', cost: ['video_generate'] },
+    name: '创意视频',
+    screen: '/creative',
+    path: '/v1/creation/jobs',
+    cost: ['video_generate'],
     prepare: program => press(program, '采用此提示词'),
-    ...{ buttons: ['生成短视频', '核对原生成请求'], result: 'selectedOutputId' },
+    buttons: ['生成短视频', '核对原生成请求'],
+    result: 'selectedOutputId',
   },
   {
-    ...{ name: 'AI导演', screen: '/commerce-director', path: '/v1/text/generate', cost: ['director_visual'] },
+    name: 'AI导演',
+    screen: '/commerce-director',
+    path: '/v1/text/generate',
+    cost: ['director_visual'],
     async prepare(program, text) {
       await open(program, '/product-video')
       if (await button(program, '下一步：AI导演').isDisabled())

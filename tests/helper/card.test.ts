@@ -33,7 +33,11 @@ test('a card with a photo of 5 MB has its exact size, and the renderer leaves no
   writeFileSync(photo, Buffer.concat([picture, Buffer.alloc(5_000_000)]))
   const outputPath = join(work, 'card.png')
   const { code, said } = await render('card', {
-    ...{ title: '今早摘的桃', price: '39 元/盒', layout: 'portrait', imagePath: photo, outputPath },
+    title: '今早摘的桃',
+    price: '39 元/盒',
+    layout: 'portrait',
+    imagePath: photo,
+    outputPath,
   })
   expect([code, JSON.parse(said)]).toEqual([
     0,

@@ -37,7 +37,10 @@ beforeEach(async () => {
   const downloads = downloadsIn(folder, account)
   start = () =>
     createMediaService({
-      ...{ ...client, snapshot, downloads, now: () => now },
+      ...client,
+      snapshot,
+      downloads,
+      now: () => now,
       releaseAvatarPair: client.releaseAvatarPair,
       chooseFile: async () => picked.shift() ?? null,
       readBrandImage: async () => ({ mediaType: 'image/png', data: 'AAAA' }),
@@ -56,7 +59,9 @@ const call = (operation: string, args: object = {}, more: object = {}) => {
 const ask = async (path: string) => (await local.ask('GET', path, { token: account.token() })).value
 const upload = (kind: string, sample: string) => local.upload(account.token(), kind, sample)
 const photoEdit = async (prompt = '换成白色厨师服') => ({
-  ...{ type: 'image_edit', reference_id: await upload('photo', 'photo.jpg'), prompt },
+  type: 'image_edit',
+  reference_id: await upload('photo', 'photo.jpg'),
+  prompt,
 })
 /** A plan of photo edits that is ready to be ordered. */
 const planOf = async (count = 1) => {
@@ -80,7 +85,10 @@ test('a store video and a photo edit: offered, planned, ordered once, fetched', 
   expect(capabilities.video.models).toHaveLength(4)
   const commerce = { description: '社区面包店', speechEnabled: false }
   const video = {
-    ...{ type: 'video', name: '探店', mode: 'store_visit', commerce },
+    type: 'video',
+    name: '探店',
+    mode: 'store_visit',
+    commerce,
     materials: [{ asset_id: photo, role: 'background' }],
   }
   const plan = await call('prepare', { tasks: [video, await photoEdit()] })

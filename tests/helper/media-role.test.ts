@@ -37,8 +37,11 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
   const shared = { ...client, snapshot, downloads }
   const poster = createPosterService({
     ...shared,
-    ...{ root: folder, readMedia: async () => new Uint8Array(), brandImage: async () => null },
-    ...{ chooseFile: async () => null, exportFile: async () => ({ canceled: true }) as never },
+    root: folder,
+    readMedia: async () => new Uint8Array(),
+    brandImage: async () => null,
+    chooseFile: async () => null,
+    exportFile: async () => ({ canceled: true }) as never,
   })
   const files: Record<string, string> = { voice: 'voice.wav', avatar: 'talk.mp4' }
   const service = createMediaService({

@@ -52,7 +52,9 @@ export async function soakTools(
       return new Promise<never>(() => {})
     }
     const service = createMediaService({
-      ...{ ...client, snapshot, downloads: { save: async () => ({ path: '/saved', alreadySaved: false }) } },
+      ...client,
+      snapshot,
+      downloads: { save: async () => ({ path: '/saved', alreadySaved: false }) },
       async request(...given) {
         const fate = isCalm ? 1 : random()
         if (fate < 0.03) return fatal()

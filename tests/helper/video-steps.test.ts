@@ -32,7 +32,9 @@ beforeEach(async () => {
   onTestFinished(() => rm(home, { recursive: true, force: true }))
   const saved = { path: '/saved', alreadySaved: false }
   const service = createVideoWorkflowService({
-    ...{ snapshot, request: client.request, downloads: { save: async () => saved } },
+    snapshot,
+    request: client.request,
+    downloads: { save: async () => saved },
   })
   const context = { owner: user.id, home, workspace: home, sessionId: 'talk', signal: new AbortController().signal }
   execute = args => service.execute(args, context) as Promise<View>
@@ -78,13 +80,19 @@ test('copies are found, extracted, written, kept and varied', async () => {
     step('more', 'discovery_search', { keyword: '面包', after_id: '@search.search' }),
     step('extract', 'extract', { url: workPage('7312345678901234567') }),
     step('rewrite', 'source_copy', {
-      ...{ source_kind: 'extraction', source_id: '@extract.source', source_version: '@extract.version' },
+      source_kind: 'extraction',
+      source_id: '@extract.source',
+      source_version: '@extract.version',
       action: 'rewrite',
     }),
     step('persona', 'persona_save', { description: '开了十二年的社区面包店，主顾是附近的上班族。' }),
     step('structured', 'source_copy', {
-      ...{ source_kind: 'library', source_id: '@library.source', source_version: '@library.version' },
-      ...{ action: 'structured', structure_type: 'recommendation', persona_id: '@persona.persona' },
+      source_kind: 'library',
+      source_id: '@library.source',
+      source_version: '@library.version',
+      action: 'structured',
+      structure_type: 'recommendation',
+      persona_id: '@persona.persona',
     }),
     step('save', 'copy_save', { text: '@structured.text', title: '推荐' }),
     step('variant', 'copy_fission', { record_id: '@save.record', variant: 2 }),

@@ -7,7 +7,10 @@ import type { RunningProgram } from '../support/program.ts'
 export async function openPhone({ cloud, codeOf }: RunningProgram) {
   const browser: Browser = await chromium.launch({ executablePath: findChromium() })
   const context = await browser.newContext({
-    ...{ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, acceptDownloads: true },
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    isMobile: true,
+    acceptDownloads: true,
     locale: 'zh-CN',
   })
   // On a busy machine the way through the cloud to the computer and back takes long.

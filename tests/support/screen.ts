@@ -24,8 +24,13 @@ export async function startOnScreen({ plain = false } = {}) {
   mkdirSync(join(home, 'Downloads'), { recursive: true })
   if (user) execFileSync('chown', ['-R', `${user}:${user}`, folder])
   const env = {
-    ...{ DISPLAY: screen.display, MORVIA_HEADLESS: '0', HOME: home, TMPDIR: folder },
-    ...{ XDG_CONFIG_HOME: home, XDG_CACHE_HOME: home, XDG_RUNTIME_DIR: home },
+    DISPLAY: screen.display,
+    MORVIA_HEADLESS: '0',
+    HOME: home,
+    TMPDIR: folder,
+    XDG_CONFIG_HOME: home,
+    XDG_CACHE_HOME: home,
+    XDG_RUNTIME_DIR: home,
     ...(plain && { PATH: home }),
   }
   const clear = () => {
@@ -38,7 +43,11 @@ export async function startOnScreen({ plain = false } = {}) {
     return { program, screen, stop: () => program.stop().finally(clear) }
   } catch (error) {
     const bare = spawnSync(findChromium(), ['--headless=new', `--user-data-dir=${home}/bare`, '--dump-dom', 'data:,'], {
-      ...{ uid: user, gid: user, cwd: folder, env: { ...process.env, ...env }, timeout: 30_000 },
+      uid: user,
+      gid: user,
+      cwd: folder,
+      env: { ...process.env, ...env },
+      timeout: 30_000,
     })
     clear()
     if (bare.status === 0) throw error

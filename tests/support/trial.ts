@@ -14,7 +14,11 @@ export const launchBrowser = () => chromium.launch({ executablePath: findChromiu
 export async function openTrial(folder: string, viewport = { width: 900, height: 700 }): Promise<Page> {
   const [built, browser] = await Promise.all([
     build({
-      ...{ configFile: false, logLevel: 'error', publicDir: false, base: './', root: folder },
+      configFile: false,
+      logLevel: 'error',
+      publicDir: false,
+      base: './',
+      root: folder,
       build: { write: false, target: 'es2023', modulePreload: { polyfill: false } },
     }),
     launchBrowser(),

@@ -57,7 +57,8 @@ hurriedJourney(
     expect(await places()).toHaveLength(2)
     const order = cloud.requests.findLast(({ path }) => path === '/v1/creation/jobs')
     expect(order?.body).toMatchObject({
-      ...{ mode: 'motion', params: { ratio: 'auto' } },
+      mode: 'motion',
+      params: { ratio: 'auto' },
       materials: [{ role: 'person' }, { role: 'reference_video' }],
     })
 

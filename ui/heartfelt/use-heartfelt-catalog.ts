@@ -11,7 +11,9 @@ export function useHeartfeltCatalog() {
   const { data, error, refetch } = useQuery({
     queryKey: ['heartfelt-catalog', accountKey(useSession())],
     queryFn: heartfeltApi.catalog,
-    ...{ networkMode: 'always', refetchOnWindowFocus: false, retry: false },
+    networkMode: 'always',
+    refetchOnWindowFocus: false,
+    retry: false,
   })
   return {
     catalog: data ?? none,

@@ -51,7 +51,9 @@ test('keeps what fits of an answer, within its limits', () => {
   const sources = [{ title: '指南', url: 'https://a.cn' }, { title: '本地', url: 'http://a.cn' }, null]
   const given = `\`\`\`json\n${article('一'.repeat(500), { title: '', sources })}\n\`\`\``
   expect(parseModelResult(given, 'write', { maxVisibleChars: 500 }, planned)).toMatchObject({
-    ...{ title: '', mediaPlan: [], sources: [{ title: '指南', url: 'https://a.cn/' }] },
+    title: '',
+    mediaPlan: [],
+    sources: [{ title: '指南', url: 'https://a.cn/' }],
   })
   const row = { relevance: 14, score: '9', titles: ['a', 1, 'b', 'c', 'd'] }
   expect(parseModelResult(topics(1, row), 'topic')).toEqual({
@@ -87,7 +89,8 @@ test('pictures that nobody planned are spread over the text, as many as it bears
 
 test('a new draft loses the heading numbers that its theme draws, and nothing else', () => {
   const task = (theme: number, workflow = 'write') => ({
-    ...{ input: { workflow, constraints: {} }, context: { article: { theme } } },
+    input: { workflow, constraints: {} },
+    context: { article: { theme } },
   })
   const blocks = ['一、备料', '三、上锅', '3. 出锅', '4.5 元一份'].map(h2)
   const headings = (theme: number, workflow?: string) =>

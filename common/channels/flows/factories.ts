@@ -51,8 +51,12 @@ export const newTrigger = (event: string): AutomationTrigger => ({
 export const dialogSourceCondition = (op = 'contain') => automationCondition('dialog_source', op, [])
 
 export const sendTextNode = (text = ''): SendNode => ({
-  ...{ id: newNodeId(), type: 'send', message_type: 'text', text },
-  ...{ skip_spoken: false, skip_closed: false },
+  id: newNodeId(),
+  type: 'send',
+  message_type: 'text',
+  text,
+  skip_spoken: false,
+  skip_closed: false,
 })
 
 export const waitNode = (seconds = 5): WaitNode => ({ id: newNodeId(), type: 'wait', mode: 'duration', seconds })
@@ -78,8 +82,12 @@ const fresh: { [Type in AutomationNodeType]: () => NodeOf<Type> } = {
   tag: () => ({ id: newNodeId(), type: 'tag', tag_ids: [] }),
   ai: () => ({ id: newNodeId(), type: 'ai', staff_id: '' }),
   xhs_reply: () => ({
-    ...{ id: newNodeId(), type: 'xhs_reply', message_type: 'text', reply_mode: 'specified' },
-    ...{ text: '', knowledge_ids: [] },
+    id: newNodeId(),
+    type: 'xhs_reply',
+    message_type: 'text',
+    reply_mode: 'specified',
+    text: '',
+    knowledge_ids: [],
   }),
   video_reply: () => ({ id: newNodeId(), type: 'video_reply', message_type: 'text', text: '' }),
   video_interact: () => ({ id: newNodeId(), type: 'video_interact', like: false, heart: false }),

@@ -49,7 +49,10 @@ export const automationTemplate = (
   limit = 1,
   choosesChannels = false,
 ): AutomationTemplate => ({
-  ...{ name, description, categories, event },
+  name,
+  description,
+  categories,
+  event,
   build() {
     const flow = templateFlow(event, limit, choosesChannels)
     fill(flow)

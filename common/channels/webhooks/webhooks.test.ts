@@ -57,7 +57,12 @@ describe('a webhook’s form', () => {
     const blank = blankXiaoShouYi()
     const named = blank.xiao_shou_yi_attr_config.map((row, at) => ({ ...row, field_name: 'f', field_id: `${at}` }))
     const sales = {
-      ...{ client_id: 'a', client_secret: 'b', username: 'c', password: 'd', security_token: 'e', uri: 'f' },
+      client_id: 'a',
+      client_secret: 'b',
+      username: 'c',
+      password: 'd',
+      security_token: 'e',
+      uri: 'f',
       default_config: { entityType: 7, enable_activity_record: false },
       xiao_shou_yi_attr_config: named,
     }

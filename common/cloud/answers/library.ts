@@ -35,8 +35,14 @@ export type LibraryFavorite = { item_id: string; favorite: boolean }
 
 const some = optional(text)
 const item = recordOf({
-  ...{ id: text, title: some, author: some, tags: optional(listOf(text)), likes_label: some },
-  ...{ transcript: some, clean_script: some, ocr: some },
+  id: text,
+  title: some,
+  author: some,
+  tags: optional(listOf(text)),
+  likes_label: some,
+  transcript: some,
+  clean_script: some,
+  ocr: some,
 })
 
 export const readIndustries = shaped<LibraryIndustry[]>(listOf(recordOf({ id: text, name: text })))

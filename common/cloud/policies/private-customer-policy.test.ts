@@ -63,7 +63,12 @@ const ec = {
 }
 const row = (value_key: string, field_id = value_key) => ({ field_name: value_key, field_id, value_key })
 const sales = {
-  ...{ client_id: 'a', client_secret: 'a', username: 'a', password: 'a', security_token: 'a', uri: 'a' },
+  client_id: 'a',
+  client_secret: 'a',
+  username: 'a',
+  password: 'a',
+  security_token: 'a',
+  uri: 'a',
   default_config: { entityType: 1, enable_activity_record: false },
   xiao_shou_yi_attr_config: [row('source'), row('sub_source')],
 }

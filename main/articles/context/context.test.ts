@@ -33,10 +33,20 @@ test.each([
 test('what may be missing is missing, and a wish keeps its spaces', () => {
   const given = { ...task, accountId: wx(16), sessionId: null, instruction: ' 写 ', coverFeedback: ' ' }
   expect(validateTask(given)).toEqual({
-    ...{ workflow: 'write', inputMode: 'ai_topic', instruction: ' 写 ', referenceText: '', referenceUrl: '' },
-    ...{ accountId: wx(16), sessionId: null, articleId: null, baseRevisionId: null },
+    workflow: 'write',
+    inputMode: 'ai_topic',
+    instruction: ' 写 ',
+    referenceText: '',
+    referenceUrl: '',
+    accountId: wx(16),
+    sessionId: null,
+    articleId: null,
+    baseRevisionId: null,
     constraints: {
-      ...{ allowSearch: false, factsPolicy: 'provided_and_cited_only', editScope: 'full', imagePolicy: 'off' },
+      allowSearch: false,
+      factsPolicy: 'provided_and_cited_only',
+      editScope: 'full',
+      imagePolicy: 'off',
     },
   })
 })
@@ -64,8 +74,11 @@ function builder(more: Partial<ContextSources> = {}) {
   const account = { generation: 1, user: { id: 'ann' } }
   const categories = [{ id: 'industry', title: '行业', values: { industry: ' ' } }]
   const sources = {
-    ...{ snapshot: () => ({ ...account }), myContext: { read: async (): Promise<unknown> => ({ categories }) } },
-    ...{ readAccount: () => null, readSession: () => null, readArticle: () => article },
+    snapshot: () => ({ ...account }),
+    myContext: { read: async (): Promise<unknown> => ({ categories }) },
+    readAccount: () => null,
+    readSession: () => null,
+    readArticle: () => article,
     ...more,
   }
   const { prepare } = createWechatGrowthContextBuilder(sources)

@@ -40,18 +40,27 @@ export function coverBrief(prompt: string, { feedback, referenceId, revision }: 
   const facts = { headline: '', style: coverStyle }
   if (!referenceId)
     return {
-      ...{ scene: '公众号无字封面', mode: 'main', ratio: COVER_RATIO, ...one },
+      scene: '公众号无字封面',
+      mode: 'main',
+      ratio: COVER_RATIO,
+      ...one,
       facts: { brief: `${prompt}\n${revision}`, ...facts },
     }
   return {
-    ...{ scene: 'remake', mode: 'poster_remake', ratio: COVER_RATIO, count: 1 },
+    scene: 'remake',
+    mode: 'poster_remake',
+    ratio: COVER_RATIO,
+    count: 1,
     materials: [{ asset_id: referenceId, role: 'reference' }],
     facts: { brief: `修改现有公众号封面，保留未要求改变的部分。\n${feedback}`, ...facts },
   }
 }
 
 export const pictureBrief = (prompt: string, ratio: string): PosterBrief['brief'] => ({
-  ...{ scene: '公众号配图', mode: 'main', ratio, ...one },
+  scene: '公众号配图',
+  mode: 'main',
+  ratio,
+  ...one,
   facts: {
     brief: `${prompt}\n最终生成画幅为${ratio}，按这个比例重新安排主体与留白，不拉伸、不模糊填边。`,
     headline: '',

@@ -31,7 +31,9 @@ function setUp(answers: Record<string, unknown> = {}) {
     return all[action]
   })
   const recode = vi.fn(async (_: Uint8Array, { width = 0, height = 540 }: { width?: number; height?: number }) => ({
-    ...{ bytes: Buffer.from('jpeg'), width, height },
+    bytes: Buffer.from('jpeg'),
+    width,
+    height,
   }))
   const media = createGrowthMedia({ poster: { execute }, codec: { recode } })
   const step = (state: MediaState = {}, more: Partial<MediaRequest> = {}) =>
@@ -43,7 +45,7 @@ test('a picture takes four steps', async () => {
   const { step, actions } = setUp()
   let answer = await step()
   expect(answer).toEqual({
-    ...{ status: 'pending' },
+    status: 'pending',
     state: { ratio: '16:9', planSubmitted: true, planId: id('a'), planningModel: 'planner' },
   })
   while (answer.status === 'pending') answer = await step(answer.state)

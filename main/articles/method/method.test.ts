@@ -15,10 +15,20 @@ import {
 import { withoutFrontMatter } from './prompts.ts'
 
 const inputOf = (workflow: GrowthWorkflow, constraints: Partial<GrowthConstraints> = {}): GrowthTaskInput => ({
-  ...{ workflow, inputMode: 'custom', accountId: null, sessionId: 'a', articleId: 'a', baseRevisionId: 'r' },
-  ...{ instruction: '写早餐', referenceText: '', referenceUrl: '' },
+  workflow,
+  inputMode: 'custom',
+  accountId: null,
+  sessionId: 'a',
+  articleId: 'a',
+  baseRevisionId: 'r',
+  instruction: '写早餐',
+  referenceText: '',
+  referenceUrl: '',
   constraints: {
-    ...{ allowSearch: false, factsPolicy: 'provided_and_cited_only', editScope: 'full', imagePolicy: 'off' },
+    allowSearch: false,
+    factsPolicy: 'provided_and_cited_only',
+    editScope: 'full',
+    imagePolicy: 'off',
     ...constraints,
   },
 })

@@ -21,9 +21,13 @@ export function createCapture({
     const shown = await withHiddenPage(
       shell,
       {
-        ...{ purpose: 'growth-capture', width: 1000, height: 760, scripts: false },
+        purpose: 'growth-capture',
+        width: 1000,
+        height: 760,
+        scripts: false,
         mayLoad: address => address.startsWith('data:') || isPublicUrl(address, network),
-        ...{ ms: LOAD_MS, late: () => new Failure('参考页面加载超时') },
+        ms: LOAD_MS,
+        late: () => new Failure('参考页面加载超时'),
       },
       async page => {
         await page.load(url)

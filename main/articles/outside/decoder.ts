@@ -42,9 +42,13 @@ export const createBrowserDecoder =
       return await withHiddenPage(
         shell,
         {
-          ...{ purpose: 'growth-image', width: 64, height: 64, throttle: false },
+          purpose: 'growth-image',
+          width: 64,
+          height: 64,
+          throttle: false,
           mayLoad: url => url === address || url.startsWith('data:'),
-          ...{ ms: DECODING_MS, late: undecodable },
+          ms: DECODING_MS,
+          late: undecodable,
         },
         async page => {
           await page.load(address)

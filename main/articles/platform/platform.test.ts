@@ -17,7 +17,11 @@ const picture = (content: string, type = 'png') =>
 const image = (src: string): ArticleBlock => ({ tag: 'img', src, alt: '' })
 const article = (more: object = {}) =>
   ({
-    ...{ articleId: crypto.randomUUID(), revisionId: crypto.randomUUID(), accountId, title: '早上好', theme: 6 },
+    articleId: crypto.randomUUID(),
+    revisionId: crypto.randomUUID(),
+    accountId,
+    title: '早上好',
+    theme: 6,
     blocks: [image(picture('a'))],
     cover: { src: picture('cover', 'jpeg') },
     ...more,

@@ -14,7 +14,9 @@ const MOST_ALT = 1000
 const isBlockId = matches(/^block-\d+$/)
 
 const prepared: StageRow = {
-  ...{ id: 'context', label: '理解写作需求', state: 'succeeded' },
+  id: 'context',
+  label: '理解写作需求',
+  state: 'succeeded',
   detail: '已整理本轮要求、账号上下文与当前稿件',
 }
 
@@ -41,7 +43,8 @@ export async function newTask({ key, article, task }: Wanted, { data, snapshot, 
   const { blocks, assets } = abstractImages(article.blocks)
 
   const builder = createWechatGrowthContextBuilder({
-    ...{ snapshot, myContext },
+    snapshot,
+    myContext,
     readAccount: () => account && { ...account, ownerId },
     readSession: ({ sessionId }) => ({ ownerId, accountId, sessionId, messages: messages.slice(-RECENT_MESSAGES) }),
     readArticle: () => ({ ...article, ownerId, accountId, blocks }),
@@ -59,10 +62,21 @@ export async function newTask({ key, article, task }: Wanted, { data, snapshot, 
   const [phase = 'compose'] = pipeline
   const coverReference = input.coverFeedback ? referenceOf(article) : undefined
   const admitted: StagedTask = {
-    ...{ key, articleId, input, fingerprint: fingerprintOf(articleId, task), context, imageRefs: assets },
+    key,
+    articleId,
+    input,
+    fingerprint: fingerprintOf(articleId, task),
+    context,
+    imageRefs: assets,
     ...(coverReference && { coverReference }),
     method: snapshotMethod(input, pipeline, context.article),
-    ...{ pipeline, phase, phaseKey: key, status: 'prepared', message: '', stages: [prepared], createdAt: Date.now() },
+    pipeline,
+    phase,
+    phaseKey: key,
+    status: 'prepared',
+    message: '',
+    stages: [prepared],
+    createdAt: Date.now(),
   }
   return admitted
 }

@@ -77,7 +77,9 @@ export async function setUpTasks(
   const account = { generation: 1, user: { id: 'ann' } }
   const start = () => {
     const controller = createGrowthController({
-      ...{ root, agent: request => host.agent(request), snapshot: () => ({ ...account }) },
+      root,
+      agent: request => host.agent(request),
+      snapshot: () => ({ ...account }),
       myContext: { read: async () => ({ categories: [], updated_at: 0 }) },
       ...more,
     })
@@ -97,7 +99,10 @@ export async function setUpTasks(
 
   function generate({ constraints, ...wish }: Partial<GrowthTaskRequest> = {}, key: string = crypto.randomUUID()) {
     const task: GrowthTaskRequest = {
-      ...{ workflow: 'rewrite', inputMode: 'ai_topic', instruction: '写得更好读', ...wish },
+      workflow: 'rewrite',
+      inputMode: 'ai_topic',
+      instruction: '写得更好读',
+      ...wish,
       constraints: { imagePolicy: 'existing_only', ...constraints },
     }
     return run('generate', { articleId, key, task })

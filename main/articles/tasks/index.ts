@@ -98,7 +98,10 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
         }
         const { revisionId } = article
         data.tasks[task.key] = {
-          ...{ ...task, appliedRevisionId: revisionId, status: 'succeeded', message: '' },
+          ...task,
+          appliedRevisionId: revisionId,
+          status: 'succeeded',
+          message: '',
           ...(task.mediaItems && { mediaBaseRevisionId: revisionId }),
         }
         return publicArticle(article)

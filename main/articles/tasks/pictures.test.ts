@@ -78,7 +78,8 @@ test('stopping keeps the text and the pictures that are there', async () => {
   while (!task.preview || order(task.preview.blocks) === '文文文') task = await run('task', { key })
   expect(order((await article()).blocks)).toBe('')
   expect(await run('cancel', { key })).toMatchObject({
-    ...{ status: 'succeeded', mediaFailures: 2 },
+    status: 'succeeded',
+    mediaFailures: 2,
     message: '已停止配图，正文已保存，已完成的图片也已保留。',
   })
   expect(order((await article()).blocks)).toBe('文图0文文')
@@ -90,7 +91,8 @@ test('an article that was edited meanwhile is left alone until the result is acc
   const { key } = await generate(write)
   await edit('我的题')
   expect(await toEnd(key)).toMatchObject({
-    ...{ status: 'review', message: '文章已更新，正文和配图已保留，请确认后使用。' },
+    status: 'review',
+    message: '文章已更新，正文和配图已保留，请确认后使用。',
   })
   const { articleId, revisionId, title } = await article()
   expect(title).toBe('我的题')

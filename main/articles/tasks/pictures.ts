@@ -22,8 +22,10 @@ export const itemKey = ({ key }: TaskRecord, place: number, { attempt }: MediaIt
   stageKey(key, `image-${place}-${attempt}`)
 
 const itemRow = (items: MediaItem[], place: number, state: StageRow['state'], detail: string): StageRow => ({
-  ...{ id: `media-${place}`, label: `配图 ${place + 1}/${items.length}` },
-  ...{ state, detail },
+  id: `media-${place}`,
+  label: `配图 ${place + 1}/${items.length}`,
+  state,
+  detail,
 })
 
 /** Whether the user is told already that this picture is being made. */
@@ -78,7 +80,8 @@ export function finishPictures(
   const rest = '正文已保存，已完成的图片也已保留。'
   const message = missing === 0 ? '' : `${stopped ? '已停止配图' : '部分配图未完成'}，${rest}`
   const row: StageRow = {
-    ...{ label: stageLabels.media, state: missing > 0 ? 'failed' : 'succeeded' },
+    label: stageLabels.media,
+    state: missing > 0 ? 'failed' : 'succeeded',
     detail: `已完成 ${mediaItems.length - missing}/${mediaItems.length} 张`,
   }
   const done = { stages: mergeRows(whole.stages, [row]) }

@@ -79,7 +79,11 @@ export function publicTask(task: StoredTask): PublicTask {
   const { key, articleId, status, createdAt, input, message, result, pipeline, preview } = task
   const { workflow, referenceText, baseRevisionId } = input
   return {
-    ...{ key, articleId, status, createdAt, workflow },
+    key,
+    articleId,
+    status,
+    createdAt,
+    workflow,
     message: readable(message) + unreadReference(task),
     ...((workflow === 'deai' || workflow === 'detect') && { sourceText: referenceText }),
     result: result ? publicResult(result) : null,

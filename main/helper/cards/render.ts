@@ -59,9 +59,12 @@ export async function renderCard(shell: CardShell, requestFile: string): Promise
   const shown = await withHiddenPage(
     shell,
     {
-      ...{ purpose: `morvia-card-${Date.now()}`, width, height },
+      purpose: `morvia-card-${Date.now()}`,
+      width,
+      height,
       mayLoad: address => address.startsWith('data:'),
-      ...{ ms: RENDER_MS, late },
+      ms: RENDER_MS,
+      late,
     },
     async page => {
       page.mayNavigate(() => false)

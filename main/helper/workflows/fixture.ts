@@ -39,7 +39,10 @@ export async function setUp(answers: PlainRecord = {}, more: Partial<VideoWorkfl
 
   const file = (flow: string) => join(home, 'video-workflows', `${flow}.json`)
   return {
-    ...{ account, answers, execute, sent },
+    account,
+    answers,
+    execute,
+    sent,
     posted: () => sent.filter(({ method, idempotencyKey }) => method === 'POST' && idempotencyKey),
     read: async (flow: string): Promise<Answer> => JSON.parse(await readFile(file(flow), 'utf8')),
     /** Puts the flow back as it was: what a killed program leaves on the disk. */

@@ -133,7 +133,12 @@ export const flowView = (flow: Flow) => ({
   name: flow.name,
   state: stateOf(flow),
   steps: flow.steps.map(({ id, type, state, job = null, project_id = null, output = null, error }) => ({
-    ...{ id, type, state, job, project_id, output },
+    id,
+    type,
+    state,
+    job,
+    project_id,
+    output,
     ...(error && { error }),
   })),
   next_action: nextAction(flow),

@@ -15,8 +15,14 @@ const idFields = [
 ]
 
 const remixDefaults = {
-  ...{ mode: 'oral', source_id: null, voice_id: null, text: '', material_ids: [] },
-  ...{ count: 1, aspect: '9:16', trim_pauses: false },
+  mode: 'oral',
+  source_id: null,
+  voice_id: null,
+  text: '',
+  material_ids: [],
+  count: 1,
+  aspect: '9:16',
+  trim_pauses: false,
 }
 
 /** The prices that the order is made at: one that they have left behind is refused. */
@@ -66,7 +72,10 @@ const video: Builder = async ({ work, step, input }) => {
   const body = {
     ...input,
     prompt: isCommerce ? COMMERCE_PROMPT : input.prompt,
-    ...{ mode, model_id: model.id, params, materials },
+    mode,
+    model_id: model.id,
+    params,
+    materials,
     storyboard_mode: input.storyboard_mode || 'single',
     shots: input.shots ?? [],
     ...inProject(project),

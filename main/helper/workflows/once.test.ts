@@ -10,7 +10,8 @@ test('an order whose answer is lost is only ever looked up', async () => {
   const { answers, posted, prepared, run, status } = await setUp({ 'POST /v1/jobs': down })
   const flow = await prepared(['voice', voice], ['text', { text: '写一段' }])
   const lost = {
-    ...{ state: 'awaiting_receipt', next_action: 'status' },
+    state: 'awaiting_receipt',
+    next_action: 'status',
     steps: [{ state: 'unknown', error: { code: 'HTTP_503' } }, { state: 'ready' }],
   }
   expect(await run(flow)).toMatchObject(lost)
@@ -61,7 +62,8 @@ test.for<[type: string, input: object, place: string, found: object]>([
 ])('%s is found again after a kill while it was sent', async ([type, input, place, found]) => {
   const project = { id: id('f'), source_revision: 1 }
   const { answers, posted, prepared, read, run, write } = await setUp({
-    ...{ 'POST /v1/creation/projects': project, 'GET /v1/personas': { items: [] } },
+    'POST /v1/creation/projects': project,
+    'GET /v1/personas': { items: [] },
     async order() {
       onDisk = await read(flow)
       return cloudError(422, '')

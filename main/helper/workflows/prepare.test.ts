@@ -12,7 +12,8 @@ test('the fields that the agent is offered are those that steps take', () => {
 
 test('everything that is missing is asked at once, and nothing is saved', async () => {
   const template = {
-    ...{ id: 'frame', available: true },
+    id: 'frame',
+    available: true,
     input_schema: { fields: [{ key: 'speaker_name', label: '讲述人姓名', required: true }] },
   }
   const { execute, sent } = await setUp({ '/v1/packaging-templates': { templates: [template] } })

@@ -20,8 +20,10 @@ const models = {
 }
 const project = { id: id('f'), version: 3, source: { id: id('b') }, source_revision: 7 }
 const made = {
-  ...{ '/v1/creation/models': models, 'POST /v1/creation/projects': project, order: job },
-  ...{ 'POST /v1/creation/quote': { catalog_version: 4 } },
+  '/v1/creation/models': models,
+  'POST /v1/creation/projects': project,
+  order: job,
+  'POST /v1/creation/quote': { catalog_version: 4 },
 }
 const follows = [{ asset_id: id('d'), role: 'reference_video' }]
 const product = [{ asset_id: id('d'), role: 'product' }]
@@ -30,8 +32,15 @@ test.for<[input: object, expected: object]>([
   [
     { prompt: '一杯拿铁' },
     {
-      ...{ prompt: '一杯拿铁', mode: 'creative', model_id: 'usual', materials: [], storyboard_mode: 'single' },
-      ...{ shots: [], project_id: id('f'), source_revision: 7, expected_catalog_version: 4 },
+      prompt: '一杯拿铁',
+      mode: 'creative',
+      model_id: 'usual',
+      materials: [],
+      storyboard_mode: 'single',
+      shots: [],
+      project_id: id('f'),
+      source_revision: 7,
+      expected_catalog_version: 4,
       params: { resolution: '720P', ratio: '9:16', audio: true, duration: 5 },
     },
   ],
@@ -89,7 +98,10 @@ test('what is made of an avatar video stays in its project, and works on that vi
   const [avatar, effects] = posted().map(({ body }) => body as PlainRecord)
   expect(avatar).not.toHaveProperty('expected_catalog_version')
   expect(effects).toMatchObject({
-    ...{ kind: 'effects', reference_id: video, project_id: avatar?.project_id, source_revision: 8 },
+    kind: 'effects',
+    reference_id: video,
+    project_id: avatar?.project_id,
+    source_revision: 8,
     emphasis_recipe: expect.any(String),
   })
   expect(sent.find(({ path }) => path.endsWith('/source'))?.body).toEqual({ expected_version: 3, asset_id: video })

@@ -89,12 +89,24 @@ export async function createMachine(platform: 'darwin' | 'win32', released: obje
   }
   const plan: HelperPlan = {
     release: signedRelease(settings, key, { version: '1.1.0', artifacts: [artifact] }) as HelperPlan['release'],
-    ...{ file, cache, currentVersion: '1.0.0', platform, arch, installRoot, executable, userData },
+    file,
+    cache,
+    currentVersion: '1.0.0',
+    platform,
+    arch,
+    installRoot,
+    executable,
+    userData,
     // A process that has ended.
     parentPid: spawnSync(process.execPath, ['-v']).pid,
   }
   return {
-    ...{ folder, plan, system, codes, calls, image },
+    folder,
+    plan,
+    system,
+    codes,
+    calls,
+    image,
     receipt: () => JSON.parse(readFileSync(join(cache, 'last-update.json'), 'utf8')),
     /** The version that runs, and its process. */
     running: () => readFileSync(join(userData, 'running'), 'utf8').split(' '),

@@ -35,7 +35,9 @@ test('a preset sees its own skills and those for all; a damaged one hides no oth
     own.use('skills').registerProvider(
       control =>
         new FileSystemSkillProvider(own, control, {
-          ...{ providerName: 'pack', includeDefaultRoots: false, bundledSkillDir: folder },
+          providerName: 'pack',
+          includeDefaultRoots: false,
+          bundledSkillDir: folder,
         }),
     )
   const adviser = ctx.child({ preset: 'adviser' })

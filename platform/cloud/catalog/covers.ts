@@ -37,7 +37,11 @@ export const covers: readonly StaticCoverTemplate[] = Object.entries(recipes).ma
     layer.is === 'image' ? [{ key: layer.slot, label: layer.label, optional: false }] : [],
   )
   return {
-    ...{ id, name, kind: 'static', source_mode: 'original-pixels', requires_foreground: false },
+    id,
+    name,
+    kind: 'static',
+    source_mode: 'original-pixels',
+    requires_foreground: false,
     definition_sha256: sha256(JSON.stringify([id, text_slots, image_slots])),
     text_slots,
     ...(image_slots.length > 0 && { image_slots }),

@@ -24,7 +24,9 @@ export function conditionFields(records: Records): CustomerConditionField[] {
   return [
     ...systemFields,
     ...own.map(({ name, data }) => ({
-      ...{ key: `field:${data.key}`, name, type: fieldTypes[String(data.type)] ?? 'text' },
+      key: `field:${data.key}`,
+      name,
+      type: fieldTypes[String(data.type)] ?? 'text',
       options: Array.isArray(data.options) ? data.options.map(String) : [],
     })),
   ]

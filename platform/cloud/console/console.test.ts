@@ -18,7 +18,8 @@ beforeEach(() => {
 type Sent = { key?: string; body?: unknown }
 const ask = (method: string, path: string, sent: Sent = {}) =>
   local.ask(method, `/v1/private-customer${path}`, {
-    ...{ token, ...sent },
+    token,
+    ...sent,
     headers: workspace ? { 'X-Private-Customer-Workspace': workspace } : {},
   })
 const read = async (path: string) => {
@@ -172,7 +173,9 @@ describe('a conversation', () => {
     const { value: reply } = await post('/records/quick_reply', 'reply-0001', { name: '甜度', data: { messages } })
     const send = (key: string, reply_version: number) =>
       post(`/conversations/${talk.id}/quick-reply`, key, {
-        ...{ reply_id: reply.id, reply_version, expected_version: talk.version },
+        reply_id: reply.id,
+        reply_version,
+        expected_version: talk.version,
       })
     expect(await send('quick-0001', 2)).toMatchObject({ status: 409 })
     await send('quick-0002', 1)

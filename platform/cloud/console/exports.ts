@@ -46,7 +46,9 @@ export const exportRoutes = (
     const { status, progress } = jobs.view(job)
     const created_at = Math.floor(job.at / 1000)
     return {
-      ...{ id: job.id, status, created_at },
+      id: job.id,
+      status,
+      created_at,
       ...(status === 'failed' && { reason: '导出失败，请稍后重新导出' }),
       ...(progress.stage !== 'queued' && { started_at: created_at + 1 }),
       ...(job.end && { completed_at: Number(job.end.result?.completed_at ?? created_at + 1) }),

@@ -47,8 +47,14 @@ function factsOf(records: Records, talk: Row<'conversation'>) {
   const spoken = messages.filter(({ role }) => role === 'user').length
   const leadAt = customer?.data.is_lead ? customer.data.lead_at : undefined
   return {
-    ...{ at: created_at, channel: data.channel_id ?? '', customer: data.customer_id, mode, waits, byStaff },
-    ...{ opened: spoken > 0, active: spoken >= 3 },
+    at: created_at,
+    channel: data.channel_id ?? '',
+    customer: data.customer_id,
+    mode,
+    waits,
+    byStaff,
+    opened: spoken > 0,
+    active: spoken >= 3,
     // A conversation has the lead that was left while it lasted.
     lead: within(leadAt, { start: created_at, end: isOpen(talk) ? Number.POSITIVE_INFINITY : updated_at }),
     answers,
@@ -90,8 +96,12 @@ function efficiency(facts: readonly Facts[]): EfficiencyFigures {
     const waits = some.flatMap(({ waits }) => waits)
     const quick = (seconds: number) => rate(waits.filter(wait => wait <= seconds).length, waits.length)
     return {
-      ...{ first_resp: mean(some.flatMap(({ waits }) => waits.slice(0, 1))), reply: mean(waits) },
-      ...{ rate_15s: quick(15), rate_30s: quick(30), rate_60s: quick(60), rate_3m: quick(180) },
+      first_resp: mean(some.flatMap(({ waits }) => waits.slice(0, 1))),
+      reply: mean(waits),
+      rate_15s: quick(15),
+      rate_30s: quick(30),
+      rate_60s: quick(60),
+      rate_3m: quick(180),
     }
   }
   return {
@@ -114,8 +124,11 @@ export function periodOf(records: Records, span: Span): ReportPeriod {
   return {
     conv_data: conversationFigures(facts),
     customer_data: {
-      ...{ new_customer_count: records.list('customer').filter(isNew).length, chat_initiated_count: spoke },
-      ...{ new_lead_count: leads, opened_rate: rate(spoke, met), lead_rate: rate(leads, met) },
+      new_customer_count: records.list('customer').filter(isNew).length,
+      chat_initiated_count: spoke,
+      new_lead_count: leads,
+      opened_rate: rate(spoke, met),
+      lead_rate: rate(leads, met),
     },
     efficiency: efficiency(facts),
   }

@@ -52,8 +52,13 @@ export async function createCore(options: CoreOptions) {
   const { folder, samples, clock, onSms, testLoginKey } = options
   let { tokenSeconds } = options
   const counts: Counts = {
-    ...{ jobs: 0, assets: 0, charges: 0, refreshes: 0, acknowledgements: 0 },
-    ...{ jobsByKind: {}, chargesByKind: {} },
+    jobs: 0,
+    assets: 0,
+    charges: 0,
+    refreshes: 0,
+    acknowledgements: 0,
+    jobsByKind: {},
+    chargesByKind: {},
   }
   const seen: Seen[] = []
   const store = createStore(folder)

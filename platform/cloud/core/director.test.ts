@@ -7,7 +7,10 @@ const commerce = {
   description: '每天现烤可颂，二十七层起酥，奶油当天打发',
 }
 const orderWith = (pictures: number, more: object = {}) => ({
-  ...{ mode: 'store_visit', params: { duration: 10 }, commerce, ...more },
+  mode: 'store_visit',
+  params: { duration: 10 },
+  commerce,
+  ...more,
   materials: Array.from({ length: pictures }, (_, index) => ({ asset_id: `p${index}`, role: 'background' })),
 })
 

@@ -120,7 +120,9 @@ export function writeScript(order: PlainRecord, round: number) {
       const numbers = asset_ids.map(id => `图片 ${pictures.indexOf(id) + 1}`).join('、')
       const isEnd = index === 0 || index === count - 1
       return {
-        ...{ start: at(index), end: at(index + 1), asset_ids },
+        start: at(index),
+        end: at(index + 1),
+        asset_ids,
         visual: `${numbers}：${inTurn(story.moves, index)}，${isEnd ? `看清${name}的全貌` : '突出正在说到的地方'}。`,
         voice: isSilent ? 'silent' : isSeen && isEnd ? 'on_camera' : 'voiceover',
         dialogue: isSilent ? '' : lineOf(index),

@@ -54,8 +54,12 @@ export function typesetActivity(
       text,
       box: [x + (room - wide) / 2, y, wide, tall].map(Math.round),
       ...letters,
-      ...{ font_size: size, line_height: lineHeight, lines, line_offsets: offsets.map(Math.round) },
-      ...{ backing: false, text_padding: padding },
+      font_size: size,
+      line_height: lineHeight,
+      lines,
+      line_offsets: offsets.map(Math.round),
+      backing: false,
+      text_padding: padding,
       ...(plate && { region_background: plate, region_radius: Math.round(Math.min(tall / 2, 48)) }),
     }
   }

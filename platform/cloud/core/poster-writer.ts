@@ -120,7 +120,9 @@ function panelOf(draft: Draft, brief: Brief, subject: PosterSubject): PlannedPan
       ...(!headline && { headline: { ...design.headline, size: 52 } }),
       ...(hasNoText && { text_mode: 'none' }),
     },
-    ...{ ratio, subject: subject.name, view: draft.silent ? nearby : view },
+    ratio,
+    subject: subject.name,
+    view: draft.silent ? nearby : view,
     isSecond: subject.second?.test(ownWords(brief)) ?? false,
   }
 }

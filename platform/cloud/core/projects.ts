@@ -113,7 +113,12 @@ export function createProjects({
 
     /** The project as the client reads it. */
     view: ({ id, mode, name, version, source, source_revision, outputs, draft }: Project): CreationProject => ({
-      ...{ id, mode, name, version, source_revision, draft },
+      id,
+      mode,
+      name,
+      version,
+      source_revision,
+      draft,
       source: source && assets.recall(source),
       outputs: outputs.map(output => ({ ...output, asset: assets.recall(output.asset) })),
     }),

@@ -4,7 +4,12 @@ import { mediaFacts } from './index.ts'
 
 const sound = (format: string, duration: number) => ({ family: 'sound', format, duration })
 const video = (format: string, width = 32, height = 16, has_audio = true) => ({
-  ...{ family: 'video', format, duration: 2, width, height, has_audio },
+  family: 'video',
+  format,
+  duration: 2,
+  width,
+  height,
+  has_audio,
 })
 const picture = (format: string) => ({ family: 'picture', format, duration: 0, width: 32, height: 16 })
 

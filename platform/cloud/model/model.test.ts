@@ -10,7 +10,9 @@ const path = '/v1/assistant/messages'
 const said = (text: string) => [{ type: 'text', text }]
 
 const request = (more: object = {}) => ({
-  ...{ model: 'm', max_tokens: 100, messages: [{ role: 'user', content: said('你好') }] },
+  model: 'm',
+  max_tokens: 100,
+  messages: [{ role: 'user', content: said('你好') }],
   ...more,
 })
 
@@ -96,7 +98,10 @@ test('a table is added up whatever its columns are called; totals in it are not 
   const text =
     '【工作表：九月】\n门店报表\n日期,品名,单价,数量\n2026-09-01,蛋糕,10,2\n2026-09-02,蛋糕,"1,000",1\n,饼干,5,\n合计,,,3'
   expect(figuresOf(text)).toEqual({
-    ...{ rows: 2, quantity: 3, amount: 1020, skipped: 1 },
+    rows: 2,
+    quantity: 3,
+    amount: 1020,
+    skipped: 1,
     products: [{ name: '蛋糕', quantity: 3, amount: 1020 }],
     days: [
       { name: '2026-09-01', quantity: 2, amount: 20 },

@@ -43,8 +43,10 @@ export function recordIn(json: string): PlainRecord {
 /** The calls that a summary of older turns still names, with their ids. Words of the user can look like one. */
 const keptCalls = (summary: string): Done[] =>
   [...summary.matchAll(/^- (\w+) (\{.*\})$/gm)].map(([, name = '', ids = '']) => ({
-    ...{ name, input: recordIn(ids) },
-    ...{ result: '', failed: false },
+    name,
+    input: recordIn(ids),
+    result: '',
+    failed: false,
   }))
 
 export function talkOf(body: PlainRecord): Talk {

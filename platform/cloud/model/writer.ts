@@ -87,14 +87,20 @@ export async function* answerEvents(
   if (search) {
     const id = `srvtoolu_${newId()}`
     const results = search.found.map(({ title, url, age }) => ({
-      ...{ type: 'web_search_result', title, url, page_age: age },
+      type: 'web_search_result',
+      title,
+      url,
+      page_age: age,
       encrypted_content: Buffer.from(url).toString('base64'),
     }))
     yield* block({ type: 'server_tool_use', id, name: 'web_search', input: {} }, input({ query: search.query }))
     yield* block({ type: 'web_search_tool_result', tool_use_id: id, content: results }, [])
     for (const { title, url, text: cited } of search.found) {
       const citation = {
-        ...{ type: 'web_search_result_location', title, url, cited_text: cited },
+        type: 'web_search_result_location',
+        title,
+        url,
+        cited_text: cited,
         encrypted_index: Buffer.from(title).toString('base64'),
       }
       yield* block({ type: 'text', text: '', citations: [] }, [

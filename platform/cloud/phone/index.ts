@@ -122,20 +122,23 @@ export const phoneRoutes: Family = core => {
     route({
       method: 'POST',
       path: '/v1/desktop-relay/rpc',
-      ...{ open: true, raw: true },
+      open: true,
+      raw: true,
       handle: call => relay(call, '/rpc'),
     }),
     route({
       method: 'GET',
       path: '/v1/desktop-relay/rpc/by-key/<key>',
-      ...{ open: true, raw: true },
+      open: true,
+      raw: true,
       handle: call => relay(call, `/rpc/by-key/${call.params.key}`),
     }),
     ...methods.map(method =>
       route({
         method,
         path: `${HELPER_PATH}*`,
-        ...{ open: true, raw: true },
+        open: true,
+        raw: true,
         handle(call) {
           const { pathname, search } = new URL(call.request.url ?? '', 'http://127.0.0.1')
           return open(call, pathname.slice('/v1/desktop-relay'.length) + search)

@@ -17,9 +17,17 @@ const types: Record<string, string> = {
 async function buildPage(folder: string): Promise<Map<string, string | Uint8Array>> {
   const { build } = await import('vite')
   const built = await build({
-    ...{ configFile: false, logLevel: 'error', publicDir: false, root: folder, base: '/~phone/' },
+    configFile: false,
+    logLevel: 'error',
+    publicDir: false,
+    root: folder,
+    base: '/~phone/',
     build: {
-      ...{ write: false, target: 'es2020', modulePreload: false, cssCodeSplit: false, assetsInlineLimit: 1_000_000 },
+      write: false,
+      target: 'es2020',
+      modulePreload: false,
+      cssCodeSplit: false,
+      assetsInlineLimit: 1_000_000,
       rolldownOptions: {
         input: { page: join(folder, 'index.html'), 'web-view': join(folder, 'web-view.ts') },
         output: { entryFileNames: '[name].js', chunkFileNames: '[name].js', assetFileNames: '[name][extname]' },

@@ -63,7 +63,11 @@ test('a request reaches the desktop in pieces, and its answer streams back while
   const answer = ask(`${helper}api/x?a=%2F`, { method: 'PATCH', body: sent, headers: { 'Content-Type': 'text/x' } })
   const { id, ...announced } = await own.next('request')
   expect(announced).toEqual({
-    ...{ type: 'request', method: 'PATCH', path: '/helper/api/x?a=%2F', size: sent.length, contentType: 'text/x' },
+    type: 'request',
+    method: 'PATCH',
+    path: '/helper/api/x?a=%2F',
+    size: sent.length,
+    contentType: 'text/x',
   })
   await own.next('body-end')
   const pieces = own.heard.flatMap(frame => (frame.type === 'body' ? Buffer.from(frame.data, 'base64') : []))
@@ -214,7 +218,9 @@ test('nobody else gets through, and what would end the connection is refused bef
   const own = await online()
   const mine = { Authorization: `Bearer ${token}` }
   const upgrade = {
-    ...{ Connection: 'Upgrade', Upgrade: 'websocket', 'Sec-WebSocket-Version': '13' },
+    Connection: 'Upgrade',
+    Upgrade: 'websocket',
+    'Sec-WebSocket-Version': '13',
     'Sec-WebSocket-Key': base64('0123456789abcdef'),
   }
   const socket = `${helper}api/remote.mux`

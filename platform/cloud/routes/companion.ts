@@ -39,8 +39,13 @@ function worksOf(account: string, platform: string, now: number) {
     const isOpen = platform === 'douyin'
     const shown = (what: string, part: number) => (isOpen || roll(`gap ${what}`) > 0.15 ? share(what, part) : null)
     return {
-      ...{ id: workId(`${account} ${title}`), title, likes, comments: shown('comments', 0.07) },
-      ...{ saves: shown('saves', 0.18), shares: shown('shares', 0.06), views: isOpen ? share('views', 28) : null },
+      id: workId(`${account} ${title}`),
+      title,
+      likes,
+      comments: shown('comments', 0.07),
+      saves: shown('saves', 0.18),
+      shares: shown('shares', 0.06),
+      views: isOpen ? share('views', 28) : null,
       publishedAt: Math.floor(now - (index + 0.2 + 0.6 * roll('time')) * PACE),
     }
   })
@@ -64,10 +69,16 @@ export const companionRoutes: Family = ({ jobs, clock }) => {
       const from = cursor ? FIRST_PAGE : 0
       const page = works.slice(from, from + FIRST_PAGE)
       const snapshot = {
-        ...{ platform, capturedAt, works: page, source: '平台公开主页' },
+        platform,
+        capturedAt,
+        works: page,
+        source: '平台公开主页',
         ...(cursor ? { cursor } : { nextCursor: String(FIRST_PAGE) }),
         account: {
-          ...{ id: accountId, input, name: nameOf(input), followers },
+          id: accountId,
+          input,
+          name: nameOf(input),
+          followers,
           likes: works.reduce((sum, { likes }) => sum + likes, 0),
         },
         warnings: platform === 'douyin' ? [] : ['平台未公开播放量', '部分作品的指标未返回'],

@@ -86,7 +86,11 @@ export const coverRoutes: Family = core => {
       frame: await loadPicture(frame),
       crop: { focus, zoom: numberOf(crop_zoom, 1, 3, 1) },
       content: contentOf(request),
-      ...{ images, style, edits, blur: photo.blur === true, darken: photo.darken === true },
+      images,
+      style,
+      edits,
+      blur: photo.blur === true,
+      darken: photo.darken === true,
     })
   }
 

@@ -9,7 +9,13 @@ import { listPackaging } from './templates.ts'
 type Row = { id: string; revision: number; overrides: Partial<SettingValues> }
 
 const systemSettings: SettingValues = {
-  ...{ packaging: '', cover: covers[0]?.id ?? '', grade: null, captions: true, style: '', pip: false, sound: true },
+  packaging: '',
+  cover: covers[0]?.id ?? '',
+  grade: null,
+  captions: true,
+  style: '',
+  pip: false,
+  sound: true,
   music: { id: '', volume: 30 },
 }
 
@@ -38,7 +44,8 @@ export const defaultSettingsRoutes: Family = core => {
       ],
       music: assets.list(owner).filter(({ kind }) => kind === 'music'),
       custom_styles: stylesOf(core, owner).map(({ id, display_name, cover_asset_id }) => ({
-        ...{ id, name: display_name },
+        id,
+        name: display_name,
         ...(assets.has(owner, cover_asset_id) && pictureOf(cover_asset_id)),
       })),
     }

@@ -116,7 +116,8 @@ export const effectJobs: Family = core => {
       ...cut,
       picture: { ...picture, filter: gradeFilter(request.grade) },
       inserts: bindingsOf(core, job).map(({ id, spans }) => ({
-        ...{ file: assets.file(owner, id), moves: assets.isFilm(owner, id) },
+        file: assets.file(owner, id),
+        moves: assets.isFilm(owner, id),
         spans,
       })),
       captions: { look: BIG_TEXT, corner, subtitles: request.big_text ? segments : [] },

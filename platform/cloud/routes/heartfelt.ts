@@ -54,7 +54,10 @@ export async function heartfeltCut({ assets }: Core, owner: string, request: Pla
   const source = assets.get(owner, String(request.reference_id))
   const screens = await paintHeartfelt(text, style, pages)
   const sheets = screens.map(async pen => ({
-    ...{ bytes: await pngOf(pen), x, y, scale: (scale * pen.canvas.width) / 1080 },
+    bytes: await pngOf(pen),
+    x,
+    y,
+    scale: (scale * pen.canvas.width) / 1080,
     seconds: seconds / screens.length,
   }))
   const tune = request.bgm_id === undefined ? undefined : assets.file(owner, request.bgm_id)
@@ -101,7 +104,8 @@ export const heartfeltRoutes: Family = ({ assets }) => {
         const screens = await paintHeartfelt(text, style, pages)
         const views = screens.map(async pen => ({
           image: `data:image/png;base64,${(await pngOf(pen)).toString('base64')}`,
-          ...{ width: pen.canvas.width, height: pen.canvas.height },
+          width: pen.canvas.width,
+          height: pen.canvas.height,
         }))
         return { pages: await Promise.all(views) }
       },

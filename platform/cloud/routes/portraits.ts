@@ -118,7 +118,9 @@ export const portraitRoutes: Family = core => {
   const personOf = (origin: string, { looks: shown, ...person }: (typeof people)[number]): PlatformPortrait => ({
     ...person,
     images: shown.map(([picture, look], place) => ({
-      ...{ id: lookId(person, place), name: person.name, look },
+      id: lookId(person, place),
+      name: person.name,
+      look,
       url: pictureOf(origin, picture),
     })),
   })

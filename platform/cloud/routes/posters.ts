@@ -19,7 +19,10 @@ const MODEL = 'qwen-poster'
 const COMPOSE_FIX = 'compose_fix'
 
 const capabilities: PosterCapabilities = {
-  ...{ enabled: true, open_scene: true, modular_references: true, native_typography: false },
+  enabled: true,
+  open_scene: true,
+  modular_references: true,
+  native_typography: false,
   ratios: [...posterRatios],
 }
 
@@ -132,8 +135,10 @@ export const posterRoutes: Family = core => {
     const quality: PosterQuality =
       isFaulty && !setting
         ? {
-            ...{ status: 'hard_fail', hard_failures: ['文字压住了画面主体，请核对。'] },
-            ...{ user_note: '排版需要调整', repair_operation: COMPOSE_FIX },
+            status: 'hard_fail',
+            hard_failures: ['文字压住了画面主体，请核对。'],
+            user_note: '排版需要调整',
+            repair_operation: COMPOSE_FIX,
           }
         : { status: 'pass', hard_failures: [], user_note: '', repair_operation: null }
     const made = {
@@ -145,7 +150,9 @@ export const posterRoutes: Family = core => {
     }
     const failure = failures.get(error ?? '')
     return {
-      ...{ id, status, model: MODEL },
+      id,
+      status,
+      model: MODEL,
       artifact_id: setting?.artifact_id ?? (artifact_id as string | undefined) ?? null,
       error: status === 'failed' ? (failure?.text ?? '图片生成失败，请重试') : null,
       receipt: { status: failure?.picture ?? status, model: MODEL, ...(status === 'succeeded' && made) },

@@ -83,7 +83,8 @@ export const remixRoutes: Family = core => {
         size: remixSizes[aspect === '16:9' ? aspect : '9:16'],
         shots: shots.map(shot => ({
           ...shot,
-          ...{ file: assets.file(owner, shot.asset_id), moves: assets.isFilm(owner, shot.asset_id) },
+          file: assets.file(owner, shot.asset_id),
+          moves: assets.isFilm(owner, shot.asset_id),
         })),
         sound: { file: assets.file(owner, sound.id), spans: sound.spans },
       }
@@ -162,7 +163,11 @@ export const remixRoutes: Family = core => {
     const { end } = jobs.get(owner, film)
     const made = end?.result?.asset as Asset | undefined
     return {
-      ...{ id, name, plan, error: end?.error, ...(derived && { job_id: film }) },
+      id,
+      name,
+      plan,
+      error: end?.error,
+      ...(derived && { job_id: film }),
       status: end ? (end.status === 'succeeded' ? 'ready' : 'failed') : 'pending',
       ...(made && { asset: videoOf(made) }),
     }

@@ -118,7 +118,10 @@ export const socialRoutes: Family = core => {
         const own = accounts.all().filter(({ owner }) => owner === user.id)
         return {
           items: own.map(({ id, platform, display_name }) => ({
-            ...{ account_ref: id, platform, display_name, name_source: 'user_label' },
+            account_ref: id,
+            platform,
+            display_name,
+            name_source: 'user_label',
             status: busy.includes(id) ? 'busy' : 'ready',
           })),
         }

@@ -106,8 +106,15 @@ export const wechatPlatformRoutes: Family = ({ jobs, store, clock, expiry }) => 
     const totalImages = Object.keys(images).length
     const uploaded = state === 'uploading' ? Math.floor((progress.percent / 67) * totalImages) : totalImages
     return {
-      ...{ id: draftId(job), state, message: draftMessages[state] },
-      ...{ accountId, accountName, articleId, revisionId, totalImages, uploadedImages: uploaded },
+      id: draftId(job),
+      state,
+      message: draftMessages[state],
+      accountId,
+      accountName,
+      articleId,
+      revisionId,
+      totalImages,
+      uploadedImages: uploaded,
     }
   }
 
@@ -117,7 +124,9 @@ export const wechatPlatformRoutes: Family = ({ jobs, store, clock, expiry }) => 
       path: '/v1/wechat-platform/accounts',
       handle: ({ user }) => ({
         accounts: accountsOf(user.id).map(({ id, name, withdrawn }) => ({
-          ...{ accountId: id, name, officialState: withdrawn ? 'withdrawn' : 'authorized' },
+          accountId: id,
+          name,
+          officialState: withdrawn ? 'withdrawn' : 'authorized',
         })),
       }),
     }),

@@ -66,7 +66,10 @@ export const worksRoutes: Family = core => {
       return kind ? [fileOf(kind, assets.recall(asset))] : []
     })
     return {
-      ...{ id: project.id, title: project.name, mode: project.mode, created_at: project.created_at },
+      id: project.id,
+      title: project.name,
+      mode: project.mode,
+      created_at: project.created_at,
       updated_at: Math.max(project.updated_at, Math.floor((job?.at ?? 0) / 1000)),
       status: job ? statuses[jobs.view(job).status] : 'completed',
       files: files.reverse(),

@@ -196,7 +196,11 @@ test('a video of pictures shows them as the script has them, in the ordered rati
     voice: 'voiceover',
   })
   const order = (more: object) => ({
-    ...{ project_id, source_revision: 0, mode: 'store_visit', model_id: 'seedance', prompt: '商品视频生成' },
+    project_id,
+    source_revision: 0,
+    mode: 'store_visit',
+    model_id: 'seedance',
+    prompt: '商品视频生成',
     commerce: { director: { script: { shots: [shot(0, blue), shot(2, red)] } } },
     params: { resolution: '720P', duration: 4, ratio: '16:9', audio: true },
     materials: [red, blue].map(asset_id => ({ asset_id, role: 'background' })),
@@ -219,7 +223,10 @@ test('a video of pictures shows them as the script has them, in the ordered rati
   const reference = await upload('reference_video', await plainFilm('gray', { tone: false }))
   const dubbed = await made(
     order({
-      ...{ ...idea, mode: 'omni', voice_mode: 'upload', audio_id: tone },
+      ...idea,
+      mode: 'omni',
+      voice_mode: 'upload',
+      audio_id: tone,
       materials: [{ asset_id: reference, role: 'reference_video' }],
     }),
     '/v1/creation/jobs',
@@ -231,8 +238,16 @@ test('a heartfelt video has its words where they were put, screen after screen, 
   const reference_id = await upload('live_video', await plainFilm('gray', { size: '192x108' }))
   const { music } = await get('/v1/heartfelt/catalog')
   const heartfelt_options = {
-    ...{ text: '第一屏的话\n第二屏的话', style: 'soft-panel', pages: 2, duration: 10, clip_start: 0 },
-    ...{ position: 'custom', x: 0.5, y: 0.25, scale: 1.2, music_start: 2 },
+    text: '第一屏的话\n第二屏的话',
+    style: 'soft-panel',
+    pages: 2,
+    duration: 10,
+    clip_start: 0,
+    position: 'custom',
+    x: 0.5,
+    y: 0.25,
+    scale: 1.2,
+    music_start: 2,
   }
   const order = { kind: 'effects', project_id: undefined, reference_id, heartfelt_options, mute_source: true }
   const { asset, colours } = await made(order)

@@ -70,7 +70,8 @@ export async function orderedVideo(core: Core, { owner, request }: Job): Promise
     const isSpoken = subtitles.some(({ text }) => text !== '')
     const face = person ? fileOf(person) : lookFile(core, presetId)
     return {
-      ...{ seconds, picture: { ...size, shots } },
+      seconds,
+      picture: { ...size, shots },
       captions: { look: SUBTITLE, subtitles, corner: face && isSpoken ? await loadPicture(face) : undefined },
       ...(isSpoken && !isSilent ? { speech: assets.sample('voice.wav').file } : { music: tune }),
     }
@@ -82,7 +83,8 @@ export async function orderedVideo(core: Core, { owner, request }: Job): Promise
     const face = first ? fileOf(first) : lookFile(core, request.platform_portrait_id)
     const own = isSilent || !assets.get(owner, reference.id).has_audio ? undefined : file
     return {
-      ...{ seconds, picture: { ...size, shots: [{ file, moves: true, seconds }] } },
+      seconds,
+      picture: { ...size, shots: [{ file, moves: true, seconds }] },
       captions: { look: SUBTITLE, subtitles: [], corner: face ? await loadPicture(face) : undefined },
       speech: dubbing ?? own,
       music: dubbing && own ? { file: own, ...behind } : undefined,
@@ -92,10 +94,8 @@ export async function orderedVideo(core: Core, { owner, request }: Job): Promise
   const frames = pictures.length > 0 ? pictures.slice(0, 2).map(fileOf) : [assets.sample('shop.jpg').file]
   const text = Array.from(String(request.prompt).replace(/\s+/g, ' ')).slice(0, PROMPT_LETTERS).join('')
   return {
-    ...{
-      seconds,
-      picture: { ...size, shots: frames.map(file => ({ file, moves: false, seconds: seconds / frames.length })) },
-    },
+    seconds,
+    picture: { ...size, shots: frames.map(file => ({ file, moves: false, seconds: seconds / frames.length })) },
     captions: { look: BIG_TEXT, subtitles: [{ start: 0, end: seconds, text }] },
     speech: dubbing,
     music: dubbing && tune ? { ...tune, ...behind } : tune,

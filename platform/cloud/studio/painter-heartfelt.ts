@@ -44,7 +44,12 @@ function linesOf(pen: Pen, style: HeartfeltStyle, texts: readonly string[]): Lin
     const font = `${style.weight >= 600 ? 700 : 400} ${size}px ${families[family === 'sans' ? 'sans' : 'serif']}`
     pen.font = font
     return {
-      ...{ text, isLower, font, size, slanted: family === 'brush', rule },
+      text,
+      isLower,
+      font,
+      size,
+      slanted: family === 'brush',
+      rule,
       color:
         closing?.color ?? rule.color ?? ((isLower && style.lower_color) || (isLast && style.accent) || style.color),
       stroke: closing?.stroke ?? rule.stroke ?? style.stroke,

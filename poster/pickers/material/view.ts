@@ -101,7 +101,9 @@ function materialLibrary(picker: MaterialPicker): Markup {
   const { selected, pendingBrandId } = picker
   const chosenId = pendingBrandId ?? (selected && !selected.local ? selected.brandId : null)
   return libraryCards(found, {
-    ...{ choose: 'material-library-image', more: 'material-more', limit: picker.limit },
+    choose: 'material-library-image',
+    more: 'material-more',
+    limit: picker.limit,
     isChosen: ({ id }) => id === chosenId,
     isPending: ({ id }) => id === pendingBrandId,
   })

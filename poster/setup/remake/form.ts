@@ -19,8 +19,11 @@ function replacementList(): Markup {
   return html`<div class="replacements">${list.map(
     (picture, index) => html`<figure data-key="${picture.id}">
       ${imageTile(picture, {
-        ...{ label: `图片${index + 2}`, show: 'preview-replacement', remove: 'remove-replacement' },
-        ...{ marks: html`data-index="${index}"`, number: index + 2 },
+        label: `图片${index + 2}`,
+        show: 'preview-replacement',
+        remove: 'remove-replacement',
+        marks: html`data-index="${index}"`,
+        number: index + 2,
       })}
       <figcaption class="quiet">${purposeLabels[picture.role ?? 'product']}</figcaption>
     </figure>`,

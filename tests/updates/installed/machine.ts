@@ -43,7 +43,8 @@ function textOf(file: string): string {
 function adopt(pid: number) {
   const isRunning = () => existsSync(`/proc/${pid}`)
   const child = {
-    ...{ pid, signalCode: null },
+    pid,
+    signalCode: null,
     kill: (signal?: NodeJS.Signals | number) => process.kill(pid, signal),
     get exitCode() {
       return isRunning() ? null : 0

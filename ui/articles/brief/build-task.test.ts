@@ -4,7 +4,12 @@ import { buildGrowthTask, type GrowthTaskOptions } from './build-task.ts'
 import { type WriterSettings, writerReady, writerSettings } from './settings.ts'
 
 const topic: GrowthTopic = {
-  ...{ title: '一只可颂的成本', angle: '算一笔账', emotion: '安心', genre: '故事', relevance: 9, score: 27 },
+  title: '一只可颂的成本',
+  angle: '算一笔账',
+  emotion: '安心',
+  genre: '故事',
+  relevance: 9,
+  score: 27,
   titles: ['可颂凭什么卖十八块'],
 }
 
@@ -38,10 +43,14 @@ test('the brief follows its tab', () => {
 test('an imitation sends its link clean and its text untouched', () => {
   const instruction = '仿写'
   expect(task('remix', { reference: ' https://a.test ' }, { instruction })).toMatchObject({
-    ...{ inputMode: 'remix_url', referenceUrl: 'https://a.test', referenceText: '' },
+    inputMode: 'remix_url',
+    referenceUrl: 'https://a.test',
+    referenceText: '',
   })
   expect(task('remix', { remix: 'text', reference: ' 原文 ' }, { instruction })).toMatchObject({
-    ...{ inputMode: 'remix_text', referenceUrl: '', referenceText: ' 原文 ' },
+    inputMode: 'remix_text',
+    referenceUrl: '',
+    referenceText: ' 原文 ',
   })
 })
 
@@ -75,7 +84,8 @@ test('a rewrite that only asks for another look leaves the text alone, and one o
 test('only a cover carries what is to change in it', () => {
   const given = { instruction: '重画封面', coverFeedback: ' 暖一点 ' }
   expect(task('cover', {}, given)).toMatchObject({
-    ...{ instruction: '重画封面\n本次封面修改意见：暖一点', coverFeedback: '暖一点' },
+    instruction: '重画封面\n本次封面修改意见：暖一点',
+    coverFeedback: '暖一点',
   })
   expect(task('cover', {}, { ...given, coverFeedback: ' ' })).not.toHaveProperty('coverFeedback')
   expect(task('title', {}, given).instruction).toBe('重画封面')

@@ -87,7 +87,8 @@ function Tool() {
             disabled={busy || !source.trim()}
             onClick={() =>
               void start('detect', {
-                ...{ instruction: '看看这篇文章哪些地方读起来生硬，给出具体建议。', sourceText: source },
+                instruction: '看看这篇文章哪些地方读起来生硬，给出具体建议。',
+                sourceText: source,
               })
             }
           >

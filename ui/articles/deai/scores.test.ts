@@ -16,8 +16,10 @@ test('a score belongs to exactly the text that was checked, and the newest check
     done({ ...report(9), evaluatedText: '改过的' }, 'failed'),
     done({ ...report(12), evaluatedText: '改过的' }),
     done({
-      ...{ blocks: blocksOfText('改写'), evaluatedInput: '原文' },
-      ...{ beforeDetection: report(45), afterDetection: report(20) },
+      blocks: blocksOfText('改写'),
+      evaluatedInput: '原文',
+      beforeDetection: report(45),
+      afterDetection: report(20),
     }),
     done({ ...report(50), evaluatedText: '原文' }),
   ]

@@ -5,8 +5,16 @@ import { picturesOf } from '#common/articles/stored-pictures.ts'
 import { createArticleSaving } from './saving.ts'
 
 const opened: GrowthArticle = {
-  ...{ articleId: 'a', revisionId: 'r0', accountId: null, kind: 'article', title: '', blocks: [], theme: 6 },
-  ...{ messages: [], createdAt: 0, updatedAt: 0 },
+  articleId: 'a',
+  revisionId: 'r0',
+  accountId: null,
+  kind: 'article',
+  title: '',
+  blocks: [],
+  theme: 6,
+  messages: [],
+  createdAt: 0,
+  updatedAt: 0,
 }
 
 beforeEach(() => {

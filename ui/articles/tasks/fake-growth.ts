@@ -43,15 +43,25 @@ export function createFakeGrowth() {
       const all = [...articles.values()]
       const listed = all.filter(({ kind }) => kind === 'article').map(article => ({ ...article, words: 0 }))
       return {
-        ...{ accounts: [], articles: listed, tasks: [...tasks.values()] },
+        accounts: [],
+        articles: listed,
+        tasks: [...tasks.values()],
         toolDraft: all.find(({ kind }) => kind === 'deai') ?? null,
       }
     },
     read: ({ articleId }) => articleOf(articleId),
     create: ({ accountId = null, kind = 'article' }) =>
       put({
-        ...{ accountId, kind, articleId: next('article'), revisionId: next('revision'), title: '未命名文章' },
-        ...{ blocks: [], theme: 6, messages: [], createdAt: ++count, updatedAt: count },
+        accountId,
+        kind,
+        articleId: next('article'),
+        revisionId: next('revision'),
+        title: '未命名文章',
+        blocks: [],
+        theme: 6,
+        messages: [],
+        createdAt: ++count,
+        updatedAt: count,
       }),
     save({ articleId, revisionId, patch }) {
       const article = articleOf(articleId)
@@ -64,8 +74,18 @@ export function createFakeGrowth() {
       const { revisionId } = articleOf(articleId)
       wishes.set(key, instruction)
       const task: PublicTask = {
-        ...{ key, articleId, workflow, status: 'pending', message: '', sourceText: referenceText, result: null },
-        ...{ mediaFailures: 0, stages: [], plannedStages: [], preview: null, baseRevisionId: revisionId },
+        key,
+        articleId,
+        workflow,
+        status: 'pending',
+        message: '',
+        sourceText: referenceText,
+        result: null,
+        mediaFailures: 0,
+        stages: [],
+        plannedStages: [],
+        preview: null,
+        baseRevisionId: revisionId,
         createdAt: ++count,
       }
       tasks.set(key, task)

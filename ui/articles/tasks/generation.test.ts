@@ -115,7 +115,7 @@ test('text that isn’t saved when a result lands stays, and the result can stil
 test('a new cover leaves the text that is being written alone', async () => {
   const { generation, finish, stored, saving } = await open()
   await generation.start('cover', { instruction: '画' })
-  const cover = { ...{ src: 'data:,', assetId: '', model: '', alt: '' }, width: 1, height: 1 }
+  const cover = { src: 'data:,', assetId: '', model: '', alt: '', width: 1, height: 1 }
   finish({ prompt: '', alt: '' }, { cover: { ...cover, textPolicy: 'none', rendition: 'native-wide-v3' } })
   saving.editArticle({ title: '我的标题' })
   await generation.ask()

@@ -42,7 +42,9 @@ export function createGeneration(page: GrowthPage) {
     const { topic, customLength } = store.read()
     return buildGrowthTask({
       ...wish,
-      ...{ workflow, settings, customLength },
+      workflow,
+      settings,
+      customLength,
       topics: topicsOf(store.read(), articleId),
       selectedTopic: topic,
       bodyWords: visibleChars(blocks),

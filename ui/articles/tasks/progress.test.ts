@@ -3,7 +3,10 @@ import type { PublicTask, StageRow } from '#common/articles/tasks.ts'
 import { deriveTaskProgress, progressSummary, stepDetail } from './progress.ts'
 
 const task = (status: PublicTask['status'], stages: StageRow[], mediaFailures = 0) => ({
-  ...{ status, stages, mediaFailures, plannedStages: ['生成内容', '审稿与发布检查', '优化排版'] },
+  status,
+  stages,
+  mediaFailures,
+  plannedStages: ['生成内容', '审稿与发布检查', '优化排版'],
 })
 
 test('the stages still to come count while a task runs, and no longer', () => {

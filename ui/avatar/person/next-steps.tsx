@@ -30,7 +30,11 @@ export function NextSteps({ service, checkAgain, playbackError, nobody, download
   const pending = Boolean(pendingJobs.avatar)
   const missing = missingForVideo(state)
   const blockedReason = editingBlockedReason({
-    ...{ busy, pending, artifact: video, playbackError, mode },
+    busy,
+    pending,
+    artifact: video,
+    playbackError,
+    mode,
     audioReady: audio?.downloadable === true,
   })
 

@@ -6,7 +6,12 @@ import { canGenerate, editingBlockedReason, latestAvatarVideo, withEditChain } f
 
 test('the last video is the newest of the first work whose newest is still there', () => {
   const file = (id: string, expires_at: number | null, kind: WorksFile['kind'] = 'avatar'): WorksFile => ({
-    ...{ id: idOf(id), kind, available: true, created_at: 1, expires_at, duration: 7 },
+    id: idOf(id),
+    kind,
+    available: true,
+    created_at: 1,
+    expires_at,
+    duration: 7,
   })
   const page = (...works: WorksFile[][]) => ({
     items: works.map((files, place) => ({ id: idOf(`d${place}`), title: '茶', created_at: 1, updated_at: 2, files })),

@@ -16,7 +16,13 @@ export function latestAvatarVideo({ items, server_time }: WorksPage): WorkflowAr
     if (!file || !isFileUsable(file, server_time)) continue
     const { id, created_at, expires_at, duration } = file
     return {
-      ...{ id, kind: 'avatar', label: '最近生成的数字人视频', demo: false, downloadable: true, duration, snapshot: {} },
+      id,
+      kind: 'avatar',
+      label: '最近生成的数字人视频',
+      demo: false,
+      downloadable: true,
+      duration,
+      snapshot: {},
       createdAt: new Date(created_at * 1000).toLocaleString('zh-CN'),
       ...(expires_at !== null && { expiresAt: expires_at }),
     }

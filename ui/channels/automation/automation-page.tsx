@@ -53,7 +53,8 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
   const [picking, setPicking] = useState(false)
   const [place, setPlace] = useState(firstPlace)
   const writes = useRecordWrites({
-    ...{ rule: 'cloud-only', untilRead: true },
+    rule: 'cloud-only',
+    untilRead: true,
     saved: target ? '规则已保存' : '生效范围已保存',
   })
 
@@ -85,7 +86,8 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     setTarget(null)
     setScoped(null)
   }
-  if (target && resources.data) return <FlowEditor {...{ target, writes }} resources={resources.data} onClose={close} />
+  if (target && resources.data)
+    return <FlowEditor target={target} writes={writes} resources={resources.data} onClose={close} />
 
   const { filter, list, isFiltered } = flows
   const search = () => {
@@ -125,7 +127,8 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
         />
       </search>
       <FlowTable
-        {...{ flows, writes }}
+        flows={flows}
+        writes={writes}
         resources={resources.data}
         empty={
           <EmptyFace
@@ -142,7 +145,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
 
       <TemplateDialog
         open={picking}
-        {...{ place }}
+        place={place}
         triggers={resources.data?.triggers ?? {}}
         onPlace={setPlace}
         onPick={(template, preview) => open(targetOfTemplate(template, preview))}

@@ -36,7 +36,8 @@ test('a copy doesn’t run, belongs to nobody and leaves the original alone', ()
   const row: StoredFlow = { id: '1', name: '欢迎语', version: 2, updated_at: 0, data }
   const copy = targetOfCopy(row)
   expect(copy).toEqual({
-    ...{ preview: false, name: '欢迎语（副本）' },
+    preview: false,
+    name: '欢迎语（副本）',
     data: { ...newAutomationFlow(), nodes: data.nodes, own: 1 },
   })
   expect(copy.data.nodes[0]).not.toBe(data.nodes[0])

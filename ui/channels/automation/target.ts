@@ -19,7 +19,9 @@ const copyOf = (data: StoredFlow['data']): AutomationFlowData => ({
 })
 
 export const targetOfRow = (row: StoredFlow): AutomationEditorTarget => ({
-  ...{ row, preview: false, name: row.name },
+  row,
+  preview: false,
+  name: row.name,
   data: copyOf(row.data),
 })
 
@@ -29,6 +31,7 @@ export function targetOfCopy({ name, data }: StoredFlow): AutomationEditorTarget
 }
 
 export const targetOfTemplate = (template: AutomationTemplate | null, preview = false): AutomationEditorTarget => ({
-  ...{ preview, name: template?.name ?? '自动化规则' },
+  preview,
+  name: template?.name ?? '自动化规则',
   data: template?.build() ?? newAutomationFlow(),
 })

@@ -53,7 +53,8 @@ function Answer({ answering, open, one, onClose, onSent }: AnswerProps) {
   const [text, setText] = useState('')
   const key = useRef(answering.key)
   const { unclear, locked, submit } = useOpenedRequest<CommentAction, CommentReceipt>({
-    ...{ rule: 'standard', one },
+    rule: 'standard',
+    one,
     async send(body) {
       const receipt = await sendAction(comment.id, body, key.current)
       if (!isTurnedDown(receipt.status)) return receipt

@@ -95,7 +95,8 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
   const columns: Column<CommentItem>[] = [
     {
       title: isRedbook ? '笔记名称' : '视频',
-      ...{ className: 'words', width: '20%' },
+      className: 'words',
+      width: '20%',
       cell: comment => (
         <>
           <span title={comment.data.source_title}>{comment.data.source_title || '—'}</span>
@@ -106,12 +107,15 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
       ),
     },
     {
-      ...{ title: '评论内容', className: 'words two-lines', width: '22%' },
+      title: '评论内容',
+      className: 'words two-lines',
+      width: '22%',
       cell: ({ data }) => <span title={data.text}>{data.text}</span>,
     },
     {
       title: isRedbook ? '小红书账号' : '视频号',
-      ...{ className: 'words two-lines', width: '10%' },
+      className: 'words two-lines',
+      width: '10%',
       cell({ data }) {
         const name = accounts.find(({ id }) => id === data.channel_id)?.name ?? '—'
         return <span title={name}>{name}</span>
@@ -119,7 +123,9 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
     },
     { title: '回复状态', className: 'state', cell: ({ data }) => replyStateLabel(platform, data) },
     {
-      ...{ title: '评论用户', className: 'words', width: '13%' },
+      title: '评论用户',
+      className: 'words',
+      width: '13%',
       cell: comment => (
         <Button variant="link" onClick={() => setDetail({ comment, what: 'customer' })}>
           <span className="cut" title={comment.data.customer_name}>
@@ -130,7 +136,8 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
     },
     ...(isRedbook ? [] : [interactions]),
     {
-      ...{ title: '评论时间', className: 'time' },
+      title: '评论时间',
+      className: 'time',
       cell({ data }) {
         const [day, time] = formatLocalDateTime(data.comment_at).split(' ')
         return (
@@ -190,7 +197,8 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
 }
 
 const interactions: Column<CommentItem> = {
-  ...{ id: 'interactions', className: 'state' },
+  id: 'interactions',
+  className: 'state',
   title: (
     <Tooltip>
       <TooltipTrigger asChild>

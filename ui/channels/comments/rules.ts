@@ -29,9 +29,11 @@ function today(): Pick<CommentFilter, 'start' | 'end'> {
 }
 
 export const defaultCommentFilter = (platform: CommentPlatform): CommentFilter => ({
-  ...{ platform, q: '' },
+  platform,
+  q: '',
   ...today(),
-  ...{ channel_ids: [], states: [] },
+  channel_ids: [],
+  states: [],
 })
 
 /** What is asked for. The videos' page shows no days: a window left open over midnight would stay with yesterday. */

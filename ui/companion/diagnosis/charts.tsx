@@ -55,7 +55,8 @@ const colors: Record<Action, string> = {
 function Works({ diagnosis }: { diagnosis: DiagnosisSnapshot }) {
   const works = worksOf(diagnosis).reverse()
   const series = (['likes', 'comments', 'saves'] as const).map(action => ({
-    ...{ label: actionNames[action], color: colors[action] },
+    label: actionNames[action],
+    color: colors[action],
     values: works.map(work => work[action]),
   }))
   return (
@@ -79,7 +80,9 @@ function Followers({ diagnosis }: { diagnosis: DiagnosisSnapshot }) {
       text="仅比较同一账号的真实采集记录。"
       missing={values.filter(value => value !== null).length < 2 && '积累两次可用快照后显示趋势'}
       chart={{
-        ...{ kind: 'line', near: true, names: trend.map(({ date }) => date) },
+        kind: 'line',
+        near: true,
+        names: trend.map(({ date }) => date),
         series: [{ label: '粉丝', color: '--accent', values }],
       }}
     />
@@ -90,7 +93,8 @@ function Mix({ metrics }: { metrics: DiagnosisMetrics }) {
   const mix = interactionMix(metrics)
   const sum = sumOf(mix.map(({ value }) => value))
   const parts = mix.map(({ name, value }) => ({
-    ...{ label: `${actionNames[name]} ${((value / sum) * 100).toFixed(1)}%`, color: colors[name] },
+    label: `${actionNames[name]} ${((value / sum) * 100).toFixed(1)}%`,
+    color: colors[name],
   }))
   return (
     <Part
@@ -99,7 +103,9 @@ function Mix({ metrics }: { metrics: DiagnosisMetrics }) {
       missing={mix.length === 0 && '指标未齐全或尚无互动，暂不展示比例'}
       keys={parts}
       chart={{
-        ...{ kind: 'ring', names: parts.map(({ label }) => label), colors: parts.map(({ color }) => color) },
+        kind: 'ring',
+        names: parts.map(({ label }) => label),
+        colors: parts.map(({ color }) => color),
         series: [{ label: '次数', color: '--accent', values: mix.map(({ value }) => value) }],
       }}
     />
@@ -114,7 +120,8 @@ function Cadence({ diagnosis }: { diagnosis: DiagnosisSnapshot }) {
       text="最近 10 个有作品的发布日 · 北京时间 · 不代表完整发文频率。"
       missing={days.length === 0 && '平台暂未返回发布时间'}
       chart={{
-        ...{ kind: 'bar', names: days.map(({ day }) => day) },
+        kind: 'bar',
+        names: days.map(({ day }) => day),
         series: [{ label: '本次样本作品数', color: '--accent', values: days.map(({ count }) => count) }],
       }}
     />

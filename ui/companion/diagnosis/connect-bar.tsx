@@ -35,7 +35,9 @@ export function ConnectBar({ isFirst }: { isFirst: boolean }) {
         label="平台"
         value={platform}
         options={platforms.map(({ id, name }) => ({
-          ...{ value: id, label: name, disabled: isLocked },
+          value: id,
+          label: name,
+          disabled: isLocked,
           title: capabilities?.find(each => each.id === id)?.reason || undefined,
         }))}
         onChange={diagnosis.choosePlatform}

@@ -11,9 +11,13 @@ import { advisedOf } from './diagnosis.ts'
 const worksOf = (from: number, count: number, likes = 1) =>
   Array.from({ length: count }, (_, index) => ({ id: `w${from + index}`, likes }))
 const captured = (id: string, more: object = {}) => ({
-  ...{ status: 'succeeded', id },
+  status: 'succeeded',
+  id,
   snapshot: {
-    ...{ platform: 'douyin', account: { id: 'x', input: 'xiaoman' }, capturedAt: 1, works: worksOf(0, 3) },
+    platform: 'douyin',
+    account: { id: 'x', input: 'xiaoman' },
+    capturedAt: 1,
+    works: worksOf(0, 3),
     ...more,
   },
 })

@@ -41,8 +41,15 @@ export type DiagnosisState = {
 }
 
 const first: DiagnosisState = {
-  ...{ platform: 'douyin', account: '', busy: null, error: '', tab: 'analysis' },
-  ...{ capabilities: null, capture: null, analysis: null, done: [] },
+  platform: 'douyin',
+  account: '',
+  busy: null,
+  error: '',
+  tab: 'analysis',
+  capabilities: null,
+  capture: null,
+  analysis: null,
+  done: [],
 }
 
 export type DiagnosisNeeds = {

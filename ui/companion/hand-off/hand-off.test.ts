@@ -18,8 +18,15 @@ import { createOutputs, finishedVideoOutputs } from './outputs.ts'
 import { createStart } from './start.ts'
 
 const topic = {
-  ...{ id: 't', title: '面团为什么要醒', angle: '讲给新手', goal: '建立信任', prompt: '一分钟', version: 2 },
-  ...{ copy: '', referenceText: '', outputs: [] },
+  id: 't',
+  title: '面团为什么要醒',
+  angle: '讲给新手',
+  goal: '建立信任',
+  prompt: '一分钟',
+  version: 2,
+  copy: '',
+  referenceText: '',
+  outputs: [],
 } as unknown as CompanionTopic
 const brief = '面团为什么要醒\n讲给新手\n内容要求：建立信任\n一分钟'
 
@@ -96,7 +103,14 @@ function setUp(more: Partial<CompanionTopic> = {}) {
   }
   const start = createStart(needs)
   return {
-    ...{ account, state, cloud, articles, calls, opened, trouble, needs },
+    account,
+    state,
+    cloud,
+    articles,
+    calls,
+    opened,
+    trouble,
+    needs,
     ...createOutputs(needs),
     start: (target: CreationTargetId, variant?: 'rewrite') => start(state.topics[0] ?? topic, target, variant),
     draftOf: (target: CreationTargetId) => {
@@ -188,7 +202,10 @@ test('nothing is made for whoever signs in meanwhile', async () => {
 })
 
 const film = (id: string, more = {}, asset = {}) => ({
-  ...{ role: 'video', source_revision: 2, job_id: 'j', ...more },
+  role: 'video',
+  source_revision: 2,
+  job_id: 'j',
+  ...more,
   asset: { id, kind: 'video', name: id, created_at: 1, ...asset },
 })
 

@@ -13,8 +13,13 @@ const answerTo = ({ requestId }: TopicRequest) =>
     contract: TOPIC_CONTRACT,
     requestId,
     topics: Array.from({ length: 10 }, (_, index) => ({
-      ...{ id: `${index}`, title: `选题${index}`, angle: '角度', goal: '目标', rationale: '理由' },
-      ...{ evidence: [], suggestedTypes: ['copy文案创作', 'film'] },
+      id: `${index}`,
+      title: `选题${index}`,
+      angle: '角度',
+      goal: '目标',
+      rationale: '理由',
+      evidence: [],
+      suggestedTypes: ['copy文案创作', 'film'],
     })),
   })
 
@@ -120,7 +125,10 @@ test('an analysis keeps its whole receipt, and its id to itself', async () => {
 
 test('the question carries a little of everything, and is refused when it is too long', () => {
   const references = Array.from({ length: 5 }, (_, index) => ({
-    ...{ id: `v${index}`, title: '爆款', text: '原文'.repeat(500), source: 'library' },
+    id: `v${index}`,
+    title: '爆款',
+    text: '原文'.repeat(500),
+    source: 'library',
   }))
   const diagnosis = { id: 'd', works: [1, 2], insights: Array(8).fill({ title: '洞察', evidence: '略' }) }
   const prompt = nativeTopicPrompt(buildTopicRequest({ profile, requestId: 'r1', references, diagnosis }))

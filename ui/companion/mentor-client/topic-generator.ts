@@ -33,11 +33,20 @@ function briefDiagnosis(diagnosis: TopicRequest['context']['diagnosis']) {
   if (!diagnosis) return '未提供'
   const { id, platform, account, capturedAt, works, insights, warnings } = diagnosis
   return {
-    ...{ id, platform, account, capturedAt, sample: Array.isArray(works) ? works.length : 0 },
+    id,
+    platform,
+    account,
+    capturedAt,
+    sample: Array.isArray(works) ? works.length : 0,
     insights: (Array.isArray(insights) ? insights.filter(isRecord) : [])
       .slice(0, MOST_INSIGHTS)
       .map(({ title, facts, principle, knowledgeTitle, strategy, direction }) => ({
-        ...{ title, facts, principle, knowledgeTitle, strategy, direction },
+        title,
+        facts,
+        principle,
+        knowledgeTitle,
+        strategy,
+        direction,
       })),
     warnings,
   }
@@ -49,7 +58,11 @@ export function nativeTopicPrompt({ requestId, direction, context }: TopicReques
   const brief = {
     direction,
     referenceExcerpts: viralReferences.slice(0, MOST_EXCERPTS).map(({ id, title, text, source }) => ({
-      ...{ id, title, text: text.slice(0, MOST_EXCERPT_LENGTH), source, excerpt: true },
+      id,
+      title,
+      text: text.slice(0, MOST_EXCERPT_LENGTH),
+      source,
+      excerpt: true,
     })),
     diagnosis: briefDiagnosis(diagnosis),
     recentTitles: recentContent.slice(-MOST_TITLES).map(({ title }) => title),

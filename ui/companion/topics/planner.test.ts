@@ -12,8 +12,13 @@ const answerTo = ({ requestId }: TopicRequest) => ({
   contract: TOPIC_CONTRACT,
   requestId,
   topics: Array.from({ length: 10 }, (_, index) => ({
-    ...{ id: `${index}`, title: `选题${index}`, angle: '角度', goal: '目标', rationale: '理由' },
-    ...{ evidence: [], suggestedTypes: ['digital'] },
+    id: `${index}`,
+    title: `选题${index}`,
+    angle: '角度',
+    goal: '目标',
+    rationale: '理由',
+    evidence: [],
+    suggestedTypes: ['digital'],
   })),
 })
 
@@ -139,14 +144,16 @@ test('topics that were thought of for one account never reach another', async ()
 
 test('a full calendar still fits into a request', async () => {
   const topics = Array.from({ length: 5000 }, (_, index) => ({
-    ...{
-      id: `t${index}`,
-      title: '标题'.repeat(50),
-      angle: '角度'.repeat(2000),
-      date: '2026-01-01',
-      targets: ['digital'],
-    },
-    ...{ source: 'viral', copy: '原文'.repeat(20_000), sourceRefs: ['library:1'], status: 'idea', outputs: [] },
+    id: `t${index}`,
+    title: '标题'.repeat(50),
+    angle: '角度'.repeat(2000),
+    date: '2026-01-01',
+    targets: ['digital'],
+    source: 'viral',
+    copy: '原文'.repeat(20_000),
+    sourceRefs: ['library:1'],
+    status: 'idea',
+    outputs: [],
   })) as unknown as CompanionTopic[]
   const works = Array.from({ length: 200 }, (_, index) => ({ id: `w${index}`, title: '作品'.repeat(100) }))
   const diagnosis = { id: 'd', works, insights: [{ title: '洞察' }], knowledge: [{ content: '知识'.repeat(30_000) }] }

@@ -8,11 +8,17 @@ import { withoutDoubles } from './list/resources.ts'
 import { allowedAvatarUrl, regionOf, virtualNumbers, visitRows } from './profile/facts.ts'
 
 const customer = (data: CustomerData, name = '林知夏'): Customer => ({
-  ...{ id: 'c1', name, version: 1, updated_at: 0 },
+  id: 'c1',
+  name,
+  version: 1,
+  updated_at: 0,
   data,
 })
 const field = (key: string, type = '文本'): CustomerFieldDefinition => ({
-  ...{ id: key, name: key, version: 1, updated_at: 0 },
+  id: key,
+  name: key,
+  version: 1,
+  updated_at: 0,
   data: { key, type },
 })
 
@@ -103,7 +109,12 @@ test('only what needs a value must have one', () => {
 test('the table names what the record holds by id', () => {
   const named = [{ id: 't1', name: '会员' }]
   const resources = {
-    ...{ workspace_id: '', field_definitions: [], tag_records: [], tag_groups: [], channel: named, tag: named },
+    workspace_id: '',
+    field_definitions: [],
+    tag_records: [],
+    tag_groups: [],
+    channel: named,
+    tag: named,
     fields: withoutDoubles([
       { key: 'phone', name: '电话', type: 'text' },
       { key: 'field:tel', name: '手机号', type: 'text' },

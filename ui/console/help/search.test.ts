@@ -3,7 +3,13 @@ import type { HelpArticle, HelpSection } from './content.ts'
 import { searchHelpArticles } from './search.ts'
 
 const article = (id: string, title: string, summary: string, ...sections: Partial<HelpSection>[]): HelpArticle => ({
-  ...{ id, title, summary, group: 'start', sources: [], target: null, related: [] },
+  id,
+  title,
+  summary,
+  group: 'start',
+  sources: [],
+  target: null,
+  related: [],
   sections: sections.map(section => ({ title: '步骤', ...section })),
 })
 const long = `${'前'.repeat(100)}签名${'后'.repeat(198)}`

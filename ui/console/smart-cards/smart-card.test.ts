@@ -3,9 +3,16 @@ import type { SmartCardData } from '#common/console/smart-cards.ts'
 import { withChoice } from './smart-card.ts'
 
 const chosen: SmartCardData = {
-  ...{ description: '说明', platform: 'xiaohongshu', channel_id: 'a', message_type: 'contact_card' },
-  ...{ send_mode: 'attribute', card_ids: ['c'], attribute_field_id: 'f', default_card_id: 'c' },
-  ...{ mappings: [{ values: ['是'], card_id: 'c' }], lead_protection: true },
+  description: '说明',
+  platform: 'xiaohongshu',
+  channel_id: 'a',
+  message_type: 'contact_card',
+  send_mode: 'attribute',
+  card_ids: ['c'],
+  attribute_field_id: 'f',
+  default_card_id: 'c',
+  mappings: [{ values: ['是'], card_id: 'c' }],
+  lead_protection: true,
 }
 const emptied = (before: SmartCardData, after: SmartCardData) =>
   Object.keys(before).filter(name => {

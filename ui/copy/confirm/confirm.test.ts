@@ -70,7 +70,9 @@ function setUp(answers: unknown[], pending?: string, state: Partial<WorkflowStat
   const answer = <Answer>() => nextOf<Answer>(answers)
   const keys: string[] = []
   const variants = createVariants({
-    ...{ userId: 'u', storage, textRequest: answer },
+    userId: 'u',
+    storage,
+    textRequest: answer,
     fromHistory(id, variant, key) {
       expect(JSON.parse(storage.get(`${fissionPrefix}u`) ?? '')).toEqual({ id, variant, key })
       keys.push(key)

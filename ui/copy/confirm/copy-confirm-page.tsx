@@ -174,7 +174,8 @@ export function CopyConfirmPage() {
 
       <RevisionDialog
         open={dialog === 'revision'}
-        {...{ work, busy }}
+        work={work}
+        busy={busy}
         pending={isPending}
         onClose={() => setDialog(null)}
       />

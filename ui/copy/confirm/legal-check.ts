@@ -17,7 +17,9 @@ export type LegalCheckReport = {
 export type LegalCheck = { report: LegalCheckReport; token: string }
 
 const isReport = recordOf({
-  ...{ original_text: text, reviewed_text: text, change_count: number },
+  original_text: text,
+  reviewed_text: text,
+  change_count: number,
   issues: listOf(recordOf({ risk: text, original: text, reason: text, replacement: text })),
   segments: listOf(recordOf({ original: text, replacement: text, changed: flag })),
 })

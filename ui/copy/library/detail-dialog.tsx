@@ -58,7 +58,7 @@ export function DetailDialog({ browser, industries, busy, onGenerate, onUseOrigi
         </DialogBody>
         {favoriteError && <Failure title="收藏没有保存" cause={favoriteError} />}
         <DialogFooter>
-          <div className="note">{item && <FavoriteButton {...{ item, browser }} />}</div>
+          <div className="note">{item && <FavoriteButton item={item} browser={browser} />}</div>
           <Button variant="ghost" onClick={close}>
             关闭
           </Button>

@@ -33,7 +33,7 @@ function Library({ industryId, ...uses }: LibraryUses & { industryId: string }) 
   const { query: categories, industries } = useLibraryIndustries({ anew: true })
   return (
     <section className="library-browser" aria-label="行业文案库">
-      <Filters {...{ browser, industries }} />
+      <Filters browser={browser} industries={industries} />
       {categories.isError && !categories.isFetching && (
         <Failure
           title="暂时不能按行业筛选"
@@ -47,8 +47,8 @@ function Library({ industryId, ...uses }: LibraryUses & { industryId: string }) 
       )}
       {browser.favoriteError && <Failure title="收藏没有保存" cause={browser.favoriteError} />}
       <Paging browser={browser} />
-      <Copies key={browser.filter.turn} {...{ browser, industries }} />
-      <DetailDialog {...{ browser, industries }} {...uses} />
+      <Copies key={browser.filter.turn} browser={browser} industries={industries} />
+      <DetailDialog browser={browser} industries={industries} {...uses} />
     </section>
   )
 }
@@ -156,7 +156,7 @@ function Copies({ browser, industries }: Shown) {
   return (
     <div className="library-cards scrolls">
       {list.data.items.map(item => (
-        <Card key={item.id} {...{ item, browser, industries }} />
+        <Card key={item.id} item={item} browser={browser} industries={industries} />
       ))}
     </div>
   )
@@ -167,7 +167,7 @@ const Card = ({ item, browser, industries }: Shown & { item: LibraryItem }) => (
     <h3 title={item.title}>{titleOf(item)}</h3>
     <div className="beside">
       <p className="quiet cut">{originOf(item, industries)}</p>
-      <FavoriteButton {...{ item, browser }} />
+      <FavoriteButton item={item} browser={browser} />
     </div>
     <LibraryMetrics item={item} />
     <footer className="beside">

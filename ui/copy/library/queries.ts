@@ -70,7 +70,10 @@ export function useIndustryPreference(userId: string | null) {
     { enabled: preferredIndustryId !== null, retry: 1 },
   )
   return {
-    ...{ preferredIndustryId, industries, categories, latest },
+    preferredIndustryId,
+    industries,
+    categories,
+    latest,
     preferredIndustry: industries.find(({ id }) => id === preferredIndustryId),
 
     /** Answers whether it was stored. */

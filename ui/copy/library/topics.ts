@@ -36,8 +36,13 @@ const KEPT_MS = 60_000
 const topicOf = (item: LibraryItem): ReferenceTopic => ({
   id: `library:${item.id}`,
   ...(item.source_id && { sourceKey: `${item.platform}:${item.source_id}` }),
-  ...{ title: item.title, sourceCopy: '', sourceUrl: item.source_url, ...likesOf(item) },
-  ...{ libraryId: item.id, libraryVersion: item.version, libraryCanReference: item.can_reference },
+  title: item.title,
+  sourceCopy: '',
+  sourceUrl: item.source_url,
+  ...likesOf(item),
+  libraryId: item.id,
+  libraryVersion: item.version,
+  libraryCanReference: item.can_reference,
 })
 
 const likesOf = (item: LibraryItem): Liked => ({

@@ -65,7 +65,14 @@ export function useLibraryBrowser(industryId: string) {
   }
 
   return {
-    ...{ filter, apply, list: list.query, detail: detail.query, isOpen: opened.open, close, saving, toggleFavorite },
+    filter,
+    apply,
+    list: list.query,
+    detail: detail.query,
+    isOpen: opened.open,
+    close,
+    saving,
+    toggleFavorite,
     open: (id: string) => setOpened({ id, open: true }),
     favoriteError: failed?.turn === turn ? failed.message : '',
   }

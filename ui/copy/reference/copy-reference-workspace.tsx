@@ -42,8 +42,13 @@ function Workspace({ back }: { back: ReactNode }) {
   })
   const [screen] = useState(() =>
     createReferenceScreen({
-      ...{ userId, workflow, isPreview: !isDesktopShell(), storage: localStorage, ...transcriptions },
-      ...{ libraryDetail: cloudApi.libraryDetail, copyStructures: cloudApi.copyStructures },
+      userId,
+      workflow,
+      isPreview: !isDesktopShell(),
+      storage: localStorage,
+      ...transcriptions,
+      libraryDetail: cloudApi.libraryDetail,
+      copyStructures: cloudApi.copyStructures,
       library: createLibrarySearch(cloudApi),
       topics: isDesktopShell() ? topicSearch : previewTopicSearch,
       texts: () => latest.current.texts,
@@ -73,7 +78,7 @@ function Workspace({ back }: { back: ReactNode }) {
       ) : state.results.items.length > 0 && status !== 'idle' ? (
         <ResultsView {...view} />
       ) : (
-        <StartView {...view} {...{ preference, back }} />
+        <StartView {...view} preference={preference} back={back} />
       )}
       <Waits {...view} />
       <IndustryPreferenceDialog

@@ -69,7 +69,8 @@ export function ResultsView(view: View) {
             {items.map((card, index) => (
               <TopicCard
                 key={card.id}
-                {...{ card, index }}
+                card={card}
+                index={index}
                 isExpanded={expanded === card.id}
                 isFetching={fetching === card.id}
                 error={cardErrors[card.id]}

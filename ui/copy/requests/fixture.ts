@@ -56,7 +56,10 @@ export function textBench(start: Partial<WorkflowState> = {}) {
     if (!bench.left) bench.state = typeof change === 'function' ? change(read()) : { ...read(), ...change }
   }
   const question = createCopyQuestion({
-    ...{ read, captureCopyDraft, change: update, sayMovedOn: toast.error },
+    read,
+    captureCopyDraft,
+    change: update,
+    sayMovedOn: toast.error,
     show: (text): void => void (text !== null && question.answer(bench.agrees)),
   })
   const acquireTextTask = createTaskLock(() => {}).acquire

@@ -88,7 +88,8 @@ describe('the request of a revision', () => {
   test('keeps the first conditions', () => {
     expect(buildCopyRevisionRequest(intent, '文', '')).toEqual(intent)
     expect(buildCopyRevisionRequest(intent, '文', ' 改 ').body).toEqual({
-      ...{ kind: 'copy', use_my_context: false },
+      kind: 'copy',
+      use_my_context: false,
       text: '{"original_input":"可颂","current_copy":"文","revision_notes":"改"}',
       context: expect.stringMatching(/^文案修改：.{222}\n最初创作条件：钩子创作：…$/),
     })
@@ -98,10 +99,16 @@ describe('the request of a revision', () => {
     const source = { kind: 'library', id: 's', version: 2 } as const
     const made = copyIntentForSource({ action: 'structured', source, structure_type: 'case', persona_id: null })
     expect(buildCopyRevisionRequest(made, ' 文 ', '改')).toEqual({
-      ...{ path: '/v1/copy/generate', kind: 'structured_copy' },
+      path: '/v1/copy/generate',
+      kind: 'structured_copy',
       body: {
-        ...{ source_kind: 'library', source_id: 's', source_version: 2, action: 'structured', structure_type: 'case' },
-        ...{ revision_notes: '改', current_text: ' 文 ' },
+        source_kind: 'library',
+        source_id: 's',
+        source_version: 2,
+        action: 'structured',
+        structure_type: 'case',
+        revision_notes: '改',
+        current_text: ' 文 ',
       },
     })
   })

@@ -95,8 +95,12 @@ export function createWriting(needs: WritingNeeds) {
         const { topic, idea, hook, useContext } = formOf(read())
         const body = stored ?? buildCopyCreationRequest(mode, mode === 'hooks' ? topic : idea, hook, useContext)
         const resultOf = ({ id, text }: TextAnswer): CopyCreationResult => ({
-          ...{ mode, id, text, accepted: false },
-          ...{ useContext: body.use_my_context !== false, intent: copyIntentForText(body) },
+          mode,
+          id,
+          text,
+          accepted: false,
+          useContext: body.use_my_context !== false,
+          intent: copyIntentForText(body),
         })
         const keep = (answer: TextAnswer) => keepInProject(needs, { copyCreationResult: resultOf(answer) })
         const result = resultOf(await write('/v1/text/generate', body, body.kind, { keep }))
@@ -133,8 +137,10 @@ export function createWriting(needs: WritingNeeds) {
         const keep = (answer: TextAnswer) => keepInHistory(needs, answer)
         const { id, text } = await write('/v1/text/generate', body, body.kind, { keep })
         const origin = {
-          ...{ copyTitle: reference.title, copyLabel: remakeOf(reference).label },
-          ...{ copyUseContext: true, copyIntent: copyIntentForText(body) },
+          copyTitle: reference.title,
+          copyLabel: remakeOf(reference).label,
+          copyUseContext: true,
+          copyIntent: copyIntentForText(body),
         }
         const apply = (state: WorkflowState): WorkflowState => ({
           ...replaceCopy(state, text, origin),

@@ -34,11 +34,15 @@ export function buildCopyCreationRequest(
 
 const remakes = {
   rewrite: {
-    ...{ name: '仿写', kind: 'rewrite', label: '选题仿写' },
+    name: '仿写',
+    kind: 'rewrite',
+    label: '选题仿写',
     closing: '仿写：尽量沿用原文钩子、事实、顺序与口播节奏，适配真实业务。',
   },
   secondary: {
-    ...{ name: '结构二创', kind: 'copy', label: '选题结构二创' },
+    name: '结构二创',
+    kind: 'copy',
+    label: '选题结构二创',
     closing: '结构二创：借鉴原稿结构，重新组织表达；保留事实边界，不编造内容。',
   },
 }

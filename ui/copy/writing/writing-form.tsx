@@ -65,7 +65,8 @@ export function WritingForm({ mode, writing, error }: { mode: CopyCreationMode; 
       <div className="copy-writing">
         <CopySheet
           autoFocus
-          {...{ label, placeholder }}
+          label={label}
+          placeholder={placeholder}
           value={text}
           maxLength={MAX_TEXT}
           disabled={busy}
@@ -83,7 +84,7 @@ export function WritingForm({ mode, writing, error }: { mode: CopyCreationMode; 
             {text.length} / {MAX_TEXT}
           </span>
         </CopySheet>
-        {mode === 'hooks' && <HookChoice {...{ hook, expanded }} disabled={busy} onChange={writing.edit} />}
+        {mode === 'hooks' && <HookChoice hook={hook} expanded={expanded} disabled={busy} onChange={writing.edit} />}
       </div>
       {error && <Failure title={pending ? PENDING_COPY : '还没有拿到文案'} cause={error} action={lookUp} />}
       {pending && !error && <PendingCopy text={pending.body.text} lookUp={lookUp} />}

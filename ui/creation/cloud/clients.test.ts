@@ -33,7 +33,8 @@ const requests: [string, () => Promise<unknown>, Partial<CloudRequest>][] = [
     'a title knows nothing of the business',
     () => cloudApi.generateText('title', '稿', '', 'qwen', 'key-00001'),
     {
-      ...{ path: '/v1/text/generate', idempotencyKey: 'key-00001' },
+      path: '/v1/text/generate',
+      idempotencyKey: 'key-00001',
       body: { kind: 'title', text: '稿', context: '', use_my_context: false },
     },
   ],
@@ -141,6 +142,8 @@ test('media of this machine are uploaded for requests that use them, and for no 
   expect(await prepare('POST', '/v1/text/generate', plan)).toEqual({ ...plan, text: '{"images":["cloud"]}' })
   resolve.mockRejectedValueOnce(new Error('本地素材不可用，请重新选择'))
   await expect(prepare('POST', '/v1/jobs', { pip: [local] })).rejects.toMatchObject({
-    ...{ status: 422, code: 'LOCAL_MEDIA_NOT_SUBMITTED', message: '本地素材不可用，请重新选择' },
+    status: 422,
+    code: 'LOCAL_MEDIA_NOT_SUBMITTED',
+    message: '本地素材不可用，请重新选择',
   })
 })

@@ -6,8 +6,15 @@ import { fakeAccount } from './fixture.ts'
 
 const video = 'c'.repeat(32)
 const plain = {
-  ...{ id: 'morvia-news-1', version: 1, name: '新闻', summary: '', available: true, client_supported: true },
-  ...{ supported_aspects: ['9:16'], requires_speech: true, input_schema: { schema_version: 1, fields: [] } },
+  id: 'morvia-news-1',
+  version: 1,
+  name: '新闻',
+  summary: '',
+  available: true,
+  client_supported: true,
+  supported_aspects: ['9:16'],
+  requires_speech: true,
+  input_schema: { schema_version: 1, fields: [] },
 } satisfies PackagingTemplate
 const hash = '5'.repeat(64)
 const standard = {

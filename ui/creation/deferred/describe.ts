@@ -54,7 +54,8 @@ async function describePlayable(file: File, extension: string): Promise<MediaDes
     duration: Number.isFinite(player.duration) ? player.duration : 0,
     ...(film && { width: film.videoWidth, height: film.videoHeight }),
     ...(poster && { poster }),
-    ...{ format: extension, extension },
+    format: extension,
+    extension,
   }
   player.pause()
   player.removeAttribute('src')

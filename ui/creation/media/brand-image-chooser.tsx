@@ -93,7 +93,16 @@ export function BrandImageChooser({ accept, multiple, onFiles }: ChooserProps) {
           </NativeSelect>
         </div>
       )}
-      <Listed {...{ items, listed, chosen, loading, error, refresh }} disabled={fetching} onChoose={choose} />
+      <Listed
+        items={items}
+        listed={listed}
+        chosen={chosen}
+        loading={loading}
+        error={error}
+        refresh={refresh}
+        disabled={fetching}
+        onChoose={choose}
+      />
       {trouble && (
         <p className="trouble" role="alert">
           {trouble}

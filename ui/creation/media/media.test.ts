@@ -66,7 +66,11 @@ test('an address is renewed while somebody looks, kept in trouble, and withdrawn
 
 const hex = (digit: string) => digit.repeat(32)
 const image = (more: Partial<BrandAsset> = {}): BrandAsset => ({
-  ...{ id: hex('1'), asset_id: hex('2'), name: '门头.png', category: 'store', revision: 1 },
+  id: hex('1'),
+  asset_id: hex('2'),
+  name: '门头.png',
+  category: 'store',
+  revision: 1,
   asset: { id: hex('2'), kind: 'brand_image' },
   ...more,
 })
@@ -76,7 +80,9 @@ const picture = { asset: { id: hex('2') }, url: '', cached: true, dataUrl: 'data
 
 test('chosen brand images become files, those of an older program through the posters', async () => {
   const needs = {
-    ...{ account: { ownerId: hex('a'), generation: 1 }, accept: 'image/png', isCurrent: () => true },
+    account: { ownerId: hex('a'), generation: 1 },
+    accept: 'image/png',
+    isCurrent: () => true,
     brandAssets: async () => ({ items: [image()] }),
   }
   const take = (bridge: Bridge, more = {}) => brandImageFiles([image()], { ...needs, bridge, ...more })

@@ -19,8 +19,14 @@ afterEach(() => void vi.useRealTimers())
 const said = () => toastStore.read().at(-1)?.text
 const failure = (status: number) => Object.assign(new Error(`status ${status}`), { status })
 const plain: Partial<WorkflowState> = {
-  ...{ avatarMode: 'video', pendingJobs: {}, effectsMode: 'custom', styleEnabled: false, pip: false, bgm: false },
-  ...{ coverRecipe: '', videoStale: false },
+  avatarMode: 'video',
+  pendingJobs: {},
+  effectsMode: 'custom',
+  styleEnabled: false,
+  pip: false,
+  bgm: false,
+  coverRecipe: '',
+  videoStale: false,
 }
 
 function setUp(more: Partial<WorkflowState> = {}) {

@@ -90,7 +90,10 @@ export function createGeneration(needs: GenerationNeeds) {
       owner,
       storage: storageOf('previews'),
       snapshot,
-      ...{ create, jobByKey, job, media },
+      create,
+      jobByKey,
+      job,
+      media,
       change: (phase, message) => store.set({ preview: { phase, message } }),
       complete(job, link, body) {
         const preview = artifactFromMedia('audio', link, job.snapshot)

@@ -18,7 +18,10 @@ test('what is shown belongs to the job that the workflow waits for', () => {
     progress,
   })
   expect(show({ jobs: { outfit: { ...outfit, id: idOf('2') } } }, { pendingJobs })).toEqual({
-    ...{ kind: 'outfit', photoEditTarget: 'outfit', progress: undefined, message: '正在查询任务进度' },
+    kind: 'outfit',
+    photoEditTarget: 'outfit',
+    progress: undefined,
+    message: '正在查询任务进度',
   })
   expect(show({ ordering: ['cover', 'voice'] })).toMatchObject({ kind: 'voice', message: '正在提交生成任务' })
 })

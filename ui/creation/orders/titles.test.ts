@@ -48,7 +48,11 @@ function setUp() {
   const request =
     (status: string, more = {}) =>
     async (key: string) => ({
-      ...{ id: idOf('1'), key, kind: 'title', status, ...more },
+      id: idOf('1'),
+      key,
+      kind: 'title',
+      status,
+      ...more,
     })
   return { storage, cloud, page, notices, start, request }
 }

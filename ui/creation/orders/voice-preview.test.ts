@@ -8,7 +8,11 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 const body = (speed = 1): GenerationRequest => ({
-  ...{ kind: 'voice', reference_id: idOf('1'), text: '早安', speed, emotion: '自然.mp3' },
+  kind: 'voice',
+  reference_id: idOf('1'),
+  text: '早安',
+  speed,
+  emotion: '自然.mp3',
   voice_design: { purpose: 'preview' },
 })
 const failure = (status: number) => Object.assign(new Error(`status ${status}`), { status })

@@ -25,7 +25,13 @@ const readyForm = (more: Partial<CreationForm> = {}) => {
 /** What outlives the program: the project with its draft, and a cloud that does everything once for each key. */
 function createWorld(mode: CreationMode = 'creative', form = readyForm()) {
   const project: CreationProject = {
-    ...{ id: idOf('d'), mode, name: '', version: 1, source: null, source_revision: 0, outputs: [] },
+    id: idOf('d'),
+    mode,
+    name: '',
+    version: 1,
+    source: null,
+    source_revision: 0,
+    outputs: [],
     draft: { form },
   }
   const jobs = new Map<string, GenerationJob>()

@@ -96,7 +96,10 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
 
   const state = createStore<CreationState>({
     form: initialCreationForm(defaultModel(), mode(), project()?.draft.form),
-    ...{ status: '', running: false, optimizing: false, candidate: String(project()?.draft.candidate ?? '') },
+    status: '',
+    running: false,
+    optimizing: false,
+    candidate: String(project()?.draft.candidate ?? ''),
   })
   let scope = AbortSignal.abort()
   let holds = 0

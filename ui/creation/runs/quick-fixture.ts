@@ -10,7 +10,10 @@ import { createQuickVideoRunner, type QuickVideoNeeds } from './quick-video.ts'
 import { layOver, quickVideoStore } from './quick-video-store.ts'
 
 const asset = (kind: string, start: string, more: Partial<MediaAsset> = {}): MediaAsset => ({
-  ...{ id: idOf(start), kind, name: kind, created_at: 1_791_000_000 },
+  id: idOf(start),
+  kind,
+  name: kind,
+  created_at: 1_791_000_000,
   ...more,
 })
 export const [voice, avatar, music] = [asset('voice', 'c1'), asset('avatar', 'c2'), asset('music', 'c3')]
@@ -18,18 +21,35 @@ export const [voice, avatar, music] = [asset('voice', 'c1'), asset('avatar', 'c2
 /** A project whose copy is written and whose voice and person are chosen. */
 export const readyState = (more: Partial<WorkflowState> = {}): WorkflowState => ({
   ...signedInWorkflowState,
-  ...{ copy: '今天聊聊厨房。', voiceId: voice.id, avatarId: avatar.id, projectId: idOf('d0'), sourceRevision: 0 },
+  copy: '今天聊聊厨房。',
+  voiceId: voice.id,
+  avatarId: avatar.id,
+  projectId: idOf('d0'),
+  sourceRevision: 0,
   ...more,
 })
 
 const values: SettingValues = {
-  ...{ packaging: '', cover: 'style-12', grade: 21, captions: false, style: '', pip: false, sound: true },
+  packaging: '',
+  cover: 'style-12',
+  grade: 21,
+  captions: false,
+  style: '',
+  pip: false,
+  sound: true,
   music: { id: music.id, volume: 40 },
 }
 const defaults: DefaultSettings = {
-  ...{ revision: 1, global_revision: 1, settings: values, global_settings: values, overrides: {}, issues: {} },
+  revision: 1,
+  global_revision: 1,
+  settings: values,
+  global_settings: values,
+  overrides: {},
+  issues: {},
   options: {
-    ...{ packaging: [], music: [music], custom_styles: [] },
+    packaging: [],
+    music: [music],
+    custom_styles: [],
     covers: [{ id: 'style-12', name: '风格 12', legacy_template: 12 }],
   },
 }

@@ -45,8 +45,13 @@ function checkAssets(state: WorkflowState, assets: readonly MediaAsset[]): Parti
 /** Everything that is ordered later must be orderable now: a video that stops halfway is paid for. */
 function checkOrders(state: WorkflowState): void {
   const avatar: WorkflowArtifact = {
-    ...{ id: 'configuration-only', kind: 'avatar', label: '', demo: false, downloadable: false },
-    ...{ createdAt: '', snapshot: {} },
+    id: 'configuration-only',
+    kind: 'avatar',
+    label: '',
+    demo: false,
+    downloadable: false,
+    createdAt: '',
+    snapshot: {},
   }
   const made = { ...state, title: '配置验证', artifacts: { avatar } }
   effectsJobBody(made)
@@ -69,7 +74,10 @@ export async function quickVideoSettings(
     videoStale: false,
     effectsError: undefined,
     orderErrors: undefined,
-    ...{ pip: false, pipConfig: undefined, pipTimelineJobId: undefined, pipTimelineSourceId: undefined },
+    pip: false,
+    pipConfig: undefined,
+    pipTimelineJobId: undefined,
+    pipTimelineSourceId: undefined,
     effectsMode: mode,
     packagingTemplate: mode === 'custom' ? draft.packagingTemplate : '',
     // Otherwise the cover screen takes over the account's default cover on the way, and the settings have changed.

@@ -175,13 +175,16 @@ test('whoever edits the copy meanwhile keeps the edit and pays for nothing more'
 const recipe = 'purchased-cover-67-s02-v1'
 /** A cover whose texts the cloud writes itself: it needs no title. */
 const automaticCover: Partial<WorkflowState> = {
-  ...{ coverRecipe: recipe, coverAutomatic: true },
+  coverRecipe: recipe,
+  coverAutomatic: true,
   coverInputSchema: {
-    ...{ id: recipe, name: '金字侧排', kind: 'static', source_mode: 'original-pixels', requires_foreground: false },
-    ...{
-      definition_sha256: '5'.repeat(64),
-      text_slots: [{ key: 'headline', label: '主标题', max_length: 10, multiline: false }],
-    },
+    id: recipe,
+    name: '金字侧排',
+    kind: 'static',
+    source_mode: 'original-pixels',
+    requires_foreground: false,
+    definition_sha256: '5'.repeat(64),
+    text_slots: [{ key: 'headline', label: '主标题', max_length: 10, multiline: false }],
   },
 }
 const rejecting =

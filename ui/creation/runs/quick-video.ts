@@ -35,8 +35,12 @@ export type QuickVideoNeeds = QuickSettingsNeeds &
 
 /** How long a screen is seen before its stage begins. */
 const pauses: Record<QuickVideoStage, number> = {
-  ...{ voice: 400, avatar: 600, effects: 600, title: 600 },
-  ...{ cover: 0, publish: 0 },
+  voice: 400,
+  avatar: 600,
+  effects: 600,
+  title: 600,
+  cover: 0,
+  publish: 0,
 }
 
 export const isOpen = ({ status }: QuickVideoRun) => status === 'running' || status === 'waiting'
@@ -149,9 +153,16 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
   async function begin(mode: WorkflowState['effectsMode']): Promise<QuickVideoRun> {
     const draft = needs.draft()
     return {
-      ...{ version: 1, id: needs.uuid(), originalFingerprint: quickVideoFingerprint(draft) },
+      version: 1,
+      id: needs.uuid(),
+      originalFingerprint: quickVideoFingerprint(draft),
       input: await quickVideoSettings(draft, mode, needs),
-      ...{ stage: 'voice', status: 'running', jobs: {}, requests: {}, artifacts: {}, title: '' },
+      stage: 'voice',
+      status: 'running',
+      jobs: {},
+      requests: {},
+      artifacts: {},
+      title: '',
     }
   }
 

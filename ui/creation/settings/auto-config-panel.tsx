@@ -57,12 +57,7 @@ export function AutoConfigPanel({ disabled = false }: { disabled?: boolean }) {
         <>
           <ul>
             {DEFAULT_SETTING_KEYS.map(key => (
-              <Card
-                key={key}
-                {...{ data, category: key }}
-                disabled={disabled || saving}
-                onAdjust={() => setAsked(key)}
-              />
+              <Card key={key} data={data} category={key} disabled={disabled || saving} onAdjust={() => setAsked(key)} />
             ))}
           </ul>
           <Button variant="outline" size="sm" disabled={disabled || saving} onClick={() => setAsked('reset')}>
@@ -77,7 +72,9 @@ export function AutoConfigPanel({ disabled = false }: { disabled?: boolean }) {
       )}
       {data && asked && asked !== 'reset' && (
         <AdjustDialog
-          {...{ data, disabled, saving }}
+          data={data}
+          disabled={disabled}
+          saving={saving}
           category={asked}
           onConfirm={async adjustment => {
             const settings = await change(adjustment.key, adjustedValue(adjustment))

@@ -39,7 +39,9 @@ export function settingCard(data: DefaultSettings, key: DefaultSettingKey, pictu
 export type Adjustment = { key: DefaultSettingKey; value: SettingChoice['value']; volume: number }
 
 export const beginAdjustment = (data: DefaultSettings, key: DefaultSettingKey): Adjustment => ({
-  ...{ key, value: chosenSetting(data, key), volume: data.settings.music.volume },
+  key,
+  value: chosenSetting(data, key),
+  volume: data.settings.music.volume,
 })
 
 /** What is sent as the new default. */

@@ -6,13 +6,26 @@ import { createSettingsChange } from './change-settings.ts'
 import { settingPictures } from './pictures.ts'
 
 const values: SettingValues = {
-  ...{ packaging: '', cover: 'style-10', grade: 21, captions: true, style: '', pip: false, sound: true },
+  packaging: '',
+  cover: 'style-10',
+  grade: 21,
+  captions: true,
+  style: '',
+  pip: false,
+  sound: true,
   music: { id: 'm1', volume: 40 },
 }
 const settingsOf = (revision: number, more: Partial<DefaultSettings> = {}): DefaultSettings => ({
-  ...{ revision, global_revision: 1, settings: values, global_settings: values, overrides: {}, issues: {} },
+  revision,
+  global_revision: 1,
+  settings: values,
+  global_settings: values,
+  overrides: {},
+  issues: {},
   options: {
-    ...{ packaging: [], music: [{ id: 'm1', name: '晨光' }], custom_styles: [] },
+    packaging: [],
+    music: [{ id: 'm1', name: '晨光' }],
+    custom_styles: [],
     covers: [{ id: 'style-10', name: '风格 10', legacy_template: 10 }],
   },
   ...more,
@@ -28,7 +41,8 @@ function changing() {
     keep: vi.fn((answer: DefaultSettings) => {
       loaded = answer
     }),
-    ...{ stopReading: async () => {}, readAgain: vi.fn() },
+    stopReading: async () => {},
+    readAgain: vi.fn(),
   }
   return { needs, ...createSettingsChange(needs) }
 }

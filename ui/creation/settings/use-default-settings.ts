@@ -13,7 +13,11 @@ export function useDefaultSettings() {
   const ownerId = user?.id ?? 'browser'
   const queryKey = ['default-settings', ownerId, generation]
   const { data, error, isPending, isFetching, refetch } = useQuery({
-    ...{ queryKey, queryFn: cloudApi.defaultSettings, enabled: user !== null, retry: false, staleTime: 0 },
+    queryKey,
+    queryFn: cloudApi.defaultSettings,
+    enabled: user !== null,
+    retry: false,
+    staleTime: 0,
     // The main process knows more about the network than the page does.
     networkMode: 'always',
   })

@@ -36,7 +36,7 @@ export function MyWorksPage({ Authorisation }: MyWorksPageProps) {
   return (
     <>
       <Works {...account} />
-      {Authorisation && <AskedAuthorisation {...{ account, Authorisation }} />}
+      {Authorisation && <AskedAuthorisation account={account} Authorisation={Authorisation} />}
     </>
   )
 }
@@ -75,7 +75,7 @@ function Works(account: SessionScope) {
 
   return (
     <>
-      {preview && <WorkPreview {...{ preview, previewer }} />}
+      {preview && <WorkPreview preview={preview} previewer={previewer} />}
       <div className="works" hidden={preview !== null}>
         <PageHead
           title="我的作品"
@@ -115,7 +115,10 @@ function Works(account: SessionScope) {
                 return (
                   <WorkCard
                     key={work.id}
-                    {...{ work, view, refreshes, locked }}
+                    work={work}
+                    view={view}
+                    refreshes={refreshes}
+                    locked={locked}
                     retrying={retrying === null ? null : retrying === work.job_id ? 'this' : 'other'}
                     onMade={list.refreshQuietly}
                     onPreview={() => previewer.open(work)}
@@ -139,7 +142,9 @@ function Works(account: SessionScope) {
         )}
       </div>
       {asked?.about === 'download' && <DownloadDialog work={asked.work} shelf={state} onClose={closeDialog} />}
-      {asked?.about === 'delete' && <DeleteDialog {...{ account, list }} work={asked.work} onClose={closeDialog} />}
+      {asked?.about === 'delete' && (
+        <DeleteDialog account={account} list={list} work={asked.work} onClose={closeDialog} />
+      )}
     </>
   )
 }

@@ -10,7 +10,12 @@ afterEach(() => void vi.useRealTimers())
 
 const work = (n: number): WorksItem => {
   const file: WorksFile = {
-    ...{ id: idOf(`f${n}`), kind: 'video', available: true, created_at: 1, expires_at: null, duration: 9 },
+    id: idOf(`f${n}`),
+    kind: 'video',
+    available: true,
+    created_at: 1,
+    expires_at: null,
+    duration: 9,
   }
   return { id: idOf(`d${n}`), title: `作品 ${n}`, created_at: 1, updated_at: 1, status: 'completed', files: [file] }
 }

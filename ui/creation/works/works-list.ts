@@ -54,8 +54,17 @@ export function createWorksList(needs: {
 }) {
   const { ask, savedFiles, saveDraft, withDraftCover, clock = Date.now } = needs
   const store = createStore<WorksListState>({
-    ...{ works: [], total: 0, offset: 0, keyword: '', status: 'all', unsaved: false, saved: new Map() },
-    ...{ refreshes: 0, loading: true, error: '', now: clock() / 1000 },
+    works: [],
+    total: 0,
+    offset: 0,
+    keyword: '',
+    status: 'all',
+    unsaved: false,
+    saved: new Map(),
+    refreshes: 0,
+    loading: true,
+    error: '',
+    now: clock() / 1000,
   })
   const { set } = store
   /** How far the cloud's clock is ahead of this machine's, in seconds. */

@@ -21,9 +21,13 @@ const options = {
 const { text, style, pages, duration, clip_start, position, x, y, scale, music_start } = options
 const body: HeartfeltJobBody = {
   kind: 'effects',
-  ...{ project_id: idOf('d0'), source_revision: 2, reference_id: clip.id },
+  project_id: idOf('d0'),
+  source_revision: 2,
+  reference_id: clip.id,
   heartfelt_options: { text, style, pages, duration, clip_start, position, x, y, scale, music_start },
-  ...{ mute_source: true, bgm_id: idOf('c'), bgm_volume: 0.35 },
+  mute_source: true,
+  bgm_id: idOf('c'),
+  bgm_volume: 0.35,
 }
 const job: GenerationJob = { id: idOf('b'), kind: 'effects', status: 'running', snapshot: { ...body } }
 const ordered: HeartfeltOptions = {

@@ -66,24 +66,34 @@ export function recoverHeartfeltIntent(
   const draft: HeartfeltOptions = stored
     ? { ...defaultHeartfeltOptions(), ...stored }
     : {
-        ...{ ...defaultHeartfeltOptions(), ...options, confirmedText: options.text, asset },
-        ...{ musicId: typeof bgm_id === 'string' ? bgm_id : '', musicManual: true },
-        ...{ volume: typeof bgm_volume === 'number' ? bgm_volume : 0.35, keepSound: mute_source === false },
+        ...defaultHeartfeltOptions(),
+        ...options,
+        confirmedText: options.text,
+        asset,
+        musicId: typeof bgm_id === 'string' ? bgm_id : '',
+        musicManual: true,
+        volume: typeof bgm_volume === 'number' ? bgm_volume : 0.35,
+        keepSound: mute_source === false,
       }
   if (stored && !isDraftsJob(stored, draft, job)) return project
   const { output, intent } = draft
   if (job.status === 'succeeded' && output?.jobId === job.id && output.assetId === job.artifact_id) return project
 
   const body = {
-    ...{ kind: 'effects', project_id: project.id, source_revision: project.source_revision, reference_id },
-    ...{ heartfelt_options: options, mute_source },
+    kind: 'effects',
+    project_id: project.id,
+    source_revision: project.source_revision,
+    reference_id,
+    heartfelt_options: options,
+    mute_source,
     ...(bgm_id ? { bgm_id, bgm_volume } : {}),
   } as HeartfeltJobBody
   const followed = {
     key: intent?.key ?? `recovered-${job.id}`,
     body: intent?.body ?? body,
     fingerprint: intent?.fingerprint ?? heartfeltFingerprint(draft),
-    ...{ jobId: job.id, terminal: false },
+    jobId: job.id,
+    terminal: false,
   }
   const heartfelt = { ...normalizeHeartfeltOptions(draft), intent: followed }
   return { ...project, draft: { ...project.draft, heartfelt } }

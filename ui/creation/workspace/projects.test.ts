@@ -146,7 +146,8 @@ test('a finished digital-human project stays with its date, a failed copy of its
   await operations.complete()
   expect(read().active).toMatchObject({ name: '图片数字人', draft: { workflow: { avatarMode: 'image' } } })
   expect(read().projects[1]?.draft.digitalProject).toEqual({
-    ...{ avatarMode: 'image', lastStep: '/cover' },
+    avatarMode: 'image',
+    lastStep: '/cover',
     completedAt: new Date(2026, 9, 4, 9, 5).getTime(),
   })
 })
@@ -329,7 +330,9 @@ test.each<[string, snapshot: object, draft: object, recovered: object | undefine
   ['unless the job is of another project', { reference_id: filmed, project_id: idOf('d9') }, {}, undefined],
 ])('a heartfelt work goes on with its job %s', async (_name, snapshot, draft, recovered) => {
   const job: GenerationJob = {
-    ...{ id: idOf('b'), kind: 'effects', status: 'running' },
+    id: idOf('b'),
+    kind: 'effects',
+    status: 'running',
     snapshot: { project_id: other, source_revision: 2, heartfelt_options: {}, ...snapshot },
   }
   const heartfelt = () =>

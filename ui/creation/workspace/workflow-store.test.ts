@@ -18,7 +18,10 @@ function workflowWith(project: CreationProject | null, more: Partial<WorkflowNee
   const drafts: WorkflowState[] = []
   const failures: string[] = []
   const workflow = createWorkflowStore({
-    ...{ userId: user, project, storage, isDesktop: true },
+    userId: user,
+    project,
+    storage,
+    isDesktop: true,
     saveDraft: state => void drafts.push(state),
     bridge: () => ({}),
     cloud: {

@@ -39,9 +39,20 @@ export function VideoModes({ path, collapsed, shellBusy }: Place) {
         const pending = modeSwitch !== null && entryHasMode(entry.mode, modeSwitch.target)
         return (
           <div key={entry.mode}>
-            <ModeButton {...{ entry, open, pending, collapsed }} disabled={shellBusy || loading} />
+            <ModeButton
+              entry={entry}
+              open={open}
+              pending={pending}
+              collapsed={collapsed}
+              disabled={shellBusy || loading}
+            />
             {open && (
-              <Steps {...{ entry, path, collapsed }} disabled={loading || (entry.mode !== 'digital' && shellBusy)} />
+              <Steps
+                entry={entry}
+                path={path}
+                collapsed={collapsed}
+                disabled={loading || (entry.mode !== 'digital' && shellBusy)}
+              />
             )}
           </div>
         )

@@ -23,12 +23,18 @@ export function useCopySearch() {
     queryKey: ['heartfelt-copies', accountKey(useSession()), asked],
     queryFn: () =>
       cloudApi.libraryItems({
-        ...{ industry_id: 'heartfelt', heartfelt_category: category, keyword: keyword.trim() },
-        ...{ offset, limit: HEARTFELT_PAGE_SIZE },
+        industry_id: 'heartfelt',
+        heartfelt_category: category,
+        keyword: keyword.trim(),
+        offset,
+        limit: HEARTFELT_PAGE_SIZE,
       }),
     enabled: asked !== undefined,
     placeholderData: keepPreviousData,
-    ...{ networkMode: 'always', refetchOnWindowFocus: false, retry: false, staleTime: 60_000 },
+    networkMode: 'always',
+    refetchOnWindowFocus: false,
+    retry: false,
+    staleTime: 60_000,
   })
 
   /** As far as is known: a failure doesn't change it. */

@@ -45,7 +45,11 @@ test('a copy of the library brings its music, unless the user has chosen some, a
   const catalog = { music: [], recommendations: { 客户感恩: [{ id: 'm', music_start: 4 }] } }
   const draft = defaultHeartfeltOptions()
   expect(withLibraryCopy(draft, { ...item, transcript: '词' }, evidence, catalog)).toMatchObject({
-    ...{ text: '词', category: '客户感恩', musicId: 'm', music_start: 4, sourceVersion: '2' },
+    text: '词',
+    category: '客户感恩',
+    musicId: 'm',
+    music_start: 4,
+    sourceVersion: '2',
     musicSourceNote: '甲（版本待核实）、乙（版本待核实）',
     verification: '原视频工具全文转写，尚未人工逐句校订',
   })

@@ -20,8 +20,14 @@ export function withLibraryCopy(
   const tune = draft.musicManual ? undefined : (music[0] ?? recommendations[category]?.[0])
   const heard = sources.flatMap(source => source.music_references ?? [])
   return {
-    ...{ ...draft, category, text: clean_script || transcript || '', confirmedText: '' },
-    ...{ sourceItemId: id, sourceVersion: String(version), sourceAuthor: author ?? '', sourceUrl: source_url ?? '' },
+    ...draft,
+    category,
+    text: clean_script || transcript || '',
+    confirmedText: '',
+    sourceItemId: id,
+    sourceVersion: String(version),
+    sourceAuthor: author ?? '',
+    sourceUrl: source_url ?? '',
     musicSourceNote: heard.map(({ title }) => `${title}（版本待核实）`).join('、'),
     verification: verificationOf(sources),
     ...(tune && { musicId: tune.id, music_start: tune.music_start }),
@@ -33,8 +39,16 @@ export function withCopyOf(draft: HeartfeltOptions, earlier: HeartfeltOptions): 
   const { text, confirmedText, category, musicSourceNote, verification, musicId, music_start } = earlier
   const { sourceItemId, sourceVersion, sourceAuthor, sourceUrl } = earlier
   return {
-    ...{ ...draft, text, confirmedText, category, musicSourceNote, verification },
-    ...{ sourceItemId, sourceVersion, sourceAuthor, sourceUrl },
+    ...draft,
+    text,
+    confirmedText,
+    category,
+    musicSourceNote,
+    verification,
+    sourceItemId,
+    sourceVersion,
+    sourceAuthor,
+    sourceUrl,
     ...(!draft.musicManual && { musicId, music_start }),
   }
 }
@@ -54,7 +68,10 @@ const written = {
   rewrite: { verification: '根据参考文案二创；请确认修改后的正文' },
   copy: {
     verification: '原创稿；请确认正文',
-    ...{ sourceItemId: undefined, sourceVersion: undefined, sourceAuthor: '', sourceUrl: '' },
+    sourceItemId: undefined,
+    sourceVersion: undefined,
+    sourceAuthor: '',
+    sourceUrl: '',
   },
 } satisfies Record<WritingKind, Partial<HeartfeltOptions>>
 

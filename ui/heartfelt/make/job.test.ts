@@ -12,8 +12,11 @@ const clip = { id: idOf('ab'), kind: 'live_video', name: '门店.mp4', created_a
 /** The job of an open project, over a cloud that makes one video for each key. */
 function bench() {
   let latest: HeartfeltOptions = {
-    ...{ ...defaultHeartfeltOptions(), text: '谢谢你\n又来了', confirmedText: '谢谢你\n又来了' },
-    ...{ asset: { ...clip, id: `local-${idOf('1')}` }, musicId: idOf('c') },
+    ...defaultHeartfeltOptions(),
+    text: '谢谢你\n又来了',
+    confirmedText: '谢谢你\n又来了',
+    asset: { ...clip, id: `local-${idOf('1')}` },
+    musicId: idOf('c'),
   }
   const draft: HeartfeltDraft = {
     projectId: idOf('d0'),
@@ -23,7 +26,11 @@ function bench() {
     },
   }
   const state = {
-    ...{ draft, isShown: true, stored: [] as unknown[], said: [] as string[], workflow: signedInWorkflowState },
+    draft,
+    isShown: true,
+    stored: [] as unknown[],
+    said: [] as string[],
+    workflow: signedInWorkflowState,
     orders: [] as { key: string; body: HeartfeltJobBody; stored: unknown }[],
     trouble: undefined as Error | undefined,
     jobStatus: 'succeeded' as GenerationJob['status'],
@@ -36,7 +43,11 @@ function bench() {
   let keys = 0
   const snapshot = () => ({ ...state.orders.at(-1)?.body })
   const answer = (id: string): GenerationJob => ({
-    ...{ id, kind: 'effects', status: state.jobStatus, artifact_id: idOf('f1'), snapshot: snapshot() },
+    id,
+    kind: 'effects',
+    status: state.jobStatus,
+    artifact_id: idOf('f1'),
+    snapshot: snapshot(),
   })
   const needs: Parameters<typeof createHeartfeltJob>[0] = {
     draft,

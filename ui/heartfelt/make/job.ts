@@ -56,7 +56,10 @@ function heartfeltJobBody(
 ): HeartfeltJobBody {
   const { keepSound, musicId, volume } = draft
   return {
-    ...{ kind: 'effects', project_id: id, source_revision, reference_id: referenceId },
+    kind: 'effects',
+    project_id: id,
+    source_revision,
+    reference_id: referenceId,
     heartfelt_options: heartfeltJobOptions({ ...draft, x, y, scale }),
     mute_source: !keepSound,
     ...(musicId && { bgm_id: musicId, bgm_volume: volume }),
@@ -95,8 +98,11 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const { body, fingerprint: ordered } = latest.intent ?? {}
     if (!body || body.reference_id !== latest.asset?.id) return
     const asOrdered = {
-      ...{ ...latest, ...body.heartfelt_options, musicId: body.bgm_id ?? '' },
-      ...{ volume: body.bgm_volume ?? latest.volume, keepSound: body.mute_source === false },
+      ...latest,
+      ...body.heartfelt_options,
+      musicId: body.bgm_id ?? '',
+      volume: body.bgm_volume ?? latest.volume,
+      keepSound: body.mute_source === false,
     }
     const fingerprint = ordered ?? heartfeltFingerprint(asOrdered)
     endIntent()
@@ -125,7 +131,8 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       (...values: Values) =>
         void (isStill() && listener(...values))
     const handlers = {
-      ...{ job: cloud.job, media: cloud.media },
+      job: cloud.job,
+      media: cloud.media,
       progress: heard(({ progress }: GenerationJob) => store.set({ percent: progress?.percent ?? undefined })),
       status: heard((status: string) => store.set({ status })),
       complete: heard(finish),

@@ -18,7 +18,7 @@ import { createSubtitles } from './stage/subtitles.ts'
 const film = (id: string | undefined) =>
   id === undefined
     ? undefined
-    : { ...{ id, kind: 'source' as const, label: '', demo: false, downloadable: false }, createdAt: '', snapshot: {} }
+    : { id, kind: 'source' as const, label: '', demo: false, downloadable: false, createdAt: '', snapshot: {} }
 
 /** One of the two videos that the stage shows. */
 function useFilm(id: string | undefined) {
@@ -87,8 +87,14 @@ export function useMake() {
     ready,
     subtitles,
     playback,
-    ...{ source, finished, bringing, setBringing },
-    ...{ status, percent, trouble: previewError || jobError, previewError },
+    source,
+    finished,
+    bringing,
+    setBringing,
+    status,
+    percent,
+    trouble: previewError || jobError,
+    previewError,
     /** The finished video, while it is made of what is set now. */
     output,
     /** Orders the video with the subtitles where they stand on the stage. */

@@ -72,7 +72,8 @@ export function ImageDetails({ library, opened: { item, name, category, replacem
         text="删除后，新任务将无法再选择这张图片。"
         confirmLabel="删除"
         destructive
-        {...{ busy, error }}
+        busy={busy}
+        error={error}
         onConfirm={() => void library.remove()}
         onCancel={() => library.showDialog(undefined)}
       />

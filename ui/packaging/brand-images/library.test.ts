@@ -4,7 +4,11 @@ import { createBrandLibrary, type LibraryNeeds } from './library.ts'
 
 const picture = (name: string, text = 'x') => new File([text], name)
 const item = (name: string): BrandAsset => ({
-  ...{ id: name, asset_id: name, name, category: 'logo', revision: 1 },
+  id: name,
+  asset_id: name,
+  name,
+  category: 'logo',
+  revision: 1,
   asset: { id: name, kind: 'brand_image' },
 })
 

@@ -97,7 +97,10 @@ export function createBrandLibrary({ cloud, done }: LibraryNeeds) {
 
     chooseFiles(files: readonly File[], category: BrandImageCategory) {
       const pending = files.map(file => ({
-        ...{ file, category, done: false, error: checkBrandImageFile(file) },
+        file,
+        category,
+        done: false,
+        error: checkBrandImageFile(file),
         name: file.name.replace(/\.[^.]+$/, '').slice(0, MAX_NAME),
       }))
       if (pending.length > 0) store.set({ pending, dialog: 'upload' })

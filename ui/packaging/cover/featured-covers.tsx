@@ -99,7 +99,8 @@ export function FeaturedCovers({ catalog, defaults, name, making, disabled, onCu
           {featured.map(choice => (
             <CoverChoiceCard
               key={choice.key}
-              {...{ choice, disabled }}
+              choice={choice}
+              disabled={disabled}
               chosen={choice.key === currentChoiceKey(state)}
               onRenew={refresh}
               onClick={() => update(chooseCover(state, choice))}

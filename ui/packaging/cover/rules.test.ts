@@ -69,7 +69,10 @@ test('a customised person keeps the work on its own template, and else takes one
   const kept = { coverImageAssets: { logo: idOf('1') }, coverPhotoJobId: idOf('2'), coverContent: { headline: '厨房' } }
   const coverDocument = { ...plainDocument, style: 3, photo: { blur: true } }
   expect(customisePerson(editedCover(personWithLogo, { ...kept, coverDocument }), all)).toMatchObject({
-    ...{ ...kept, coverRecipe: personWithLogo.id, coverAutomatic: false, coverCandidateRoot: null },
+    ...kept,
+    coverRecipe: personWithLogo.id,
+    coverAutomatic: false,
+    coverCandidateRoot: null,
     coverDocument: { style: 3, photo: { blur: true, background: true } },
   })
   const moved = customisePerson(editedCover(plain, { ...kept, coverDocument }), all)

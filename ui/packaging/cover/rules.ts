@@ -39,8 +39,14 @@ export const defaultCoverValue = ({ coverRecipe, coverStyle }: WorkflowState) =>
 function freshTemplate(state: WorkflowState, template: StaticCoverTemplate) {
   const { recipe, schema, content, source } = initialCoverSelection(template, {}, state.coverSource)
   return {
-    ...{ coverRecipe: recipe, coverInputSchema: schema, coverContent: content, coverSource: source },
-    ...{ coverAutomatic: true, coverImageAssets: {}, coverDocument: undefined, coverPhotoJobId: undefined },
+    coverRecipe: recipe,
+    coverInputSchema: schema,
+    coverContent: content,
+    coverSource: source,
+    coverAutomatic: true,
+    coverImageAssets: {},
+    coverDocument: undefined,
+    coverPhotoJobId: undefined,
     coverCandidateCount: 4,
   } satisfies Change
 }

@@ -6,7 +6,9 @@ import { activeTab, canChangeMusic, canGenerate, type Surroundings } from './rul
 
 const defaults = (issues: DefaultSettings['issues']) => ({ defaults: { issues } as DefaultSettings })
 const usual: Surroundings = {
-  ...{ pendingOriginal: false, templates: [], customStyles: { items: [], status: 'ready' } },
+  pendingOriginal: false,
+  templates: [],
+  customStyles: { items: [], status: 'ready' },
   ...defaults({}),
 }
 const expiring = (expiresAt: number) => ({ artifacts: { avatar: { ...artifact('avatar', 'a'), expiresAt } } })

@@ -33,7 +33,10 @@ function account() {
     now: () => NOW * 1000,
   } satisfies UploaderNeeds
   return {
-    ...{ stored, library, session, needs },
+    stored,
+    library,
+    session,
+    needs,
     memory: () => JSON.parse(stored.get(builtinMusicKey(USER)) ?? '{}'),
     open: () => createBuiltinMusicUploader(USER, needs),
   }

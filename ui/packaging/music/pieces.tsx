@@ -43,7 +43,9 @@ export function MusicVolume({ label = '音量', disabled }: { label?: string; di
       <Slider
         aria-label="背景音乐音量"
         aria-valuetext={`${state.bgmVolume}%`}
-        {...{ min: 10, max: 100, disabled }}
+        min={10}
+        max={100}
+        disabled={disabled}
         // A default may lie between two steps. The browser would show it on the next one, which then can't be chosen.
         step={state.bgmVolume % 10 ? 1 : 10}
         value={state.bgmVolume}

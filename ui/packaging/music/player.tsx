@@ -73,7 +73,9 @@ export function MusicPlayer({ src, label, volume = 100, active = true, onError }
   return (
     <section className="music-player" aria-label={label}>
       <Sound
-        {...{ ref: audio, src, volume }}
+        ref={audio}
+        src={src}
+        volume={volume}
         onPlay={() => setPlaying(true)}
         onPause={() => setPlaying(false)}
         onTimeUpdate={({ currentTarget }) => setTime(currentTarget.currentTime)}

@@ -84,8 +84,16 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
   const anchor = STAFF_TOUR_STEPS[tourStep ?? -1]?.anchor
   const guideNode = anchor === 'lead' || anchor === 'extract' ? anchor : undefined
   const sections: Record<StaffEditorSection, ReactNode> = {
-    AI人设: <StaffPersonaSection {...form} {...{ seeksBlank }} onBlankFound={() => setSeeksBlank(false)} />,
-    技能矩阵: <StaffSkillsCanvas {...form} {...{ spaces, channels, customerFields, guideNode }} />,
+    AI人设: <StaffPersonaSection {...form} seeksBlank={seeksBlank} onBlankFound={() => setSeeksBlank(false)} />,
+    技能矩阵: (
+      <StaffSkillsCanvas
+        {...form}
+        spaces={spaces}
+        channels={channels}
+        customerFields={customerFields}
+        guideNode={guideNode}
+      />
+    ),
     智能任务: <StaffTaskTab staff={editor.record} onStaffSaved={editor.merge} onEditPublic={onEditPublic} />,
     学习资料: <StaffKnowledgeSection {...form} spaces={spaces} />,
     工作范围: <StaffScopeSection {...form} channels={channels} />,

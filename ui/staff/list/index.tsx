@@ -86,7 +86,7 @@ export function StaffListPage({ onCreate, onSelect, onBlank }: StaffListPageProp
       </header>
       {staff.data && staff.error && <Failure title="列表没有更新" cause={staff.error.message} />}
       {view === 'card' && list.rows.length > 0 ? (
-        <StaffCards rows={list.rows} {...{ channelNames, onSelect, ...pieces }} />
+        <StaffCards rows={list.rows} channelNames={channelNames} onSelect={onSelect} {...pieces} />
       ) : (
         <RecordTable
           label="AI 员工"

@@ -46,12 +46,13 @@ export function StaffSkillsCanvas({ data, change, guideNode, ...catalogues }: St
   }
   return (
     <div ref={whole} className="staff-skills">
-      <SkillFlow outline={outlineOf(data)} {...{ change, chosen, choose }} />
+      <SkillFlow outline={outlineOf(data)} change={change} chosen={chosen} choose={choose} />
       {open && (
         <SkillPanel
           key={open.skill}
           form={{ data, change }}
-          {...{ tabs, ...catalogues }}
+          tabs={tabs}
+          {...catalogues}
           skill={open.skill}
           start={open.tab}
           close={() => navigate(close)}

@@ -98,7 +98,10 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
     <IndustryStep
       key="industry"
       scenes={templates.INDUSTRY_SCENES}
-      {...{ data, held, creating, unclear }}
+      data={data}
+      held={held}
+      creating={creating}
+      unclear={unclear}
       onChange={setData}
       onGeneric={() => void createGeneric()}
     />,
@@ -110,7 +113,14 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
     />,
     <FieldsStep key="fields" data={data} fields={fields} onChange={setData} />,
     ...LEAD_STEPS.map(each => <LeadQuestion key={each.key} step={each} data={data} onChange={setData} />),
-    <NameStep key="name" {...{ name, data, held }} onChange={setName} onEnter={() => void createFromTemplate()} />,
+    <NameStep
+      key="name"
+      name={name}
+      data={data}
+      held={held}
+      onChange={setName}
+      onEnter={() => void createFromTemplate()}
+    />,
   ]
   const stage = step === 0 ? 0 : step === LAST_STEP ? 2 : 1
   return (
@@ -140,7 +150,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
         </p>
       )}
       <div className={classes('staff-hiring', leadStep && !created && 'talking')}>
-        <StaffBadge {...{ name, data, created }} />
+        <StaffBadge name={name} data={data} created={created} />
         <div className="staff-step scrolls">
           {created ? <Created record={created} onOpen={() => onCreated(created, true)} /> : contents[step]}
         </div>

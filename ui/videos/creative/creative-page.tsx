@@ -47,7 +47,7 @@ export function CreativePage() {
         </div>
         <section className="sheet composer-result" aria-label="创意视频预览">
           <CreativePreview asset={latest} />
-          <OrderFooter {...{ generation, issues }} label={order} disabled={optimizing}>
+          <OrderFooter generation={generation} issues={issues} label={order} disabled={optimizing}>
             <p className="small quiet">
               {ratio} · {form.duration} 秒 · {form.resolution}
             </p>

@@ -26,7 +26,9 @@ export function SettingsPart({ form, update, model, choices }: SettingsPartProps
       </header>
       <ModelSelect
         name="创意视频模型"
-        {...{ modelId, choices, update }}
+        modelId={modelId}
+        choices={choices}
+        update={update}
         missing={modelId ? '原模型当前不可用' : '暂无可用模型'}
       />
       <p className="small quiet">

@@ -17,19 +17,30 @@ const broken = () => Promise.reject(new Failure('云端连接中断', { status: 
 const shot = (start: number, end: number) =>
   ({ start, end, visual: '推近', dialogue: '来坐坐', voice: 'voiceover', asset_ids: ['p'] }) as const
 const script: DirectorScript = {
-  ...{ theme: '新店', perspective: '老板', music: '', questions: [] },
+  theme: '新店',
+  perspective: '老板',
+  music: '',
+  questions: [],
   shots: [shot(0, 5), shot(5, 15)],
 }
 
 /** What outlives the program: the project's stored draft, and a cloud that plans every key once. */
 function createWorld() {
   const form = formWith({
-    ...{ refs: [picture('p', 'product')], duration: 10, resolution: '720P' },
+    refs: [picture('p', 'product')],
+    duration: 10,
+    resolution: '720P',
     commerce: { ...commerceBriefDefaults(), directorEnabled: true, director: null },
   })
   const project: CreationProject = {
-    ...{ id: 'a'.repeat(32), mode: 'product_oral', name: '', version: 1, source: null, source_revision: 0 },
-    ...{ outputs: [], draft: { form } },
+    id: 'a'.repeat(32),
+    mode: 'product_oral',
+    name: '',
+    version: 1,
+    source: null,
+    source_revision: 0,
+    outputs: [],
+    draft: { form },
   }
   const planned = new Map<string, PlainRecord>()
   const take = (body: PlainRecord, key: string) => {
@@ -87,7 +98,9 @@ function open(world: World, calls: Calls = {}, dieAt = Number.POSITIVE_INFINITY)
     pause,
   })
   return {
-    ...{ director, told, close: director.open() },
+    director,
+    told,
+    close: director.open(),
     draft: () => directorDraftOf({ draft }),
     form: () => draft.form as CreationForm,
     isDead: () => steps + 0.5 >= dieAt,

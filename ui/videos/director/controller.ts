@@ -170,7 +170,10 @@ export function createCommerceDirector(needs: DirectorNeeds) {
       const commerce = { ...form().commerce, director: null }
       return submit(
         {
-          ...{ key: needs.uuid(), source, status: 'submitting', message: '' },
+          key: needs.uuid(),
+          source,
+          status: 'submitting',
+          message: '',
           body: { ...creationJobBody(open, form(), model), commerce },
           previous: draft?.script ? (last as CommerceDirectorDraft) : previous,
         },

@@ -13,11 +13,15 @@ export type DirectorProgressProps = {
 const wording = {
   looking: {
     text: '正在阅读你的信息与图片，为这条视频寻找合适的讲述角度。',
-    ...{ progress: '正在理解素材', part: '1 / 2', phase: '资料与图片理解' },
+    progress: '正在理解素材',
+    part: '1 / 2',
+    phase: '资料与图片理解',
   },
   writing: {
     text: '把你提供的信息与素材串成故事，安排画面、节奏和台词。',
-    ...{ progress: '素材理解完成，正在编排脚本', part: '2 / 2', phase: '镜头与台词编排' },
+    progress: '素材理解完成，正在编排脚本',
+    part: '2 / 2',
+    phase: '镜头与台词编排',
   },
 }
 

@@ -60,7 +60,7 @@ export function DirectorScriptEditor({ director, editor, onBack, onConfirm }: Di
         {previous?.script && (
           <PreviousScript script={previous.script} disabled={held} onRestore={director.restorePrevious} />
         )}
-        {script && <Script {...{ script, refs }} disabled={planning} onEdit={director.edit} />}
+        {script && <Script script={script} refs={refs} disabled={planning} onEdit={director.edit} />}
         <PictureFacts facts={result?.facts} refs={refs} />
       </div>
 
@@ -154,7 +154,7 @@ const Script = ({ script, refs, disabled, onEdit }: ScriptProps) => {
         {value('脚本主题', 'theme')}
         {value('叙事身份', 'perspective')}
       </dl>
-      <ScriptRows {...{ script, refs, disabled, onEdit }} />
+      <ScriptRows script={script} refs={refs} disabled={disabled} onEdit={onEdit} />
       <dl className="director-values">{value('音乐与环境声', 'music')}</dl>
       <ScriptQuestions questions={script.questions} />
     </>

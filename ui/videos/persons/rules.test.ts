@@ -52,7 +52,11 @@ test('an answer that has nothing new to say leads to a new code, any other failu
 
 test('only people with a photo to show can be chosen', () => {
   const item = (place: number, group_id: string, status: 'active' | 'failed' = 'active') => ({
-    ...{ id: `look-${place}`, asset_id: `photo-${place}`, name: '', group_id, status },
+    id: `look-${place}`,
+    asset_id: `photo-${place}`,
+    name: '',
+    group_id,
+    status,
   })
   const groups = ['a', 'b', 'c'].map(id => ({ ...group, id, status: id === 'c' ? group.status : ('active' as const) }))
   const items = [item(1, 'a', 'failed'), item(2, 'a'), item(3, 'a'), item(4, 'b'), item(5, 'c')]

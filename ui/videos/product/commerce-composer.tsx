@@ -59,13 +59,17 @@ export function CommerceComposer({ stage }: { stage: 1 | 2 }) {
       </CreationHeading>
       <PortraitAuthorizationBanner form={form} onChange={update} />
       <CommerceSetup
-        {...{ editor, director, issues, locked }}
+        editor={editor}
+        director={director}
+        issues={issues}
+        locked={locked}
         hidden={stage === 2}
         onNext={() => void navigate({ to: '/commerce-director' })}
       />
       {stage === 2 && (
         <DirectorScriptEditor
-          {...{ director, editor }}
+          director={director}
+          editor={editor}
           onBack={() => void navigate({ to: creationModeRoutes[mode] })}
           onConfirm={() => void confirm()}
         />

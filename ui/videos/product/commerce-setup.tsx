@@ -60,7 +60,8 @@ export function CommerceSetup({ editor, director, issues, locked, hidden, onNext
       <div className="commerce-scroller" tabIndex={isHeld ? 0 : undefined}>
         <fieldset className="commerce-parts" disabled={isHeld}>
           <SubjectPictures
-            {...{ isStore, uploading }}
+            isStore={isStore}
+            uploading={uploading}
             pictures={subjectsOf(form, mode)}
             disabled={isHeld}
             warning={faceWarning(mode, model?.capabilities)}
@@ -81,7 +82,14 @@ export function CommerceSetup({ editor, director, issues, locked, hidden, onNext
                 onPreview={setPreview}
               />
             )}
-            <ModelPart number={isShowcase ? '02' : '04'} {...{ form, model, choices, update }} disabled={isHeld} />
+            <ModelPart
+              number={isShowcase ? '02' : '04'}
+              form={form}
+              model={model}
+              choices={choices}
+              update={update}
+              disabled={isHeld}
+            />
           </div>
           {isShowcase && brief}
         </fieldset>

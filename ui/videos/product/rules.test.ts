@@ -24,6 +24,7 @@ test.each([
 ])('from %i seconds, a model with %j goes on with %i', (duration, durations, chosen) => {
   const form = formWith({ duration, resolution: '1080P' })
   expect(chooseModel(form, modelWith({ durations, resolutions: ['480P'] }))).toMatchObject({
-    ...{ duration: chosen, resolution: '480P' },
+    duration: chosen,
+    resolution: '480P',
   })
 })

@@ -4,7 +4,8 @@ import { commerceBriefDefaults } from '#ui/creation/model/form/form.ts'
 import { businessProfileFromContext, detailsToFill } from './store-details.ts'
 
 const context = (...categories: [id: string, title: string, values: Record<string, string>][]): MyContextDocument => ({
-  ...{ updated_at: 0, writable: true },
+  updated_at: 0,
+  writable: true,
   categories: categories.map(([id, title, values]) => ({ id, title, values, preset: id !== 'custom' })),
 })
 
@@ -18,7 +19,8 @@ test.each([
     'free text',
     context(['ip', 'IP', { name: '阿满', background: '店名：小满面包房，门店地址: 和睦路 8 号，近地铁，电话：123' }]),
     {
-      ...{ businessName: '小满面包房', address: '和睦路 8 号，近地铁' },
+      businessName: '小满面包房',
+      address: '和睦路 8 号，近地铁',
       description: '店名：小满面包房，门店地址: 和睦路 8 号，近地铁，电话：123',
     },
   ],

@@ -38,7 +38,11 @@ export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps)
   const input = useRef<HTMLInputElement>(null)
   const { items } = useBrandAssets()
   const { adding, addFiles, addBrandImage } = usePictureAdding({
-    ...{ room: limit - used, allowed, wished, readForm, update },
+    room: limit - used,
+    allowed,
+    wished,
+    readForm,
+    update,
     upload: file => upload('reference_image', file),
   })
 
@@ -95,7 +99,9 @@ export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps)
           <PictureTile
             key={`${picture.id}:${refs.findIndex(({ id }) => id === picture.id) === index ? '' : index}`}
             number={index + 1}
-            {...{ picture, allowed, onInsert }}
+            picture={picture}
+            allowed={allowed}
+            onInsert={onInsert}
             onRole={setRole}
             onRemove={remove}
           />

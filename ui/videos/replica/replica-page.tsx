@@ -60,17 +60,25 @@ export function ReplicaPage() {
                   name="复刻生成模型"
                   modelId={form.modelId}
                   missing="暂无可用模型"
-                  {...{ choices, update }}
+                  choices={choices}
+                  update={update}
                 />
                 {model?.inputHint && <p className="small quiet">{model.inputHint}</p>}
               </section>
               <VideoPart
-                {...{ mode, capabilities, update, upload }}
+                mode={mode}
+                capabilities={capabilities}
+                update={update}
+                upload={upload}
                 video={form.video}
                 videoPurpose={form.videoPurpose}
               />
               <PicturesPart
-                {...{ mode, capabilities, readForm, update, upload }}
+                mode={mode}
+                capabilities={capabilities}
+                readForm={readForm}
+                update={update}
+                upload={upload}
                 refs={form.refs}
                 platformPortraitId={form.platformPortraitId ?? ''}
                 used={usedPictures(form, capabilities)}
@@ -80,8 +88,14 @@ export function ReplicaPage() {
               />
             </div>
             <div className="wishes">
-              <RequestPart {...{ mode, form, update, writer }} limit={capabilities?.promptLimit ?? 3000} />
-              <SettingsPart {...{ mode, form, capabilities, update }} />
+              <RequestPart
+                mode={mode}
+                form={form}
+                update={update}
+                writer={writer}
+                limit={capabilities?.promptLimit ?? 3000}
+              />
+              <SettingsPart mode={mode} form={form} capabilities={capabilities} update={update} />
               <details className="more" open={mixing} onToggle={event => setMixing(event.currentTarget.open)}>
                 <summary>
                   配音与混音设置
@@ -89,7 +103,7 @@ export function ReplicaPage() {
                 </summary>
                 {mixing && (
                   <div className="form-part mixing">
-                    <ReplicaVoiceSettings {...{ form, update }} upload={uploadSound} />
+                    <ReplicaVoiceSettings form={form} update={update} upload={uploadSound} />
                   </div>
                 )}
               </details>
@@ -107,7 +121,7 @@ export function ReplicaPage() {
         </div>
         <section className="sheet composer-result" aria-label="参考视频预览">
           <ReferencePreview video={form.video} />
-          <OrderFooter {...{ generation, issues }} label={order} />
+          <OrderFooter generation={generation} issues={issues} label={order} />
         </section>
       </div>
     </WorkflowPage>

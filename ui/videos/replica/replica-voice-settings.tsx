@@ -30,7 +30,7 @@ export function ReplicaVoiceSettings({ form, update, upload }: ReplicaVoiceSetti
         onChange={next => update({ voiceMode: next })}
       />
       {voiceMode === 'template' && <SpokenText {...form} update={update} />}
-      {voiceMode === 'upload' && <OwnSound audio={form.audioAsset} {...{ update, upload }} />}
+      {voiceMode === 'upload' && <OwnSound audio={form.audioAsset} update={update} upload={upload} />}
       {(voiceMode === 'template' || voiceMode === 'upload') && (
         <>
           <LabelledSwitch

@@ -67,7 +67,7 @@ export function CommerceResultPage() {
               {!running && <Button onClick={() => void queryOriginal()}>查看原任务</Button>}
             </div>
           ) : (
-            <VersionPlayer {...{ version, media }} size={asset ?? {}}>
+            <VersionPlayer version={version} media={media} size={asset ?? {}}>
               <p>{media.error || (version ? '正在准备视频预览…' : '还没有生成的视频')}</p>
               {status && <p className="small">{status}</p>}
               {media.error && (

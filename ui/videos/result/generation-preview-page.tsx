@@ -64,9 +64,9 @@ export function GenerationPreviewPage() {
       <div className="result">
         <section className="sheet result-stage" aria-label="生成预览">
           {mode === 'motion' || mode === 'omni' ? (
-            <Comparison {...{ result, form, message }} ratio={aspectOf(size)} />
+            <Comparison result={result} form={form} message={message} ratio={aspectOf(size)} />
           ) : (
-            <VersionPlayer {...{ version, media }} size={size}>
+            <VersionPlayer version={version} media={media} size={size}>
               {message}
             </VersionPlayer>
           )}

@@ -29,7 +29,9 @@ export function useResult(otherwise: string) {
   const [saving, setSaving] = useState(false)
   const sources = active?.outputs.filter(({ role }) => role === 'source') ?? []
   const versions = sources.map<Version>(({ asset, job_id }, index) => ({
-    ...{ asset, jobId: job_id, label: `版本 ${sources.length - index}` },
+    asset,
+    jobId: job_id,
+    label: `版本 ${sources.length - index}`,
   }))
   const version = versions.find(({ asset }) => asset.id === active?.draft.selectedOutputId) ?? versions[0]
   const media = useResultMedia(version?.asset, otherwise)
@@ -47,7 +49,12 @@ export function useResult(otherwise: string) {
   }
 
   return {
-    ...{ active, versions, version, media, busy, saving },
+    active,
+    versions,
+    version,
+    media,
+    busy,
+    saving,
     /** Nothing can be begun: the workspace is busy. */
     held,
     pending: active !== null && hasPendingVideoIntent(active),

@@ -13,7 +13,12 @@ const document = (...texts: string[]) => ({
   blocks: texts.map((text, index) => ({ blockId: `block-${index}`, text })),
 })
 const issue = (quote: string, more = {}) => ({
-  ...{ ruleId: 'slogan', blockId: 'block-0', quote, severity: 'strong', reason: '空', suggestion: '删' },
+  ruleId: 'slogan',
+  blockId: 'block-0',
+  quote,
+  severity: 'strong',
+  reason: '空',
+  suggestion: '删',
   ...more,
 })
 const check = (issues: object[], ...texts: string[]) =>
@@ -60,7 +65,10 @@ test('takes the place that is meant, and a repetition in two blocks', () => {
 })
 
 const spec: ExpressionSpec = {
-  ...{ kind: 'audit', policy: EXPRESSION_POLICY, originalKey: 'B', candidateKey: 'A' },
+  kind: 'audit',
+  policy: EXPRESSION_POLICY,
+  originalKey: 'B',
+  candidateKey: 'A',
   documents: { A: document('未来已来。', '豆浆现磨。'), B: document('未来已来。', '豆浆赋能早晨。') },
 }
 const sample = (...issues: object[]) => ({ issues, summary: '好' })

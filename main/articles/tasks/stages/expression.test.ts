@@ -8,8 +8,12 @@ const blocks = [paragraph(stock), paragraph('每天现烤。')]
 const rewritten = [paragraph(plain), paragraph('每天现烤。')]
 
 const issue = (quote: string) => ({
-  ...{ ruleId: 'stock_opening', blockId: 'block-0', quote, severity: 'strong' },
-  ...{ reason: '与本篇无关', suggestion: '直接说面包' },
+  ruleId: 'stock_opening',
+  blockId: 'block-0',
+  quote,
+  severity: 'strong',
+  reason: '与本篇无关',
+  suggestion: '直接说面包',
 })
 const check = (...quotes: string[]) => ({ issues: quotes.map(issue), summary: '直接进入具体对象' })
 const found = JSON.stringify(check(stock))
@@ -67,7 +71,9 @@ test('a text that reads well is left as it is, and nothing more is asked', async
   const text = `${plain}\n每天现烤。`
   const task = await made({ workflow: 'deai', referenceText: text })
   expect(task).toMatchObject({
-    ...{ status: 'succeeded', message: '未发现需要调整的表达，已保留原文。', sourceText: text },
+    status: 'succeeded',
+    message: '未发现需要调整的表达，已保留原文。',
+    sourceText: text,
     result: { unchanged: true, evaluatedInput: text },
   })
   expect((await article()).blocks).toEqual(rewritten)

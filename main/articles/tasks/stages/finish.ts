@@ -24,7 +24,11 @@ function nothingToChange(task: StagedTask): Settle {
   const source = expressionSource(task)
   const blocks = shownBlocks(task, source.blocks)
   const result: GrowthResult = {
-    ...{ title: source.title, blocks, beforeDetection, afterDetection: beforeDetection, unchanged: true },
+    title: source.title,
+    blocks,
+    beforeDetection,
+    afterDetection: beforeDetection,
+    unchanged: true,
     evaluatedInput: checkedText(task),
   }
   const row: StageRow = { label: stageLabels.detect_input, state: 'succeeded', detail: '已核对原句，无需继续改写' }
@@ -72,7 +76,8 @@ function withPicturesToMake(task: StagedTask): TaskRecord | null {
   const { title, blocks, design, prompt, alt } = result
   const media: TaskRecord = {
     ...withoutMaterial(task),
-    ...{ phase: 'media', status: 'pending' },
+    phase: 'media',
+    status: 'pending',
     stages: mergeRows(task.stages, [{ label: stageLabels.media, state: 'running' }]),
   }
   if (input.workflow === 'cover' || input.workflow === 'image')
@@ -121,7 +126,9 @@ export async function finish(task: StagedTask, answer: string, around: Surroundi
     }
     const checked = { ...task, ...checkedResult(task, answer) }
     const validation: StageRow = {
-      ...{ id: 'validation', label: '校验内容', state: 'succeeded' },
+      id: 'validation',
+      label: '校验内容',
+      state: 'succeeded',
       detail: '已校验内容结构、篇幅与修改范围',
     }
     const valid = { ...checked, stages: mergeRows(checked.stages, [validation]) }

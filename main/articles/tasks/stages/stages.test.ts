@@ -28,7 +28,8 @@ test('an article goes through all its stages, each asked once, and back to the w
   expect(asked.map(({ allowSearch }) => allowSearch)).toEqual([true, false, false, false, false])
   expect(asked[3]?.instruction).toContain('facts已核对')
   expect(await article()).toMatchObject({
-    ...{ title: '终稿', blocks: [{ tag: 'section' }] },
+    title: '终稿',
+    blocks: [{ tag: 'section' }],
     messages: [{ role: 'user' }, { content: '终稿' }],
   })
 })

@@ -68,8 +68,11 @@ export async function result(call: MediaCall, args: PlainRecord, downloads: Pick
     const found = { ...task, ready, ...shown }
     if (!save_local)
       return {
-        ...{ ...found, media_expires_at: link?.expires_at ?? null, local_path: null },
-        ...{ already_saved: false, media_error },
+        ...found,
+        media_expires_at: link?.expires_at ?? null,
+        local_path: null,
+        already_saved: false,
+        media_error,
       }
 
     const usual = task.type === 'image_edit' ? 'image' : 'video'
@@ -79,8 +82,12 @@ export async function result(call: MediaCall, args: PlainRecord, downloads: Pick
     call.check()
     if (!saved) return { ...found, download_error: '生成成果下载失败，请重取已有成果', media_error }
     return {
-      ...{ ...found, ready: true, media_expires_at: link?.expires_at ?? null, local_path: saved.path },
-      ...{ already_saved: saved.alreadySaved, media_error },
+      ...found,
+      ready: true,
+      media_expires_at: link?.expires_at ?? null,
+      local_path: saved.path,
+      already_saved: saved.alreadySaved,
+      media_error,
     }
   }
 }

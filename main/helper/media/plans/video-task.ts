@@ -85,8 +85,15 @@ export async function videoTask(call: MediaCall, task: PlainRecord, catalog: Vid
   const { seed, ...shown } = choice.params
   const { refs, video } = await materialsOf(call, choice)
   const flat = {
-    ...{ modelId: model.id, intent: prompt, prompt, ...shown, seed: seed === undefined ? '' : String(seed) },
-    ...{ refs, video, storyboard: storyboard_mode, shots },
+    modelId: model.id,
+    intent: prompt,
+    prompt,
+    ...shown,
+    seed: seed === undefined ? '' : String(seed),
+    refs,
+    video,
+    storyboard: storyboard_mode,
+    shots,
   }
   const draft = { ...flat, form: formOf(flat, choice, commerce as PlainRecord) }
   const change = { expected_version: project.version as number, name, draft }

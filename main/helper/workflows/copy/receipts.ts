@@ -55,7 +55,12 @@ function foundVideos({ id, keyword, cache_hit, expires_at }: PlainRecord, result
     ((item.likes ?? null) === null || isWhole(item.likes))
   if (!Array.isArray(items) || !items.every(isVideo)) throw invalid('搜索结果回执无效')
   return {
-    ...{ search: id, keyword, cache_hit, expires_at, fetched_at, has_more },
+    search: id,
+    keyword,
+    cache_hit,
+    expires_at,
+    fetched_at,
+    has_more,
     items: items.map(item => ({
       ...membersOf(item, ['source_id', 'title', 'author', 'likes', 'published_at']),
       url: videoPage(item.source_id),

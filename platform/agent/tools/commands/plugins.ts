@@ -53,7 +53,10 @@ const runner = (shell: Shell): HostPlugin => ({
         parameters: {
           command: { type: 'string', required: true, minLength: 1, maxLength: 20_000 },
           purpose: {
-            ...{ type: 'string', required: true, minLength: 2, maxLength: 120 },
+            type: 'string',
+            required: true,
+            minLength: 2,
+            maxLength: 120,
             description: '用一句平常的中文告诉用户这条命令做什么，例如“把三张表合并成一张”',
           },
           timeout_seconds: { type: 'integer', minimum: 1, maximum: MOST_SECONDS, description: '默认 120' },

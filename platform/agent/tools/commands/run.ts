@@ -47,7 +47,9 @@ export function startCommand(
     finish = resolve
   })
   const child: ChildProcess = startGroup(program, args, {
-    ...{ cwd, env: environmentOf(variables), stdio: ['ignore', 'pipe', 'pipe'] },
+    cwd,
+    env: environmentOf(variables),
+    stdio: ['ignore', 'pipe', 'pipe'],
   })
 
   function stop(how: Ending = 'stopped') {

@@ -22,7 +22,9 @@ export const toolAskUser: HostPlugin = {
         parameters: {
           question: { type: 'string', required: true, minLength: 2, maxLength: 500 },
           choices: {
-            ...{ type: 'array', maxItems: 8, description: '可以直接点选的答案' },
+            type: 'array',
+            maxItems: 8,
+            description: '可以直接点选的答案',
             items: {
               type: 'object',
               properties: {
@@ -64,7 +66,10 @@ export const toolTodo: HostPlugin<{ allowParallelInProgress?: boolean } | undefi
           '三步以上的工作先列出步骤，每完成一步就更新。每次给出整份清单，同时只有一步是 in_progress。简单的问题不要用。',
         parameters: {
           items: {
-            ...{ type: 'array', required: true, minItems: 1, maxItems: 20 },
+            type: 'array',
+            required: true,
+            minItems: 1,
+            maxItems: 20,
             items: {
               type: 'object',
               properties: {

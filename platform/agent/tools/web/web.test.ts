@@ -63,7 +63,8 @@ test('a search asks for its settings every time, is sent once, and passes the se
   ctx.provide('llm', () => ({ inTurn: (_, call) => call() }) as HostServices['llm'])
   let key = 'one'
   const settings = {
-    ...{ baseURL, model: 'm' },
+    baseURL,
+    model: 'm',
     get apiKey() {
       return key
     },

@@ -23,8 +23,12 @@ export const categories = ['口播', '探店', '国风', '生活', '海报'] as 
 export type Recipe = { name: string; category: (typeof categories)[number]; look: Look }
 
 export const text = (slot: string, example: string, box: Box, lettering: Lettering, tilt = 0): Layer => ({
-  ...{ is: 'text', slot, example },
-  ...{ box, lettering, tilt },
+  is: 'text',
+  slot,
+  example,
+  box,
+  lettering,
+  tilt,
 })
 export const shape = (path: string, ink: Ink, tilt = 0): Layer => ({ is: 'shape', path, ink, tilt })
 export const line = (path: string, colour: string, width: number): Layer => ({ is: 'line', path, colour, width })

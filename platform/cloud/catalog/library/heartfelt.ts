@@ -61,10 +61,20 @@ function copyOf(category: string, text: string): HeartfeltCopy {
   const title = text.split('\n').slice(0, 2).join('，')
   const id = workId(text)
   return {
-    ...{ category, opc: false, age: Math.floor((1 + chance(`age ${text}`) * 60) * 86_400) },
+    category,
+    opc: false,
+    age: Math.floor((1 + chance(`age ${text}`) * 60) * 86_400),
     summary: {
-      ...{ id: sha256(text).slice(0, 32), version: 1, title, industry_id: 'heartfelt', author: '街角小店' },
-      ...{ tags: [category], can_reference: true, platform: 'douyin', source_id: id, source_url: workPage(id) },
+      id: sha256(text).slice(0, 32),
+      version: 1,
+      title,
+      industry_id: 'heartfelt',
+      author: '街角小店',
+      tags: [category],
+      can_reference: true,
+      platform: 'douyin',
+      source_id: id,
+      source_url: workPage(id),
       metrics: { likes: likesOf(text), comments: null, shares: null, favorites: null, views: null },
       likes_label: '',
     },

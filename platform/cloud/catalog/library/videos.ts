@@ -71,7 +71,10 @@ export const videosAbout = (keyword: string) =>
     talks.map(({ titles, words }) => {
       const title = (titles[turn] ?? '').split('○').join(keyword)
       return {
-        ...{ source_id: workId(title), title, author, likes: chance(title) < 0.05 ? null : likesOf(title) },
+        source_id: workId(title),
+        title,
+        author,
+        likes: chance(title) < 0.05 ? null : likesOf(title),
         age: Math.floor(chance(`age ${title}`) * 30 * 86_400),
         transcript: `${title.replace(/[^？]$/u, '$&。')}\n${words.split('○').join(keyword)}`,
       }

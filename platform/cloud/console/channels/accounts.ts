@@ -45,7 +45,11 @@ function attemptView({ id, status, message, ended, data }: Work<Attempt>): Chann
   const host = authorizationHosts[platform]?.[0]
   const isScanned = mode === 'scan' || mode === 'device'
   return {
-    ...{ status, message, platform, mode, expires_at },
+    status,
+    message,
+    platform,
+    mode,
+    expires_at,
     ...(!ended && mode === 'oauth' && { authorization_url: `https://${host}/authorize?state=${id}` }),
     ...(!ended && isScanned && { qr_url: `data:image/png;base64,${codePicture(id).toString('base64')}` }),
   }
@@ -55,7 +59,8 @@ function attemptView({ id, status, message, ended, data }: Work<Attempt>): Chann
 export const channelRoutes = (on: On, work: PlatformWork): Route[] => {
   const authorizing = work.kind<Attempt>('authorization', {
     steps: ({ mode }) => (isTyped(mode) ? [] : [['pending', AUTHORIZING_MS]]),
-    ...{ done: 'succeeded', failed: 'failed' },
+    done: 'succeeded',
+    failed: 'failed',
     messages: {
       pending: '请在平台上同意授权，完成后回到这里查询。',
       unknown: '平台暂时没有回应，请稍后查询。',
@@ -65,7 +70,8 @@ export const channelRoutes = (on: On, work: PlatformWork): Route[] => {
     finish: (desk, { data }) => connect(desk, data),
   })
   const revoking = work.kind<{ channel_id: string }>('revocation', {
-    ...{ done: 'revoked', failed: 'failed' },
+    done: 'revoked',
+    failed: 'failed',
     messages: {
       processing: '平台正在取消授权，请稍后查询。',
       unknown: '平台暂时没有回应，请稍后查询。',

@@ -24,7 +24,8 @@ export const channelCardRoutes = (on: On, work: PlatformWork): Route[] => {
     return card
   }
   const working = work.kind<Task>('card', {
-    ...{ done: 'completed', failed: 'failed' },
+    done: 'completed',
+    failed: 'failed',
     messages: {
       processing: '平台正在处理，请稍后查询。',
       unknown: '平台暂时没有回应，请稍后查询。',

@@ -15,8 +15,12 @@ const notRevocable: readonly string[] = ['wechat_mini', 'bilibili']
 
 /** What this cloud offers of each platform. */
 export const contracts: readonly ChannelContract[] = channelPlatforms.map(([id, name]) => ({
-  ...{ id, name, description: `接入${name}，统一接收与回复顾客消息。`, modes: modes[id] ?? ['oauth'] },
-  ...{ configured: !notSetUp.includes(id), revoke_configured: !notRevocable.includes(id) },
+  id,
+  name,
+  description: `接入${name}，统一接收与回复顾客消息。`,
+  modes: modes[id] ?? ['oauth'],
+  configured: !notSetUp.includes(id),
+  revoke_configured: !notRevocable.includes(id),
   scan_provinces: id === 'wecom' ? ['浙江省', '上海市', '江苏省', '广东省', '北京市'] : [],
   ...(id === 'bilibili' && { entry_url: partnerPage }),
 }))

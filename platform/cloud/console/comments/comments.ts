@@ -26,7 +26,9 @@ export function writeComment(
   comment: Pick<CommentData, 'channel_id' | 'text' | 'source_title' | 'comment_at'> & Partial<CommentData>,
 ): void {
   const data: Stored = {
-    ...{ customer_name: customer.name, customer_id: customer.id, reply_state: 'unreplied' },
+    customer_name: customer.name,
+    customer_id: customer.id,
+    reply_state: 'unreplied',
     ...comment,
   }
   records.add('comment', customer.name, data)
@@ -43,7 +45,8 @@ const done: Record<CommentAct, Partial<CommentData>> = {
 export const commentRoutes = (on: On, work: PlatformWork, access: Access): Route[] => {
   const answering = work.kind<Task>('comment', {
     steps: () => [['processing', 1500]],
-    ...{ done: 'succeeded', failed: 'failed' },
+    done: 'succeeded',
+    failed: 'failed',
     finish({ records }, { data: { comment, action } }) {
       const row = records.find('comment', comment)
       const data = { ...row?.data, ...done[action] }

@@ -20,13 +20,20 @@ function resourcesOf(desk: Desk): AutomationResources {
     triggers,
     fields: [...fields, { key: 'is_spoken', name: '开口状态', type: 'bool' }],
     channel: inOrder(desk, 'channel').map(({ id, name, status, data }) => ({
-      ...{ id, name, status, platform: String(data.platform), authorized: data.authorized === true },
+      id,
+      name,
+      status,
+      platform: String(data.platform),
+      authorized: data.authorized === true,
     })),
     tag: named('tag'),
     staff: named('staff'),
     member: records.list('member').map(({ id, name }) => ({ id, name })),
     smart_card: inOrder(desk, 'smart_card').map(({ id, name, status = '', data }) => ({
-      ...{ id, name, status, channel_id: String(data.channel_id) },
+      id,
+      name,
+      status,
+      channel_id: String(data.channel_id),
     })),
     knowledge_space: named('knowledge_space'),
   }

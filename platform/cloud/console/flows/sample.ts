@@ -25,22 +25,29 @@ export function setUpFlows(records: Records, { owner, now }: { owner: string; no
 
   const flows: Record<string, Partial<AutomationFlowData>> = {
     企微新对话欢迎语: {
-      ...{ enabled: true, channel_scope: 'selected', channel_ids: [wecom] },
+      enabled: true,
+      channel_scope: 'selected',
+      channel_ids: [wecom],
       trigger: { event: 'conversation_opened', first_only: false, mode: 'any', initiators: ['customer'] },
       nodes: [
         { ...sendTextNode('您好，这里是小满面包房。订蛋糕请告诉我日期和尺寸，茶歇请告诉我份数。'), skip_spoken: true },
       ],
     },
     问到茶歇就打标签: {
-      ...{ enabled: true, execution_limit: 1 },
+      enabled: true,
+      execution_limit: 1,
       trigger: {
-        ...{ event: 'customer_message', first_only: false, mode: 'custom' },
+        event: 'customer_message',
+        first_only: false,
+        mode: 'custom',
         conditions: says('茶歇', '团购', '下午茶', '开发票'),
       },
       nodes: [{ ...newAutomationNode('tag'), tag_ids: [idOf('tag', '企业茶歇')] }],
     },
     十分钟没留电话就发留资卡: {
-      ...{ execution_limit: 1, channel_scope: 'selected', channel_ids: [douyin] },
+      execution_limit: 1,
+      channel_scope: 'selected',
+      channel_ids: [douyin],
       trigger: { event: 'conversation_opened', first_only: false, mode: 'any' },
       nodes: [
         waitNode(600),
@@ -50,7 +57,9 @@ export function setUpFlows(records: Records, { owner, now }: { owner: string; no
             [
               sendTextNode('留个电话吧，店长回电跟您确认口味和取货时间。'),
               {
-                ...{ ...sendTextNode(), message_type: 'lead_card', skip_closed: true },
+                ...sendTextNode(),
+                message_type: 'lead_card',
+                skip_closed: true,
                 cards: [{ channel_id: douyin, card_id: idOf('card', '预约生日蛋糕') }],
               },
             ],
@@ -62,8 +71,11 @@ export function setUpFlows(records: Records, { owner, now }: { owner: string; no
     忙不过来转给同事: {
       schedule: [1, 2, 3, 4, 5, 6].map(day => ({ day, start: 8 * 3600, end: 20 * 3600 + 1800 })),
       trigger: {
-        ...{ event: 'agent_no_reply', first_only: false, mode: 'any' },
-        ...{ timeout_seconds: 600, frequency: 'once' },
+        event: 'agent_no_reply',
+        first_only: false,
+        mode: 'any',
+        timeout_seconds: 600,
+        frequency: 'once',
       },
       nodes: [
         {
@@ -73,9 +85,13 @@ export function setUpFlows(records: Records, { owner, now }: { owner: string; no
       ],
     },
     小红书评论发私信: {
-      ...{ execution_limit: 1, channel_scope: 'selected', channel_ids: [redbook] },
+      execution_limit: 1,
+      channel_scope: 'selected',
+      channel_ids: [redbook],
       trigger: {
-        ...{ event: 'xhs_comment', first_only: false, mode: 'custom' },
+        event: 'xhs_comment',
+        first_only: false,
+        mode: 'custom',
         conditions: says('多少钱', '怎么买', '地址'),
       },
       nodes: [

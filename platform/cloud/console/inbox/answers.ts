@@ -39,7 +39,9 @@ function answer(place: Place, files: Files, talk: Talk, staff: Row): void {
   }
   const isPicture = !content && waiting.some(({ data }) => data.message_type === 'image')
   const heard: Heard = {
-    ...{ type: isPicture ? 'image' : 'text', content, ...contactsIn(records, content) },
+    type: isPicture ? 'image' : 'text',
+    content,
+    ...contactsIn(records, content),
     isFirst: waiting.length === talk.messages?.length,
   }
   const { says, memory, leaves } = respond(member, knownOf(customer, talk.memory, heard), heard)

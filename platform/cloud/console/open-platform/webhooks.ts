@@ -20,7 +20,11 @@ function view(row: Row, withSecret = false): Webhook {
 function entryView({ id, name, created_at, status, data }: Row, now: number): WebhookPushLog {
   const isWaiting = status === 'succeeded' && Number(data.due) > now
   return {
-    ...{ id, name, created_at, body: data.body, event_type: String(data.event_type) },
+    id,
+    name,
+    created_at,
+    body: data.body,
+    event_type: String(data.event_type),
     status: (isWaiting ? 'queued' : status) as WebhookPushLog['status'],
     result: isWaiting ? null : data.result,
     can_retry: status === 'failed',

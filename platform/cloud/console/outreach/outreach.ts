@@ -27,7 +27,8 @@ const steps: Record<OutreachKind, readonly (readonly [string, number])[]> = {
 export function outreachRoutes(on: On, { ledger }: Pick<Core, 'ledger'>, files: Files, work: PlatformWork): Route[] {
   const sending = work.kind<Task>('outreach', {
     steps: ({ kind }) => steps[kind],
-    ...{ done: 'completed', failed: 'failed' },
+    done: 'completed',
+    failed: 'failed',
     finish(desk, { data: { record, kind } }) {
       const row = desk.records.find(kind, record)
       if (row) kind === 'mass_send' ? deliver(desk, row) : begin(desk, row)
@@ -61,7 +62,9 @@ export function outreachRoutes(on: On, { ledger }: Pick<Core, 'ledger'>, files: 
       }
     }
     const operation = {
-      ...{ total_count: meant.length, sent_count: reached.length, failed_count: meant.length - reached.length },
+      total_count: meant.length,
+      sent_count: reached.length,
+      failed_count: meant.length - reached.length,
       executed_at: Math.floor(now / 1000),
     }
     records.touch(row, { status: 'completed', data: { ...row.data, operation } })
@@ -78,7 +81,14 @@ export function outreachRoutes(on: On, { ledger }: Pick<Core, 'ledger'>, files: 
     return ended ? desk.records.get(row.kind, row.id) : { ...row, status }
   }
   const view = ({ id, name, version, kind, created_at, updated_at, status = '', data }: Sending): OutreachRecord => ({
-    ...{ id, name, version, kind, created_at, updated_at, status, data },
+    id,
+    name,
+    version,
+    kind,
+    created_at,
+    updated_at,
+    status,
+    data,
   })
   function recordOf({ records }: Desk, id: string): Sending {
     const row = records.find('auto_reach', id) ?? records.find('mass_send', id)
@@ -132,7 +142,8 @@ export function outreachRoutes(on: On, { ledger }: Pick<Core, 'ledger'>, files: 
     on('POST', '/outreach/estimate', (desk, { body }) => {
       const { meant, reached } = audienceOf(desk, body as MassSendTask)
       return {
-        ...{ estimated_count: meant.length, sendable_count: reached.length },
+        estimated_count: meant.length,
+        sendable_count: reached.length,
         non_sendable_count: meant.length - reached.length,
       }
     }),
@@ -180,7 +191,9 @@ export function outreachRoutes(on: On, { ledger }: Pick<Core, 'ledger'>, files: 
       const failed = meant.filter(({ id }) => !reached.some(each => each.id === id))
       const { items, total } = pageOf(
         failed.map(({ id, name, data }) => ({
-          ...{ customer_id: id, name, channel },
+          customer_id: id,
+          name,
+          channel,
           reason: data.is_blocked ? '已被拉黑' : '客户已流失',
         })),
         query,

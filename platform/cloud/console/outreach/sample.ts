@@ -25,11 +25,14 @@ export function reachOut(records: Records, now: number): void {
   }
   const plan = { channel_id: douyin, plan_type: 'short_video', crowd_type: 'intent', card_id: '' }
   add('auto_reach', '可颂视频的评论', 'active', 12, {
-    ...{ ...plan, content: '您好，可颂每天上午十点出炉，要不要给您留两个？' },
+    ...plan,
+    content: '您好，可颂每天上午十点出炉，要不要给您留两个？',
     operation: { send_time: '触发后立即', reached_count: 86, lead_count: 14 },
   })
   add('auto_reach', '中秋直播的提问', 'closed', 96, {
-    ...{ ...plan, plan_type: 'live', content: '礼盒还有少量，留个电话店长马上联系您。' },
+    ...plan,
+    plan_type: 'live',
+    content: '礼盒还有少量，留个电话店长马上联系您。',
     operation: { send_time: '触发后立即', reached_count: 211, lead_count: 37 },
   })
   const task = { ...defaultMassAudience(), channel_ids: [wecom], media_ids: [] }
@@ -37,10 +40,12 @@ export function reachOut(records: Records, now: number): void {
   const lost = people.filter(({ data }) => data.is_lost).length
   const sent = { total_count: people.length, sent_count: people.length - lost, failed_count: lost }
   add('mass_send', '冬至礼盒开订', 'completed', 8, {
-    ...{ ...task, text: '冬至礼盒今天开订，前50盒送手写卡片。' },
+    ...task,
+    text: '冬至礼盒今天开订，前50盒送手写卡片。',
     operation: { ...sent, executed_at: now - 8 * DAY + 40 },
   })
   add('mass_send', '新年营业时间', 'running', 0, {
-    ...{ ...task, text: '元旦当天上午十点开门，1月2日起照常。' },
+    ...task,
+    text: '元旦当天上午十点开门，1月2日起照常。',
   })
 }

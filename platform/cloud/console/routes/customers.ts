@@ -84,8 +84,13 @@ export const customerRoutes = (on: On, core: Pick<Core, 'jobs' | 'clock'>, desks
       const of = (kind: string) => inOrder(desk, kind).map(row => recordView(records, row))
       const named = (kind: string) => of(kind).map(({ id, name }) => ({ id, name }))
       return {
-        ...{ workspace_id: workspace.id, fields: conditionFields(records), field_definitions: of('field') },
-        ...{ tag_records: of('tag'), tag_groups: of('tag_group'), channel: named('channel'), tag: named('tag') },
+        workspace_id: workspace.id,
+        fields: conditionFields(records),
+        field_definitions: of('field'),
+        tag_records: of('tag'),
+        tag_groups: of('tag_group'),
+        channel: named('channel'),
+        tag: named('tag'),
       }
     }),
     on('GET', '/customer-columns', desk => columnsOf(desk).view),

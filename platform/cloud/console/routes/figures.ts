@@ -32,7 +32,9 @@ const channelsOf = (records: Records, span: Span) =>
   records.list('channel').map(({ id, data }) => {
     const { conv_data, customer_data } = periodOf(records, { ...span, accounts: [id] })
     return {
-      ...{ id, platform: String(data.platform), new_lead_count: customer_data.new_lead_count ?? 0 },
+      id,
+      platform: String(data.platform),
+      new_lead_count: customer_data.new_lead_count ?? 0,
       opened_count: conv_data.opened_count?.total ?? 0,
       resource_count: conv_data.resource_count?.total ?? 0,
     }
@@ -46,8 +48,11 @@ function dashboardOf({ records, me, now }: Desk, canReport: boolean): DashboardD
   const span = spanOfDay(yesterday)
   const all = factsIn(records, { start: 0, end: span.end })
   return {
-    ...{ display_name: me.name, date: dateOf(span.start), can_report: canReport },
-    ...{ metrics: metricsOf(records, yesterday), previous_metrics: metricsOf(records, yesterday - 1) },
+    display_name: me.name,
+    date: dateOf(span.start),
+    can_report: canReport,
+    metrics: metricsOf(records, yesterday),
+    previous_metrics: metricsOf(records, yesterday - 1),
     daily: { conv_data: conversationFigures(factsIn(records, span)) },
     trend: trendOf(records, { start: startOf(yesterday - 6), end: span.end }),
     channels: channelsOf(records, span),
@@ -127,7 +132,8 @@ export const figureRoutes = (
     return usageFeatures(records).view
   }),
   ...exportRoutes(on, core, desks.recordsOf, {
-    ...{ kind: 'usage', path: '/usage/exports' },
+    kind: 'usage',
+    path: '/usage/exports',
     rows: (records: Records, body: PlainRecord) => [
       ['日期', '资源', '用量'],
       ...detailsOf(

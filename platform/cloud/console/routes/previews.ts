@@ -85,7 +85,9 @@ export const previewRoutes = (on: On, { store }: Pick<Core, 'store'>, files: Fil
   }
   /** As before its first word. */
   const anew = (preview: Preview, started: boolean): Preview => ({
-    ...{ ...preview, memory: { fields: {} }, ended: false },
+    ...preview,
+    memory: { fields: {} },
+    ended: false,
     data: { ...preview.data, messages: [], started, requests: {} },
   })
 

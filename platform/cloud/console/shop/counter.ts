@@ -25,7 +25,9 @@ const heads: readonly (readonly [name: string, Head])[] = [
   [
     '林知夏',
     {
-      ...{ account: 1, ago: 1, data: { ...mine, mode: 'manual', pause_reason: 'typing' } },
+      account: 1,
+      ago: 1,
+      data: { ...mine, mode: 'manual', pause_reason: 'typing' },
       customer: { fields: { tel: ['13905712218'], birthday: '9月12日', taste: ['少糖', '茶味'], pickup: '到店自取' } },
       text: `# 生日蛋糕｜生日蛋糕、少糖、到店自取｜为母亲订生日蛋糕，看重口味清淡和取货方便，沟通爽快。
 客：你好，想订一个六寸的生日蛋糕，周六要。
@@ -40,7 +42,9 @@ const heads: readonly (readonly [name: string, Head])[] = [
   [
     '阿泽爱露营',
     {
-      ...{ account: 0, ago: 6, data: { ...mine, mode: 'manual', pause_reason: 'typing', unread_count: 2 } },
+      account: 0,
+      ago: 6,
+      data: { ...mine, mode: 'manual', pause_reason: 'typing', unread_count: 2 },
       text: `# 可颂预订｜常客、露营｜周末常去露营，习惯提前订一批面包带走。
 客：老板，周末露营的面包帮我配一下
 我：好嘞，几个人吃？
@@ -51,7 +55,9 @@ const heads: readonly (readonly [name: string, Head])[] = [
   [
     '米粒妈妈',
     {
-      ...{ account: 1, ago: 9, data: { ...mine, mode: 'manual', unread_count: 1 } },
+      account: 1,
+      ago: 9,
+      data: { ...mine, mode: 'manual', unread_count: 1 },
       text: `# 儿童蛋糕｜宝宝过敏｜宝宝对鸡蛋过敏，第一次来问。
 客：宝宝对鸡蛋过敏，有能吃的生日蛋糕吗？`,
     },
@@ -59,7 +65,9 @@ const heads: readonly (readonly [name: string, Head])[] = [
   [
     '陈老师',
     {
-      ...{ account: 2, ago: 14, data: { ...mine, mode: 'waiting', pause_reason: 'paused', unread_count: 3 } },
+      account: 2,
+      ago: 14,
+      data: { ...mine, mode: 'waiting', pause_reason: 'paused', unread_count: 3 },
       text: `# 企业茶歇｜学校活动、批量采购｜给学校活动订点心，数量大，需要报价。
 客：你好，学校开放日想订点心
 客：大概下周四上午
@@ -69,7 +77,9 @@ const heads: readonly (readonly [name: string, Head])[] = [
   [
     '周予安',
     {
-      ...{ account: 0, ago: 22, data: { ...mine, mode: 'ai' } },
+      account: 0,
+      ago: 22,
+      data: { ...mine, mode: 'ai' },
       text: `# 营业时间｜下班后来｜下班后来取面包。
 客：七点半过去还能买到吐司吗
 店：能的，晚上八点半关门，原味吐司给您留一条。
@@ -79,7 +89,9 @@ const heads: readonly (readonly [name: string, Head])[] = [
   [
     '橘子汽水',
     {
-      ...{ account: 1, ago: 31, data: { mode: 'waiting', unread_count: 1 } },
+      account: 1,
+      ago: 31,
+      data: { mode: 'waiting', unread_count: 1 },
       text: `# 营业时间｜第一次来｜还没有来过店里。
 客：请问今天几点关门呀`,
     },
@@ -87,7 +99,9 @@ const heads: readonly (readonly [name: string, Head])[] = [
   [
     '何先生',
     {
-      ...{ account: 2, ago: 38, data: { mode: 'waiting', unread_count: 1 } },
+      account: 2,
+      ago: 38,
+      data: { mode: 'waiting', unread_count: 1 },
       text: `# 门店地址｜开车来｜开车到店，需要停车信息。
 客：地址发我一下`,
     },
@@ -95,7 +109,9 @@ const heads: readonly (readonly [name: string, Head])[] = [
   [
     'Vivian',
     {
-      ...{ account: 1, ago: 47, data: { mode: 'waiting', unread_count: 1 } },
+      account: 1,
+      ago: 47,
+      data: { mode: 'waiting', unread_count: 1 },
       text: `# 生日蛋糕｜生日牌、英文｜想在生日牌上写英文。
 客：生日牌可以写英文吗？`,
     },
@@ -103,7 +119,9 @@ const heads: readonly (readonly [name: string, Head])[] = [
   [
     '小鹿不迷路',
     {
-      ...{ account: 0, ago: 58, data: { mode: 'ai' } },
+      account: 0,
+      ago: 58,
+      data: { mode: 'ai' },
       text: `# 海盐卷｜喜欢咸口、回头客｜喜欢咸口面包，对海盐卷印象很好。
 客：上次的海盐卷还有吗
 店：有的，下午三点刚出炉一批，9元一个。`,
@@ -118,11 +136,15 @@ function weddingMessages(files: Files, workspace: Workspace, at: number): Conver
   const table = files.sample(workspace, 'shop.jpg', '上次的甜品台.jpg')
   const film = files.sample(workspace, 'shop.mp4', '布置过程.mp4', { media_type: 'video' })
   const list = files.file(workspace, {
-    ...{ filename: '甜品台报价单.txt', media_type: 'file' },
+    filename: '甜品台报价单.txt',
+    media_type: 'file',
     content_base64: Buffer.from(price).toString('base64'),
   })
   const sent = (type: string, { id, name, size }: typeof list) => ({
-    ...{ message_type: type, asset_id: id, filename: name, bytes: size },
+    message_type: type,
+    asset_id: id,
+    filename: name,
+    bytes: size,
   })
   const html = '<p>主蛋糕建议选<strong>伯爵红茶</strong>，<span style="color: #ff6a00">三分甜</span>，长辈也爱吃 🎂</p>'
   const rows: (readonly [role: string, content: string, status?: string, data?: ConversationMessage['data']])[] = [
@@ -143,7 +165,11 @@ function weddingMessages(files: Files, workspace: Workspace, at: number): Conver
     ['agent', '有变化随时跟我说。', 'queued'],
   ]
   return rows.map(([role, content, status = role === 'user' ? 'received' : 'sent', data], index) => ({
-    ...{ id: newId(), role, content, status, created_at: at + index * 50 },
+    id: newId(),
+    role,
+    content,
+    status,
+    created_at: at + index * 50,
     data: { message_type: 'text', ...(role !== 'user' && { actor_name: '小满' }), ...data },
   }))
 }
@@ -160,7 +186,11 @@ function regularMessages(helper: string, now: number): ConversationMessage[] {
   const messages: ConversationMessage[] = []
   const say = (role: string, content: string, created_at: number) =>
     messages.push({
-      ...{ id: newId(), role, content, created_at, status: role === 'user' ? 'received' : 'sent' },
+      id: newId(),
+      role,
+      content,
+      created_at,
+      status: role === 'user' ? 'received' : 'sent',
       data: { message_type: 'text', ...(role !== 'user' && { actor_name: helper }) },
     })
   const days = Math.ceil(LONG / 4)
@@ -212,8 +242,13 @@ export function standAtCounter(
       'conversation',
       name,
       {
-        ...{ staff_id: shop.staff?.id, customer_id: id, channel_id: account.id, unread_count: 0 },
-        ...{ last_message: moved.at(-1)?.content, ...data, assigned_to },
+        staff_id: shop.staff?.id,
+        customer_id: id,
+        channel_id: account.id,
+        unread_count: 0,
+        last_message: moved.at(-1)?.content,
+        ...data,
+        assigned_to,
       },
       { ...at, messages: moved, status: 'open' },
     )

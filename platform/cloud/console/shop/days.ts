@@ -56,8 +56,12 @@ function visitFrom(
   if (platform === 'xiaohongshu') {
     const home_link = `https://${profileHosts[1]}/user/profile/${sha256(phone).slice(0, 24)}`
     const redbook_info = {
-      ...{ gender: chance.whole(0, 1), red_id: chance.whole(100_000_000, 999_999_999), home_link },
-      ...{ follows: chance.whole(20, 400), fans: chance.whole(0, 900), interaction: chance.whole(0, 3000) },
+      gender: chance.whole(0, 1),
+      red_id: chance.whole(100_000_000, 999_999_999),
+      home_link,
+      follows: chance.whole(20, 400),
+      fans: chance.whole(0, 900),
+      interaction: chance.whole(0, 3000),
     }
     return { chat_entry: chance.pick(['笔记', '主页']), visit_source_extra: { redbook_info } }
   }
@@ -80,13 +84,14 @@ export function customerFrom({ accounts, tags }: Shop, exchange: Exchange, visit
   const isLead = lines.some(({ text }) => text.includes(NUMBER))
   const wanted = topic ? [tagOf(topic), chance.pick(['新顾客', '老顾客', '会员'])] : []
   return {
-    ...{
-      channel: String(platform),
-      channel_id: account.id,
-      sub_source: account === accounts[2] ? '店内二维码' : '主页私信',
-    },
-    ...{ location: { country: '中国', province, city }, summary, impression_tags: impressions },
-    ...{ tag_ids: wanted.flatMap(tag => tags.get(tag) ?? []), is_lead: isLead },
+    channel: String(platform),
+    channel_id: account.id,
+    sub_source: account === accounts[2] ? '店内二维码' : '主页私信',
+    location: { country: '中国', province, city },
+    summary,
+    impression_tags: impressions,
+    tag_ids: wanted.flatMap(tag => tags.get(tag) ?? []),
+    is_lead: isLead,
     ...(isLead ? { fields: { tel: [phone] }, phone, lead_at: at } : { fields: {} }),
     ...visitFrom(platform, visit),
   }
@@ -94,7 +99,9 @@ export function customerFrom({ accounts, tags }: Shop, exchange: Exchange, visit
 
 /** Some open the chat window and never say a word. */
 const silence: Exchange = {
-  ...{ topic: '', impressions: [], summary: '' },
+  topic: '',
+  impressions: [],
+  summary: '',
   lines: [{ by: '店', text: '您好，欢迎来小满面包房！想买点什么？' }],
 }
 
@@ -132,9 +139,13 @@ export function fillDays(records: Records, shop: Shop, { from, now }: { from: nu
       'conversation',
       customer.name,
       {
-        ...{ mode: personFrom === null ? 'ai' : 'manual', staff_id: personFrom === 0 ? '' : (shop.staff?.id ?? '') },
-        ...{ assigned_to: helper.id, customer_id: customer.id, channel_id: customer.data.channel_id },
-        ...{ unread_count: 0, last_message: messages.at(-1)?.content },
+        mode: personFrom === null ? 'ai' : 'manual',
+        staff_id: personFrom === 0 ? '' : (shop.staff?.id ?? ''),
+        assigned_to: helper.id,
+        customer_id: customer.id,
+        channel_id: customer.data.channel_id,
+        unread_count: 0,
+        last_message: messages.at(-1)?.content,
         pause_reason: personFrom === null ? '' : 'typing',
       },
       { ...at, messages, status: 'closed' },

@@ -39,7 +39,8 @@ function reopen(
     const end = mode === 'ai' ? messages.length : messages.findLastIndex(({ role }) => role !== 'user') + 1
     const last_message = messages[end - 1]?.content
     records.touch(talk, {
-      ...{ status: 'open', messages: messages.slice(0, end) },
+      status: 'open',
+      messages: messages.slice(0, end),
       data: { ...talk.data, ...assign(count), last_message },
     })
     count++
@@ -66,7 +67,7 @@ export function openShop({ workspace, records, files, me, clock }: Where) {
   const colleagues = records.list('member').map(({ data }) => String(data.user_id))
   const other = (index: number) => colleagues[1 + (index % 2)]
   reopen(records, by('manual'), OPEN.manual, index => ({
-    ...{ assigned_to: index < 9 ? me : other(index) },
+    assigned_to: index < 9 ? me : other(index),
     ...(index === 0 && { mode: 'waiting', pause_reason: 'paused' }),
   }))
   reopen(records, by('ai'), OPEN.ai, index => ({ assigned_to: index < 8 ? me : other(index) }))

@@ -70,15 +70,22 @@ export function hireTeam(
     'staff',
     '阿桂',
     {
-      ...{ industry: '餐饮', remark: '只接企业微信，茶歇和礼盒', enabled: true, channel_ids: [wecom] },
+      industry: '餐饮',
+      remark: '只接企业微信，茶歇和礼盒',
+      enabled: true,
+      channel_ids: [wecom],
       persona: '小满面包房的企业客户顾问，先问清份数和日期，再报价。',
       opening: '您好，我是小满面包房的阿桂，茶歇、礼盒和团购都可以问我。',
       company: '小满面包房在和睦路开了十二年，面包当天现做，给二十多家公司长期送下午茶。',
-      ...{ product: '企业茶歇28元一份，30份起订。\n三十份以上的早餐面包打八五折。', terminology: '' },
-      ...{ knowledge_ids: [space], lead_method: 'request_card', after_lead: 'continue' },
+      product: '企业茶歇28元一份，30份起订。\n三十份以上的早餐面包打八五折。',
+      terminology: '',
+      knowledge_ids: [space],
+      lead_method: 'request_card',
+      after_lead: 'continue',
       fields: [{ key: 'quantity', name: '份数', mode: 'active', rule: '茶歇、礼盒和团购要多少份' }],
       skills: { filter: { enabled: false }, service: { enabled: true } },
-      ...{ pause_keyword_enabled: true, pause_keywords: '投诉\n转人工' },
+      pause_keyword_enabled: true,
+      pause_keywords: '投诉\n转人工',
     },
     25,
   )
@@ -86,8 +93,14 @@ export function hireTeam(
     'staff',
     '小满课堂',
     {
-      ...{ industry: '餐饮', remark: '等新教室装好再开', enabled: false, channel_ids: [], knowledge_ids: [] },
-      ...{ opening: '您好，想带几岁的孩子来做饼干？', company: '', terminology: '' },
+      industry: '餐饮',
+      remark: '等新教室装好再开',
+      enabled: false,
+      channel_ids: [],
+      knowledge_ids: [],
+      opening: '您好，想带几岁的孩子来做饼干？',
+      company: '',
+      terminology: '',
       product: '亲子饼干课每周六下午两点，一大一小128元，四岁以上可以参加。\n材料和围裙都包含，烤箱由老师来操作。',
     },
     6,
@@ -111,9 +124,21 @@ export function hireTeam(
       'smart_task',
       name,
       {
-        ...{ trigger: 'keyword', keywords: [], note_cards: [], output_cards: [], action: 'message' },
-        ...{ message_type: 'text', text: '', advice_text: '', scope: 'all', channel_ids: [], lead_scope: 'all' },
-        ...{ staff_ids: everybody, type: 'public', enabled: true, ...data },
+        trigger: 'keyword',
+        keywords: [],
+        note_cards: [],
+        output_cards: [],
+        action: 'message',
+        message_type: 'text',
+        text: '',
+        advice_text: '',
+        scope: 'all',
+        channel_ids: [],
+        lead_scope: 'all',
+        staff_ids: everybody,
+        type: 'public',
+        enabled: true,
+        ...data,
       },
       9,
     )
@@ -122,7 +147,9 @@ export function hireTeam(
   const says = (...lines: string[]) => lines.map(line => `顾客说：${line}`).join('\n')
 
   task('发本周价目', {
-    ...{ keywords: ['菜单', '价目表', '价格表'], message_type: 'image', asset_id: picture.id },
+    keywords: ['菜单', '价目表', '价格表'],
+    message_type: 'image',
+    asset_id: picture.id,
     advice_text: '本周的都在柜台里：六寸蛋糕188元，海盐卷9元，可颂14元。想要哪款直接告诉我就行。',
   })
   task('怎么到店', {
@@ -130,47 +157,68 @@ export function hireTeam(
     text: '导航搜“小满面包房”，和睦路12号，门口有棵大桂花树。',
   })
   task('想加微信', {
-    ...{ trigger: 'intent', intent_type: 'add_wechat', intent_description: says('加你微信', '怎么加你') },
-    ...{ message_type: 'contact_card', output_cards: [{ channel_id: redbook, card_id: nameCard }] },
-    ...{ scope: 'partial', channel_ids: [redbook] },
+    trigger: 'intent',
+    intent_type: 'add_wechat',
+    intent_description: says('加你微信', '怎么加你'),
+    message_type: 'contact_card',
+    output_cards: [{ channel_id: redbook, card_id: nameCard }],
+    scope: 'partial',
+    channel_ids: [redbook],
   })
   task('要门店电话', {
-    ...{ trigger: 'intent', intent_type: 'ask_contact', intent_description: says('给个你们的联系方式', '我加你') },
-    ...{ text: '您留个手机号，店长十分钟内打给您。', lead_scope: 'unknown' },
+    trigger: 'intent',
+    intent_type: 'ask_contact',
+    intent_description: says('给个你们的联系方式', '我加你'),
+    text: '您留个手机号，店长十分钟内打给您。',
+    lead_scope: 'unknown',
   })
   task('不想留电话', {
-    ...{ trigger: 'intent', intent_type: 'refuse_contact' },
+    trigger: 'intent',
+    intent_type: 'refuse_contact',
     intent_description: says('就在当前平台沟通', '就在抖音上沟通', '就在这里说'),
     text: '没问题，就在这里说，我一直在。',
   })
   task('就用这个微信', {
-    ...{ trigger: 'intent', intent_type: 'current_wechat', intent_description: says('就这个微信') },
-    ...{ text: '好的，店长会用这个微信找您。', staff_ids: [] },
+    trigger: 'intent',
+    intent_type: 'current_wechat',
+    intent_description: says('就这个微信'),
+    text: '好的，店长会用这个微信找您。',
+    staff_ids: [],
   })
   task('退款找店长', {
-    ...{ trigger: 'intent', intent_type: 'custom', intent_description: says('我要退款', '把钱退给我') },
+    trigger: 'intent',
+    intent_type: 'custom',
+    intent_description: says('我要退款', '把钱退给我'),
     action: 'pause',
   })
   task('发来蛋糕图', {
-    ...{ trigger: 'image', image_scope: 'description', image_description: '顾客想照着做的蛋糕' },
-    ...{ text: '图片收到了，师傅看过以后告诉您能不能做、多少钱。', advice_text: '您哪天要？几个人吃？' },
+    trigger: 'image',
+    image_scope: 'description',
+    image_description: '顾客想照着做的蛋糕',
+    text: '图片收到了，师傅看过以后告诉您能不能做、多少钱。',
+    advice_text: '您哪天要？几个人吃？',
   })
   task('从海盐卷笔记来', {
-    ...{ trigger: 'note_card', note_cards: [{ channel_id: redbook, card_id: cards[0] }], staff_ids: [first.id] },
+    trigger: 'note_card',
+    note_cards: [{ channel_id: redbook, card_id: cards[0] }],
+    staff_ids: [first.id],
     text: '笔记里的海盐卷每天下午三点出炉，要给您留几个吗？',
   })
   task('互相关注', { trigger: 'event', text: '谢谢关注！每周五发下周的新品。', staff_ids: [first.id] })
   ownTask('几点出炉', first.id, {
-    ...{ keywords: ['几点出炉', '出炉时间', '什么时候出炉'], lead_scope: 'all' },
+    keywords: ['几点出炉', '出炉时间', '什么时候出炉'],
+    lead_scope: 'all',
     text: '上午十点和下午三点各出一炉，可颂只有上午有。',
   })
   ownTask('怎么复烤', first.id, {
-    ...{ keywords: ['复烤', '怎么加热'], message_type: 'note_card' },
+    keywords: ['复烤', '怎么加热'],
+    message_type: 'note_card',
     output_cards: [{ channel_id: redbook, card_id: cards[0] }],
     advice_text: '烤箱180度三分钟，没有烤箱就用平底锅小火盖盖子。',
   })
   ownTask('要报价单', business, {
-    ...{ keywords: ['报价单'], lead_scope: 'known' },
+    keywords: ['报价单'],
+    lead_scope: 'known',
     text: '报价单十分钟内发到您留下的联系方式。',
   })
 }

@@ -14,7 +14,10 @@ export function learningOf(records: Records) {
     .list('channel')
     .filter(({ data }) => data.platform === 'xiaohongshu')
     .map(({ id, name, status }) => ({
-      ...{ id, name, enabled: enabled[id] === true, authorized: status === 'authorized' },
+      id,
+      name,
+      enabled: enabled[id] === true,
+      authorized: status === 'authorized',
       configured: notesOf(records, id).length > 0,
     }))
   return { row, view: { version: row?.version ?? 0, items } }

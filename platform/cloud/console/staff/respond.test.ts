@@ -8,16 +8,19 @@ const quiet = { filter: off, lead: off }
 const price = rowsOf('商品,价格\r\n海盐卷,9元一个\r\n"吐司, 原味","26元 ""一条"""\r\n')
 
 const staffWith = (data: Partial<StaffData>, more: Partial<Staff> = {}): Staff => ({
-  ...{
-    data: { ...defaultStaffData(), opening: '欢迎', skills: quiet, ...data },
-    tasks: [],
-    spaces: { price },
-    card: '',
-  },
+  data: { ...defaultStaffData(), opening: '欢迎', skills: quiet, ...data },
+  tasks: [],
+  spaces: { price },
+  card: '',
   ...more,
 })
 const task: Staff['tasks'][number] = {
-  ...{ name: '菜单', cards: [], trigger: 'keyword', keywords: ['菜单'], message_type: 'text', text: '见图' },
+  name: '菜单',
+  cards: [],
+  trigger: 'keyword',
+  keywords: ['菜单'],
+  message_type: 'text',
+  text: '见图',
 }
 
 /** What is answered to the last of these lines. */

@@ -138,7 +138,9 @@ export function respond(staff: Staff, before: Memory, heard: Heard): Answer {
   const isNewLead = hasContact(memory) && !hasContact(before)
   const turn = turnOf(data, memory)
   const ends = (text: string, skill: keyof typeof names): Answer => ({
-    ...{ says: [...opening, { content: text, label: names[skill] }], memory, leaves: true },
+    says: [...opening, { content: text, label: names[skill] }],
+    memory,
+    leaves: true,
   })
   if (memory.fields.target === ADVERT && data.skills?.filter?.reject_action !== 'service')
     return ends('不好意思，这里只接待顾客，合作的事帮不上您。', 'filter')

@@ -26,7 +26,9 @@ test('a link has two sides and one truth', async () => {
   const task = await named('smart_task', '怎么到店')
   const link = (action: string, version: number) =>
     send('PUT', `/staff/${staff.id}/public-tasks`, {
-      ...{ action, staff_version: version, task_versions: { [task.id]: task.version } },
+      action,
+      staff_version: version,
+      task_versions: { [task.id]: task.version },
     })
   expect(await link('add', staff.version + 1)).toMatchObject({ status: 409 })
   const { value: linked } = await link('add', staff.version)

@@ -12,13 +12,21 @@ import type { Workspace } from './records.ts'
 /** The pictures and files of a workspace. They lie with the cloud's other media, and no user's library shows them. */
 export function createFiles({ assets }: Pick<Core, 'assets'>) {
   const described = ({ id }: Workspace, name: string, more: Partial<Asset>) => ({
-    ...{ owner: id, kind: 'console', name, listed: false, more },
+    owner: id,
+    kind: 'console',
+    name,
+    listed: false,
+    more,
   })
 
   const get = ({ id }: Workspace, asset: unknown): Asset => assets.get(id, String(asset))
   /** What is known of a file, as the answers tell it. */
   const view = ({ id, name, created_at, format, width, height, size, scope, media_type }: Asset) => ({
-    ...{ id, name, version: 1, created_at, updated_at: created_at },
+    id,
+    name,
+    version: 1,
+    created_at,
+    updated_at: created_at,
     data: { mime: mediaTypeOf(format), media_type, width, height, bytes: size, scope },
   })
 

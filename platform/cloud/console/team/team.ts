@@ -21,7 +21,10 @@ import { menusOf } from './permissions.ts'
 
 const allMenus = ROLE_MENU_TREE.flatMap(({ menus }) => menus.map(([menu]): PermissionMenu => menu))
 const ownerRole: Role = {
-  ...{ id: OWNER, name: '超级管理员', immutable: true, version: 1 },
+  id: OWNER,
+  name: '超级管理员',
+  immutable: true,
+  version: 1,
   data: { ...defaultRoleData(), conversation: { mode: 'all' }, menus: allMenus },
 }
 
@@ -53,7 +56,9 @@ export function teamRoutes(
       name: workspace.name,
       owner: { name: owner?.name ?? '', user_id: String(owner?.data.user_id), phone: owner ? phoneOf(owner) : '' },
       items: members.map(({ id, name, data }) => ({
-        ...{ id, name, user_id: String(data.user_id) },
+        id,
+        name,
+        user_id: String(data.user_id),
         weight: Number(data.weight ?? 100),
       })),
     }
@@ -68,8 +73,14 @@ export function teamRoutes(
   function memberView({ id, name, version, data }: Row, roles: readonly Role[]): Omit<TeamMember, 'phone'> {
     const role = roles.find(each => each.id === data.role_id)
     return {
-      ...{ id, name, version, nickname: String(data.nickname ?? ''), group_id: String(data.group_id ?? '') },
-      ...{ role_id: role?.id ?? '', role_name: role?.name ?? '—', immutable_identity: role?.id === OWNER },
+      id,
+      name,
+      version,
+      nickname: String(data.nickname ?? ''),
+      group_id: String(data.group_id ?? ''),
+      role_id: role?.id ?? '',
+      role_name: role?.name ?? '—',
+      immutable_identity: role?.id === OWNER,
     }
   }
   function checkRole(records: Records, role: unknown, before?: Row) {
@@ -79,7 +90,8 @@ export function teamRoutes(
   }
 
   const operating = work.kind<Pick<TeamOperation, 'action' | 'member_id'>>('team', {
-    ...{ done: 'succeeded', failed: 'failed' },
+    done: 'succeeded',
+    failed: 'failed',
     finish(desk, { data: { action, member_id } }) {
       const { records, workspace } = desk
       if (action === 'close') desks.close(workspace)
@@ -132,7 +144,9 @@ export function teamRoutes(
       const { items, total } = pageOf(members.filter(isIn(query.get('group_id'))), query)
       return {
         items: items.map(row => ({ ...memberView(row, roles), phone: phoneOf(row) })),
-        ...{ total, groups, can_manage: menusOf(desk, access).includes('team') },
+        total,
+        groups,
+        can_manage: menusOf(desk, access).includes('team'),
         counts: Object.fromEntries([
           ['all', members.length],
           ['ungrouped', count('ungrouped')],

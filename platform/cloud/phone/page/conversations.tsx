@@ -44,7 +44,11 @@ function Tidy({ conversation, onDone }: { conversation: PhoneConversation; onDon
       </form>
       <label className="check">
         <input
-          {...{ type: 'checkbox', role: 'switch', checked: search ?? false, disabled: busy || search === null }}
+          type="checkbox"
+          role="switch"
+          aria-checked={search ?? false}
+          checked={search ?? false}
+          disabled={busy || search === null}
           onChange={event => void work(() => switchSearch('configure', { enabled: event.target.checked }))}
         />
         智能搜索

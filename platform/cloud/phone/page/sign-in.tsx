@@ -29,7 +29,10 @@ export function SignIn({ onSignedIn }: { onSignedIn(): Promise<void> }) {
         <span>手机号</span>
         <input
           className="input"
-          {...{ type: 'tel', autoComplete: 'tel', required: true, value: phone }}
+          type="tel"
+          autoComplete="tel"
+          required
+          value={phone}
           onChange={event => {
             setPhone(event.target.value)
             setChallenge(null)
@@ -41,7 +44,10 @@ export function SignIn({ onSignedIn }: { onSignedIn(): Promise<void> }) {
           <span>验证码</span>
           <input
             className="input"
-            {...{ inputMode: 'numeric', autoComplete: 'one-time-code', required: true, value: code }}
+            inputMode="numeric"
+            autoComplete="one-time-code"
+            required
+            value={code}
             onChange={event => setCode(event.target.value)}
           />
           <small>验证码显示在启动程序的终端里</small>

@@ -104,7 +104,10 @@ export function TaskForm({ owner, online }: { owner: string; online: boolean }) 
       </fieldset>
       <textarea
         className="input"
-        {...{ rows: 4, value: text, readOnly: busy || unclear, placeholder: '想让电脑做什么？' }}
+        rows={4}
+        value={text}
+        readOnly={busy || unclear}
+        placeholder="想让电脑做什么？"
         aria-label="任务"
         onChange={event => setText(event.target.value)}
       />

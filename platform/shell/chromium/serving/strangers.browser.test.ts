@@ -57,8 +57,10 @@ const show = (address: string) =>
 
 onLinux('a socket needs the secret address, and no frame on it ends the program', async () => {
   const upgrade = {
-    ...{ connection: 'Upgrade', upgrade: 'websocket' },
-    ...{ 'sec-websocket-version': '13', 'sec-websocket-key': Buffer.alloc(16).toString('base64') },
+    connection: 'Upgrade',
+    upgrade: 'websocket',
+    'sec-websocket-version': '13',
+    'sec-websocket-key': Buffer.alloc(16).toString('base64'),
   }
   expect(await knock('window.app.localhost', '/~shell/1', upgrade)).toBe('refused')
   expect(await knock(await page.run('location.host'), '/~shell/1', upgrade)).toBe(101)

@@ -28,7 +28,12 @@ function fakeCloud() {
   }
   const voice = () => ({ id: id('e'), kind: 'voice', name: '店主', created_at: 0 })
   return {
-    ...{ done, before, after, jobs, calls, reads },
+    done,
+    before,
+    after,
+    jobs,
+    calls,
+    reads,
     api: {
       capabilities: async () => ({ voice_creation: true }),
       selectLocal: async () => ({ id: `local-${id('1')}` }),
@@ -75,7 +80,9 @@ function machine() {
   async function open() {
     const creation = createVoiceCreation({
       ...cloud.api,
-      ...{ user, generation: 1, storage },
+      user,
+      generation: 1,
+      storage,
       saved: asset => void saved.push(asset.id),
     })
     creation.open()
@@ -269,7 +276,9 @@ test('what was stored is taken over only as far as it can be used', () => {
   const job = { id: id('b'), status: 'succeeded' }
   expect(read({ preparation: { job, reference } })).toMatchObject({ start: 2, end: 5, saveIntent: order })
   expect(read({ start: 3, end: 1, preparation: { job: { id: id('c') }, reference } })).toMatchObject({
-    ...{ start: 0, end: 0, preparation: null },
+    start: 0,
+    end: 0,
+    preparation: null,
   })
   expect(read({ saveIntent: { ...order, jobId: id('c') } })?.saveIntent).toBeNull()
   for (const change of [{ name: '长'.repeat(161) }, { source: 'x' }, { jobId: 1 }]) expect(read(change)).toBeUndefined()

@@ -17,7 +17,10 @@ export type CardDraft = {
 export type StoredCard = ChannelCardContent & { id: string; version: number }
 
 const emptyOf = (type: ChannelCardType, guide: string): CardDraft => ({
-  ...{ type, guide, asset_id: '', fields: [] },
+  type,
+  guide,
+  asset_id: '',
+  fields: [],
   questions: type === 'question_card' ? [''] : [],
 })
 

@@ -77,8 +77,10 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
     if (isUnknown) return operation.query()
     if (deletes && card)
       return operation.submit({
-        ...{ operation: 'delete', type: card.type },
-        ...{ card_id: card.id, expected_version: card.version },
+        operation: 'delete',
+        type: card.type,
+        card_id: card.id,
+        expected_version: card.version,
       })
     if (!isComplete(draft.value)) {
       operation.refuse('请完整填写卡片内容')

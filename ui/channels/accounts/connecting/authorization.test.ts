@@ -5,8 +5,13 @@ import { createAuthorization, formTrouble } from './authorization.ts'
 
 const typed = { app_id: 'wx81', app_secret: '  s3cret ' }
 const contract = (id: ChannelContract['id'], mode: ChannelAuthorizationMode, configured = true): ChannelContract => ({
-  ...{ id, name: id, description: '', modes: [mode], scan_provinces: [] },
-  ...{ configured, revoke_configured: true },
+  id,
+  name: id,
+  description: '',
+  modes: [mode],
+  scan_provinces: [],
+  configured,
+  revoke_configured: true,
 })
 const shop = contract('wechat_shop', 'shop')
 const douyin = contract('douyin', 'oauth')
@@ -32,7 +37,10 @@ function trial(...answers: (ChannelAuthorization | number)[]) {
     onRefuse: trouble => happened.push(trouble),
   })
   return {
-    ...{ authorization, sent, happened, state: authorization.store.read },
+    authorization,
+    sent,
+    happened,
+    state: authorization.store.read,
     move: () => {
       scope = 'other'
     },

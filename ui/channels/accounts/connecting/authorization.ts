@@ -97,7 +97,9 @@ export function createAuthorization({ request, openPage, scope, newKey, onConnec
     const { pending } = read()
     const isFinal = isFinalAuthorization(answer.status)
     set({
-      ...{ answer, unknown: false, form: {} },
+      answer,
+      unknown: false,
+      form: {},
       // What was typed is only needed as long as it may have to be sent again.
       ...(pending && isFinal && { pending: { ...pending, body: { ...pending.body, form: {} } } }),
     })

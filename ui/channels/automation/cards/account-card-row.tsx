@@ -21,8 +21,11 @@ export function AccountCardRow({ entry, type, account, onChange, remove }: Accou
   const { channel_id, card_id } = entry
   const hasCards = type !== 'collect_card'
   const catalog = useCardCatalog({
-    ...{ path: '/automations/card-catalog', group: 'automation-card-catalog' },
-    ...{ channelId: channel_id, type, enabled: hasCards },
+    path: '/automations/card-catalog',
+    group: 'automation-card-catalog',
+    channelId: channel_id,
+    type,
+    enabled: hasCards,
   })
   const cards = catalog.data?.configured ? catalog.data.items : []
   const only = cards.length === 1 ? cards[0]?.id : undefined

@@ -42,7 +42,8 @@ export function SendAccountPicker({ type, value, channels, onChange }: SendAccou
           {value.map((entry, index) => (
             <AccountCardRow
               key={entry.channel_id}
-              {...{ entry, type }}
+              entry={entry}
+              type={type}
               account={accountOf(entry.channel_id)}
               onChange={next => onChange(value.with(index, next))}
               remove={() => onChange(value.toSpliced(index, 1))}

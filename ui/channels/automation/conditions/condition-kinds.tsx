@@ -63,7 +63,8 @@ const ChoiceControl = ({ value, place, onChange, options, missing }: ChoiceProps
   <ChecklistPicker
     label={`条件值 ${place}`}
     empty="暂无可选项"
-    {...{ options, missing }}
+    options={options}
+    missing={missing}
     value={listOf(value).map(String)}
     onChange={ids => onChange(options.flatMap(({ id }) => (ids.includes(id) ? id : [])))}
   />

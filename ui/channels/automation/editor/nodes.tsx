@@ -57,7 +57,10 @@ export function NodeList({ nodes, parent, branch }: NodeListProps) {
         {nodes.map((node, place) => (
           <AutomationNodeCard
             key={node.id}
-            {...{ node, parent, branch, keys }}
+            node={node}
+            parent={parent}
+            branch={branch}
+            keys={keys}
             next={nodes[place + 1]?.id}
             lifted={order.liftedId === node.id}
           />
@@ -175,7 +178,7 @@ const IfForm = memo(function IfForm({ node }: { node: IfNode }) {
       />
       <div className="flow-branches">
         {branches.map(([branch, label]) => (
-          <BranchSection key={branch} parent={node.id} {...{ branch, label }} nodes={node[branch]} />
+          <BranchSection key={branch} parent={node.id} branch={branch} label={label} nodes={node[branch]} />
         ))}
       </div>
       <p className="flow-joined small quiet">结束条件</p>

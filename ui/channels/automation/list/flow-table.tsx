@@ -47,7 +47,10 @@ export function FlowTable({ flows, resources, writes, empty, ...on }: FlowTableP
 
   const columns: Column<StoredFlow>[] = [
     {
-      ...{ title: '', id: 'grip', width: '44px', className: 'grip' },
+      title: '',
+      id: 'grip',
+      width: '44px',
+      className: 'grip',
       cell(row) {
         const keys = order.keys(row)
         return (
@@ -97,7 +100,8 @@ export function FlowTable({ flows, resources, writes, empty, ...on }: FlowTableP
       ),
     },
     {
-      ...{ title: '操作', width: '56px' },
+      title: '操作',
+      width: '56px',
       cell: row => (
         <Menu>
           <MenuTrigger asChild>

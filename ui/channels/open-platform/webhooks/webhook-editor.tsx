@@ -52,7 +52,8 @@ function WebhookSheet({ opening, open, one, onClose, onSaved }: WebhookSheetProp
   const draft = useRecordDraft({ stored: webhook, draftOf: base => copied ?? webhookFormOf(base) })
   const form = draft.value
   const { unclear, locked, submit } = useOpenedRequest<WebhookForm, unknown>({
-    ...{ rule: 'with time-out', one },
+    rule: 'with time-out',
+    one,
     send: (body, key) =>
       webhook
         ? customerRequest('PUT', `/webhooks/${webhook.id}`, { ...body, expected_version: webhook.version })

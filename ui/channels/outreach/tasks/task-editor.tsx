@@ -123,7 +123,7 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
             </section>
             <section className="stack" data-tab="users" aria-label="筛选用户">
               <h2>筛选用户</h2>
-              <AudienceFields {...{ audience, accounts, resources }} onChange={changeAudience} />
+              <AudienceFields audience={audience} accounts={accounts} resources={resources} onChange={changeAudience} />
               <section className="stack" aria-label="预计发送人数">
                 <h3>预计发送人数</h3>
                 <p className="small quiet">根据筛选条件动态计算，以群发任务发送时的数据为准</p>

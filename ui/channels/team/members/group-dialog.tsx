@@ -10,7 +10,8 @@ export type GroupDialogProps = { open: boolean; one: ReturnType<typeof useAlone>
 export function GroupDialog({ open, one, onClose, onSaved }: GroupDialogProps) {
   const [name, setName] = useState('')
   const { unclear, locked, submit } = useOpenedRequest<{ name: string }, unknown>({
-    ...{ rule: 'standard', one },
+    rule: 'standard',
+    one,
     send: (body, key) => customerRequest('POST', '/team/groups', body, key),
     onDone: onSaved,
   })
@@ -18,7 +19,10 @@ export function GroupDialog({ open, one, onClose, onSaved }: GroupDialogProps) {
   const save = () => ready && void submit({ name: name.trim() })
   return (
     <TeamDialog
-      {...{ open, locked, ready, onClose }}
+      open={open}
+      locked={locked}
+      ready={ready}
+      onClose={onClose}
       title="添加分组"
       busy={one.busy}
       unclear={unclear ? '回执未确认，请重试原添加请求。' : ''}

@@ -29,7 +29,8 @@ export function MemberDialog({ open, member, groups, roles, one, onClose, onSave
     group_id: member?.group_id ?? '',
   }))
   const { unclear, locked, submit } = useOpenedRequest<MemberForm, unknown>({
-    ...{ rule: 'standard', one },
+    rule: 'standard',
+    one,
     send({ phone, ...body }, key) {
       if (!member) return customerRequest('POST', '/team/members', { ...body, phone }, key)
       return customerRequest('PUT', `/team/members/${member.id}`, { ...body, expected_version: member.version })
@@ -47,7 +48,10 @@ export function MemberDialog({ open, member, groups, roles, one, onClose, onSave
 
   return (
     <TeamDialog
-      {...{ open, locked, ready, onClose }}
+      open={open}
+      locked={locked}
+      ready={ready}
+      onClose={onClose}
       title={member ? '编辑客服' : '添加客服'}
       busy={one.busy}
       unclear={unclear ? '回执未确认，请重试原保存请求。' : ''}

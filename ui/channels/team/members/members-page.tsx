@@ -36,7 +36,9 @@ type Editing = { opening: number; what: 'group' } | { opening: number; what: 'me
 
 /** A name may be long: it is cut, and whole where the pointer rests. */
 const words = (title: string, width: string, text: (member: TeamMember) => string): Column<TeamMember> => ({
-  ...{ title, width, className: 'cut' },
+  title,
+  width,
+  className: 'cut',
   cell: member => <span title={text(member)}>{text(member)}</span>,
 })
 

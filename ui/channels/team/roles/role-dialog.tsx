@@ -33,7 +33,7 @@ export function RoleDialog({ naming, busy, unclear, onClose, ...rest }: RoleDial
     <Dialog open={naming !== null} onOpenChange={next => !next && !locked && onClose()}>
       <DialogContent aria-describedby={undefined} closeDisabled={locked}>
         <DialogTitle>{shown?.mode === 'rename' ? '编辑角色' : '创建角色'}</DialogTitle>
-        {shown && <NameForm key={shown.key} start={shown} {...{ busy, unclear, onClose }} {...rest} />}
+        {shown && <NameForm key={shown.key} start={shown} busy={busy} unclear={unclear} onClose={onClose} {...rest} />}
       </DialogContent>
     </Dialog>
   )

@@ -74,7 +74,7 @@ export function RoleScopeSection({ of, scope, answer, onChange }: RoleScopeSecti
   return (
     <section className="stack" aria-label={title}>
       <h3>{title}</h3>
-      <ScopeTabs {...{ title, all, specified }} value={scope.mode} onChange={mode => change({ mode })} />
+      <ScopeTabs title={title} all={all} specified={specified} value={scope.mode} onChange={mode => change({ mode })} />
       {scope.mode === 'specified' && (
         <>
           <h4>按人工客服划分</h4>

@@ -7,8 +7,13 @@ import { cadenceOf, followerTrend } from './series.ts'
 
 const snapshotOf = (works: object[], more: object = {}) =>
   ({
-    ...{ id: 's1', platform: 'douyin', account: { id: 'x', followers: 1234 }, capturedAt: 100, insights: [] },
-    ...{ works: works.map((work, index) => ({ id: `w${index}`, ...work })), ...more },
+    id: 's1',
+    platform: 'douyin',
+    account: { id: 'x', followers: 1234 },
+    capturedAt: 100,
+    insights: [],
+    works: works.map((work, index) => ({ id: `w${index}`, ...work })),
+    ...more,
   }) as DiagnosisSnapshot
 const factsOf = (snapshot: DiagnosisSnapshot) =>
   Object.fromEntries(diagnosisFacts(snapshot, diagnosisMetrics(snapshot)).map(({ id, text }) => [id, text]))
@@ -77,8 +82,14 @@ test('an account can be analysed however many of its works were read', () => {
 })
 
 const insight = {
-  ...{ title: '问题', evidence: '解读', evidenceIds: ['sample', 'followers'], hypothesis: '原因', principle: '原则' },
-  ...{ knowledgeTitle: '先看前三秒', strategy: '策略', direction: '方向' },
+  title: '问题',
+  evidence: '解读',
+  evidenceIds: ['sample', 'followers'],
+  hypothesis: '原因',
+  principle: '原则',
+  knowledgeTitle: '先看前三秒',
+  strategy: '策略',
+  direction: '方向',
 }
 const answer = (insights: unknown, actions: unknown = ['改简介']) => JSON.stringify({ insights, actions, works: [] })
 const knowledge = [{ title: '先看前三秒', content: '内容' }]

@@ -30,9 +30,14 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 /** The works of a snapshot, as far as they can be read. */
 export const worksOf = ({ works }: Pick<DiagnosisSnapshot, 'works'>): Work[] =>
   works.filter(isRecord).map(({ id, title, publishedAt, likes, comments, saves, shares, views }) => ({
-    ...{ id: String(id), title: textOf(title), publishedAt: timeOf(publishedAt) },
-    ...{ likes: metricOf(likes), comments: metricOf(comments), saves: metricOf(saves) },
-    ...{ shares: metricOf(shares), views: metricOf(views) },
+    id: String(id),
+    title: textOf(title),
+    publishedAt: timeOf(publishedAt),
+    likes: metricOf(likes),
+    comments: metricOf(comments),
+    saves: metricOf(saves),
+    shares: metricOf(shares),
+    views: metricOf(views),
   }))
 
 export const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)

@@ -51,7 +51,9 @@ export function CustomerSide({ id, resources, onClose }: CustomerSideProps) {
         )}
         {customer ? (
           <Profile
-            {...{ customer, resources, history }}
+            customer={customer}
+            resources={resources}
+            history={history}
             onSaved={reload}
             onToggleHistory={() => setHistory(shown => !shown)}
           />
@@ -85,7 +87,7 @@ function Profile({ customer, resources, history, onSaved, onToggleHistory }: Pro
         <CopyCustomerIdButton id={customer.id} />
       </CustomerIdentity>
       <div className="beside">
-        <CustomerBlockButton {...{ customer, onSaved }} />
+        <CustomerBlockButton customer={customer} onSaved={onSaved} />
         <CustomerShareButton customerId={customer.id} />
         <Button variant="outline" size="sm" aria-pressed={history} onClick={onToggleHistory}>
           <MessagesSquare className="icon" />
@@ -95,18 +97,18 @@ function Profile({ customer, resources, history, onSaved, onToggleHistory }: Pro
       <CustomerImpression customer={customer} />
       <section className="customer-panel">
         <h3>标签</h3>
-        <CustomerTagEditor {...{ customer, onSaved }} tags={tag_records} groups={tag_groups} />
+        <CustomerTagEditor customer={customer} onSaved={onSaved} tags={tag_records} groups={tag_groups} />
       </section>
       <section className="customer-panel">
         <h3>顾客信息</h3>
-        <CustomerFieldEditor {...{ customer, onSaved }} definitions={field_definitions.filter(isSystem)} />
+        <CustomerFieldEditor customer={customer} onSaved={onSaved} definitions={field_definitions.filter(isSystem)} />
       </section>
       <DouyinVirtualNumbers customer={customer} />
       <XiaohongshuProfileCard customer={customer} />
       {own.length > 0 && (
         <section className="customer-panel">
           <h3>自定义信息</h3>
-          <CustomerFieldEditor {...{ customer, onSaved }} definitions={own} showAll allowAdd={false} />
+          <CustomerFieldEditor customer={customer} onSaved={onSaved} definitions={own} showAll allowAdd={false} />
         </section>
       )}
       <CustomerVisitInfo customer={customer} channels={channel} />

@@ -32,7 +32,7 @@ export const Talk = memo(function Talk({ inbox, detail, members }: TalkProps) {
   const { control, takeOver, beManual } = useControl(inbox, detail)
   return (
     <section className="talk" aria-label="对话">
-      <TalkHead {...{ inbox, detail, members, control }} />
+      <TalkHead inbox={inbox} detail={detail} members={members} control={control} />
       <Thread conversation={detail.conversation} userId={inbox.userId} />
       <Composer inbox={inbox} detail={detail} control={control} takeOver={takeOver} beManual={beManual} />
     </section>

@@ -53,8 +53,13 @@ const unset = () => {
   throw new Error('The editor has not been drawn yet')
 }
 window.richTrial = {
-  ...{ sanitizeRichHtml, value: unset, give: unset, busy: false },
-  ...{ requests: [], losing: false, failing: false },
+  sanitizeRichHtml,
+  value: unset,
+  give: unset,
+  busy: false,
+  requests: [],
+  losing: false,
+  failing: false,
 }
 const root = document.getElementById('root')
 if (root)

@@ -33,14 +33,15 @@ function bodyOf({ content, data = {} }: ConversationMessage, conversationId: str
     return (
       <RichTextView
         html={data.html ?? ''}
-        image={(assetId, format) => <MessageImage {...{ conversationId, assetId, format }} />}
+        image={(assetId, format) => <MessageImage conversationId={conversationId} assetId={assetId} format={format} />}
       />
     )
-  if (type === 'image' && assetId) return <MessageImage {...{ conversationId, assetId }} />
+  if (type === 'image' && assetId) return <MessageImage conversationId={conversationId} assetId={assetId} />
   if ((type === 'file' || type === 'video') && assetId)
     return (
       <AttachmentMessage
-        {...{ conversationId, assetId }}
+        conversationId={conversationId}
+        assetId={assetId}
         kind={type}
         filename={data.filename ?? ''}
         bytes={data.bytes ?? 0}
@@ -103,7 +104,7 @@ export function MessageThread(props: MessageThreadProps) {
   return (
     <ThreadPlace label={label} messages={messages} follows={follows} before={before}>
       {messages.map(message => (
-        <Message key={message.id} {...{ message, customer, conversationId, time }} />
+        <Message key={message.id} message={message} customer={customer} conversationId={conversationId} time={time} />
       ))}
     </ThreadPlace>
   )

@@ -16,9 +16,14 @@ const NO_SOURCE = '该作品尚无提取文案，不能用于二创'
 function extractionSource(id: string, url: string, received: string, edited: string): CopySource {
   const line = onOneLine(edited.trim())
   return {
-    ...{ kind: 'extraction', id, version: 1, title: line.length > 48 ? `${openingOf(line, 48)}...` : line },
+    kind: 'extraction',
+    id,
+    version: 1,
+    title: line.length > 48 ? `${openingOf(line, 48)}...` : line,
     text_kind: edited === received ? 'transcript' : 'edited_transcript',
-    ...{ platform: URL.parse(url)?.hostname ?? '', source_id: /\/video\/(\d+)/.exec(url)?.[1] ?? '', url },
+    platform: URL.parse(url)?.hostname ?? '',
+    source_id: /\/video\/(\d+)/.exec(url)?.[1] ?? '',
+    url,
     captured_at: Date.now() / 1000,
   }
 }

@@ -14,8 +14,11 @@ export const onOneLine = (text: string) => text.replace(/\s+/g, ' ')
 
 export const applyCopyGeneration = (state: WorkflowState, { text, ...made }: CopyGeneration, copyLabel: string) =>
   replaceCopy(state, text, {
-    ...{ copyIntent: copyIntentForSource(made), copyUseContext: true },
-    ...{ copyTitle: made.source.title, copyLabel, copyGeneration: made },
+    copyIntent: copyIntentForSource(made),
+    copyUseContext: true,
+    copyTitle: made.source.title,
+    copyLabel,
+    copyGeneration: made,
   })
 
 /** The copy and all that a new one takes away with it. */

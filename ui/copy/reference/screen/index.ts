@@ -11,8 +11,12 @@ export function createReferenceScreen(needs: ReferenceNeeds) {
   const { store, set, read } = screen
   const handOver = createHandOver(screen)
   return {
-    ...{ store, set, ...handOver, ...createHistoryList(screen) },
-    ...{ ...createSearching(screen, handOver), ...createGenerating(screen, handOver) },
+    store,
+    set,
+    ...handOver,
+    ...createHistoryList(screen),
+    ...createSearching(screen, handOver),
+    ...createGenerating(screen, handOver),
 
     /** A stored workflow may tell of a search that an earlier screen was waiting for. */
     endForeignSearch() {

@@ -19,8 +19,13 @@ afterEach(() => {
 const LINK = 'https://www.douyin.com/video/1234567890'
 const notices = () => toastStore.read().map(({ text }) => text)
 const video = (id: string, likesCount = 1): ReferenceTopic => ({
-  ...{ id, sourceKey: `douyin:${id}`, title: `标题${id}`, likes: '', likesCount },
-  ...{ sourceCopy: '', sourceUrl: LINK },
+  id,
+  sourceKey: `douyin:${id}`,
+  title: `标题${id}`,
+  likes: '',
+  likesCount,
+  sourceCopy: '',
+  sourceUrl: LINK,
 })
 const pageOf = (...items: ReferenceTopic[]): TopicPage => ({ items, receiptId: 'r', hasMore: true })
 const never = () => new Promise<never>(() => {})
@@ -45,7 +50,12 @@ function setUp(start: Partial<WorkflowState> = {}) {
   const read = () => project.state
   const screen = createReferenceScreen({
     keep: written => keepInHistory({ workflow: { read, update }, flush: async () => {} }, written),
-    ...{ ...cloud, userId: 'u', isPreview: false, topics: cloud, texts: () => cloud, industries: () => [] },
+    ...cloud,
+    userId: 'u',
+    isPreview: false,
+    topics: cloud,
+    texts: () => cloud,
+    industries: () => [],
     library: { searchLibraryForKeyword: async () => null, searchLibraryTopics: never },
     storage: { getItem: () => null, setItem() {} },
     workflow: {
@@ -183,8 +193,10 @@ test('a written copy stays on offer when the old one is kept, or put back after 
   expect(project.state).toMatchObject({ copy: '旧稿', title: '旧题', copyUseContext: false, copyGeneration: undefined })
   expect(notices()).toEqual(['进入文案编辑失败，请重试'])
   expect(read().result?.generation.source).toMatchObject({
-    ...{ title: `${'字'.repeat(48)}...`, text_kind: 'edited_transcript' },
-    ...{ platform: 'www.douyin.com', source_id: '1234567890' },
+    title: `${'字'.repeat(48)}...`,
+    text_kind: 'edited_transcript',
+    platform: 'www.douyin.com',
+    source_id: '1234567890',
   })
 })
 

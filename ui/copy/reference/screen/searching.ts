@@ -22,7 +22,9 @@ const noVideo = { single: null, transcript: '' }
 const hasLink = (text: string) => /https?:\/\/\S/i.test(text)
 
 const fromLibrary = ({ items, query, nextOffset, total }: LibraryTopicPage): Found => ({
-  ...{ items, receiptId: null, hasMore: nextOffset < total },
+  items,
+  receiptId: null,
+  hasMore: nextOffset < total,
   libraryPage: { query, offset: nextOffset, total },
 })
 

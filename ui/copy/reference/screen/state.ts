@@ -81,13 +81,33 @@ export type ReferenceState = {
 }
 
 const initial: ReferenceState = {
-  ...{ typed: '', error: '', pending: '', history: [], historyOpen: false, historyStatus: 'ready', highlight: -1 },
+  typed: '',
+  error: '',
+  pending: '',
+  history: [],
+  historyOpen: false,
+  historyStatus: 'ready',
+  highlight: -1,
   results: { keyword: '', items: [], receiptId: null, hasMore: false, libraryPage: null },
-  ...{ appending: false, expanded: null, fetching: null, cardErrors: {} },
-  ...{ transcribing: false, single: null, transcript: '' },
-  ...{ libraryOpen: false, libraryIndustryId: '', preferenceOpen: false, replicating: null },
-  ...{ structureSource: null, structures: [], structuresLoading: false, structureKey: null },
-  ...{ generating: false, rewriteWait: null, result: null, handingOver: false },
+  appending: false,
+  expanded: null,
+  fetching: null,
+  cardErrors: {},
+  transcribing: false,
+  single: null,
+  transcript: '',
+  libraryOpen: false,
+  libraryIndustryId: '',
+  preferenceOpen: false,
+  replicating: null,
+  structureSource: null,
+  structures: [],
+  structuresLoading: false,
+  structureKey: null,
+  generating: false,
+  rewriteWait: null,
+  result: null,
+  handingOver: false,
 }
 
 /** What all operations of the screen share. */
@@ -113,7 +133,13 @@ export function createScreen(needs: ReferenceNeeds) {
   }
 
   return {
-    ...{ ...needs, store, read, set, isSearching, watch, showResults },
+    ...needs,
+    store,
+    read,
+    set,
+    isSearching,
+    watch,
+    showResults,
     isBusy: workflow.isTextTaskBusy,
     cached: (keyword: string) => cache.get(keyword),
     /** The transcriptions of found videos, by card. */

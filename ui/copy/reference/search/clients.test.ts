@@ -23,7 +23,8 @@ function answering(...answers: unknown[]) {
 describe('a search of the video platform', () => {
   const running = { id, keyword: '花', status: 'running' }
   const found = (likes: unknown = null) => ({
-    ...{ ...running, status: 'succeeded' },
+    ...running,
+    status: 'succeeded',
     result: { items: [{ source_id: '12345', title: '花', likes }] },
   })
 

@@ -22,8 +22,14 @@ export const discoverySearchClient = createDiscoverySearchClient(callCloud, 'des
 })
 
 const topicOf = ({ source_id: id, title, likes, published_at }: FoundVideo): ReferenceTopic => ({
-  ...{ id, sourceKey: `douyin:${id}`, title, likes: formatLikes(likes), likesCount: likes, publishedAt: published_at },
-  ...{ sourceCopy: '', sourceUrl: `https://www.${outsideHosts.douyinWeb}/video/${id}` },
+  id,
+  sourceKey: `douyin:${id}`,
+  title,
+  likes: formatLikes(likes),
+  likesCount: likes,
+  publishedAt: published_at,
+  sourceCopy: '',
+  sourceUrl: `https://www.${outsideHosts.douyinWeb}/video/${id}`,
 })
 
 /** The video platform's search, as cards. */

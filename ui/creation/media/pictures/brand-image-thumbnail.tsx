@@ -22,7 +22,8 @@ export function BrandImageThumbnail({ assetId, name, full = false, className }: 
   return (
     <AddressedPicture
       ref={watch}
-      {...{ address, className }}
+      address={address}
+      className={className}
       alt={name}
       waitingText="图片加载中…"
       failedText="图片暂不可预览"

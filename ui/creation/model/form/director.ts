@@ -64,8 +64,11 @@ function readFacts(record: TextRequestRecord): PictureFacts[] {
       if (!isRecord(image) || typeof image.asset_id !== 'string') return []
       const { asset_id, scene, observations, readable_text, unknowns } = image
       return {
-        ...{ asset_id, scene: typeof scene === 'string' ? scene : '', observations: textsOf(observations) },
-        ...{ readable_text: textsOf(readable_text), unknowns: textsOf(unknowns) },
+        asset_id,
+        scene: typeof scene === 'string' ? scene : '',
+        observations: textsOf(observations),
+        readable_text: textsOf(readable_text),
+        unknowns: textsOf(unknowns),
       }
     })
   } catch {

@@ -2,8 +2,14 @@ import type { CreationModel, MaterialRole, ModelCapabilities, ModelCatalog } fro
 import { type CreationForm, creationFormDefaults, type Material, type ReferenceVideo } from './form.ts'
 
 const usual: ModelCapabilities = {
-  ...{ adapter: 'seedance', family: 'seedance', audio: 'toggle', promptLimit: 500, imageLimit: 4 },
-  ...{ resolutions: ['480P', '720P', '1080P'], durations: [5, 10, 15], ratios: ['9:16', '16:9', '1:1'] },
+  adapter: 'seedance',
+  family: 'seedance',
+  audio: 'toggle',
+  promptLimit: 500,
+  imageLimit: 4,
+  resolutions: ['480P', '720P', '1080P'],
+  durations: [5, 10, 15],
+  ratios: ['9:16', '16:9', '1:1'],
 }
 
 export const modelWith = (more: Partial<ModelCapabilities> = {}): CreationModel => ({
@@ -20,12 +26,23 @@ export const catalog: ModelCatalog = {
 }
 
 export const picture = (id: string, role: MaterialRole, more: Partial<Material> = {}): Material => ({
-  ...{ id, role, name: id, width: 1080, height: 1920, size: 1000, format: 'jpeg' },
+  id,
+  role,
+  name: id,
+  width: 1080,
+  height: 1920,
+  size: 1000,
+  format: 'jpeg',
   ...more,
 })
 
 export const referenceVideo = (more: Partial<ReferenceVideo> = {}): ReferenceVideo => ({
-  ...{ id: 'video', name: '参考.mp4', duration: 10, width: 1080, height: 1920, format: 'mp4,mov' },
+  id: 'video',
+  name: '参考.mp4',
+  duration: 10,
+  width: 1080,
+  height: 1920,
+  format: 'mp4,mov',
   ...more,
 })
 

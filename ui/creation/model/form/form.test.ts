@@ -90,7 +90,11 @@ test('an order names what the mode needs and may be sent', () => {
 const shot = (start: number, end: number) =>
   ({ start, end, visual: '', dialogue: '', voice: 'silent', asset_ids: ['a'] }) as const
 const scriptOf = (...shots: DirectorScript['shots']): DirectorScript => ({
-  ...{ theme: '茶', perspective: '店主', music: '轻快', questions: [], shots },
+  theme: '茶',
+  perspective: '店主',
+  music: '轻快',
+  questions: [],
+  shots,
 })
 const reply = (value: unknown) => ({
   status: 'succeeded',
@@ -102,13 +106,17 @@ test("a plan is read out of the two answers, and what can't be read is told", ()
   const facts = reply([{ asset_id: 'a', scene: '桌面', observations: ['茶', 7] }, { scene: '?' }])
   const images = [{ asset_id: 'a', scene: '桌面', observations: ['茶'], readable_text: [], unknowns: [] }]
   expect(parseDirectorResult('k', facts, missing)).toEqual({
-    ...{ requestKey: 'k', stage: 'visual', status: 'interrupted', facts: { images } },
+    requestKey: 'k',
+    stage: 'visual',
+    status: 'interrupted',
+    facts: { images },
   })
   const script = scriptOf(shot(0, 5))
   expect(parseDirectorResult('k', facts, reply(script))).toMatchObject({ stage: 'script', status: 'succeeded', script })
   const { questions: _, ...incomplete } = script
   expect(parseDirectorResult('k', facts, reply(incomplete))).toMatchObject({
-    ...{ status: 'failed', facts: { images } },
+    status: 'failed',
+    facts: { images },
     message: '导演策划回执格式不完整，原始结果已保留，请主动重新策划',
   })
   expect(parseDirectorResult('k', { status: 'pending' }, missing)).toMatchObject({ stage: 'visual', status: 'pending' })

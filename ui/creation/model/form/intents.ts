@@ -38,8 +38,14 @@ export const voiceOverBody = (
   { id, source_revision }: Pick<CreationProject, 'id' | 'source_revision'>,
   { voiceId, speechText }: CreationForm,
 ): GenerationRequest => ({
-  ...{ kind: 'voice', reference_id: voiceId, text: speechText, speed: 1, emotion: '自然.mp3' },
-  ...{ speech_profile: 'zh-CN', project_id: id, source_revision },
+  kind: 'voice',
+  reference_id: voiceId,
+  text: speechText,
+  speed: 1,
+  emotion: '自然.mp3',
+  speech_profile: 'zh-CN',
+  project_id: id,
+  source_revision,
 })
 
 /** Whether a project still waits for a video. */

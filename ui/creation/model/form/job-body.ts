@@ -16,7 +16,10 @@ export function creationJobBody(
   const usesAudio = audioAsset !== null && (voiceMode === 'upload' || voiceMode === 'template')
   return {
     expected_catalog_version: undefined as number | undefined,
-    ...{ project_id: id, source_revision, mode, model_id: form.modelId },
+    project_id: id,
+    source_revision,
+    mode,
+    model_id: form.modelId,
     ...(!isCommerce && hasExtraPortrait(form, capabilities) && { platform_portrait_id: form.platformPortraitId }),
     prompt: isCommerce ? '商品视频生成' : form.prompt,
     ...(isCommerce && {

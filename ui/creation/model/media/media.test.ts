@@ -109,7 +109,9 @@ test('media of this machine are found and replaced wherever a request names them
   }
   expect([...collectLocalMediaIds(body)]).toEqual([local('a'), local('b')])
   expect(replaceMediaIds(body, new Map([[local('a'), 'cloud']]))).toEqual({
-    ...{ refs: [{ asset_id: 'cloud' }, { asset_id: local('b') }], [local('c')]: `x${local('a')}`, again: 'cloud' },
+    refs: [{ asset_id: 'cloud' }, { asset_id: local('b') }],
+    [local('c')]: `x${local('a')}`,
+    again: 'cloud',
   })
   const paths = ['/v1/jobs', `/v1/creation/projects/${'a'.repeat(32)}/source`, '/v1/templates/news_1/apply']
   expect(paths.every(path => isMediaSubmission('POST', path))).toBe(true)
@@ -127,8 +129,13 @@ test('a file input takes what it lists', () => {
 })
 
 const cover = (more: Partial<StaticCoverTemplate> = {}): StaticCoverTemplate => ({
-  ...{ id: 'purchased-cover-67-s02-v1', name: '金字', kind: 'static', source_mode: 'original-pixels' },
-  ...{ definition_sha256: '5'.repeat(64), requires_foreground: false, preview_sha256: '6'.repeat(64) },
+  id: 'purchased-cover-67-s02-v1',
+  name: '金字',
+  kind: 'static',
+  source_mode: 'original-pixels',
+  definition_sha256: '5'.repeat(64),
+  requires_foreground: false,
+  preview_sha256: '6'.repeat(64),
   text_slots: [{ key: 'headline', label: '标题', max_length: 9, multiline: false }],
   ...more,
 })

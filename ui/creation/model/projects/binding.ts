@@ -47,7 +47,11 @@ function sourceArtifacts(project: CreationProject): Artifacts {
   if (!source || source.available === false) return {}
   const kind = boundKind(project)
   const artifact: WorkflowArtifact = {
-    ...{ id: source.id, kind, label: source.name, demo: false, downloadable: true },
+    id: source.id,
+    kind,
+    label: source.name,
+    demo: false,
+    downloadable: true,
     createdAt: timeText(source.created_at),
     ...(source.expires_at && { expiresAt: source.expires_at }),
     duration: source.duration,
@@ -94,7 +98,10 @@ export function mergeProjectIntoWorkflow(state: WorkflowState, project: Creation
     : { ...state }
   const bound = {
     ...base,
-    ...{ projectId, creationMode, sourceRevision, sourceMuted: isMuted(state, project) },
+    projectId,
+    creationMode,
+    sourceRevision,
+    sourceMuted: isMuted(state, project),
     ...(!isDigital && { copy: titleSourceText(project) }),
     artifacts: { ...base.artifacts, ...(!hasLeftSource(state, project) && sourceArtifacts(project)) },
   }

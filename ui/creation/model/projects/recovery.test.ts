@@ -18,7 +18,10 @@ const lost: WorkflowState = { ...state, artifacts: unfinished }
 const asset = { id: idOf('e2'), kind: 'video', name: '成片', created_at: 1 }
 const output = { role: 'video', source_revision: 2, job_id: idOf('e1'), asset }
 const jobOf = (kind: string, snapshot: object): GenerationJob => ({
-  ...{ id: idOf('e1'), kind, status: 'succeeded', artifact_id: asset.id },
+  id: idOf('e1'),
+  kind,
+  status: 'succeeded',
+  artifact_id: asset.id,
   snapshot: { ...snapshot },
 })
 
@@ -56,12 +59,21 @@ test('a template package answers by its manifest and its hash', () => {
   const hash = '5'.repeat(64)
   const { project_id, source_revision, reference_id } = effectsJobBody(lost)
   const request = {
-    ...{ kind: 'effects' as const, project_id, source_revision, reference_id: String(reference_id) },
-    ...{ packaging_template: 'morvia-news-1', expected_sha256: hash },
+    kind: 'effects' as const,
+    project_id,
+    source_revision,
+    reference_id: String(reference_id),
+    packaging_template: 'morvia-news-1',
+    expected_sha256: hash,
   }
   const manifest = { schema: 'morvia.template-package', schema_version: 1, template_id: 'morvia-news-1' }
   const snapshot = {
-    ...{ project_id, source_revision, reference_id, expected_sha256: hash, bgm_volume: 0.12, music_enabled: false },
+    project_id,
+    source_revision,
+    reference_id,
+    expected_sha256: hash,
+    bgm_volume: 0.12,
+    music_enabled: false,
     standard_package: { manifest: { ...manifest, content_sha256: hash } },
   }
   const found = { project: projectOf(), state: lost, output, request }

@@ -25,7 +25,11 @@ export function voiceJobBody(state: WorkflowState, capabilities: SpeechCapabilit
   const { voiceId, copy, speed, emotion, voiceDesign } = state
   const profile = normalizeSpeechProfile(state.speechProfile)
   return {
-    ...{ kind: 'voice', reference_id: voiceId, text: copy, speed, emotion },
+    kind: 'voice',
+    reference_id: voiceId,
+    text: copy,
+    speed,
+    emotion,
     ...(profile !== DEFAULT_SPEECH_PROFILE && { speech_profile: profile }),
     ...(voiceDesign && { voice_design: requestVoiceDesign(finalVoiceDesign(voiceDesign), copy) }),
   }
@@ -49,8 +53,11 @@ export function avatarJobBody(state: WorkflowState, catalogVersion?: number): Ge
   const { avatarMode, avatarId, artifacts, trimPauses, avatarPrompt, avatarResolution } = state
   const isPhoto = avatarMode === 'image'
   return {
-    ...{ kind: 'avatar', reference_id: isPhoto ? effectiveAvatarId(state) : avatarId },
-    ...{ audio_id: artifacts.audio?.id, trim_pauses: trimPauses, beauty: false },
+    kind: 'avatar',
+    reference_id: isPhoto ? effectiveAvatarId(state) : avatarId,
+    audio_id: artifacts.audio?.id,
+    trim_pauses: trimPauses,
+    beauty: false,
     ...(isPhoto && {
       avatar_prompt: avatarPrompt.trim(),
       avatar_resolution: avatarResolution,
@@ -68,7 +75,9 @@ export function outfitJobBody(state: WorkflowState): GenerationRequest {
   else demand(materialId || systemMaterialId, '请选择或上传一份素材')
   const material = materialId ? { material_id: materialId } : { system_material_id: systemMaterialId }
   return {
-    ...{ kind: 'outfit', reference_id: effectiveAvatarId(state), edit_target: state.photoEditTarget ?? 'outfit' },
+    kind: 'outfit',
+    reference_id: effectiveAvatarId(state),
+    edit_target: state.photoEditTarget ?? 'outfit',
     ...(mode === 'text' ? { text: written } : material),
   }
 }
@@ -168,10 +177,17 @@ export function effectsJobBody(state: WorkflowState, remix = false, now = Date.n
     ? { big_text: false, remix: true }
     : {
         ...(state.sourceMuted && { mute_source: true }),
-        ...{ big_text: state.bigText, ...style, ...(grade && { grade }), ...pip },
+        big_text: state.bigText,
+        ...style,
+        ...(grade && { grade }),
+        ...pip,
       }
   return {
-    ...{ kind: 'effects', ...portraitRequestFields(state, remix), ...projectRef(state), ...subject, ...effects },
+    kind: 'effects',
+    ...portraitRequestFields(state, remix),
+    ...projectRef(state),
+    ...subject,
+    ...effects,
     ...musicFields(state),
     ...captionRecipeFor(state, remix),
   }

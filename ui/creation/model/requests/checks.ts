@@ -88,8 +88,16 @@ const customEffects = body(
   'effects',
   { big_text: flag },
   {
-    ...{ remix: flag, mute_source: flag, style: text(), custom_style_id: isId, grade: Number.isInteger, pip },
-    ...{ emphasis_recipe: text(), emphasis_planning_policy: text(), ...music, ...portrait },
+    remix: flag,
+    mute_source: flag,
+    style: text(),
+    custom_style_id: isId,
+    grade: Number.isInteger,
+    pip,
+    emphasis_recipe: text(),
+    emphasis_planning_policy: text(),
+    ...music,
+    ...portrait,
   },
 )
 
@@ -105,8 +113,11 @@ const photoEdit = body(
   'outfit',
   {},
   {
-    ...{ text: text(), material_id: text(), system_material_id: text() },
-    ...{ edit_target: oneOf('outfit', 'background'), expected_catalog_version: Number.isInteger },
+    text: text(),
+    material_id: text(),
+    system_material_id: text(),
+    edit_target: oneOf('outfit', 'background'),
+    expected_catalog_version: Number.isInteger,
   },
 )
 

@@ -21,7 +21,11 @@ import { coverJobBody } from './cover.ts'
 const hash = '5'.repeat(64)
 const recipe = 'purchased-cover-67-s02-v1'
 const schema: CoverSchema = {
-  ...{ id: recipe, name: '金字侧排', kind: 'static', source_mode: 'original-pixels', definition_sha256: hash },
+  id: recipe,
+  name: '金字侧排',
+  kind: 'static',
+  source_mode: 'original-pixels',
+  definition_sha256: hash,
   text_slots: [{ key: 'headline', label: '主标题', max_length: 10, multiline: false }],
   requires_foreground: false,
 }
@@ -33,7 +37,14 @@ const packaged = {
 const music = { bgm: true, bgmId: idOf('9'), bgmVolume: 35 }
 const plain = { styleEnabled: false, pip: false }
 const item = (id: string): SpeechItem => ({
-  ...{ id, label: id, language: id, locale: null, dialect: null, provider: null, status: 'enabled', available: true },
+  id,
+  label: id,
+  language: id,
+  locale: null,
+  dialect: null,
+  provider: null,
+  status: 'enabled',
+  available: true,
 })
 const response: SpeechCapabilities = { default_profile: 'zh-CN', items: ['zh-CN', 'yue-CN'].map(item) }
 const speech = { ownerId: 'u', phase: 'ready', response } as const
@@ -79,9 +90,14 @@ test.each<[kind: GenerationKind, patch: Partial<WorkflowState>, expected: object
   [
     'effects',
     {
-      ...{ ...plain, pip: true, sourceMuted: true },
+      ...plain,
+      pip: true,
+      sourceMuted: true,
       pipConfig: {
-        ...{ sourceId: artifactId('avatar'), timelineId: 't', expiresAt: 9e9, segments: [] },
+        sourceId: artifactId('avatar'),
+        timelineId: 't',
+        expiresAt: 9e9,
+        segments: [],
         bindings: [{ asset_id: 'local-1', name: '新品', segments: [0, 2] }],
       },
     },
@@ -112,8 +128,14 @@ test('what a request leaves out', () => {
   expect([cover_candidate_count, cover_content]).toEqual([undefined, undefined])
   expect(sent(effectsJobBody(fullState({ pip: false })))).not.toHaveProperty('emphasis_recipe')
   expect(sent(effectsJobBody(fullState({ ...plain, ...music }), true))).toEqual({
-    ...{ kind: 'effects', project_id: idOf('d0'), source_revision: 2, reference_id: artifactId('video') },
-    ...{ big_text: false, remix: true, bgm_id: idOf('9'), bgm_volume: 0.35 },
+    kind: 'effects',
+    project_id: idOf('d0'),
+    source_revision: 2,
+    reference_id: artifactId('video'),
+    big_text: false,
+    remix: true,
+    bgm_id: idOf('9'),
+    bgm_volume: 0.35,
   })
   expect(sent(voiceJobBody(fullState(), speech))).not.toHaveProperty('speech_profile')
   const trial = voicePreviewBody(fullState(), speech, { start: 7, end: 9 })
@@ -185,7 +207,7 @@ test.each<[fits: boolean, kind: GenerationKind, body: object]>([
   [false, 'cover', { ...aCover, cover_content: {} }],
   [false, 'cover', { kind: 'cover', reference_id: 'x', text: 'x', template: 3, cover_automatic: false }],
   [true, 'effects', effects],
-  [false, 'effects', { ...effects, style: 'mg', ...{ emphasis_recipe: 'wendor-emphasis-20261002-r4' } }],
+  [false, 'effects', { ...effects, style: 'mg', emphasis_recipe: 'wendor-emphasis-20261002-r4' }],
   [false, 'effects', { ...effects, packaging_template: 'morvia-news-1', packaging_inputs: {} }],
   [false, 'effects', { ...effects, remix: true, portrait_config: fullState().portraitConfig }],
   [false, 'effects', { ...effects, expected_sha256: hash }],
@@ -196,8 +218,15 @@ test.each<[fits: boolean, kind: GenerationKind, body: object]>([
 
 test('a template with a package of its own takes a request that the main process lets through', () => {
   const template: PackagingTemplate = {
-    ...{ id: 'morvia-news-1', version: 1, name: '新闻', available: true, supported_aspects: ['9:16'], summary: '' },
-    ...{ requires_speech: true, client_supported: true, input_schema: packaged.packagingInputSchema },
+    id: 'morvia-news-1',
+    version: 1,
+    name: '新闻',
+    available: true,
+    supported_aspects: ['9:16'],
+    summary: '',
+    requires_speech: true,
+    client_supported: true,
+    input_schema: packaged.packagingInputSchema,
     standard: { schema_version: 1, content_sha256: hash, download_path: '' },
   }
   const body = effectsJobBody(fullState({ ...packaged, ...music }))

@@ -13,8 +13,15 @@ const input = fullState({
   coverDocument: undefined,
 })
 const run: QuickVideoRun = {
-  ...{ version: 1, id: 'a'.repeat(16), input, originalFingerprint: 'x', stage: 'avatar', status: 'waiting' },
-  ...{ jobs: { voice: idOf('e') }, artifacts: {}, title: '' },
+  version: 1,
+  id: 'a'.repeat(16),
+  input,
+  originalFingerprint: 'x',
+  stage: 'avatar',
+  status: 'waiting',
+  jobs: { voice: idOf('e') },
+  artifacts: {},
+  title: '',
 }
 
 test('a run that was stored goes on with the same settings, whatever the workflow holds by now', () => {

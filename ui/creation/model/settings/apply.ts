@@ -43,13 +43,18 @@ export function applyCoverDefaults({ issues, settings, options }: DefaultSetting
   const option = options.covers.find(({ id }) => id === settings.cover)
   if (!option) throw new Error('请选择可用的默认封面模板')
   const fresh = {
-    ...{ coverDefaultsApplied: true, coverAutomatic: true, coverImageAssets: {} },
-    ...{ coverDocument: undefined, coverPhotoJobId: undefined },
+    coverDefaultsApplied: true,
+    coverAutomatic: true,
+    coverImageAssets: {},
+    coverDocument: undefined,
+    coverPhotoJobId: undefined,
   }
   if (!option.static)
     return {
       ...fresh,
-      ...{ coverRecipe: '', coverInputSchema: undefined, coverContent: {} },
+      coverRecipe: '',
+      coverInputSchema: undefined,
+      coverContent: {},
       ...(option.legacy_template !== undefined && { coverStyle: option.legacy_template }),
     }
   const { recipe, schema, content, source } = initialCoverSelection(option.static)

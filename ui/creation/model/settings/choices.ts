@@ -98,7 +98,10 @@ export function defaultSettingChoices({ options }: DefaultSettings, key: Default
         { value: '', name: '不使用风格包装' },
         ...Array.from(styleNames, ([value, name]) => ({ value, name })),
         ...options.custom_styles.map(({ id, name, preview_url }) => ({
-          ...{ value: customStyleValue(id), name, poster: preview_url, description: '我的自定义风格' },
+          value: customStyleValue(id),
+          name,
+          poster: preview_url,
+          description: '我的自定义风格',
         })),
       ]
     case 'music':

@@ -13,18 +13,37 @@ import { applyCoverDefaults, applyEffectDefaults } from './apply.ts'
 import { defaultSettingChoices, defaultSettingSummary } from './choices.ts'
 
 const values: SettingValues = {
-  ...{ packaging: '', cover: 'style-10', grade: 21, captions: true, style: 'custom-gone', pip: false, sound: false },
+  packaging: '',
+  cover: 'style-10',
+  grade: 21,
+  captions: true,
+  style: 'custom-gone',
+  pip: false,
+  sound: false,
   music: { id: '', volume: 40 },
 }
 const template: PackagingTemplate = {
-  ...{ id: 'morvia-news-1', version: 2, name: '新闻', available: true, supported_aspects: ['9:16'], summary: '快讯' },
-  ...{ requires_speech: true, client_supported: true, input_schema: { schema_version: 1, fields: [] } },
+  id: 'morvia-news-1',
+  version: 2,
+  name: '新闻',
+  available: true,
+  supported_aspects: ['9:16'],
+  summary: '快讯',
+  requires_speech: true,
+  client_supported: true,
+  input_schema: { schema_version: 1, fields: [] },
 }
 const answer = (settings: Partial<SettingValues> = {}, more: Partial<DefaultSettings> = {}): DefaultSettings => ({
-  ...{ revision: 3, global_revision: 1, settings: { ...values, ...settings }, global_settings: values },
-  ...{ overrides: {}, issues: {} },
+  revision: 3,
+  global_revision: 1,
+  settings: { ...values, ...settings },
+  global_settings: values,
+  overrides: {},
+  issues: {},
   options: {
-    ...{ packaging: [template], music: [], custom_styles: [] },
+    packaging: [template],
+    music: [],
+    custom_styles: [],
     covers: [{ id: 'style-10', name: '风格 10', legacy_template: 10 }],
   },
   ...more,
@@ -71,18 +90,21 @@ test('defaults leave what was made and only mark it; a setting that the cloud co
     true,
   )
   expect(after).toMatchObject({
-    ...{ artifacts: before.artifacts, pendingJobs: before.pendingJobs, title: before.title, videoStale: true },
+    artifacts: before.artifacts,
+    pendingJobs: before.pendingJobs,
+    title: before.title,
+    videoStale: true,
     pip: false,
     pipConfig: before.pipConfig,
-    ...{
-      colorGrade: '达芬奇模版21',
-      effectStyle: '',
-      customStyleId: 'gone',
-      bgm: false,
-      bgmVolume: 40,
-      sourceMuted: true,
-    },
-    ...{ coverRecipe: '', coverStyle: 10, coverAutomatic: true },
+    colorGrade: '达芬奇模版21',
+    effectStyle: '',
+    customStyleId: 'gone',
+    bgm: false,
+    bgmVolume: 40,
+    sourceMuted: true,
+    coverRecipe: '',
+    coverStyle: 10,
+    coverAutomatic: true,
   })
   expect(applyEffectDefaults(answer({ packaging: template.id })).sourceMuted).toBe(false)
   const issues = { grade: '调色不可用', style: '风格不可用', cover: '封面不可用' }

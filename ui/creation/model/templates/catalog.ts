@@ -86,7 +86,13 @@ function parseTemplate(entry: unknown): PackagingTemplate {
   const preview = parseTemplatePreview(entry.preview)
   const standard = parseStandard(entry.standard, id)
   return {
-    ...{ id, version, name, available, supported_aspects, requires_speech, summary },
+    id,
+    version,
+    name,
+    available,
+    supported_aspects,
+    requires_speech,
+    summary,
     ...(inputs && { supported_inputs: inputs }),
     ...(schema && { input_schema: schema }),
     client_supported: schema !== undefined && (inputs !== undefined || id === BUILTIN_PACKAGING_TEMPLATE_ID),

@@ -75,7 +75,10 @@ function parseTextSlots({ text_slots: slots, text_lines: lines }: PlainRecord): 
   const fits = fitting.length === list.length && areUnique(fitting.map(({ key }) => key))
   if (!fits || list.length < 1 || list.length > 24) throw new Error('封面文字槽位响应异常')
   return fitting.map(({ key, label, max_length, multiline, default: preset, example }) => ({
-    ...{ key, label, max_length, multiline: multiline === true },
+    key,
+    label,
+    max_length,
+    multiline: multiline === true,
     ...(preset !== undefined && { default: preset }),
     ...(example !== undefined && { example }),
   })) as CoverTextSlot[]
@@ -112,7 +115,12 @@ function parseTemplate(entry: unknown, origin: DevelopmentOrigin): StaticCoverTe
   const images = parseImageSlots(entry)
   const source = parseSourceDefaults(entry)
   return {
-    ...{ id, name, kind, source_mode, definition_sha256, text_slots: texts },
+    id,
+    name,
+    kind,
+    source_mode,
+    definition_sha256,
+    text_slots: texts,
     ...(images.length > 0 && { image_slots: images }),
     requires_foreground: requires_foreground === true,
     ...(source && { source_defaults: source }),

@@ -8,8 +8,13 @@ import { automaticCoverSource, updateCoverSource } from './cover-source.ts'
 const id = 'purchased-cover-68-s03-v1'
 const slot = { key: 'headline', label: 'headline', max_length: 20 }
 const entry = (more: object = {}) => ({
-  ...{ id, name: id, kind: 'static', source_mode: 'original-pixels', definition_sha256: '5'.repeat(64) },
-  ...{ text_slots: [slot], preview_url: 'https://media.example/a.png?x=1' },
+  id,
+  name: id,
+  kind: 'static',
+  source_mode: 'original-pixels',
+  definition_sha256: '5'.repeat(64),
+  text_slots: [slot],
+  preview_url: 'https://media.example/a.png?x=1',
   ...more,
 })
 const read = (...templates: unknown[]) => parseStaticCoverCatalog({ schema_version: 1, templates })

@@ -14,8 +14,15 @@ import { PACKAGING_TEMPLATE_FAMILIES } from './template-families.ts'
 const hash = '5'.repeat(64)
 const text = { key: 'name', type: 'text', required: false, max_length: 9 }
 const entry = (more: object = {}) => ({
-  ...{ id: 'morvia-news-1', version: 1, name: '新闻', available: true, supported_aspects: ['9:16'] },
-  ...{ requires_speech: true, summary: '', supported_inputs: [], input_schema: { schema_version: 1, fields: [] } },
+  id: 'morvia-news-1',
+  version: 1,
+  name: '新闻',
+  available: true,
+  supported_aspects: ['9:16'],
+  requires_speech: true,
+  summary: '',
+  supported_inputs: [],
+  input_schema: { schema_version: 1, fields: [] },
   ...more,
 })
 const read = (...templates: unknown[]) => parsePackagingTemplateCatalog({ schema_version: 1, templates })

@@ -15,7 +15,10 @@ import {
 import { codePointOffset, codeUnitOffset, graphemeBoundaries, snapToGraphemes } from './text-offsets.ts'
 
 const mark = (text: string, start: number, end: number): VoiceAnnotation => ({
-  ...{ id: '1', type: start === end ? 'pause' : 'emphasis', start, end },
+  id: '1',
+  type: start === end ? 'pause' : 'emphasis',
+  start,
+  end,
   source: Array.from(text).slice(start, end).join(''),
 })
 
@@ -91,7 +94,14 @@ test('every mark has a name', () => {
 })
 
 const item = (id: string, more: Partial<SpeechItem> = {}): SpeechItem => ({
-  ...{ id, label: id, language: id, locale: null, dialect: null, provider: null, status: 'enabled', available: true },
+  id,
+  label: id,
+  language: id,
+  locale: null,
+  dialect: null,
+  provider: null,
+  status: 'enabled',
+  available: true,
   ...more,
 })
 const answer = (...items: SpeechItem[]): SpeechCapabilities => ({ default_profile: 'zh-CN', items })

@@ -21,7 +21,11 @@ export function artifactFromMedia(
   snapshot: WorkflowArtifact['snapshot'],
 ): WorkflowArtifact {
   return {
-    ...{ id: asset.id, kind, label: asset.name, demo: false, downloadable: true },
+    id: asset.id,
+    kind,
+    label: asset.name,
+    demo: false,
+    downloadable: true,
     createdAt: timeText(asset.created_at),
     ...(asset.duration !== undefined && { duration: asset.duration }),
     dataUrl: url,

@@ -12,7 +12,13 @@ import {
 export const idOf = (start: string) => start.padEnd(32, '0')
 
 export const artifact = (kind: ArtifactKind, id: string, snapshot = {}): WorkflowArtifact => ({
-  ...{ id, kind, label: kind, demo: false, downloadable: true, duration: 12, snapshot },
+  id,
+  kind,
+  label: kind,
+  demo: false,
+  downloadable: true,
+  duration: 12,
+  snapshot,
   createdAt: '2026-10-14T01:05:03.000Z',
 })
 
@@ -52,7 +58,13 @@ export const fullState = (more: Partial<WorkflowState> = {}): WorkflowState => (
 
 /** The project of that video. */
 export const projectOf = (more: Partial<CreationProject> = {}): CreationProject => ({
-  ...{ id: idOf('d0'), mode: 'digital', name: '免训练数字人', version: 1, source_revision: 2, outputs: [], draft: {} },
+  id: idOf('d0'),
+  mode: 'digital',
+  name: '免训练数字人',
+  version: 1,
+  source_revision: 2,
+  outputs: [],
+  draft: {},
   source: { id: artifactId('avatar'), kind: 'avatar', name: '视频原片', created_at: 1_791_000_000, duration: 12 },
   ...more,
 })

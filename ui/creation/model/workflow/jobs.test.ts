@@ -63,7 +63,10 @@ test('the end of a job counts only while it is waited for', () => {
 test('eight edits of a photo are followed back, nine or a circle are not', () => {
   const edits = (count: number) =>
     Array.from({ length: count + 1 }, (_, step) => ({
-      ...{ id: idOf(`f${step}`), name: `第${step}步`, kind: 'photo', created_at: step },
+      id: idOf(`f${step}`),
+      name: `第${step}步`,
+      kind: 'photo',
+      created_at: step,
       ...(step > 0 && { photo_edit: { reference_id: idOf(`f${step - 1}`), edit_target: 'background' } }),
     }))
   const chosen = (step: number) => ({ ...state, avatarId: idOf(`f${step}`) })

@@ -38,8 +38,11 @@ const ordersSame: Record<GenerationKind, (a: WorkflowState, b: WorkflowState, re
 }
 
 const orderCosts = {
-  ...{ voice: 'voiceOrdered', avatar: 'avatarOrdered', effects: 'effectsOrdered' },
-  ...{ cover: undefined, outfit: undefined },
+  voice: 'voiceOrdered',
+  avatar: 'avatarOrdered',
+  effects: 'effectsOrdered',
+  cover: undefined,
+  outfit: undefined,
 } as const satisfies Record<GenerationKind, keyof typeof consequences | undefined>
 
 /** Notes a job that was ordered from an earlier state, if that step's inputs are still the same. */

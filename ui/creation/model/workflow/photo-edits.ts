@@ -86,7 +86,11 @@ export function rebuildPhotoEditChain(state: WorkflowState, photos: readonly Pho
     const target = targetOf(photo_edit?.edit_target)
     flags[target] = true
     return {
-      ...{ id, kind: 'outfit', label: name, demo: false, downloadable: true },
+      id,
+      kind: 'outfit',
+      label: name,
+      demo: false,
+      downloadable: true,
       createdAt: timeText(created_at),
       snapshot: {
         reference_id: photo_edit?.reference_id,

@@ -12,11 +12,20 @@ import { worksPageUrl } from './page.ts'
 import { localCoverOverride, parseThumbnailCandidates } from './thumbnails.ts'
 
 const file = (kind: WorksFileKind, id: string, more: Partial<WorksFile> = {}): WorksFile => ({
-  ...{ id: idOf(id), kind, available: true, created_at: 1, expires_at: null, duration: 0 },
+  id: idOf(id),
+  kind,
+  available: true,
+  created_at: 1,
+  expires_at: null,
+  duration: 0,
   ...more,
 })
 const work = (files: WorksFile[], more: Partial<WorksItem> = {}): WorksItem => ({
-  ...{ id: idOf('d0'), title: '茶', created_at: 1, updated_at: 2, files },
+  id: idOf('d0'),
+  title: '茶',
+  created_at: 1,
+  updated_at: 2,
+  files,
   ...more,
 })
 const covers = [file('cover', 'c1'), file('cover', 'c2')]
@@ -96,8 +105,11 @@ test('publishing copies the text, then saves the cover and the video, and asks b
     path: suggestedName,
   }))
   const needs = {
-    ...{ copy: vi.fn(async (text: string) => text !== ''), downloadedVideos: new Set<string>(), download },
-    ...{ confirmRepeat: vi.fn(async () => false), media: async (id: string) => ({ url: `https://m/${id}` }) },
+    copy: vi.fn(async (text: string) => text !== ''),
+    downloadedVideos: new Set<string>(),
+    download,
+    confirmRepeat: vi.fn(async () => false),
+    media: async (id: string) => ({ url: `https://m/${id}` }),
   }
   const busy = vi.fn()
   const exporter = exportResult(needs, busy)
@@ -109,14 +121,17 @@ test('publishing copies the text, then saves the cover and the video, and asks b
   expect(first && exportComplete(first)).toBe(true)
   expect(needs.copy).toHaveBeenCalledWith('茶')
   expect(await exporter.run({ title: '茶', cover, video })).toMatchObject({
-    ...{ repeatCancelled: true, cover: { status: 'waiting' }, video: { status: 'waiting' } },
+    repeatCancelled: true,
+    cover: { status: 'waiting' },
+    video: { status: 'waiting' },
   })
   expect(download).toHaveBeenCalledTimes(2)
 
   needs.downloadedVideos.clear()
   download.mockRejectedValueOnce(Object.assign(new Error('x'), { status: 403 }))
   expect(await exporter.run({ title: '茶', cover, video })).toMatchObject({
-    ...{ cover: { status: 'failed', error: '当前账号无权下载此素材' }, video: { status: 'waiting' } },
+    cover: { status: 'failed', error: '当前账号无权下载此素材' },
+    video: { status: 'waiting' },
   })
   expect(await exporter.run({ title: ' ', video })).toMatchObject({ copied: false, video: { status: 'waiting' } })
   const last = exporter.run({ title: '茶', video })

@@ -86,7 +86,11 @@ function Player(props: ArtifactPreviewPlayerProps) {
     <AspectFitFrame dimensions={dimensions} label={`${label}预览`}>
       {isVideo || !(isPicture || cover) ? (
         <VideoPlayer
-          {...{ label, revision, memory, tools, recover }}
+          label={label}
+          revision={revision}
+          memory={memory}
+          tools={tools}
+          recover={recover}
           src={source}
           times={effectsChrome}
           onSize={found => setSize({ source, ...found })}

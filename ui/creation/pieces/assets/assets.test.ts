@@ -29,8 +29,11 @@ test('another person keeps the voice and drops everything that showed the one be
   const next = switchAvatar(full, idOf('f9'))
   expect(next).toEqual({
     ...full,
-    ...{ avatarId: idOf('f9'), artifacts: { audio, source }, pendingJobs: { voice: jobId('voice') } },
-    ...{ photoEditPrevious: undefined, pipConfig: undefined },
+    avatarId: idOf('f9'),
+    artifacts: { audio, source },
+    pendingJobs: { voice: jobId('voice') },
+    photoEditPrevious: undefined,
+    pipConfig: undefined,
   })
 })
 

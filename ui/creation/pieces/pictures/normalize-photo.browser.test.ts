@@ -14,7 +14,9 @@ beforeAll(async () => {
   const entry = `${import.meta.dirname}/normalize-photo.ts`
   const [built, started] = await Promise.all([
     build({
-      ...{ configFile: false, logLevel: 'error', publicDir: false },
+      configFile: false,
+      logLevel: 'error',
+      publicDir: false,
       build: { write: false, target: 'es2023', lib: { entry, formats: ['iife'], name: 'photos' } },
     }),
     chromium.launch({ executablePath: findChromium() }),

@@ -44,7 +44,15 @@ export function useLinkImport(onVideo: (video: ReferenceVideo) => void) {
   }
 
   return {
-    ...{ text, open, guide, error, failure, importing, start, setOpen, setGuide },
+    text,
+    open,
+    guide,
+    error,
+    failure,
+    importing,
+    start,
+    setOpen,
+    setGuide,
     write(next: string) {
       setText(next)
       setError('')

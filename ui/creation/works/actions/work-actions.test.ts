@@ -13,8 +13,15 @@ import { authoriseWork, openWork } from './open-work.ts'
 import { RETRY_KEYS, retryWork } from './retry-work.ts'
 
 const work: WorksItem = {
-  ...{ id: idOf('d0'), title: '茶', created_at: 1, updated_at: 1, files: [] },
-  ...{ status: 'failed', retryable: true, job_id: idOf('b1'), job_kind: 'video_generate' },
+  id: idOf('d0'),
+  title: '茶',
+  created_at: 1,
+  updated_at: 1,
+  files: [],
+  status: 'failed',
+  retryable: true,
+  job_id: idOf('b1'),
+  job_kind: 'video_generate',
 }
 const texts = () => toastStore.read().map(({ text }) => text)
 beforeEach(() => {
@@ -24,7 +31,9 @@ beforeEach(() => {
 function deletion() {
   const receipt = { deleted: true, project_id: work.id, asset_ids: [idOf('a1')] }
   return {
-    ...{ ask: vi.fn(async () => receipt), forgetProject: vi.fn(async () => {}), gone: vi.fn() },
+    ask: vi.fn(async () => receipt),
+    forgetProject: vi.fn(async () => {}),
+    gone: vi.fn(),
     holds: vi.fn(() => true),
   }
 }
@@ -85,7 +94,14 @@ test('a paid poster that could not be fetched is fetched, not ordered anew', asy
 test('a work opens where it was left; one that needs an agreement is noted only once its project is open', async () => {
   const draft = { digitalProject: { lastStep: '/cover' } }
   const project: CreationProject = {
-    ...{ id: work.id, mode: 'digital', name: '', version: 1, source: null, source_revision: 0, outputs: [], draft },
+    id: work.id,
+    mode: 'digital',
+    name: '',
+    version: 1,
+    source: null,
+    source_revision: 0,
+    outputs: [],
+    draft,
   }
   const go = vi.fn()
   const selectProject = vi.fn(async (): Promise<CreationProject | null> => project)

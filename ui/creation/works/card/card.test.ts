@@ -7,16 +7,31 @@ import { describeWork } from './card.ts'
 
 const NOW = 1000
 const file = (kind: WorksFileKind, id: string, expires_at: number | null): WorksFile => ({
-  ...{ id: idOf(id), kind, available: true, created_at: 1, expires_at, duration: 1 },
+  id: idOf(id),
+  kind,
+  available: true,
+  created_at: 1,
+  expires_at,
+  duration: 1,
 })
 const work = (files: WorksFile[], more: Partial<WorksItem> = {}): WorksItem => ({
-  ...{ id: idOf('d0'), title: '茶', created_at: 1, updated_at: 1, files, ...more },
+  id: idOf('d0'),
+  title: '茶',
+  created_at: 1,
+  updated_at: 1,
+  files,
+  ...more,
 })
 const shelf = (...ids: string[]) => ({
-  ...{ now: NOW, saved: new Map(ids.map(idOf).map(id => [id, { id, path: `/${id}`, url: `file:///${id}` }])) },
+  now: NOW,
+  saved: new Map(ids.map(idOf).map(id => [id, { id, path: `/${id}`, url: `file:///${id}` }])),
 })
 const task = (id: string, status: DownloadTask['status']): DownloadTask => ({
-  ...{ artifactId: idOf(id), kind: 'video', projectId: idOf('d0'), title: '茶', status },
+  artifactId: idOf(id),
+  kind: 'video',
+  projectId: idOf('d0'),
+  title: '茶',
+  status,
 })
 
 const expired = work([file('video', 'e1', NOW), file('cover', 'c1', NOW)])
@@ -39,7 +54,9 @@ test.each([
 test('what the cloud has cleared away can be seen and had only where it was saved', () => {
   expect(describeWork(expired, shelf(), [], [])).toMatchObject({ preview: undefined, canDownload: false })
   expect(describeWork(expired, shelf('c1'), [], [])).toMatchObject({
-    ...{ preview: { id: idOf('c1') }, picture: { path: `/${idOf('c1')}` }, canDownload: true },
+    preview: { id: idOf('c1') },
+    picture: { path: `/${idOf('c1')}` },
+    canDownload: true,
   })
   const notes = downloadChoices(fresh, shelf()).map(({ label, note }) => `${label} ${note}`)
   expect(notes).toEqual(['全部下载 1 个文件', '视频原片 未生成', '剪辑成片 ', '封面图 已过期'])
@@ -60,6 +77,8 @@ test('a person who has to agree first is asked instead of a retry', () => {
   const able = (more: Partial<WorksItem>) => describeWork({ ...failed, ...more }, shelf(), [], [])
   expect(able({})).toMatchObject({ canRetry: true, canEdit: false })
   expect(able({ error: 'PORTRAIT_AUTHORIZATION_REQUIRED', mode: 'creative' })).toMatchObject({
-    ...{ canRetry: false, needsAuthorisation: true, canEdit: true },
+    canRetry: false,
+    needsAuthorisation: true,
+    canEdit: true,
   })
 })

@@ -14,7 +14,9 @@ function thumbnailOf(assets: string[], ticketSeconds: number) {
   const ask = vi.fn(async (_: string): Promise<unknown> => {
     round++
     const candidates = assets.map(id => ({
-      ...{ asset_id: idOf(id), source: 'image', url: `https://m/${id}/${round}` },
+      asset_id: idOf(id),
+      source: 'image',
+      url: `https://m/${id}/${round}`,
       ticket_expires_at: NOW + ticketSeconds,
     }))
     return { candidates }

@@ -4,10 +4,19 @@ import { idOf } from '../../model/workflow/fixture.ts'
 import { createWorkPreviewer } from './preview.ts'
 
 const file = (id: string, expires_at: number | null): WorksFile => ({
-  ...{ id: idOf(id), kind: 'video', available: true, created_at: 1, expires_at, duration: 9 },
+  id: idOf(id),
+  kind: 'video',
+  available: true,
+  created_at: 1,
+  expires_at,
+  duration: 9,
 })
 const workOf = (...files: WorksFile[]): WorksItem => ({
-  ...{ id: idOf('d0'), title: '茶', created_at: 1, updated_at: 1, files },
+  id: idOf('d0'),
+  title: '茶',
+  created_at: 1,
+  updated_at: 1,
+  files,
 })
 const turn = () => new Promise(resolve => setTimeout(resolve))
 

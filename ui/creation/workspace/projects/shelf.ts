@@ -28,9 +28,17 @@ function coverId({ draft }: CreationProject): unknown {
 export function createShelf({ userId, now, storage, sayUnsaved, onCoverChange }: ShelfNeeds) {
   const drafts = createLocalDrafts(storage, userId)
   const store = createStore<WorkspaceState & { reloads: number }>({
-    ...{ mode: 'digital', projects: [], active: null, catalog: null },
+    mode: 'digital',
+    projects: [],
+    active: null,
+    catalog: null,
     // The screens ask for a project of their mode as soon as nothing is being loaded.
-    ...{ loading: userId !== undefined, busy: false, following: false, error: '', syncError: '', reloads: 0 },
+    loading: userId !== undefined,
+    busy: false,
+    following: false,
+    error: '',
+    syncError: '',
+    reloads: 0,
   })
   const active = () => store.read().active
   let generation = 0

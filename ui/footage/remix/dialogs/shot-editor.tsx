@@ -71,7 +71,8 @@ export function ShotEditor({ remix, state, candidate, onClose }: ShotEditorProps
           {shots.map((shot, index) => (
             <ShotRow
               key={shot.start}
-              {...{ shot, scene }}
+              shot={shot}
+              scene={scene}
               disabled={busy || isOpen}
               place={index + 1}
               onChange={next => setShots(shots.map((each, at) => (at === index ? next : each)))}

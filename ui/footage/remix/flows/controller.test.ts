@@ -8,7 +8,11 @@ import type { RemixApi } from '../remix-api.ts'
 import { createRemix, isLocked } from './controller.ts'
 
 const asset = (id: string, more: Partial<RemixAsset> = {}): RemixAsset => ({
-  ...{ id: idOf(id), name: id, kind: 'live_video', duration: 8, created_at: 1 },
+  id: idOf(id),
+  name: id,
+  kind: 'live_video',
+  duration: 8,
+  created_at: 1,
   ...more,
 })
 const ready: Partial<RemixDraft> = { oral: asset('a'), materials: [asset('b')] }
@@ -22,7 +26,12 @@ function editorWith(draft: Partial<RemixDraft> = ready) {
   let stored = intelligentRemix
   let keys = 0
   const job = (more: Partial<RemixJob> = {}): RemixJob => ({
-    ...{ id: idOf('c'), status: 'succeeded', text: '', requested_count: 0, candidates: [], ...more },
+    id: idOf('c'),
+    status: 'succeeded',
+    text: '',
+    requested_count: 0,
+    candidates: [],
+    ...more,
   })
   const api = {
     capabilities: vi.fn<RemixApi['capabilities']>(async () => ({ available: true })),
@@ -51,7 +60,8 @@ function editorWith(draft: Partial<RemixDraft> = ready) {
       setBusy() {},
       setFollowing: now => void following.push(now),
     },
-    ...{ api, textRequest },
+    api,
+    textRequest,
     upload: async () => Promise.reject(new Error()),
     take: async () => {},
     sayFailed() {},

@@ -77,7 +77,10 @@ export function createRemix(needs: RemixNeeds) {
   }
 
   return {
-    ...{ state, update, readJob, readCapability },
+    state,
+    update,
+    readJob,
+    readCapability,
     ...scripts,
     ...imports,
 

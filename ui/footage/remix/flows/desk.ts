@@ -58,8 +58,15 @@ export function createDesk(needs: RemixNeeds) {
   const project = needs.project()
   const opened = remixDraftOf(project)
   const state: Store<RemixState> = createStore<RemixState>({
-    ...{ draft: opened, job: null, status: '', troubled: false, working: null, recovering: Boolean(opened.jobId) },
-    ...{ capability: null, capabilityError: '', importErrors: [] },
+    draft: opened,
+    job: null,
+    status: '',
+    troubled: false,
+    working: null,
+    recovering: Boolean(opened.jobId),
+    capability: null,
+    capabilityError: '',
+    importErrors: [],
     transcript: noTranscript,
   })
   let scope = AbortSignal.abort()

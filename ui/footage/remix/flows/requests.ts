@@ -58,7 +58,10 @@ export function createRemixRequests(desk: RemixDesk) {
       },
     }
     const once = createSendOnce<Answer>({
-      ...{ store, snapshot: desk.snapshot, settling: settling[family], find },
+      store,
+      snapshot: desk.snapshot,
+      settling: settling[family],
+      find,
       keep: async answer => void (await keep(answer)),
       newKey: own.newKey ?? newKey,
       clock: needs.now,
@@ -130,7 +133,10 @@ export function createRemixRequests(desk: RemixDesk) {
   })
 
   const scriptBody = ({ ids, brief, analysisId }: ScriptIntent) => ({
-    ...{ project_id: projectId(), material_ids: ids, brief, analysis_job_id: analysisId },
+    project_id: projectId(),
+    material_ids: ids,
+    brief,
+    analysis_job_id: analysisId,
   })
   const script = request<ReturnType<typeof scriptBody>, ScriptAnswer>({
     family: 'remixText',

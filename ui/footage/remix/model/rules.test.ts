@@ -6,7 +6,12 @@ import { isOutOfRange, latestStart, showing } from './shots.ts'
 import { choiceState, outputFace } from './words.ts'
 
 const asset = (id: string, more: Partial<RemixAsset> = {}): RemixAsset => ({
-  ...{ id, name: id, kind: 'live_video', duration: 8, created_at: 1, ...more },
+  id,
+  name: id,
+  kind: 'live_video',
+  duration: 8,
+  created_at: 1,
+  ...more,
 })
 const draftOf = (more: Partial<RemixDraft>): RemixDraft => ({ ...remixDraftDefaults(), ...more })
 const text = { mode: 'text', script: '今天', voiceId: 'v', materials: [asset('m')] } as const
@@ -50,10 +55,17 @@ test('the library says why something can’t be chosen', () => {
 test('whoever talks is seen at the words that are heard; pictures last as long as they are wanted', () => {
   const scene = {
     assets: [asset('talking', { duration: 30 }), asset('picture', { duration: 0 }), asset('short', { duration: 2 })],
-    ...{ talkingId: 'talking', mapping: [{ start: 10, end: 20, source_start: 3 }] },
+    talkingId: 'talking',
+    mapping: [{ start: 10, end: 20, source_start: 3 }],
   }
   const shot: RemixShot = {
-    ...{ start: 12, end: 14.5, asset_id: 'picture', source_start: 0, source_end: 2.5, text: '', locked: false },
+    start: 12,
+    end: 14.5,
+    asset_id: 'picture',
+    source_start: 0,
+    source_end: 2.5,
+    text: '',
+    locked: false,
   }
   const talking = showing(shot, 'talking', scene)
   expect(talking).toMatchObject({ source_start: 5, source_end: 7.5 })

@@ -36,7 +36,14 @@ export function CandidatePlayer(props: CandidatePlayerProps) {
   }
   const player = (
     <AspectFitFrame dimensions={size} label={`${candidate.name}预览`}>
-      <VideoPlayer label={candidate.name} {...{ src, memory, onSize, recover }} times={enlarged} />
+      <VideoPlayer
+        label={candidate.name}
+        src={src}
+        memory={memory}
+        onSize={onSize}
+        recover={recover}
+        times={enlarged}
+      />
     </AspectFitFrame>
   )
   return (

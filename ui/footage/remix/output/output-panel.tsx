@@ -31,7 +31,11 @@ export function OutputPanel(props: SettingsProps) {
           {video && candidate ? (
             <CandidatePlayer
               key={`${video.id}:${reloads}`}
-              {...{ candidate, video, url, size, locked }}
+              candidate={candidate}
+              video={video}
+              url={url}
+              size={size}
+              locked={locked}
               onSize={found => setOwn({ id: video.id, ...found })}
               onFailed={() => remix.state.set({ status: PLAYBACK_FAILED, troubled: true })}
               onAdjust={() => open({ kind: 'shots', candidate })}

@@ -63,7 +63,9 @@ export function MusicPart({ make }: { make: Make }) {
             音乐起点
             <NumberInput
               aria-label="音乐起点"
-              {...{ min: 0, max: track ? Math.max(0, track.duration - duration) : music_start, step: 0.1 }}
+              min={0}
+              max={track ? Math.max(0, track.duration - duration) : music_start}
+              step={0.1}
               value={music_start}
               onChange={start => change({ music_start: Math.max(0, start) })}
             />

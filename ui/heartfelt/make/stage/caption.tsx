@@ -80,7 +80,10 @@ export function Caption({ make, showsFinished }: Props) {
     change(place(layout, grip === 'resize'))
   }
   const handlers = (grip: Grip) => ({
-    ...{ onPointerDown: grasp(grip), onPointerMove: move, onPointerUp: release, onLostPointerCapture: release },
+    onPointerDown: grasp(grip),
+    onPointerMove: move,
+    onPointerUp: release,
+    onLostPointerCapture: release,
     onKeyDown: press(grip),
   })
 
@@ -89,7 +92,9 @@ export function Caption({ make, showsFinished }: Props) {
       className="heartfelt-caption"
       data-editing={(editing && !busy) || undefined}
       style={{
-        ...{ left: percent(x), top: percent(y), width: percent((page.width * scale) / FRAME_WIDTH) },
+        left: percent(x),
+        top: percent(y),
+        width: percent((page.width * scale) / FRAME_WIDTH),
         aspectRatio: page.width / page.height,
       }}
     >

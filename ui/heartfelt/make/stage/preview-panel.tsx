@@ -43,7 +43,10 @@ export function PreviewPanel({ make }: { make: Make }) {
   async function publish() {
     playback.stop()
     update(state => ({
-      ...{ ...state, copy: draft.text, title: state.title || titleOf(draft.text), videoStale: false },
+      ...state,
+      copy: draft.text,
+      title: state.title || titleOf(draft.text),
+      videoStale: false,
     }))
     await navigate({ to: '/cover' })
   }

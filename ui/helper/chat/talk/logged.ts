@@ -20,7 +20,13 @@ export type Logged = {
 const requestOf = ({ id, source }: UserMessage) => (source.kind === 'user' ? source.rpcId : id)
 
 export const preparedStep = (key: string, name: string, argsRaw: string): ItemOf<'step'> => ({
-  ...{ kind: 'step', key, name, label: '', argsRaw, phase: 'preparing', isError: false },
+  kind: 'step',
+  key,
+  name,
+  label: '',
+  argsRaw,
+  phase: 'preparing',
+  isError: false,
   content: [],
 })
 

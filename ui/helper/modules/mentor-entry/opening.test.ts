@@ -21,7 +21,9 @@ function start(shown: string) {
         {
           projectionValues: { agentPreset, title: '' },
           retainedBy: { mainView: id === view ? 1 : 0 },
-          ...{ running: answering.includes(id), blank: false, archived: removed.includes(id) },
+          running: answering.includes(id),
+          blank: false,
+          archived: removed.includes(id),
         },
       ]),
     ),

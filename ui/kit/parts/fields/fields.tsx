@@ -109,7 +109,9 @@ export const Slider = ({ value, min = 0, max = 100, onChange, className, style, 
     <input
       type="range"
       {...useFieldControl(rest)}
-      {...{ min, max, value }}
+      min={min}
+      max={max}
+      value={value}
       className={classes('slider', className)}
       style={{ ...style, ['--value' as string]: `${filled}%` }}
       onChange={event => onChange(event.target.valueAsNumber)}

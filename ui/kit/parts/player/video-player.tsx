@@ -156,7 +156,9 @@ export function VideoPlayer(props: VideoPlayerProps) {
         <video
           key={link}
           ref={hold}
-          {...{ src, poster, muted }}
+          src={src}
+          poster={poster}
+          muted={muted}
           aria-label={label}
           playsInline
           loop={props.loop}

@@ -36,11 +36,15 @@ export const buildCoverChoices = (
   legacy: readonly LegacyCoverTemplate[] = builtInStyles,
 ): CoverChoice[] => [
   ...legacy.map(style => ({
-    ...{ key: styleKey(style.id), name: style.name, legacy: style.id },
+    key: styleKey(style.id),
+    name: style.name,
+    legacy: style.id,
     ...listed(style, LEGACY_COVER_EXAMPLES.get(style.id)?.image),
   })),
   ...templates.map(template => ({
-    ...{ key: template.id, name: coverTemplateDisplayName(template.id, template.name), template },
+    key: template.id,
+    name: coverTemplateDisplayName(template.id, template.name),
+    template,
     ...listed(template, PURCHASED_COVER_PREVIEWS.get(template.id)),
   })),
 ]

@@ -35,7 +35,7 @@ export function CoverTemplateGallery({ open, onOpenChange }: { open: boolean; on
       {error && choices.length === 0 ? (
         <FailedFace title="封面暂不可用。" text={error} onRetry={refresh} />
       ) : (
-        <CoverTemplatePicker {...{ choices, draft, loading }} onSelect={setDraft} onRenew={refresh} />
+        <CoverTemplatePicker choices={choices} draft={draft} loading={loading} onSelect={setDraft} onRenew={refresh} />
       )}
     </ChoiceDialog>
   )

@@ -93,7 +93,13 @@ export function CoverTemplatePicker({ choices, draft, onSelect, onRenew, loading
             }}
           >
             {shown.slice(first * columns, end * columns).map(choice => (
-              <Card key={choice.key} {...{ choice, onSelect, onRenew }} chosen={choice.key === draft} />
+              <Card
+                key={choice.key}
+                choice={choice}
+                onSelect={onSelect}
+                onRenew={onRenew}
+                chosen={choice.key === draft}
+              />
             ))}
           </div>
         )}

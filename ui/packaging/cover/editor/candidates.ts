@@ -44,8 +44,11 @@ export function chooseCandidate(
         coverPhotoJobId: typeof photoJob === 'string' ? photoJob : undefined,
       }
     : {
-        ...{ title: text, coverRecipe: '', coverStyle: Number(snapshot.template) },
-        ...{ coverDocument: undefined, coverPhotoJobId: undefined },
+        title: text,
+        coverRecipe: '',
+        coverStyle: Number(snapshot.template),
+        coverDocument: undefined,
+        coverPhotoJobId: undefined,
       }
   return {
     coverBrief: String(root.snapshot.text ?? ''),

@@ -76,7 +76,9 @@ export function CoverEditor() {
         {shown && (
           <EditorDialog
             key={shown.visit}
-            {...{ cover, editor, busy }}
+            cover={cover}
+            editor={editor}
+            busy={busy}
             mode={shown.mode}
             editing={shown.editing}
             schema={own.coverInputSchema ?? state.coverInputSchema}

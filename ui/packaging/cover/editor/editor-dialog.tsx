@@ -78,7 +78,7 @@ function ShownEntry({ mode, editing, cover, editor, schema, busy, onRestore }: O
         {mode === 'edit' ? (
           <>
             <HistoryButtons editing={editing} canUndo={index > 0} canRedo={index < last} />
-            <TextPanel {...changing} {...{ editor, schema, slot }} onSlot={setSlot} />
+            <TextPanel {...changing} editor={editor} schema={schema} slot={slot} onSlot={setSlot} />
           </>
         ) : (
           <PhotoPanel {...changing} onRestore={busy ? undefined : onRestore} />
@@ -126,7 +126,10 @@ function TextFrames({ editor, entry, slot: chosen, onSlot, onChange }: FramesPro
         aria-label={`选择文字${content[slot] ?? ''}`}
         aria-pressed={slot === chosen}
         style={{
-          ...{ left: across(box.x + x), top: down(box.y + y), width: across(box.width), height: down(box.height) },
+          left: across(box.x + x),
+          top: down(box.y + y),
+          width: across(box.width),
+          height: down(box.height),
           transform: `rotate(${rotation}deg) scale(${scale})`,
         }}
         onClick={() => onSlot(slot)}

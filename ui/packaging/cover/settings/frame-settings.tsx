@@ -55,14 +55,20 @@ export function FrameSettings({ disabled }: { disabled: boolean }) {
         <NumberField
           label="取画面时间（秒）"
           name="取画面时间"
-          {...{ min: 0, max: duration || 86_400, step: 0.1, disabled }}
+          min={0}
+          max={duration || 86_400}
+          step={0.1}
+          disabled={disabled}
           value={time}
           onChange={value => set('time', value)}
         />
         <NumberField
           label="原画面放大（倍）"
           name="原画面放大倍数"
-          {...{ min: 1, max: 3, step: 0.05, disabled }}
+          min={1}
+          max={3}
+          step={0.05}
+          disabled={disabled}
           value={zoom}
           onChange={value => set('zoom', value)}
         />

@@ -148,7 +148,12 @@ function Intake({ kind, reading, onFile }: IntakeProps) {
   const { word, hint, accept } = materialKinds[kind]
   const input = useRef<HTMLInputElement>(null)
   const chooser = {
-    ...{ ref: input, accept, disabled: reading, className: 'only-spoken', tabIndex: -1, 'aria-label': `上传${word}` },
+    ref: input,
+    accept,
+    disabled: reading,
+    className: 'only-spoken',
+    tabIndex: -1,
+    'aria-label': `上传${word}`,
     onChange({ target }: ChangeEvent<HTMLInputElement>) {
       onFile(target.files?.[0])
       // The same file can be picked again after it was mended.

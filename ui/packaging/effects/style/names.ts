@@ -19,6 +19,8 @@ export const FEATURED_STYLES = ['手工剪纸拼贴风', '3D粘土风格', '积�
 
 /** A style that is chosen is on, and excludes picture-in-picture. */
 export const styleChoice = (effectStyle: string, customStyleId?: string) => ({
-  ...{ effectStyle, customStyleId },
-  ...{ styleEnabled: true, pip: false },
+  effectStyle,
+  customStyleId,
+  styleEnabled: true,
+  pip: false,
 })

@@ -5,7 +5,10 @@ import { Failure } from '#common/failure.ts'
 import { createStyleOrders, styleFailureMessage, styleTextTrouble } from './style-orders.ts'
 
 const job = (more: Partial<GenerationJob>): GenerationJob => ({
-  ...{ id: 'job', kind: 'custom_style', status: 'running', snapshot: {} },
+  id: 'job',
+  kind: 'custom_style',
+  status: 'running',
+  snapshot: {},
   ...more,
 })
 const refused = (status: number) => new Failure('不行', { status })

@@ -47,7 +47,8 @@ export function createStyleOrders(cloud: StyleCloud, wait = pause) {
     const known = openJobs.get(order)
     if (known) return cloud.job(known)
     const outcome = await createSendOnce<GenerationJob>({
-      ...{ store, snapshot },
+      store,
+      snapshot,
       send: (_, key) => cloud.createCustomStyle(texts.name, texts.description, key),
       async find(key) {
         const job = await cloud.jobByKey(key)

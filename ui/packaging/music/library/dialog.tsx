@@ -84,7 +84,9 @@ export function MusicLibraryDialog({ open, onClose, initialTab = 'list', initial
         </div>
         {tab === 'list' && <MusicList />}
         {tab === 'upload' && <MusicUploadForm {...upload} />}
-        {tab === 'builtin' && <BuiltinMusicPicker {...{ initialTrack, onClose }} onBusyChange={setPreparing} />}
+        {tab === 'builtin' && (
+          <BuiltinMusicPicker initialTrack={initialTrack} onClose={onClose} onBusyChange={setPreparing} />
+        )}
       </DialogContent>
     </Dialog>
   )

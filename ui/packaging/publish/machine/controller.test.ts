@@ -10,8 +10,10 @@ afterEach(() => void vi.useRealTimers())
 
 const video = 'a'.repeat(32)
 const accounts = ['douyin', 'douyin', 'tencent', 'kuaishou', 'xiaohongshu'].map((platform, place) => ({
-  ...{ account_ref: `ref${place}`, platform },
-  ...{ display_name: '小满', status: 'ready' },
+  account_ref: `ref${place}`,
+  platform,
+  display_name: '小满',
+  status: 'ready',
 }))
 const code = { id: 'code', status: 'running' }
 const written = (title = '面包刚刚出炉了') => ({

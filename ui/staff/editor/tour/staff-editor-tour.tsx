@@ -38,7 +38,7 @@ export function StaffEditorTour({ root, step, move, close }: StaffEditorTourProp
     },
     [root],
   )
-  return highlight && createPortal(<Step {...{ highlight, step, move, close }} />, document.body)
+  return highlight && createPortal(<Step highlight={highlight} step={step} move={move} close={close} />, document.body)
 }
 
 type StepProps = Omit<StaffEditorTourProps, 'root'> & { highlight: Highlight }

@@ -50,7 +50,9 @@ export function SkillPanel({ form, skill, customerFields, close, ...rest }: Skil
             onChange={fields => form.change('fields', fields)}
           />
         )}
-        {skill !== 'silence' && skill !== 'extract' && <SkillSections {...{ form, skill, label, choices }} {...rest} />}
+        {skill !== 'silence' && skill !== 'extract' && (
+          <SkillSections form={form} skill={skill} label={label} choices={choices} {...rest} />
+        )}
       </div>
     </section>
   )

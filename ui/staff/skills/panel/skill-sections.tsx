@@ -44,9 +44,18 @@ export function SkillSections({ form, skill, label, choices, spaces, channels, s
   const own: Record<string, ReactNode> = {
     whom: <FilterTarget skill={filter} put={part => putSkill(form, 'filter', part)} />,
     done: <FilterDone skill={filter} put={part => putSkill(form, 'filter', part)} />,
-    lead: <LeadWay {...{ guidance, fields, choices, channels, change }} method={form.data.lead_method} />,
+    lead: (
+      <LeadWay
+        guidance={guidance}
+        fields={fields}
+        choices={choices}
+        channels={channels}
+        change={change}
+        method={form.data.lead_method}
+      />
+    ),
     service: <ServiceMode skill={service} choices={choices} put={part => putSkill(form, 'service', part)} />,
-    [KNOWLEDGE]: <SkillKnowledge {...{ form, skill, label, spaces }} />,
+    [KNOWLEDGE]: <SkillKnowledge form={form} skill={skill} label={label} spaces={spaces} />,
   }
   return (
     <ScrollTabs ref={tabs} label={`${label}设置`} tabs={tabsOf[skill]} start={start}>
@@ -57,7 +66,9 @@ export function SkillSections({ form, skill, label, choices, spaces, channels, s
             <SkillText
               label={`${label}·${name}`}
               value={texts[id as keyof SkillTexts] ?? ''}
-              {...{ skill, id, change }}
+              skill={skill}
+              id={id}
+              change={change}
             />
           )}
         </section>

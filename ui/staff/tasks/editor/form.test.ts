@@ -4,7 +4,10 @@ import { faultOf, type TaskForm, taskDataFrom, taskFormOf, withWord } from './fo
 
 const sound: TaskForm = {
   ...taskFormOf(undefined, undefined),
-  ...{ name: '发价目', keywords: ['价格'], message_type: 'text', text: '这是价目' },
+  name: '发价目',
+  keywords: ['价格'],
+  message_type: 'text',
+  text: '这是价目',
 }
 const card = { channel_id: 'account', card_id: 'card' }
 
@@ -41,9 +44,20 @@ test('a keyword that was typed and not confirmed is saved with the others', () =
 test('a task keeps what the form does not show, and stores nothing that its choices hide', () => {
   const stored = {
     data: {
-      ...{ trigger: 'image', image_scope: 'description', image_description: '蛋糕', keywords: ['旧的'] },
-      ...{ action: 'message', message_type: 'image', asset_id: 'picture', enabled: false, later: 1 },
-      ...{ scope: 'partial', channel_ids: ['one', 7], output_cards: 'none', type: 'public', staff_ids: ['me'] },
+      trigger: 'image',
+      image_scope: 'description',
+      image_description: '蛋糕',
+      keywords: ['旧的'],
+      action: 'message',
+      message_type: 'image',
+      asset_id: 'picture',
+      enabled: false,
+      later: 1,
+      scope: 'partial',
+      channel_ids: ['one', 7],
+      output_cards: 'none',
+      type: 'public',
+      staff_ids: ['me'],
     },
   } as unknown as SmartTask
   const form = taskFormOf(stored, undefined)
@@ -56,9 +70,22 @@ test('a task keeps what the form does not show, and stores nothing that its choi
 
   const changed: TaskForm = { ...form, trigger: 'keyword', message_type: 'text', text: '收到', scope: 'all' }
   expect(taskDataFrom(changed, stored.data, false)).toEqual({
-    ...{ trigger: 'keyword', image_scope: 'description', image_description: '蛋糕', keywords: ['旧的'] },
-    ...{ action: 'message', message_type: 'text', text: '收到', advice_text: '', enabled: false, later: 1 },
-    ...{ scope: 'all', channel_ids: [], note_cards: [], output_cards: [], lead_scope: 'all' },
-    ...{ type: 'public', staff_ids: ['me'] },
+    trigger: 'keyword',
+    image_scope: 'description',
+    image_description: '蛋糕',
+    keywords: ['旧的'],
+    action: 'message',
+    message_type: 'text',
+    text: '收到',
+    advice_text: '',
+    enabled: false,
+    later: 1,
+    scope: 'all',
+    channel_ids: [],
+    note_cards: [],
+    output_cards: [],
+    lead_scope: 'all',
+    type: 'public',
+    staff_ids: ['me'],
   })
 })

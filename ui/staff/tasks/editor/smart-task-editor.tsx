@@ -60,7 +60,16 @@ export type SmartTaskEditorProps = {
 export function SmartTaskEditor({ editing, staffId, onClose, onSaved }: SmartTaskEditorProps) {
   const shown = useLastShown(editing)
   return (
-    shown && <TaskSheet key={shown.opening} {...{ staffId, onClose, onSaved }} {...shown} open={editing !== null} />
+    shown && (
+      <TaskSheet
+        key={shown.opening}
+        staffId={staffId}
+        onClose={onClose}
+        onSaved={onSaved}
+        {...shown}
+        open={editing !== null}
+      />
+    )
   )
 }
 

@@ -52,7 +52,12 @@ export function TaskCardList({ value, onChange, channels, disabled, ...kind }: T
           <TaskCardRow
             // biome-ignore lint/suspicious/noArrayIndexKey: a card is its place
             key={index}
-            {...{ entry, index, channels, disabled, type, output }}
+            entry={entry}
+            index={index}
+            channels={channels}
+            disabled={disabled}
+            type={type}
+            output={output}
             onChange={next => onChange(value.with(index, next))}
             remove={value.length > 1 ? () => onChange(value.toSpliced(index, 1)) : undefined}
           />

@@ -41,8 +41,8 @@ export function TriggerSection({ form, change, locked, channels, onFailure }: Pr
           <Options options={triggers} />
         </NativeSelect>
       </Field>
-      {trigger === 'keyword' && <TaskKeywords {...{ form, change, onFailure }} />}
-      {trigger === 'intent' && <Intent {...{ form, change, locked }} />}
+      {trigger === 'keyword' && <TaskKeywords form={form} change={change} onFailure={onFailure} />}
+      {trigger === 'intent' && <Intent form={form} change={change} locked={locked} />}
       {trigger === 'note_card' && (
         <TaskCardList
           value={form.note_cards}
@@ -51,7 +51,7 @@ export function TriggerSection({ form, change, locked, channels, onFailure }: Pr
           disabled={locked}
         />
       )}
-      {trigger === 'image' && <Picture {...{ form, change, locked }} />}
+      {trigger === 'image' && <Picture form={form} change={change} locked={locked} />}
     </section>
   )
 }

@@ -38,12 +38,12 @@ export function CommerceAvatarField(props: CommerceAvatarFieldProps) {
       {shown ? (
         // biome-ignore lint/a11y/useSemanticElements: no field set, but one person with what can be done about them
         <div className="chosen-person" role="group" aria-label="已选数字人形象">
-          <Portrait {...{ shown, disabled }} onPreview={props.onPreview} />
+          <Portrait shown={shown} disabled={disabled} onPreview={props.onPreview} />
           <div className="words">
             <b className="cut" title={shown.title}>
               {shown.title}
             </b>
-            <About {...{ shown, disabled }} onAuthorize={props.onAuthorize} />
+            <About shown={shown} disabled={disabled} onAuthorize={props.onAuthorize} />
             <Button variant="outline" size="sm" disabled={disabled} onClick={() => setOpen(true)}>
               更换形象
             </Button>

@@ -29,5 +29,8 @@ export function shownPerson(
 }
 
 export const descriptionOf = ({ ethnicity, gender, age, avatarDescription }: CommerceBrief): PersonDescription => ({
-  ...{ ethnicity: ethnicity || '中国人', gender, age, avatarDescription },
+  ethnicity: ethnicity || '中国人',
+  gender,
+  age,
+  avatarDescription,
 })

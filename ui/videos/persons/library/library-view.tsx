@@ -22,7 +22,7 @@ export function LibraryView(props: ViewProps & { catalog: PortraitCatalog }) {
   const agreed = catalog.groups.filter(({ status }) => status === 'active')
   return (
     <div className="stack people">
-      {presets.length > 0 && <Presets {...{ library, state, presets }} />}
+      {presets.length > 0 && <Presets library={library} state={state} presets={presets} />}
       {!state.presetKey && (
         <>
           {photo && agreed.length > 0 && (
@@ -42,7 +42,7 @@ export function LibraryView(props: ViewProps & { catalog: PortraitCatalog }) {
               </NativeSelect>
             </Part>
           )}
-          <OwnPeople {...{ library, state, catalog }} />
+          <OwnPeople library={library} state={state} catalog={catalog} />
         </>
       )}
     </div>

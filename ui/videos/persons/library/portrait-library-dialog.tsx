@@ -98,7 +98,9 @@ export function PortraitLibraryDialog(props: PortraitLibraryDialogProps) {
             新人物由照片中的本人扫码授权；同一个人已授权，可在下方选择已有形象复用。授权与照片入库完成后，自动选用这张照片。
           </p>
         )}
-        {authorizationOnly && <AskedPhotos {...{ photos, photo }} disabled={busy} onChange={library.choosePhoto} />}
+        {authorizationOnly && (
+          <AskedPhotos photos={photos} photo={photo} disabled={busy} onChange={library.choosePhoto} />
+        )}
         {catalog && group && <GroupView {...view} group={group} />}
         {catalog && !group && <LibraryView {...view} catalog={catalog} />}
         {!catalog &&

@@ -28,7 +28,11 @@ export type LibraryState = GivenPhotos & {
 export const freshLibrary = {
   catalog: null,
   media: new Map(),
-  ...{ groupId: '', presetKey: '', scannedId: '', photoId: '', error: '' },
+  groupId: '',
+  presetKey: '',
+  scannedId: '',
+  photoId: '',
+  error: '',
   current: null,
   busy: false,
 } satisfies Partial<LibraryState>

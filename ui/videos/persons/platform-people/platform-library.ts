@@ -30,8 +30,15 @@ function merged(before: readonly PlatformPortrait[], more: readonly PlatformPort
 /** The platform's people as they are searched, page by page. `open` reads them, `close` drops what is on its way. */
 export function createPlatformLibrary(ask: (filters: PlatformPortraitFilters) => Promise<PlatformPortraitPage>) {
   const store = createStore<PlatformLibraryState>({
-    ...{ search: '', gender: '', age: '', country: HOME, searchText: '', countryText: HOME },
-    ...{ ...fromStart, loading: false, error: '' },
+    search: '',
+    gender: '',
+    age: '',
+    country: HOME,
+    searchText: '',
+    countryText: HOME,
+    ...fromStart,
+    loading: false,
+    error: '',
   })
   let generation = 0
   let typing: ReturnType<typeof setTimeout> | undefined

@@ -61,7 +61,7 @@ export function PlatformPortraitDialog({ open, onOpenChange, onSelect, selectedI
         person ? (
           <PersonHead person={person} onBack={() => library.show(null)} />
         ) : (
-          <PlatformFilters {...{ library, state }} />
+          <PlatformFilters library={library} state={state} />
         )
       }
       view={person?.id ?? ''}
@@ -69,9 +69,9 @@ export function PlatformPortraitDialog({ open, onOpenChange, onSelect, selectedI
       onClose={() => onOpenChange(false)}
     >
       {person ? (
-        <Looks {...{ person, selectedId }} onChoose={choose} />
+        <Looks person={person} selectedId={selectedId} onChoose={choose} />
       ) : (
-        <People {...{ library, state, selectedId }} onLook={look} scrolled={scrolled} />
+        <People library={library} state={state} selectedId={selectedId} onLook={look} scrolled={scrolled} />
       )}
     </ChoiceDialog>
   )

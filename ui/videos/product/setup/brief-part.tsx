@@ -5,11 +5,17 @@ import type { BriefField } from '../rules.ts'
 
 const wording = {
   store: {
-    ...{ title: '门店与服务信息', name: '门店名称', told: '实际服务、招牌与特色', telling: '描述你的门店服务' },
+    title: '门店与服务信息',
+    name: '门店名称',
+    told: '实际服务、招牌与特色',
+    telling: '描述你的门店服务',
     example: '例如经营类型、实际提供的服务、希望重点展示的空间。没有的信息可留空。',
   },
   product: {
-    ...{ title: '商品与卖点信息', name: '商品名称', told: '真实卖点、规格与特色', telling: '描述你的商品' },
+    title: '商品与卖点信息',
+    name: '商品名称',
+    told: '真实卖点、规格与特色',
+    telling: '描述你的商品',
     example: '补充商品名称、真实卖点与适用场景，不确定的材质或功效请勿填写。',
   },
 }

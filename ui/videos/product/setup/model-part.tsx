@@ -26,15 +26,20 @@ export function ModelPart({ number, form, model, choices, disabled, update }: Mo
   }
   const settings = [
     {
-      ...{ label: '画质', value: resolution, options: plain(model?.capabilities.resolutions ?? []) },
+      label: '画质',
+      value: resolution,
+      options: plain(model?.capabilities.resolutions ?? []),
       onChange: (value: string) => update({ resolution: value }),
     },
     {
-      ...{ label: '画幅', value: ratio, options: plain(['9:16', '16:9']) },
+      label: '画幅',
+      value: ratio,
+      options: plain(['9:16', '16:9']),
       onChange: (value: string) => update({ ratio: value }),
     },
     {
-      ...{ label: '视频时长', value: String(duration) },
+      label: '视频时长',
+      value: String(duration),
       options: durations.map(seconds => ({ value: String(seconds), label: `${seconds} 秒` })),
       onChange: (value: string) => update({ duration: Number(value) }),
     },

@@ -40,7 +40,10 @@ export function SubjectPictures(props: SubjectPicturesProps) {
       <PicturePicker
         multiple
         name={isStore ? '选择门店图片' : '选择商品图片'}
-        {...{ ...pictureKinds, slots, disabled, onFiles }}
+        {...pictureKinds}
+        slots={slots}
+        disabled={disabled}
+        onFiles={onFiles}
         label={uploading ? '正在上传…' : isEmpty ? '拖拽图片至此，或点击上传' : '继续添加图片'}
         hint={isEmpty && 'JPG / PNG / JPEG'}
       >

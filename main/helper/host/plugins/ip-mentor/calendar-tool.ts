@@ -93,7 +93,12 @@ const MOST_TOLD = 20_000
 const MOST_TOPICS = 60
 
 const brief = ({ id, title, date, targets, status, version }: CompanionTopic) => ({
-  ...{ id, title, date, targets, status, version },
+  id,
+  title,
+  date,
+  targets,
+  status,
+  version,
 })
 
 /** The ids of the topics that the call was about; none where it was about the calendar. */

@@ -62,7 +62,12 @@ test('the cloud’s rules reach the mentor, and the last ones hold while it is s
 })
 
 const topic = (id: string, more: object = {}) => ({
-  ...{ id, title: `选题${id}`, date: '2026-01-05', targets: ['copy'], angle: '从老客讲起', copy: '写好的正文' },
+  id,
+  title: `选题${id}`,
+  date: '2026-01-05',
+  targets: ['copy'],
+  angle: '从老客讲起',
+  copy: '写好的正文',
   ...more,
 })
 

@@ -64,7 +64,9 @@ export function apply(ctx: HostContext, _?: unknown, channel = processChannel())
 
   const toolOf = ({ operation, label, description, parameters }: MediaTool) =>
     defineTool<Record<string, unknown>, unknown>({
-      ...{ name: `morvia_media_${operation}`, description, parameters },
+      name: `morvia_media_${operation}`,
+      description,
+      parameters,
       label: ({ action }) => (typeof label === 'string' ? label : (label[String(action)] ?? '制作图片和视频')),
       output: { render },
       async execute(args, exec) {

@@ -11,7 +11,12 @@ const phrase = (
   reason: string,
   suggestion: string,
 ): Phrase => ({
-  ...{ words, rule, severity, plain, reason, suggestion },
+  words,
+  rule,
+  severity,
+  plain,
+  reason,
+  suggestion,
 })
 
 /** Stock phrases, and what says the same without them. The comma behind one that means nothing goes with it. */
@@ -93,7 +98,12 @@ export function checkOf(document: unknown): PlainRecord {
   const blocks = isRecord(document) && Array.isArray(document.blocks) ? document.blocks.filter(isRecord) : []
   const issues = blocks.flatMap(({ blockId, text }) =>
     [...found(String(text))].map(({ rule, quote, occurrence, severity, reason, suggestion }) => ({
-      ...{ ruleId: rule, blockId, quote, severity, reason, suggestion },
+      ruleId: rule,
+      blockId,
+      quote,
+      severity,
+      reason,
+      suggestion,
       ...(occurrence > 0 && { occurrence }),
     })),
   )

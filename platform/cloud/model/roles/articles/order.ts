@@ -42,11 +42,17 @@ export function orderOf({ words, system }: Talk): ArticleOrder {
   const { instruction, workflow, coverFeedback, constraints, referenceUrl, referenceText } = recordOf(task)
   const { maxVisibleChars, allowSearch } = recordOf(constraints)
   return {
-    ...{ text, wish: textOf(instruction), workflow: textOf(workflow), feedback: textOf(coverFeedback) },
+    text,
+    wish: textOf(instruction),
+    workflow: textOf(workflow),
+    feedback: textOf(coverFeedback),
     allowSearch: allowSearch === true,
     limit: typeof maxVisibleChars === 'number' ? maxVisibleChars : 100_000,
-    ...{ referenceUrl: textOf(referenceUrl), referenceText: textOf(referenceText) },
-    ...{ account: recordOf(account), article: recordOf(article), business: businessOf(system) },
+    referenceUrl: textOf(referenceUrl),
+    referenceText: textOf(referenceText),
+    account: recordOf(account),
+    article: recordOf(article),
+    business: businessOf(system),
   }
 }
 

@@ -36,7 +36,9 @@ export function card(talk: Talk): Answer {
     const content = {
       ...textsOf(talk.words),
       ...(photo && { imagePath: photo.startsWith('/') ? photo : `${workspace}/${photo}` }),
-      ...{ layout: 'square', theme: 'warm', outputPath: `${workspace}/商品卡-${moment}.png` },
+      layout: 'square',
+      theme: 'warm',
+      outputPath: `${workspace}/商品卡-${moment}.png`,
     }
     return call('write', { path: request, content: JSON.stringify(content, null, 2) })
   }

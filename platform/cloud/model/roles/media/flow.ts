@@ -6,7 +6,12 @@ import { call } from '../helper/flow.ts'
 import { answerOf, picture, standsStill, troubleOf, use } from './tools.ts'
 
 const labels: Record<string, string> = {
-  ...{ voice: '配音', avatar: '数字人', effects: '包装', cover: '封面', source_copy: '改写', library_source: '原文' },
+  voice: '配音',
+  avatar: '数字人',
+  effects: '包装',
+  cover: '封面',
+  source_copy: '改写',
+  library_source: '原文',
 }
 const namesOf = (steps: PlainRecord[]) => steps.map(({ type }) => labels[String(type)] ?? '制作').join('、')
 
@@ -78,9 +83,12 @@ export function copy(talk: Talk): Answer {
   const steps = [
     { id: 'source', type: 'library_source', input: { source_id: source.id, source_version: source.version } },
     {
-      ...{ id: 'copy', type: 'source_copy' },
+      id: 'copy',
+      type: 'source_copy',
       input: {
-        ...{ source_kind: 'library', source_id: '@source.source', source_version: '@source.version' },
+        source_kind: 'library',
+        source_id: '@source.source',
+        source_version: '@source.version',
         action: 'rewrite',
       },
     },

@@ -109,7 +109,9 @@ export function film(talk: Talk): Answer {
     material: 'reference_image',
     ask: isStore ? '请选一张门店的照片，画面会按它来做。' : '请选一张商品的照片，画面会按它来做。',
     taskOf: id => ({
-      ...{ type: 'video', mode, name: isStore ? '探店视频' : '商品视频' },
+      type: 'video',
+      mode,
+      name: isStore ? '探店视频' : '商品视频',
       commerce: { description: about.slice(0, 40), speechEnabled: false },
       materials: [{ asset_id: id, role: isStore ? 'background' : 'product' }],
     }),
@@ -122,7 +124,10 @@ export const photoEdit = (talk: Talk): Answer =>
     material: 'photo',
     ask: '请选一张要改的人物照片。',
     taskOf: id => ({
-      ...{ type: 'image_edit', name: '照片修改', reference_id: id, prompt: talk.words.slice(0, 120) },
+      type: 'image_edit',
+      name: '照片修改',
+      reference_id: id,
+      prompt: talk.words.slice(0, 120),
       edit_target: /背景/.test(talk.words) ? 'background' : 'outfit',
     }),
   })

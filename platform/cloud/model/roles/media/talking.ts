@@ -26,7 +26,8 @@ function scriptOf({ words, system }: Talk): string {
 const stepsOf = (talk: Talk, ids: PlainRecord) => [
   { id: 'voice', type: 'voice', input: { text: scriptOf(talk), ...(ids.voice ? { reference_id: ids.voice } : {}) } },
   {
-    ...{ id: 'avatar', type: 'avatar' },
+    id: 'avatar',
+    type: 'avatar',
     input: { audio_id: '@voice.artifact', ...(ids.avatar ? { reference_id: ids.avatar } : {}) },
   },
   { id: 'finish', type: 'effects', input: { reference_id: '@avatar.artifact', big_text: true, style: 'mg' } },

@@ -90,7 +90,10 @@ export function SendForm(props: NodeFormProps<SendNode>) {
         onChange={next =>
           renew(({ id, skip_spoken, skip_closed }) => ({
             ...sendTextNode(),
-            ...{ id, message_type: next, skip_spoken, skip_closed },
+            id,
+            message_type: next,
+            skip_spoken,
+            skip_closed,
           }))
         }
       />

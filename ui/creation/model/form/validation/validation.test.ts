@@ -97,8 +97,11 @@ test.each<Case>([
     ['当前生成时长为12秒，配音为12.6秒；请缩短配音或增加生成时长，不会自动裁剪'],
     'omni',
     {
-      ...{ video: referenceVideo({ duration: 12.5 }), providerAudio: 'off', duration: 99 },
-      ...{ voiceMode: 'upload', audioAsset: { id: 'v', duration: 12.6 } },
+      video: referenceVideo({ duration: 12.5 }),
+      providerAudio: 'off',
+      duration: 99,
+      voiceMode: 'upload',
+      audioAsset: { id: 'v', duration: 12.6 },
     },
     kling,
   ],

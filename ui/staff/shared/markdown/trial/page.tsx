@@ -12,7 +12,12 @@ import type {} from './held.ts'
 
 const noop = () => {}
 window.markdownTrial = {
-  ...{ markdownToHtml, sanitizeClipboardHtml, value: '', told: 0, give: noop, insert: noop },
+  markdownToHtml,
+  sanitizeClipboardHtml,
+  value: '',
+  told: 0,
+  give: noop,
+  insert: noop,
   toMarkdown(html) {
     const element = document.createElement('div')
     element.innerHTML = html

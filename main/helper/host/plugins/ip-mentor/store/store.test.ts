@@ -42,8 +42,18 @@ test('a topic is stored whole, and only over the version that was read', async (
   expect([revision, await readdir(folder)]).toEqual([1, ['state-v1.json', 'state-v1.json.bak']])
   expect(topics[0]).toEqual({
     ...topic('a', { targets: ['copy', 'digital'], source: 'manual', copy: '原文', sourceContent: '原文' }),
-    ...{ referenceText: '', angle: '', prompt: '', goal: '', rationale: '', evidence: ['一'], sourceRefs: [] },
-    ...{ contextOrigin: 'desktop-my-context', version: 0, status: 'idea', outputs: [], scheduled: true },
+    referenceText: '',
+    angle: '',
+    prompt: '',
+    goal: '',
+    rationale: '',
+    evidence: ['一'],
+    sourceRefs: [],
+    contextOrigin: 'desktop-my-context',
+    version: 0,
+    status: 'idea',
+    outputs: [],
+    scheduled: true,
   })
 
   await run('reserve_creation', link)

@@ -26,8 +26,14 @@ const facts = record('用户提供的事实；没有提供的不填，也不能�
 export const posterTool: MediaTool = {
   operation: 'poster',
   label: {
-    ...{ capabilities: '查看能做哪些海报', upload: '请你选择图片', prepare: '设计海报', plan_status: '设计海报' },
-    ...{ generate: '绘制海报', status: '绘制海报', recover: '修整海报', result: '取回海报' },
+    capabilities: '查看能做哪些海报',
+    upload: '请你选择图片',
+    prepare: '设计海报',
+    plan_status: '设计海报',
+    generate: '绘制海报',
+    status: '绘制海报',
+    recover: '修整海报',
+    result: '取回海报',
   },
   description: [
     '海报获客的完整流程：识别参考图上的文字并分析结构、重写画面方案，制作朋友圈海报、商品主图、多角度图、详情长图、活动海报，',

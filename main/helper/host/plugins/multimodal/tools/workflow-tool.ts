@@ -7,8 +7,13 @@ import { type MediaTool, needed } from './media-tools.ts'
 export const workflowTool: MediaTool = {
   operation: 'workflow',
   label: {
-    ...{ catalog: '查看可用的素材和设置', search: '查找行业文案', project: '查看视频项目', prepare: '安排制作步骤' },
-    ...{ run: '按步骤制作', status: '按步骤制作', result: '取回成品' },
+    catalog: '查看可用的素材和设置',
+    search: '查找行业文案',
+    project: '查看视频项目',
+    prepare: '安排制作步骤',
+    run: '按步骤制作',
+    status: '按步骤制作',
+    result: '取回成品',
   },
   description: [
     '视频获客的唯一流程，用一个长期有效的 flow_id 把各步连起来。文案：行业文案库搜索、短视频实时搜索与继续翻页、作品原文提取、',
