@@ -23,6 +23,9 @@ export function statusOf(error: unknown): number {
   return typeof status === 'number' ? status : 0
 }
 
+/** Whether a failure says that the cloud doesn't have something (any more). */
+export const isGone = (error: unknown): boolean => statusOf(error) === 404 || statusOf(error) === 410
+
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
 }

@@ -1,7 +1,7 @@
 import { type CompanionState, type DiagnosisSnapshot, emptyCompanionState } from '#common/companion/state.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
+import type { CompanionOperation } from './calendar-request.ts'
 import type { CompanionNeeds } from './page/companion-page.ts'
-import type { CompanionOperation } from './store.ts'
 
 let accounts = 0
 

@@ -1,7 +1,7 @@
 import { isRecord } from '../../checks.ts'
 import type { ModelCatalog } from '../../creation/models.ts'
 import type { CreationProject } from '../../creation/projects.ts'
-import { number, optional, recordOf, shaped, soundRows, text } from './shapes.ts'
+import { checkedRows, number, optional, recordOf, shaped, text } from './shapes.ts'
 
 const hasId = recordOf({ id: text })
 const projectShape = recordOf({
@@ -14,7 +14,7 @@ const projectShape = recordOf({
 
 export function readProject(answer: unknown): CreationProject {
   const project = shaped<CreationProject>(projectShape)(answer)
-  const outputs = soundRows<CreationProject['outputs'][number]>(project.outputs ?? [], recordOf({ asset: hasId }))
+  const outputs = checkedRows<CreationProject['outputs'][number]>(project.outputs ?? [], recordOf({ asset: hasId }))
   return { ...project, name: project.name ?? '', source: project.source ?? null, draft: project.draft ?? {}, outputs }
 }
 
@@ -23,11 +23,11 @@ const isWhole = (row: unknown) =>
 
 /** A listed project that doesn't tell its videos is left out: it would pass for one without any. */
 export const readProjects = (rows: unknown): CreationProject[] =>
-  soundRows(rows, row => projectShape(row) && isWhole(row)).map(readProject)
+  checkedRows(rows, row => projectShape(row) && isWhole(row)).map(readProject)
 
 export function readModels(answer: unknown): ModelCatalog {
   const catalog = shaped<ModelCatalog>(isRecord)(answer)
-  return { ...catalog, models: soundRows(catalog.models, hasId), scenes: soundRows(catalog.scenes, hasId) }
+  return { ...catalog, models: checkedRows(catalog.models, hasId), scenes: checkedRows(catalog.scenes, hasId) }
 }
 
 /** The version of the price list that an order is paid by. */

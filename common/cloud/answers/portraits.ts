@@ -7,7 +7,7 @@ import type {
   PortraitGroup,
   PortraitItem,
 } from '../../creation/persons.ts'
-import { flag, number, optional, recordOf, shaped, soundRows, text } from './shapes.ts'
+import { checkedRows, flag, number, optional, recordOf, shaped, text } from './shapes.ts'
 
 const groupShape = recordOf({ id: text, name: text, status: text, qr_data_url: optional(text) })
 const itemShape = recordOf({ id: text, group_id: text, asset_id: text, name: text, status: text })
@@ -20,9 +20,9 @@ export function readPortraits(answer: unknown): PortraitCatalog {
   const catalog = shaped<PortraitCatalog>(isRecord)(answer)
   return {
     ...catalog,
-    groups: soundRows(catalog.groups, groupShape),
-    items: soundRows(catalog.items, itemShape),
-    presets: soundRows(catalog.presets ?? [], presetShape),
+    groups: checkedRows(catalog.groups, groupShape),
+    items: checkedRows(catalog.items, itemShape),
+    presets: checkedRows(catalog.presets ?? [], presetShape),
   }
 }
 
@@ -31,8 +31,8 @@ const personShape = recordOf({ id: text, name: text, images: Array.isArray })
 
 export function readPlatformPage(answer: unknown): PlatformPortraitPage {
   const page = shaped<PlatformPortraitPage>(recordOf({ total: number, has_more: flag }))(answer)
-  const items = soundRows<PlatformPortrait>(page.items, personShape)
-    .map(person => ({ ...person, images: soundRows<PlatformPortraitLook>(person.images, lookShape) }))
+  const items = checkedRows<PlatformPortrait>(page.items, personShape)
+    .map(person => ({ ...person, images: checkedRows<PlatformPortraitLook>(person.images, lookShape) }))
     .filter(({ images }) => images.length > 0)
   return { ...page, items }
 }

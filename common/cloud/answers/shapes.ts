@@ -44,5 +44,5 @@ export const shaped =
   }
 
 /** The rows of a list that have the shape: a broken row costs itself, never the list. */
-export const soundRows = <Row>(rows: unknown, shape: Shape): Row[] =>
+export const checkedRows = <Row>(rows: unknown, shape: Shape): Row[] =>
   shaped<Row[]>(Array.isArray)(rows).filter(row => shape(row))

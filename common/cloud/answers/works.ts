@@ -2,20 +2,20 @@ import { isId, isNumberWithin, isRecord, isWhole, type PlainRecord } from '../..
 import type { GenerationJob, JobLookup } from '../../creation/jobs.ts'
 import type { LibraryAsset } from '../../creation/media.ts'
 import { WORKS_FILE_KINDS, type WorksFile, type WorksItem, type WorksPage } from '../../creation/works.ts'
-import { number, optional, type Reader, recordOf, type Shape, shaped, soundRows, text } from './shapes.ts'
+import { checkedRows, number, optional, type Reader, recordOf, type Shape, shaped, text } from './shapes.ts'
 
 export type Listed<Item> = { items: readonly Item[] }
 
 export const assetShape = recordOf({ id: text, kind: text, name: text, duration: optional(number) })
 export const readAsset = shaped<LibraryAsset>(assetShape)
-export const readAssets: Reader<LibraryAsset[]> = rows => soundRows(rows, assetShape)
+export const readAssets: Reader<LibraryAsset[]> = rows => checkedRows(rows, assetShape)
 
 /** An answer whose `items` are rows of this shape. */
 export const readItems =
   <Item>(shape: Shape): Reader<Listed<Item>> =>
   answer => {
     const listed = shaped<PlainRecord>(isRecord)(answer)
-    return { ...listed, items: soundRows<Item>(listed.items, shape) }
+    return { ...listed, items: checkedRows<Item>(listed.items, shape) }
   }
 
 const jobShape = recordOf({

@@ -4,7 +4,7 @@ import { json } from 'node:stream/consumers'
 import type { PlainRecord } from '#common/checks.ts'
 import { messageOf, statusOf } from '#common/failure.ts'
 import { answerModel } from '#platform/cloud/model/index.ts'
-import { createSays, type Reply } from '#platform/cloud/model/says.ts'
+import { createSays, type Reply } from '#platform/cloud/model/scripted-replies.ts'
 
 /** The local cloud's scripted model by itself, without accounts. */
 export async function scriptedModel(pieceMs = 0) {

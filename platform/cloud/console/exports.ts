@@ -3,7 +3,7 @@ import type { ExportTask } from '#common/console/customers.ts'
 import type { Core } from '../core/core.ts'
 import type { Job } from '../core/jobs.ts'
 import { type Route, refusal } from '../core/route.ts'
-import { type On, pageOf } from './on.ts'
+import { type On, pageOf } from './console-route.ts'
 import type { Records, Workspace } from './store/records.ts'
 
 /** A cell that a spreadsheet can't take for a formula. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { PlainRecord } from '#common/checks.ts'
-import { createSays } from '../model/says.ts'
+import { createSays } from '../model/scripted-replies.ts'
 import { createAccounts } from './accounts.ts'
 import { createAssets } from './assets.ts'
 import { createJobs } from './jobs.ts'

@@ -1,6 +1,6 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { pause } from '#common/waiting.ts'
-import { type Reply as Said, type Says, type Twist, twists } from '../model/says.ts'
+import { type Reply as Said, type Says, type Twist, twists } from '../model/scripted-replies.ts'
 import type { Doom, Hold, Jobs } from './jobs.ts'
 import { pathPattern } from './pattern.ts'
 import type { PlatformOrder, PlatformTrouble } from './platform-trouble.ts'

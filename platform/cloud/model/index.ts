@@ -7,7 +7,7 @@ import { media } from './roles/media/index.ts'
 import { mentor } from './roles/mentor/index.ts'
 import { search } from './roles/search.ts'
 import { summary } from './roles/summary.ts'
-import type { Says } from './says.ts'
+import type { Says } from './scripted-replies.ts'
 import { talkOf } from './talk.ts'
 import { answerEvents } from './writer.ts'
 

@@ -3,7 +3,7 @@ import type { PlainRecord } from '#common/checks.ts'
 import { cloudForEachTest } from '../fixture.ts'
 import { checkModelRequest } from './check.ts'
 import { figuresOf } from './roles/helper/figures.ts'
-import type { Reply } from './says.ts'
+import type { Reply } from './scripted-replies.ts'
 
 const local = cloudForEachTest()
 const path = '/v1/assistant/messages'

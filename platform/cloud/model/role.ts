@@ -1,4 +1,4 @@
-import type { Twist } from './says.ts'
+import type { Twist } from './scripted-replies.ts'
 import type { Talk } from './talk.ts'
 import type { Answer } from './writer.ts'
 

@@ -4,7 +4,7 @@ import type { creationApi } from '#ui/creation/cloud/creation-api.ts'
 import type { CrashSafeStorage } from '#ui/creation/workspace/drafts/crash-safe-storage.ts'
 import type { WorkspaceOperations } from '#ui/creation/workspace/projects.ts'
 import type { navigate } from '#ui/kit/navigation.ts'
-import type { CompanionOperation } from '../store.ts'
+import type { CompanionOperation } from '../calendar-request.ts'
 
 /** Whatever opens another project mounts the page anew, so none of this may belong to a component. */
 export type HandOffNeeds = {

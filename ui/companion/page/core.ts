@@ -4,7 +4,7 @@ import { cleanBridgeError, codeOf } from '#common/failure.ts'
 import { type ReadSession, signedIn } from '#ui/creation/cloud/account.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { createStore } from '#ui/kit/store.ts'
-import type { CompanionOperation } from '../store.ts'
+import type { CompanionOperation } from '../calendar-request.ts'
 import { type CompanionPageState, firstState } from './state.ts'
 
 export type CoreNeeds = {

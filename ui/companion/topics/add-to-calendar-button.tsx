@@ -7,7 +7,7 @@ import { Button } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 import { today } from '../calendar/days.ts'
-import { companionOperation } from '../store.ts'
+import { companionOperation } from '../calendar-request.ts'
 import type { TopicDraft } from './brief.ts'
 import { TopicBriefEditor } from './topic-brief-editor.tsx'
 

@@ -1,6 +1,6 @@
 import type { CompanionState, TopicBatch, TopicInput } from '#common/companion/state.ts'
 import { messageOf } from '#common/failure.ts'
-import type { CompanionOperation } from '../store.ts'
+import type { CompanionOperation } from '../calendar-request.ts'
 
 function batchIn({ batches }: CompanionState, id: string): TopicBatch | undefined {
   const batch = batches.find(each => each.id === id)

@@ -1,6 +1,6 @@
 import { type CloudPath, readAnswer } from '#common/cloud/contract.ts'
+import { isGone } from '#common/failure.ts'
 import { cloudCaller } from '#ui/kit/cloud/request.ts'
-import { isGone } from '../orders/answers.ts'
 import { loadDeferredMedia } from './local-media.ts'
 import { namedMediaUploader } from './named-media.ts'
 

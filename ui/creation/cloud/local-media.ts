@@ -1,7 +1,7 @@
 import type { UploadKind } from '#common/bridge/records.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
-import type { DeferredMedia } from '../deferred/store.ts'
+import type { DeferredMedia } from './picked-files/store.ts'
 import { uploads } from './uploads.ts'
 
 /** Names of picked files may be longer than the cloud takes. */
@@ -11,7 +11,7 @@ let loading: Promise<DeferredMedia> | undefined
 
 /** The media that are only on this machine. Their code is fetched when the first of them is needed; all share it. */
 export function loadDeferredMedia(): Promise<DeferredMedia> {
-  loading ??= import('../deferred/index.ts').then(
+  loading ??= import('./picked-files/index.ts').then(
     ({ createBrowserDeferredMedia }) =>
       createBrowserDeferredMedia({
         session: () => getDesktopBridge().getSession(),

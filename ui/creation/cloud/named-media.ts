@@ -2,8 +2,8 @@ import { isRecord } from '#common/checks.ts'
 import type { CloudPath } from '#common/cloud/contract.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
-import type { DeferredMedia } from '../deferred/store.ts'
 import { isMediaSubmission, mentionsLocalMedia } from '../model/media/local-media.ts'
+import type { DeferredMedia } from './picked-files/store.ts'
 
 const TEXTS: CloudPath<'POST'> = '/v1/text/generate'
 

@@ -1,9 +1,8 @@
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { MediaLink } from '#common/creation/media.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { follow } from '#common/waiting.ts'
 import { jobFailureMessage } from '../model/requests/failures.ts'
-import { isGone } from './answers.ts'
 
 export type JobHandlers = {
   job(id: string): Promise<GenerationJob>

@@ -8,8 +8,8 @@ import { settleJob } from '../model/workflow/jobs.ts'
 import type { PendingJobs, WorkflowArtifact } from '../model/workflow/state.ts'
 import type { Workflow } from '../workspace/workflow-store.ts'
 import { pollJob } from './follow-job.ts'
-import { noticeOf } from './generate.ts'
 import type { PendingGenerationLedger } from './ledger.ts'
+import { noticeOf } from './place-order.ts'
 import type { GenerationState, TrackedJob } from './state.ts'
 
 export type JobResultNeeds = {

@@ -1,6 +1,8 @@
 import type { SnapshotSource } from '#common/account.ts'
 import { isId } from '#common/checks.ts'
+import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { GenerationJob, GenerationKind, GenerationRequest, JobLookup } from '#common/creation/jobs.ts'
+import { isGone } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { createSendOnce, type PendingStore } from '#common/send-once.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
@@ -13,7 +15,6 @@ import { sameCoverRequest } from '../model/templates/cover-requests.ts'
 import { jobMatchesRequest } from '../model/templates/standard-requests.ts'
 import { matchCaptionRecipe } from '../model/workflow/effects.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
-import { failedAnswer, isGone } from './answers.ts'
 import { createPendingEntries, type PendingGenerationEntry, storageFailure } from './pending-entries.ts'
 
 export type LedgerNeeds = {

@@ -3,8 +3,8 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { sameCoverRequest } from '../model/templates/cover-requests.ts'
 import { resultKinds } from '../model/workflow/artifacts.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
-import { noticeOf } from './generate.ts'
 import { checkableKinds, coverBodyOf, type PendingGenerationLedger } from './ledger.ts'
+import { noticeOf } from './place-order.ts'
 
 /**
  * Ends the orders whose results the workflow has got from the project, as when they were finished while the program

@@ -1,6 +1,7 @@
 import type { SnapshotSource } from '#common/account.ts'
 import { isId, isKey, isRecord } from '#common/checks.ts'
-import { cleanBridgeError, Failure } from '#common/failure.ts'
+import { failedAnswer } from '#common/cloud/exchange.ts'
+import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
 import { createSendOnce, type Found } from '#common/send-once.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { storageKeys } from '../model/projects/storage.ts'
@@ -14,7 +15,6 @@ import {
   type TitleRequest,
   type TitleResult,
 } from '../model/workflow/title.ts'
-import { failedAnswer, statusOf } from './answers.ts'
 
 export type TitleNeeds = {
   /** The user, with the project if there is one. */

@@ -12,11 +12,11 @@ import {
   useWork,
   WorkflowPage,
 } from '#ui/creation/pieces/index.ts'
-import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
+import { takeToPackaging } from '#ui/creation/switching/take-to-packaging.ts'
+import { UnfinishedProjects } from '#ui/creation/switching/unfinished-projects.tsx'
+import { leavingProject } from '#ui/creation/switching/way-back.ts'
+import { useCreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
-import { takeToPackaging } from '#ui/creation/workspace/take-to-packaging.ts'
-import { UnfinishedProjects } from '#ui/creation/workspace/unfinished-projects.tsx'
-import { leavingProject } from '#ui/creation/workspace/way-back.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, StepFooter } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'

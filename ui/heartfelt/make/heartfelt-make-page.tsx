@@ -9,7 +9,7 @@ import { MusicPart } from './settings/music-part.tsx'
 import { SourcePart } from './settings/source-part.tsx'
 import { StylePart } from './settings/style-part.tsx'
 import { PreviewPanel } from './stage/preview-panel.tsx'
-import { type Make, useMake } from './use-make.ts'
+import { type Make, useHeartfeltVideo } from './use-heartfelt-video.ts'
 import './make.css'
 
 /** How much shorter than the video a clip may be. */
@@ -29,7 +29,7 @@ function useRecommendedMusic({ draft: { category, musicId, musicManual, intent }
 
 /** The second step: the copy over a clip, with music. */
 export function HeartfeltMakePage() {
-  const make = useMake()
+  const make = useHeartfeltVideo()
   useRecommendedMusic(make)
   return (
     <WorkflowPage spacious>

@@ -1,7 +1,7 @@
 import { ratioLabel } from '#ui/creation/model/form/models.ts'
 import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
 import { CreationHeading, WorkflowPage } from '#ui/creation/pieces/index.ts'
-import { useCreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
+import { useCreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { PortraitAuthorizationBanner } from '../persons/index.ts'
 import { NewProjectButton } from '../pieces/new-project-button.tsx'

@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
-import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
+import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { PlatformPortraitPicker } from '../persons/index.ts'
 import { CreativeFrameSlot } from './frame-slot.tsx'
 

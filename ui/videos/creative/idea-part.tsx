@@ -1,6 +1,6 @@
 import { Sparkles } from 'lucide-react'
 import { codePointLength } from '#common/checks.ts'
-import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
+import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Textarea } from '#ui/kit/parts/index.ts'
 import { CreationOptionSelect } from '../pieces/creation-option-select.tsx'

@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import { hasFrameMaterial, ratioLabel } from '#ui/creation/model/form/models.ts'
-import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
+import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { Button, Checkbox, Field, Input } from '#ui/kit/parts/index.ts'
 import { CreationOptionSelect } from '../pieces/creation-option-select.tsx'
 import { ModelSelect } from '../pieces/model-select.tsx'

@@ -1,7 +1,7 @@
 import { RefreshCw } from 'lucide-react'
 import { type DirectorScript, directorScriptIssues } from '#ui/creation/model/form/director.ts'
 import { subjectRole } from '#ui/creation/model/form/models.ts'
-import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
+import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { Button, EditableScriptCell, EmptyFace, Failure, StepFooter } from '#ui/kit/parts/index.ts'
 import { ReasonLink } from '../pieces/reason-link.tsx'

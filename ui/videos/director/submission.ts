@@ -1,10 +1,10 @@
 import type { SnapshotSource } from '#common/account.ts'
 import type { PlainRecord } from '#common/checks.ts'
+import { failedAnswer } from '#common/cloud/exchange.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { createSendOnce, type Found } from '#common/send-once.ts'
 import type { DirectorResult } from '#ui/creation/model/form/director.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
-import { failedAnswer } from '#ui/creation/orders/answers.ts'
 import { canGoOn } from './draft.ts'
 
 export type PlanNeeds = {

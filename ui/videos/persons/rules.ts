@@ -5,7 +5,7 @@ import type {
   PortraitPreset,
   PortraitStatus,
 } from '#common/creation/persons.ts'
-import { statusOf } from '#ui/creation/orders/answers.ts'
+import { statusOf } from '#common/failure.ts'
 import builtInPerson from '../../../common/assets/photo-edit/beauty.webp'
 import type { ChosenPreset, PortraitPhoto } from './records.ts'
 

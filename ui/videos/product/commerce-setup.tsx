@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
+import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { Button, StepFooter } from '#ui/kit/parts/index.ts'
 import type { CommerceDirector } from '../director/use-commerce-director.ts'

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { Material } from '#ui/creation/model/form/form.ts'
 import { subjectRole } from '#ui/creation/model/form/models.ts'
-import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
+import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { toMaterial } from './rules.ts'
 

@@ -2,7 +2,7 @@ import { memo, useCallback } from 'react'
 import type { ModelCapabilities } from '#common/creation/models.ts'
 import type { CreationForm, ReferenceVideo } from '#ui/creation/model/form/form.ts'
 import { ChoiceRow, ReferenceVideoInput } from '#ui/creation/pieces/index.ts'
-import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
+import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import type { ReplicaMode } from './rules.ts'
 

@@ -1,6 +1,6 @@
 import type { ChannelCardContent, ChannelCardOperation, ChannelCardType } from '#common/channels/accounts.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
-import type { On } from '../on.ts'
+import type { On } from '../console-route.ts'
 import type { PlatformWork, Work } from '../platform-work.ts'
 import type { Desk, Row } from '../store/records.ts'
 

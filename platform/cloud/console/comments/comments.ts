@@ -1,7 +1,7 @@
 import type { CommentAct, CommentData, CommentFilter, CommentItem } from '#common/channels/comments.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
+import { type On, pageOf } from '../console-route.ts'
 import { DAY } from '../days.ts'
-import { type On, pageOf } from '../on.ts'
 import type { PlatformWork, Work } from '../platform-work.ts'
 import type { Access } from '../store/access.ts'
 import type { Desk, Records, Row } from '../store/records.ts'

@@ -1,6 +1,6 @@
 import { checkVersion, type Route } from '../../core/route.ts'
 import { newId, newToken } from '../../core/secrets.ts'
-import type { On } from '../on.ts'
+import type { On } from '../console-route.ts'
 
 /** The key of the merchant's own programs. What they would ask with it isn't served here. */
 export const apiKeyRoutes = (on: On): Route[] => [

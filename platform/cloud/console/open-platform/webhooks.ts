@@ -3,7 +3,7 @@ import { type PushPlatform, pushPlatforms } from '#common/channels/webhooks/voca
 import type { PlainRecord } from '#common/checks.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
 import { newToken } from '../../core/secrets.ts'
-import { type On, pageOf } from '../on.ts'
+import { type On, pageOf } from '../console-route.ts'
 import { type Row, shown } from '../store/records.ts'
 import { fieldCatalog } from './pushes.ts'
 

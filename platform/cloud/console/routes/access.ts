@@ -1,7 +1,7 @@
 import { channelPlatforms } from '#common/console/platforms.ts'
 import type { Route } from '../../core/route.ts'
+import { besideDesks, type On } from '../console-route.ts'
 import type { createVisitors } from '../inbox/visitors.ts'
-import { besideDesks, type On } from '../on.ts'
 import type { Access } from '../store/access.ts'
 import type { Desks } from '../store/desk.ts'
 import { menusOf } from '../team/permissions.ts'

@@ -1,7 +1,7 @@
 import type { ConversationDetail, ConversationFilter } from '#common/console/conversations.ts'
 import { type Route, refusal } from '../../core/route.ts'
+import { type On, pageOf } from '../console-route.ts'
 import { control, conversationView, groups, isOpen, lastAt, say } from '../inbox/talks.ts'
-import { type On, pageOf } from '../on.ts'
 import { inOrder, recordView } from '../store/kinds.ts'
 import type { Desk, Row } from '../store/records.ts'
 

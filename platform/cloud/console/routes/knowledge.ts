@@ -1,5 +1,5 @@
 import { checkVersion, type Route } from '../../core/route.ts'
-import type { On } from '../on.ts'
+import type { On } from '../console-route.ts'
 import { learningOf, setLearning } from '../staff/learning.ts'
 import type { Files } from '../store/files.ts'
 import { recordView } from '../store/kinds.ts'

@@ -3,7 +3,7 @@ import type { GroupKind, Material, MaterialKind } from '#common/console/material
 import type { SmartCardResources } from '#common/console/smart-cards.ts'
 import type { Core } from '../../core/core.ts'
 import { checkVersion, type Route } from '../../core/route.ts'
-import { type On, pageOf, storedUnder } from '../on.ts'
+import { type On, pageOf, storedUnder } from '../console-route.ts'
 import type { Files } from '../store/files.ts'
 import { inOrder, recordView } from '../store/kinds.ts'
 import type { Records, Row } from '../store/records.ts'

@@ -1,6 +1,6 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { checkVersion, type Route } from '../../core/route.ts'
-import { type On, pageOf } from '../on.ts'
+import { type On, pageOf } from '../console-route.ts'
 import type { Files } from '../store/files.ts'
 import { inOrder, kinds, recordView } from '../store/kinds.ts'
 import type { Row } from '../store/records.ts'

@@ -1,8 +1,8 @@
 import type { PlainRecord } from '#common/checks.ts'
 import type { ConversationSetting, Exclusions, Thresholds } from '#common/console/settings.ts'
 import { checkVersion, type Route } from '../../core/route.ts'
+import type { On } from '../console-route.ts'
 import { settingDefaults, settingOf } from '../inbox/talks.ts'
-import type { On } from '../on.ts'
 import type { Records } from '../store/records.ts'
 
 const sections = ['conversation_rules', 'clue_identify'] as const

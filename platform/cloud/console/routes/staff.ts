@@ -1,6 +1,6 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
-import { type On, pageOf } from '../on.ts'
+import { type On, pageOf } from '../console-route.ts'
 import { bindingOf, bindStaff, linkTask, staffOf } from '../staff/links.ts'
 import { inOrder, recordView } from '../store/kinds.ts'
 

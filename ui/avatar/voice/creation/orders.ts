@@ -1,10 +1,9 @@
 import type { SnapshotSource } from '#common/account.ts'
-import { cloudError } from '#common/cloud/exchange.ts'
+import { cloudError, failedAnswer } from '#common/cloud/exchange.ts'
 import type { VoiceOperation } from '#common/creation/voice.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { createSendOnce, type PendingStore, type SendOutcome } from '#common/send-once.ts'
 import { settlementOf } from '#ui/creation/model/requests/settling.ts'
-import { failedAnswer } from '#ui/creation/orders/answers.ts'
 
 /** How an order stands after it was sent or looked up. */
 export type Standing =

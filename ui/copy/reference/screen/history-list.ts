@@ -1,4 +1,4 @@
-import { statusOf } from '#ui/creation/orders/answers.ts'
+import { statusOf } from '#common/failure.ts'
 import { MAX_KEYWORD } from '../search/discovery.ts'
 import { historyFor, readSearchHistory } from '../search/history.ts'
 import type { ReferenceState, Screen } from './state.ts'

@@ -1,9 +1,8 @@
 import { isFilledText, isId, isRecord, isWhole, matches } from '#common/checks.ts'
 import { type DiscoverySearch, searchStatuses } from '#common/cloud/answers/discovery.ts'
-import { Failure } from '#common/failure.ts'
+import { Failure, statusOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
-import { statusOf } from '#ui/creation/orders/answers.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
 
 /** What is remembered of a request until its search has ended. */

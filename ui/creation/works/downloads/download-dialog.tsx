@@ -13,9 +13,9 @@ import {
   DialogTitle,
   Radios,
 } from '#ui/kit/parts/index.ts'
-import { useDownloadQueue } from '../../workspace/download-queue.tsx'
 import type { Shelf } from '../card/card.ts'
 import { type DownloadChoice, downloadChoices } from './download-choices.ts'
+import { useDownloadQueue } from './download-queue.tsx'
 
 /** Asks which files of a work are wanted and hands them to the download queue. */
 export function DownloadDialog({ work, shelf, onClose }: { work: WorksItem; shelf: Shelf; onClose(): void }) {

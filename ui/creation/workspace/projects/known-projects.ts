@@ -1,15 +1,13 @@
 import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import { isGone } from '#common/failure.ts'
 import { limiter } from '#common/queues.ts'
 import { type KeyValueStore, storageKeys, stripMediaUrls, workflowBrowserKey } from '../../model/projects/storage.ts'
 import { settlementOf } from '../../model/requests/settling.ts'
 import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
 import { signedInWorkflowState } from '../../model/workflow/state.ts'
 import type { WorkspaceNeeds } from '../projects.ts'
-
-/** Whether the cloud has said for certain that it no longer has a project. */
-export const isGone = (error: unknown) => isRecord(error) && (error.status === 404 || error.status === 410)
 
 /** How many projects are read at once. */
 const SLOTS = 12

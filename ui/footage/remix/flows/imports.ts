@@ -3,7 +3,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { type RemixAsset, type RemixDraft, remixAsset } from '../model/draft.ts'
 import { type ImportPlace, importKindOf, importProblem } from '../model/imports.ts'
 import { remixFailureText } from '../model/job.ts'
-import { noTranscript, type RemixDesk } from './desk.ts'
+import { noTranscript, type RemixDesk } from './remix-state.ts'
 
 /** The draft with a new medium in its place; one that is among the materials already isn't added twice. */
 export function withAsset(draft: RemixDraft, asset: RemixAsset, place: ImportPlace): Partial<RemixDraft> {

@@ -1,10 +1,11 @@
+import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { RemixJob, RemixJobBody } from '#common/creation/remix.ts'
+import { statusOf } from '#common/failure.ts'
 import { createSendOnce, type Found, type PendingStore, settlementBy } from '#common/send-once.ts'
 import { type RequestFamily, settling } from '#ui/creation/model/requests/settling.ts'
-import { failedAnswer, statusOf } from '#ui/creation/orders/answers.ts'
-import { answerOf } from '#ui/creation/runs/outcome.ts'
+import { answerOf } from '#ui/creation/whole-videos/outcome.ts'
 import type { DerivedIntent, RemixDraft, ScriptIntent } from '../model/draft.ts'
-import type { RemixDesk } from './desk.ts'
+import type { RemixDesk } from './remix-state.ts'
 
 /** Where the draft keeps an open request. */
 type Place<Body> = {

@@ -1,10 +1,9 @@
 import type { RemixJob } from '#common/creation/remix.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { settlementOf } from '#ui/creation/model/requests/settling.ts'
-import { isGone } from '#ui/creation/orders/answers.ts'
 import { isSilent, type RemixAsset } from '../model/draft.ts'
 import { isUnderWay, remixErrorMessages, UNKNOWN_OUTCOME } from '../model/job.ts'
-import { noTranscript, type RemixDesk } from './desk.ts'
+import { noTranscript, type RemixDesk } from './remix-state.ts'
 import type { createRemixRequests } from './requests.ts'
 
 const EVERY_MS = 1500

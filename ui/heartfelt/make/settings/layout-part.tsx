@@ -1,7 +1,7 @@
 import { HEARTFELT_DURATIONS } from '#common/heartfelt/options.ts'
 import { NativeSelect, Segments } from '#ui/kit/parts/index.ts'
 import { heartfeltCaptionLayout } from '../stage/layout.ts'
-import type { Make } from '../use-make.ts'
+import type { Make } from '../use-heartfelt-video.ts'
 
 const screens = [
   { value: '1', label: '一屏' },

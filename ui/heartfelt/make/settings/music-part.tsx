@@ -4,7 +4,7 @@ import type { HeartfeltTrack } from '#common/heartfelt/catalog.ts'
 import { Button, Checkbox, ChoiceDialog, Failure, NumberInput, oneStop, Slider } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { useHeartfeltCatalog } from '../../use-heartfelt-catalog.ts'
-import type { Make } from '../use-make.ts'
+import type { Make } from '../use-heartfelt-video.ts'
 
 /** What is heard with the clip. */
 export function MusicPart({ make }: { make: Make }) {

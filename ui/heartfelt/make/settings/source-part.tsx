@@ -10,7 +10,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Spinner } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { heartfeltSourceAsset } from '../stage/layout.ts'
-import type { Make } from '../use-make.ts'
+import type { Make } from '../use-heartfelt-video.ts'
 
 /** The draft keeps neither the address, which ends, nor the picture, which is large. */
 const keptOf = ({ url: _, poster: __, ...asset }: LibraryAsset): HeartfeltOptions['asset'] => asset

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { HEARTFELT_STYLES, type HeartfeltStyle } from '#common/heartfelt/styles.ts'
 import { Button, ChoiceDialog, MediaCard, MediaGrid } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
-import type { Make } from '../use-make.ts'
+import type { Make } from '../use-heartfelt-video.ts'
 import { FirstFrame, useFirstFrame } from './first-frame.tsx'
 
 const { styles } = HEARTFELT_STYLES

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { usePicked } from '#ui/kit/store.ts'
-import type { Make } from '../use-make.ts'
+import type { Make } from '../use-heartfelt-video.ts'
 import { type HeartfeltCaptionLayout, heartfeltCaptionLayout } from './layout.ts'
 import { followKey, followPointer, type Grip, placedAt } from './moves.ts'
 

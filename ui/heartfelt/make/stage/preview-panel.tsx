@@ -8,7 +8,7 @@ import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
-import type { Make } from '../use-make.ts'
+import type { Make } from '../use-heartfelt-video.ts'
 import { Stage, StageBar } from './stage.tsx'
 
 function useSaving() {

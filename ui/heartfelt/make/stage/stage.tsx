@@ -4,7 +4,7 @@ import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { Slider, Spinner, Tool } from '#ui/kit/parts/index.ts'
 import { releaseWhenGone } from '#ui/kit/parts/player/release-video.ts'
 import { useStore } from '#ui/kit/store.ts'
-import type { Make } from '../use-make.ts'
+import type { Make } from '../use-heartfelt-video.ts'
 import { Caption } from './caption.tsx'
 
 const upright = { width: 9, height: 16 }

@@ -2,11 +2,10 @@ import type { SnapshotSource } from '#common/account.ts'
 import type { Listed } from '#common/cloud/answers/works.ts'
 import type { GenerationJob, JobLookup } from '#common/creation/jobs.ts'
 import type { CustomStyle } from '#common/creation/templates.ts'
-import { cleanBridgeError, Failure } from '#common/failure.ts'
+import { cleanBridgeError, Failure, isGone, statusOf } from '#common/failure.ts'
 import { createSendOnce, memoryPendingStore } from '#common/send-once.ts'
 import { pause } from '#common/waiting.ts'
 import { isUnclearJobOutcome } from '#ui/creation/model/requests/settling.ts'
-import { isGone, statusOf } from '#ui/creation/orders/answers.ts'
 
 export type StyleTexts = { name: string; description: string }
 

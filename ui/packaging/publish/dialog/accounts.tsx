@@ -1,7 +1,7 @@
 import { QrCode } from 'lucide-react'
 import { isSocialPlatform, type SocialAuthorization, socialPlatforms } from '#common/cloud/answers/social.ts'
 import { Button, Checkbox, Input, NativeSelect, onEnter } from '#ui/kit/parts/index.ts'
-import { isLocked, MOST_ACCOUNTS } from '../machine/state.ts'
+import { isLocked, MOST_ACCOUNTS } from '../rules/state.ts'
 import { isUsable } from '../social/client.ts'
 import { platformName } from '../social/platforms.ts'
 import { EmptyList } from './empty-list.tsx'

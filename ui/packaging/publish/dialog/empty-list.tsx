@@ -1,5 +1,5 @@
 import { Spinner } from '#ui/kit/parts/index.ts'
-import type { PublishSnapshot } from '../machine/state.ts'
+import type { PublishSnapshot } from '../rules/state.ts'
 
 /** In place of a list without rows. It says `children` only where the cloud has said so. */
 export function EmptyList({ state: { listed, busy }, children }: { state: PublishSnapshot; children: string }) {

@@ -10,7 +10,7 @@ import {
   DialogTitle,
   Failure,
 } from '#ui/kit/parts/index.ts'
-import { outstandingOf } from '../machine/registry.ts'
+import { outstandingOf } from '../rules/registry.ts'
 import { Accounts, AuthorizationCode } from './accounts.tsx'
 import { Confirmation, Content } from './content.tsx'
 import { Jobs } from './jobs.tsx'

@@ -2,9 +2,9 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
-import { createPublishController, type PublishController } from '../machine/controller.ts'
-import { createPublishRegistry } from '../machine/registry.ts'
-import type { PublishSnapshot } from '../machine/state.ts'
+import { createPublishController, type PublishController } from '../rules/controller.ts'
+import { createPublishRegistry } from '../rules/registry.ts'
+import type { PublishSnapshot } from '../rules/state.ts'
 import { createSocialPublishingClient } from '../social/client.ts'
 
 const client = createSocialPublishingClient(callCloud, 'desktop')

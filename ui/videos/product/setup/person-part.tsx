@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { pictureTrouble } from '#ui/creation/pieces/pictures/picture-rules.ts'
-import type { CreationGeneration } from '#ui/creation/runs/use-creation-generation.ts'
+import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   CommerceAvatarField,

@@ -1,0 +1,98 @@
+import { expect, test, vi } from 'vitest'
+import { fakeAccount } from '../fixture.ts'
+import type { DeferredMediaRecord } from './database.ts'
+import { createDeferredMedia } from './store.ts'
+
+function setUp() {
+  const account = fakeAccount()
+  const records = new Map<string, DeferredMediaRecord>()
+  const upload = vi.fn(async ({ uploadKey }: DeferredMediaRecord) => ({ id: `cloud of ${uploadKey}` }))
+  let urls = 0
+  const media = createDeferredMedia({
+    session: account.getSession,
+    store: {
+      get: async id => records.get(id),
+      put: async record => void records.set(record.asset.id, record),
+      remove: async id => void records.delete(id),
+      list: async () => [...records.values()],
+    },
+    describe: async () => ({ width: 2, height: 1 }),
+    createURL: () => `blob:${++urls}`,
+    revokeURL: () => {},
+    upload,
+  })
+  const pick = () => media.select('pip_image', '图', new File(['1'], '图.png'))
+  return { account, records, upload, media, pick }
+}
+
+test('a medium is uploaded once, whoever needs it and how often', async () => {
+  const { upload, media, pick } = setUp()
+  const { id } = await pick()
+  const body = { pip: [{ asset_id: id }, { asset_id: id }], text: `x${id}` }
+  const [first, second] = await Promise.all([media.resolve(body), media.resolve(body)])
+  const later = await media.resolve(body)
+  expect(upload).toHaveBeenCalledTimes(1)
+  expect(first.pip[0]?.asset_id).toMatch(/^cloud of /)
+  expect([second, later]).toEqual([first, first])
+  expect(first.text).toBe(body.text)
+  expect(await media.localize(first)).toEqual(body)
+})
+
+test('a failed upload is tried again under its key', async () => {
+  const { upload, media, pick } = setUp()
+  const { id } = await pick()
+  upload.mockRejectedValueOnce(new Error('中断'))
+  await expect(media.resolve([id])).rejects.toThrow('中断')
+  await media.resolve([id])
+  const [first, second] = upload.mock.calls.map(([record]) => record.uploadKey)
+  expect(second).toBe(first)
+})
+
+test('the media of another account can be neither seen nor used nor removed', async () => {
+  const { account, upload, media, pick } = setUp()
+  const { id, url } = await pick()
+  account.signIn('b')
+  const refused = [media.media(id), media.previewBlob(url), media.remove(id), media.resolve([id])]
+  for (const attempt of refused) await expect(attempt).rejects.toThrow('本地素材不可用，请重新选择')
+  expect(await media.list()).toEqual([])
+  expect(upload).not.toHaveBeenCalled()
+  account.signIn(null)
+  await expect(media.list()).rejects.toThrow('请先登录')
+  const nothing = { text: '没有素材' }
+  expect(await media.resolve(nothing)).toBe(nothing)
+  account.signIn('a')
+  const stale = media.select('pip_image', '图', new File(['1'], '图.png'), { ownerId: account.ownerId, generation: 1 })
+  await expect(stale).rejects.toThrow(/^登录账号已变化$/)
+})
+
+test('a change of account during an upload sends nothing more, and the upload is not taken for done', async () => {
+  const { account, records, upload, media, pick } = setUp()
+  const ids = [(await pick()).id, (await pick()).id]
+  upload.mockImplementation(async () => {
+    account.signIn('b')
+    return { id: 'cloud' }
+  })
+  await expect(media.resolve(ids)).rejects.toThrow('登录账号已变化，请重新操作')
+  expect(upload).toHaveBeenCalledTimes(1)
+  expect([...records.values()].map(({ uploaded }) => uploaded)).toEqual([undefined, undefined])
+})
+
+test('what is removed during its upload stays removed', async () => {
+  const { records, upload, media, pick } = setUp()
+  const { id } = await pick()
+  upload.mockImplementation(async () => {
+    await media.remove(id)
+    return { id: 'cloud' }
+  })
+  await expect(media.resolve([id])).rejects.toThrow('本地素材不可用，请重新选择')
+  expect(records.size).toBe(0)
+})
+
+test('each kind has its limit', async () => {
+  const { media } = setUp()
+  const file = (bytes: number) => Object.defineProperty(new File(['1'], 'a.png'), 'size', { value: bytes })
+  const limit = 3 * 1024 * 1024
+  expect(await media.select('pip_image', '图', file(limit))).toMatchObject({ size: limit, duration: 0, width: 2 })
+  await expect(media.select('pip_image', '图', file(limit + 1))).rejects.toThrow('请选择非空且3MB以内的素材')
+  await expect(media.select('music', '歌', file(0))).rejects.toThrow('请选择非空且256MB以内的素材')
+})

@@ -1,0 +1,377 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { GenerationJob, GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
+import { toastStore } from '#ui/kit/notices/toasts.ts'
+import { memoryStorage } from '#ui/kit/storage/fixture.ts'
+import { commitWorkflow } from '../model/workflow/changes.ts'
+import { artifact, artifactId, fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
+import { orderErrorOf } from '../model/workflow/jobs.ts'
+import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
+import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
+import { createTaskLock } from '../model/workflow/task-lock.ts'
+import { titleDraftOf } from '../model/workflow/title.ts'
+import type { Workflow } from '../workspace/workflow-store.ts'
+import { shownProgress } from './shown-progress.ts'
+import { createGeneration } from './step-orders.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const said = () => toastStore.read().at(-1)?.text
+const failure = (status: number) => Object.assign(new Error(`status ${status}`), { status })
+const plain: Partial<WorkflowState> = {
+  avatarMode: 'video',
+  pendingJobs: {},
+  effectsMode: 'custom',
+  styleEnabled: false,
+  pip: false,
+  bgm: false,
+  coverRecipe: '',
+  videoStale: false,
+}
+
+function setUp(more: Partial<WorkflowState> = {}) {
+  const storages = { steps: memoryStorage(), titles: memoryStorage(), previews: memoryStorage() }
+  const jobs = new Map<string, GenerationJob>()
+  const sent: GenerationRequest[] = []
+  const cloud = {
+    isDown: false,
+    create: async (body: GenerationRequest, key: string): Promise<GenerationJob> => {
+      const id = idOf(`e${jobs.size}`)
+      const job = jobs.get(key) ?? ({ id, kind: body.kind, status: 'running', snapshot: body } as const)
+      jobs.set(key, job)
+      return job
+    },
+    call: async (_: string): Promise<unknown> => ({ catalog_version: 7 }),
+    search: Promise.resolve(),
+    assets: [{ id: idOf('5'), kind: 'music', name: '晨光' }],
+  }
+  const shown: string[] = []
+  let state = fullState({ ...plain, ...more })
+  const active = projectOf()
+  /** The workflow as it would be after a kill. */
+  let onDisk = state
+  const flush = async () => {
+    onDisk = state
+  }
+
+  /** The page with the workflow as it is by now. */
+  function start() {
+    const lock = createTaskLock(() => {})
+    const workflow = {
+      hydrated: true,
+      read: () => state,
+      update(change) {
+        state = commitWorkflow(state, typeof change === 'function' ? change(state) : { ...state, ...change })
+        orders.watch(state)
+      },
+      searched: () => cloud.search,
+      captureTitleDraft: () => titleDraftOf(state),
+      acquireTextTask: lock.acquire,
+      isTextTaskBusy: lock.isBusy,
+    } as Partial<Workflow> as Workflow
+    const orders = createGeneration({
+      snapshot: () => ({ generation: 1, user: { id: 'ann', phone_masked: '' }, reason: 'login' }),
+      storage: { steps: () => storages.steps, titles: () => storages.titles, previews: () => storages.previews },
+      workflow: () => workflow,
+      workspace: () => ({ loading: false, active, flush }),
+      speech: () => ({ ownerId: 'ann', phase: 'unavailable' }),
+      create(body, key) {
+        sent.push(body)
+        return cloud.create(body, key)
+      },
+      jobByKey: async key => jobs.get(key) ?? { status: 'unknown' },
+      async job(id) {
+        if (cloud.isDown) throw failure(503)
+        const job = [...jobs.values()].find(job => job.id === id)
+        if (!job) throw failure(404)
+        return job
+      },
+      media: async id => ({ asset: { id, kind: 'video', name: '成品', created_at: 1 }, url: 'x' }),
+      call: ((_: string, path: string) => cloud.call(path)) as never,
+      assets: async () => cloud.assets,
+      saveCopyHistory: async () => {},
+      generate: async () => undefined,
+      lookup: async () => undefined,
+      show: path => void shown.push(path),
+      assetsChanged: () => {},
+      random: () => 0,
+    })
+    const end = orders.open(`ann:${state.projectId}`)
+    orders.watch(state)
+    return { workflow, end, wake: orders.wake, ...orders.generation }
+  }
+  /** Ends the last job, and lets the page hear it. */
+  async function finish(end: Partial<GenerationJob> = { status: 'succeeded', artifact_id: idOf('ab') }) {
+    const [key, job] = [...jobs].at(-1) ?? []
+    if (key && job) jobs.set(key, { ...job, ...end })
+    await vi.advanceTimersByTimeAsync(3000)
+  }
+  /** The program is started again with this workflow. */
+  function restart(page: { end(): void }, from = onDisk) {
+    page.end()
+    state = from
+    return start()
+  }
+  return { cloud, jobs, sent, shown, start, restart, finish, state: () => state }
+}
+
+test.each<[GenerationKind, string, string]>([
+  ['voice', 'audio', '生成完成'],
+  ['avatar', 'avatar', '生成完成，可在我的作品中查看和下载'],
+  ['effects', 'video', '生成完成，可在我的作品中查看和下载'],
+  ['cover', 'cover', '生成成功，封面可在我的作品中下载'],
+])('%s: ordered once, and its result taken over', async (kind, result, sentence) => {
+  const { sent, start, finish, state } = setUp()
+  const page = start()
+  const [first, second] = await Promise.all([page.generate(kind), page.generate(kind)])
+  expect([first, second, sent.length, await page.generate(kind)]).toEqual([true, false, 1, false])
+  await finish()
+  expect([state().artifacts[result as 'audio']?.id, state().pendingJobs, said()]).toEqual([idOf('ab'), {}, sentence])
+  expect(page.hasPendingOriginal(kind, state())).toBe(false)
+  page.end()
+})
+
+test('a result whose settings have changed is kept back, and found again without another order', async () => {
+  const { sent, start, finish, state, shown } = setUp()
+  const before = start()
+  await before.generate('effects')
+  before.workflow.update({ colorGrade: '达芬奇模版12' })
+  expect(state().pendingJobs.effects).toBeUndefined()
+  await finish()
+  expect(state().artifacts.video?.id).toBe(artifactId('video'))
+  before.end()
+
+  const after = start()
+  expect(after.hasPendingOriginal('effects', state())).toBe(false)
+  after.workflow.update({ colorGrade: fullState().colorGrade })
+  expect(after.hasPendingOriginal('effects', state())).toBe(true)
+  await after.generate('effects', { retry: true })
+  await finish({})
+  expect([state().artifacts.video?.id, sent.length, shown]).toEqual([idOf('ab'), 1, ['/effects']])
+  after.end()
+})
+
+test.each([
+  ['effects', 'video'],
+  ['cover', 'cover'],
+] as const)('%s: a press while the paid result is still looked for waits, and pays for nothing', async (kind, role) => {
+  const { cloud, sent, start, state } = setUp({ artifacts: { ...fullState().artifacts, [role]: undefined } })
+  const page = start()
+  let end = () => {}
+  cloud.search = new Promise(resolve => {
+    end = resolve
+  })
+  const pressed = page.generate(kind)
+  page.workflow.update(state => ({ ...state, artifacts: { ...state.artifacts, [role]: artifact(role, idOf('ab')) } }))
+  end()
+  expect([await pressed, sent, state().artifacts[role]?.id]).toEqual([true, [], idOf('ab')])
+
+  // One that isn't found, or is looked for without end, is ordered.
+  page.workflow.update(state => ({ ...state, artifacts: { ...state.artifacts, [role]: undefined } }))
+  cloud.search = new Promise(() => {})
+  const again = page.generate(kind)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([await again, sent.length]).toEqual([true, 1])
+  page.end()
+})
+
+test('a page that is started again goes on following what was ordered, also while the cloud is away', async () => {
+  const { cloud, sent, start, finish, state } = setUp()
+  const before = start()
+  await before.generate('avatar')
+  before.end()
+  const after = start()
+  await finish({ progress: { stage: 'processing', percent: 40, label: '正在生成口型' } })
+  const label = () => shownProgress(after.store.read(), state())?.progress?.label
+  expect(label()).toBe('正在生成口型')
+  cloud.isDown = true
+  await finish()
+  expect(label()).toBe('status 503')
+  cloud.isDown = false
+  await finish()
+  expect([state().artifacts.avatar?.id, sent.length]).toEqual([idOf('ab'), 1])
+  after.end()
+})
+
+test('a kill takes neither the settings of an open order nor a result whose order is forgotten', async () => {
+  const { cloud, start, restart, finish, state } = setUp()
+  const { create } = cloud
+  const first = start()
+  first.workflow.update({ copy: '刚写的' })
+  cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
+  await first.generate('voice')
+  const second = restart(first)
+  expect(second.hasPendingOriginal('voice', state())).toBe(true)
+  cloud.create = create
+  await second.generate('voice')
+  await finish()
+  restart(second).end()
+  expect(state().artifacts.audio?.id).toBe(idOf('ab'))
+})
+
+test.each<[GenerationKind, { remix?: boolean }]>([
+  ['voice', {}],
+  ['avatar', {}],
+  ['effects', {}],
+  ['effects', { remix: true }],
+  ['cover', {}],
+])('%s %o: an order that the computer slept through is gone on with, and not made again', async (kind, options) => {
+  const { cloud, sent, start, finish, state } = setUp()
+  const { create } = cloud
+  const page = start()
+  cloud.create = async (body, key) => {
+    await create(body, key)
+    await new Promise(resolve => setTimeout(resolve, 2000))
+    throw failure(503)
+  }
+  const ordered = page.generate(kind, options)
+  await vi.advanceTimersByTimeAsync(1000)
+  const woken = page.wake()
+  await vi.advanceTimersByTimeAsync(1000)
+  await Promise.all([ordered, woken])
+  expect(state().pendingJobs[kind]).toBe(idOf('e0'))
+  await finish()
+  expect([state().pendingJobs[kind], sent.length]).toEqual([undefined, 1])
+  page.end()
+})
+
+test('waking up orders nothing that has not arrived', async () => {
+  const { cloud, sent, start, state } = setUp()
+  const page = start()
+  cloud.create = async () => Promise.reject(failure(503))
+  await page.generate('voice')
+  await page.wake()
+  expect([state().pendingJobs.voice, sent.length]).toEqual([undefined, 1])
+  page.end()
+})
+
+test.each<[GenerationKind, 'avatar' | 'video' | 'cover']>([
+  ['avatar', 'avatar'],
+  ['effects', 'video'],
+  ['cover', 'cover'],
+])('an open %s order is ended by its own result from the project, not by the one before', async (kind, result) => {
+  const { cloud, sent, start, restart, finish, state } = setUp()
+  const { create } = cloud
+  const showing = (id: string) => ({
+    ...state(),
+    artifacts: { ...state().artifacts, [result]: artifact(result, id, sent[0]) },
+  })
+  const first = start()
+  cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
+  await first.generate(kind)
+  const second = restart(first, showing(idOf('ac')))
+  second.workflow.update({ voiceSearch: '小满' })
+  await finish()
+  expect(second.hasPendingOriginal(kind, state())).toBe(true)
+  const third = restart(second, showing(idOf('ab')))
+  await finish({})
+  expect(third.hasPendingOriginal(kind, state())).toBe(false)
+  third.end()
+})
+
+test('a job that may have made something stays to be asked about; one that failed does not', async () => {
+  const { sent, start, finish, state } = setUp()
+  const page = start()
+  await page.generate('effects')
+  await finish({ status: 'failed', error: 'PROVIDER_SUBMISSION_UNKNOWN' })
+  expect([said(), state().effectsError, state().pendingJobs]).toEqual(['生成回执待核验，请勿重复提交', undefined, {}])
+  expect(page.hasPendingOriginal('effects', state())).toBe(true)
+  await page.generate('effects', { retry: true })
+  await finish({})
+  expect([sent.length, said()]).toEqual([1, '生成回执待核验，请勿重复提交'])
+
+  await page.generate('cover')
+  await finish({ status: 'failed', error: 'NO_TIMED_SPEECH' })
+  expect([said(), page.hasPendingOriginal('cover', state())]).toEqual([expect.stringContaining('未识别到'), false])
+  await page.generate('cover', { retry: true })
+  expect(sent).toHaveLength(3)
+  page.end()
+})
+
+test.each<GenerationKind>(['voice', 'avatar', 'effects', 'cover', 'outfit'])(
+  '%s: why an order has failed stays with the project until the next one',
+  async kind => {
+    const stored = (state: WorkflowState) =>
+      normalizeWorkflowState(signedInWorkflowState, JSON.parse(JSON.stringify(state)))
+    const { cloud, start, restart, finish, state } = setUp({
+      avatarMode: 'image',
+      effectsError: undefined,
+      photoEditDrafts: { outfit: { mode: 'text', text: '西装' } },
+    })
+    const { create } = cloud
+    const first = start()
+    await first.generate(kind, { retry: true })
+    await finish({ status: 'failed' })
+    const second = restart(first, stored(state()))
+    expect(orderErrorOf(state(), kind)).toBe('生成失败，请重试')
+
+    cloud.create = () => Promise.reject(failure(402))
+    await second.generate(kind, { retry: true })
+    expect(orderErrorOf(state(), kind)).toBe('status 402')
+
+    // An unclear answer is no failure.
+    cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
+    await second.generate(kind, { retry: true })
+    expect([orderErrorOf(state(), kind), second.hasPendingOriginal(kind, state())]).toEqual([undefined, true])
+    second.end()
+  },
+)
+
+test('neither a lost connection nor an ended sign-in stays as the failure of an order', async () => {
+  const { cloud, sent, start, state } = setUp({ avatarMode: 'image' })
+  const page = start()
+  for (const status of [0, 401]) {
+    cloud.call = () => Promise.reject(failure(status))
+    await page.generate('avatar')
+    expect([said(), orderErrorOf(state(), 'avatar'), sent]).toEqual([`status ${status}`, undefined, []])
+  }
+  page.end()
+})
+
+test('what is changed while the price is asked for is not ordered', async () => {
+  const { cloud, sent, start } = setUp({ avatarMode: 'image' })
+  const page = start()
+  cloud.call = async () => {
+    page.workflow.update({ avatarPrompt: '微笑' })
+    return { catalog_version: 7 }
+  }
+  expect([await page.generate('avatar'), sent.length, page.isOrdering()]).toEqual([false, 0, false])
+  cloud.call = async () => ({ catalog_version: 7 })
+  expect([await page.generate('avatar'), sent[0]]).toMatchObject([true, { expected_catalog_version: 7 }])
+  page.end()
+})
+
+test('music that nobody chose is drawn before the effects are ordered', async () => {
+  const { cloud, sent, start, state } = setUp({ bgm: true, bgmId: undefined })
+  const { assets } = cloud
+  const page = start()
+  cloud.assets = []
+  expect(await page.generate('effects')).toBe(false)
+  expect([said(), state().effectsError]).toEqual(Array(2).fill('暂无可用背景音乐，请先上传或选择曲目'))
+  cloud.assets = assets
+  await page.generate('effects')
+  expect([sent[0]?.bgm_id, state().bgmTrack, state().pendingJobs.effects]).toEqual([idOf('5'), '晨光', idOf('e0')])
+  page.end()
+})
+
+test('nothing is ordered beside a whole video, or for another project', async () => {
+  const { sent, start } = setUp({ projectId: idOf('99') })
+  const page = start()
+  await page.generate('avatar')
+  expect(said()).toBe('数字人项目正在切换，请稍后重试')
+  page.setQuick({ busy: true, stage: 'voice', message: '' })
+  expect([await page.generate('voice'), sent.length]).toEqual([false, 0])
+  page.end()
+  expect(await page.generate('cover')).toBe(false)
+})
+
+test('a cover that the workflow shows is not asked about, however it came there', async () => {
+  const { cloud, start, state, sent } = setUp()
+  const page = start()
+  cloud.create = () => Promise.reject(failure(503))
+  expect(await page.generate('cover')).toBe(false)
+  expect([page.hasPendingOriginal('cover', state()), said()]).toEqual([true, '生成失败'])
+  page.workflow.update({ artifacts: { ...state().artifacts, cover: artifact('cover', idOf('ac'), sent[0]) } })
+  expect(page.hasPendingOriginal('cover', state())).toBe(false)
+  page.end()
+})

@@ -1,0 +1,42 @@
+import { useCallback, useLayoutEffect, useSyncExternalStore } from 'react'
+import { usePicked } from '#ui/kit/store.ts'
+import { useGeneration } from '../orders/generation-context.ts'
+import { activeKind } from '../orders/shown-progress.ts'
+import { useWorkspaceValue } from '../workspace/creation-workspace.tsx'
+import { useHeldWorkflow } from '../workspace/workflow.tsx'
+
+/** Whether something is being generated that puts the whole screen out of reach. */
+export function useCreationBusy(): boolean {
+  const orders = useGeneration()?.store
+  const workflow = useHeldWorkflow().store
+  const busy = useWorkspaceValue('busy')
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      const stops = [orders?.subscribe(listener), workflow.subscribe(listener)]
+      return () => {
+        for (const stop of stops) stop?.()
+      }
+    },
+    [orders, workflow],
+  )
+  const isGenerating = () => {
+    const view = orders?.read()
+    return view !== undefined && (view.quick.busy || activeKind(view, workflow.read().state) !== undefined)
+  }
+  return useSyncExternalStore(subscribe, isGenerating) || busy
+}
+
+/** Whether something runs that leaving the screen or the project would disturb. */
+export function useShellBusy(): boolean {
+  const textBusy = usePicked(useHeldWorkflow().store, ({ textBusy }) => textBusy)
+  const following = useWorkspaceValue('following')
+  const isBusy = useCreationBusy() || textBusy || following
+  useLayoutEffect(() => {
+    shellBusy = isBusy
+  }, [isBusy])
+  return isBusy
+}
+
+let shellBusy = false
+/** The same for code that outlives its screen. */
+export const isShellBusy = () => shellBusy

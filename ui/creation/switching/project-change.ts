@@ -1,0 +1,23 @@
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { usePicked } from '#ui/kit/store.ts'
+import { copyAndVoiceRoutes, digitalStepRoutes } from '../model/projects/routes.ts'
+import { useHeldWorkspace } from '../workspace/creation-workspace.tsx'
+
+export type ProjectChange = 'awaited' | 'unread' | 'leaving' | null
+
+/**
+ * Whether the open project can take what is typed or ordered on a step: one that is opened later mounts the step anew,
+ * and all of it would be lost. `awaited`: the step has no project yet. `unread`: reading it has failed. `leaving`: it
+ * still shows the one before.
+ */
+export function useProjectChange(path: string): ProjectChange {
+  const { user } = useSession()
+  return usePicked(useHeldWorkspace().store, ({ loading, active, error }) => {
+    if (!user || !digitalStepRoutes.some(route => route === path)) return null
+    const fits = active && (active.mode === 'digital' || !copyAndVoiceRoutes.includes(path))
+    if (loading) return fits ? 'leaving' : 'awaited'
+    if (fits) return null
+    if (error) return 'unread'
+    return active ? null : 'awaited'
+  })
+}

@@ -1,0 +1,34 @@
+import type { MediaAsset } from '#common/creation/media.ts'
+import { navigate } from '#ui/kit/navigation.ts'
+import { hasCopyOfSource } from '../model/projects/binding.ts'
+import { currentWorkflow, workspaceActions } from '../workspace/actions.ts'
+
+export type TakenVideo = {
+  /** With the address that it plays from, if that is known. */
+  asset: Pick<MediaAsset, 'id'> & { url?: string }
+  /** What titles and covers are written from, until the user has described the video. */
+  copy: string
+  /** The video goes on without its own sound. */
+  muted: boolean
+}
+
+/**
+ * Makes a video the project's source and opens the effects: with nothing but it the first time, and later as packaging
+ * has left it.
+ */
+export async function takeToPackaging({ asset: { id, url }, copy, muted }: TakenVideo): Promise<void> {
+  const { otherVideos = {} } = currentWorkflow().read()
+  const project = await workspaceActions.confirm(id)
+  const sourceId = project.source?.id ?? ''
+  const isNew = !hasCopyOfSource(project) && !Object.hasOwn(otherVideos, sourceId)
+  const workflow = currentWorkflow()
+  workflow.followProject(project)
+  workflow.update(state => {
+    const { source } = state.artifacts
+    const played = source && { source: { ...source, dataUrl: url ?? source.dataUrl } }
+    return { ...state, ...(isNew && { copy, sourceMuted: muted }), artifacts: { ...state.artifacts, ...played } }
+  })
+  // Binding the project again, at the next start at the latest, takes the copy from here.
+  workspaceActions.patchDraft({ titleSourceCopy: { sourceId, text: workflow.read().copy } }, project.id)
+  await navigate({ to: '/effects' })
+}

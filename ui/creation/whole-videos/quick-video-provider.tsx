@@ -1,0 +1,121 @@
+import { useRouter } from '@tanstack/react-router'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
+import { useStore } from '#ui/kit/store.ts'
+import { callCloud } from '../cloud/call-cloud.ts'
+import { cloudApi } from '../cloud/cloud-api.ts'
+import { ownerScope, storageKeys } from '../model/projects/storage.ts'
+import type { QuickVideoRun } from '../model/requests/quick-video.ts'
+import { type CloudGeneration, useGeneration } from '../orders/generation-context.ts'
+import { recoverPicture, saveCopy } from '../orders/place-order.ts'
+import { useSurroundings } from '../orders/surroundings.ts'
+import { useWorkflow } from '../workspace/workflow.tsx'
+import { createQuickVideoRunner, hasPendingJob, isOpen } from './quick-video.ts'
+import { layOver, quickVideoStore } from './quick-video-store.ts'
+import { type QuickVideo, QuickVideoContext } from './use-quick-video.ts'
+
+const storeOf = (owner: string) => quickVideoStore(pageStorage(storageKeys.quickVideo('')), owner)
+
+const runnerFor = (
+  owner: string,
+  around: ReturnType<typeof useSurroundings>,
+  generation: CloudGeneration,
+  navigate: (path: string) => void,
+) =>
+  createQuickVideoRunner({
+    ...cloudApi,
+    ...storeOf(owner),
+    snapshot: () => ({ ...around.current.session, reason: 'login' }),
+    speech: () => around.current.speech,
+    draft: () => around.current.workflow.read(),
+    async apply(run) {
+      const { workflow, workspace } = around.current
+      layOver(workflow.update, run)
+      await workspace.flush()
+    },
+    create: generation.create,
+    recoverPicture: jobId => recoverPicture(callCloud, jobId),
+    title: (copy, provider, key) => cloudApi.generateText('title', copy, '', provider, key, false),
+    titleRequest: cloudApi.textRequest,
+    navigate,
+    change: (busy, stage, message, progress) => generation.setQuick({ busy, stage, message, progress }),
+    complete: () => void toast.success('视频生成完成，可在我的作品中查看视频和封面'),
+    failure: message => void toast.error(message),
+    uuid: () => crypto.randomUUID(),
+  })
+
+/** The stored run that is still open, read anew whenever all orders come to rest. */
+function useWaitingRun(owner: string, busy: boolean) {
+  const [stored, setStored] = useState<{ owner: string; run?: QuickVideoRun }>()
+  useEffect(() => {
+    if (!owner || busy) return
+    let isWanted = true
+    storeOf(owner)
+      .load()
+      .then(run => isWanted && setStored({ owner, run }))
+      .catch(() => {}) // The runner tells of a record that can't be read, and starts nothing.
+    return () => {
+      isWanted = false
+      setStored(undefined)
+    }
+  }, [owner, busy])
+  return stored?.owner === owner && stored.run && isOpen(stored.run) ? stored.run : undefined
+}
+
+/** Makes whole videos for the open project. Stands inside `CloudGenerationProvider`, right around its children. */
+export function QuickVideoProvider({ children }: { children: ReactNode }) {
+  const generation = useGeneration()
+  if (!generation) throw new Error('useQuickVideo must be used within CloudGenerationProvider')
+  const around = useSurroundings()
+  const router = useRouter()
+  const { user } = useSession()
+  const { state, hydrated } = useWorkflow()
+  const runner = useRef<ReturnType<typeof createQuickVideoRunner>>(null)
+  const owner = user && hydrated ? ownerScope(user.id, state.projectId) : ''
+  useEffect(() => {
+    if (!owner) return
+    const created = runnerFor(owner, around, generation, path => void router.navigate({ to: path }))
+    runner.current = created
+    created.resume().catch(error => toast.error(cleanBridgeError(error, '无法读取一键生成记录，请检查本地存储')))
+    return () => {
+      created.dispose()
+      runner.current = null
+      generation.setQuick({ busy: false, stage: 'voice', message: '' })
+    }
+  }, [owner, around, generation, router])
+
+  const isOrderedByHand = hasPendingJob(state)
+  useEffect(() => {
+    // The step has its own record, and tells the user when the storage fails.
+    if (isOrderedByHand) runner.current?.giveWay().catch(() => {})
+  }, [isOrderedByHand])
+
+  const { busy } = useStore(generation.store).quick
+  const waiting = useWaitingRun(owner, busy || isOrderedByHand)
+  const quick = useMemo<QuickVideo>(
+    () => ({
+      busy,
+      waiting,
+      async start(mode) {
+        const { workflow } = around.current
+        if (workflow.isTextTaskBusy() || generation.isOrdering()) {
+          toast.error('请等待当前生成任务完成')
+          return false
+        }
+        if (!runner.current) {
+          toast.error('请登录桌面客户端后生成')
+          return false
+        }
+        const before = workflow.read()
+        const started = await runner.current.start(mode)
+        if (started) void saveCopy(cloudApi, before)
+        return started
+      },
+    }),
+    [busy, waiting, around, generation],
+  )
+  return <QuickVideoContext value={quick}>{children}</QuickVideoContext>
+}

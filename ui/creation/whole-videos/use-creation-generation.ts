@@ -1,0 +1,66 @@
+import { useRouter } from '@tanstack/react-router'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { useStore } from '#ui/kit/store.ts'
+import { cloudApi } from '../cloud/cloud-api.ts'
+import { creationApi } from '../cloud/creation-api.ts'
+import { onWake } from '../orders/on-wake.ts'
+import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
+import { createCreationGeneration, creationChoices } from './video-form.ts'
+
+/** The form of the open project, and the orders that are made with it. Everything below is mounted anew for a project. */
+export function useCreationGeneration() {
+  const session = useSession()
+  const workspace = useCreationWorkspace()
+  const router = useRouter()
+  const latest = useRef({ session, workspace })
+  useLayoutEffect(() => {
+    latest.current = { session, workspace }
+  })
+  const [controller] = useState(() =>
+    createCreationGeneration({
+      snapshot: () => ({ ...latest.current.session, reason: 'login' }),
+      project: () => latest.current.workspace.active,
+      mode: () => latest.current.workspace.mode,
+      catalog: () => latest.current.workspace.catalog,
+      workspace,
+      cloud: cloudApi,
+      api: creationApi,
+      notices: toast,
+      navigate: path => void router.navigate({ to: path }),
+      saved: () => window.dispatchEvent(new Event('morvia-generated-saved')),
+      uuid: () => crypto.randomUUID(),
+    }),
+  )
+  useEffect(() => controller.open(), [controller])
+  useEffect(() => onWake(() => void controller.wake()), [controller])
+  const { active, catalog, mode } = workspace
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the controller reads the catalogue itself.
+  useEffect(() => controller.takeModels(), [controller, catalog])
+
+  const { form, status, progress, running, optimizing, candidate } = useStore(controller.state)
+  const choices = useMemo(() => creationChoices(catalog, mode), [catalog, mode])
+  return {
+    form,
+    status,
+    progress,
+    running,
+    optimizing,
+    candidate,
+    choices,
+    model: choices.find(({ id }) => id === form.modelId),
+    /** The project waits for a video: its button asks about that one. */
+    pending: Boolean(active?.draft.videoIntent),
+    /** The form as it is now, for work that has waited. */
+    readForm: () => controller.state.read().form,
+    update: controller.update,
+    upload: controller.upload,
+    generate: controller.generate,
+    queryOriginal: controller.queryOriginal,
+    optimize: controller.optimize,
+    acceptCandidate: controller.acceptCandidate,
+  }
+}
+
+export type CreationGeneration = ReturnType<typeof useCreationGeneration>

@@ -1,0 +1,163 @@
+import { isCommerceMode } from '#common/creation/modes.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { cleanBridgeError, codeOf, statusOf } from '#common/failure.ts'
+import type { CreationForm } from '../model/form/form.ts'
+import { type VideoIntent, videoIntentOf, voiceOverBody } from '../model/form/intents.ts'
+import { creationJobBody } from '../model/form/job-body.ts'
+import { createVideoAttempt } from './video-attempt.ts'
+import type { CreationDesk } from './video-form.ts'
+
+type Attempt = ReturnType<typeof createVideoAttempt>
+
+const UNSENT = '提交结果待确认，点击生成按钮可核对原请求'
+const SENT = '任务已提交，可在我的作品查看进度'
+
+/** Orders the video of the form, and finds out what has become of it. */
+export function createVideoOrder(desk: CreationDesk) {
+  const { needs, state, scope, hold, readyModel, update } = desk
+  const { cloud, api, notices, navigate, snapshot } = needs
+  const say = (status: string) => state.set({ status })
+
+  /** A new order; nothing when the form isn't ready for one. */
+  function intentFor(project: CreationProject, form: CreationForm): VideoIntent | undefined {
+    const model = readyModel(form)
+    if (!model) return undefined
+    const body = creationJobBody(project, form, model)
+    return { key: needs.uuid(), body, voiceInput: voiceOverBody(project, form) }
+  }
+
+  /** Makes the voice-over of the form's text first. False when there is none for now. */
+  async function addVoiceOver(attempt: Attempt, mayOrder: boolean): Promise<boolean> {
+    const signal = scope()
+    const { key, voiceInput, voiceJobId } = attempt.intent()
+    const part = { key: `${key}-voice`, body: voiceInput, send: cloud.create }
+    const jobId = voiceJobId ?? (await attempt.place(part, mayOrder))
+    if (!jobId) {
+      say('配音提交结果待确认，点击生成按钮可核对原请求')
+      return false
+    }
+    if (!voiceJobId) await attempt.record({ voiceJobId: jobId })
+    const job = await attempt.follow(jobId, () => '正在生成配音…')
+    if (!job) return false
+    const { asset, url } = await attempt.voiceOver(job.artifact_id)
+    signal.throwIfAborted()
+    const { id, duration, expires_at } = asset
+    const { voiceId, speechText } = state.read().form
+    if (voiceId === voiceInput.reference_id && speechText === voiceInput.text)
+      update({ audioAsset: { id, duration, expires_at, url } })
+    await attempt.record({ body: { ...attempt.intent().body, audio_id: id } })
+    return true
+  }
+
+  async function order(attempt: Attempt, isCommerce: boolean, resume: boolean, release: () => void): Promise<void> {
+    const { voice_mode: voice, audio_id: audio } = attempt.intent().body
+    if (voice === 'template' && !audio && !(await addVoiceOver(attempt, !resume))) return
+    const { key, body, jobId: known } = attempt.intent()
+    const jobId = known ?? (await attempt.place({ key, body, send: api.generate }, !resume))
+    if (!jobId) return say(UNSENT)
+    if (!known) await attempt.record({ jobId })
+    else if (!isCommerce) {
+      const end = await attempt.look(jobId, () => SENT)
+      if (end) return end === 'over' ? undefined : attempt.archive(end.artifact_id)
+    }
+    if (!resume) {
+      release()
+      if (isCommerce) return navigate('/creation-result')
+      say('已加入队列，可在我的作品查看进度')
+      notices.success('任务已加入队列，可在我的作品查看进度')
+      return navigate('/my-videos')
+    }
+    if (!isCommerce) return say(SENT)
+
+    const job = await attempt.follow(jobId, ({ status }) => (status === 'queued' ? '等待生成…' : '正在生成视频…'))
+    if (!job) return
+    await attempt.archive(job.artifact_id)
+    needs.saved()
+    notices.success('视频已生成，已加入我的作品')
+    navigate('/creation-result')
+  }
+
+  /** Orders the video, or goes on with the order that is open. `resume` never orders anything. */
+  async function generate(resume = false, form = state.read().form): Promise<void> {
+    if (state.read().running) return
+    const project = needs.project()
+    if (!project || !snapshot()?.user) return notices.error('请登录并选择创作项目')
+    const stored = videoIntentOf(project)
+    if (stored?.terminal) return say('请到我的作品查看任务状态；失败后可重试')
+    const intent = stored ?? (resume ? undefined : intentFor(project, form))
+    if (!intent) return
+
+    const signal = scope()
+    const isCommerce = isCommerceMode(project.mode)
+    const release = isCommerce && resume ? () => {} : hold()
+    state.set({ running: true, progress: undefined })
+    try {
+      const quote = stored ? undefined : await api.quote(intent.body)
+      signal.throwIfAborted()
+      const body = { ...intent.body, ...(quote && { expected_catalog_version: quote.catalog_version }) }
+      const attempt = createVideoAttempt(desk, project, { ...intent, body }, stored !== undefined)
+      await order(attempt, isCommerce, resume, release)
+    } catch (error) {
+      // After a change of account nobody is left to tell.
+      if (signal.aborted || codeOf(error) === 'AUTH_SESSION_CHANGED') return
+      const sentence = cleanBridgeError(error, '提交结果待确认，请核对原请求')
+      say(sentence)
+      notices.error(sentence)
+    } finally {
+      release()
+      if (!signal.aborted) state.set({ running: false })
+    }
+  }
+
+  /** What has become of an order that is no longer followed. */
+  async function askAgain(project: CreationProject, intent: VideoIntent): Promise<void> {
+    const signal = scope()
+    try {
+      const job = await (intent.jobId ? cloud.job(intent.jobId) : cloud.jobByKey(intent.key))
+      if (signal.aborted) return
+      if (job.status !== 'succeeded') return say('原任务尚未完成，请到我的作品查看状态')
+      await createVideoAttempt(desk, project, intent, true).record({ jobId: job.id, terminal: false })
+      await generate(true)
+    } catch (error) {
+      if (!signal.aborted) say(cleanBridgeError(error, '原任务暂时无法查询'))
+    }
+  }
+
+  return {
+    generate,
+
+    async queryOriginal(): Promise<void> {
+      const project = needs.project()
+      const intent = project && videoIntentOf(project)
+      if (!intent || state.read().running) return
+      if (intent.terminal) return askAgain(project, intent)
+      const signal = scope()
+      if (isCommerceMode(project.mode) && !intent.jobId) {
+        // The cloud may never have received it, and these videos have no other button that would send it again.
+        await generate()
+        const isSent = videoIntentOf(needs.project() ?? project)?.jobId
+        if (!isSent || signal.aborted) return
+      }
+      await generate(true)
+    },
+
+    /** Goes on with the order that the project waits for, as far as nothing has to be ordered for that. */
+    async open(): Promise<void> {
+      const project = needs.project()
+      const intent = project && videoIntentOf(project)
+      if (!intent) return
+      if (isCommerceMode(project.mode)) return generate(true)
+      if (!intent.jobId) return say(UNSENT)
+      say(SENT)
+      const signal = scope()
+      const attempt = createVideoAttempt(desk, project, intent, true)
+      try {
+        const end = await attempt.look(intent.jobId)
+        if (end && end !== 'over') await attempt.archive(end.artifact_id)
+      } catch (error) {
+        // A job that can't be read is asked about again when the user wants to know.
+        if (!signal.aborted && !statusOf(error)) say(cleanBridgeError(error, SENT))
+      }
+    },
+  }
+}

@@ -1,0 +1,136 @@
+import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
+import { createSendOnce } from '#common/send-once.ts'
+import { settling } from '#ui/creation/model/requests/settling.ts'
+import { isUsable, type SocialPublishingClient } from '../social/client.ts'
+import { type Outstanding, outstandingOf, type PublishRegistry } from './registry.ts'
+import { firstSnapshot, type PublishSnapshot } from './state.ts'
+
+/** Unlike for orders, a 401 ends a request here. */
+export const definiteSocialFailure = (error: unknown) => settling.social[statusOf(error)] === 'refused'
+export const authorizationGone = (error: unknown) => [401, 403, 404, 410].includes(statusOf(error))
+
+/** Whether what began some waits ago may still change anything. */
+export type IsCurrent = () => boolean
+type Keyed = 'pending' | 'adding' | 'refreshing'
+
+export type Core = ReturnType<typeof createCore>
+
+/** What the parts of the publishing machine share: the snapshot, the one operation at a time, and the lists. */
+export function createCore(client: SocialPublishingClient, newKey: () => string, registry: PublishRegistry) {
+  const listeners = new Set<() => void>()
+  let state = firstSnapshot(registry)
+  let { scope } = registry
+  let live = true
+  let operations = 0
+  let reloads = 0
+  let isReloadDeferred = false
+
+  const isLive = () => live && registry.scope === scope
+  function begin(): IsCurrent {
+    const begun = operations
+    return () => isLive() && operations === begun
+  }
+
+  function set(patch: Partial<PublishSnapshot>): void {
+    if (!isLive()) return
+    state = { ...state, ...('error' in patch && { errorAbout: undefined }), ...patch }
+    Object.assign(registry, outstandingOf(state))
+    for (const listener of listeners) listener()
+  }
+
+  /** Runs one operation; another that comes meanwhile is ignored. */
+  async function exclusive(work: (isCurrent: IsCurrent) => Promise<unknown>): Promise<void> {
+    if (!isLive() || state.busy) return
+    const isCurrent = begin()
+    set({ busy: true, error: '' })
+    try {
+      await work(isCurrent)
+    } catch (error) {
+      if (isCurrent()) set({ error: cleanBridgeError(error, '操作失败') })
+    }
+    if (!isCurrent()) return
+    set({ busy: false })
+    if (isReloadDeferred && state.open) void exclusive(reload)
+  }
+
+  async function reload(isCurrent: IsCurrent): Promise<void> {
+    if (!isCurrent() || !state.open) return
+    isReloadDeferred = false
+    const begun = ++reloads
+    const [{ items: accounts }, { items: jobs }] = await Promise.all([client.accounts(), client.jobs()])
+    if (!isCurrent() || !state.open || reloads !== begun) return
+    const usable = accounts.filter(isUsable).map(({ account_ref }) => account_ref)
+    set({ accounts, jobs, listed: true, selected: state.selected.filter(ref => state.pending || usable.includes(ref)) })
+  }
+
+  /**
+   * Sends the request that the snapshot records under `name`, or a new one with these fields. The record stays until the
+   * answer is definite. Answers with nothing where the operation was overtaken.
+   */
+  async function sendOnce<Name extends Keyed, Answer>(
+    name: Name,
+    fields: Omit<NonNullable<Outstanding[Name]>, 'key'>,
+    send: (key: string) => Promise<Answer>,
+  ): Promise<{ value: Answer } | undefined> {
+    const isCurrent = begin()
+    const outcome = await createSendOnce<Answer>({
+      // The registry holds one account's records only; what overtakes the operation counts as a change of account.
+      snapshot: () => ({ generation: operations, user: isCurrent() ? { id: 'own' } : null }),
+      store: {
+        async read() {
+          const record = state[name]
+          return record && { key: record.key, body: JSON.stringify(fields), at: 0 }
+        },
+        write: async (_, { key }) => set({ [name]: { key, ...structuredClone(fields) } }),
+        remove: async () => set({ [name]: null }),
+      },
+      newKey,
+      send: (_, key) => send(key),
+      settles: error => (definiteSocialFailure(error) ? 'refused' : 'unclear'),
+    }).send(name, fields)
+    if (outcome.state === 'changed' || !isCurrent()) return undefined
+    if (outcome.state === 'done') return outcome
+    throw new Failure(outcome.error.message, outcome.error)
+  }
+
+  return {
+    client,
+    newKey,
+    registry,
+    read: () => state,
+    set,
+    isLive,
+    begin,
+    exclusive,
+    reload,
+    sendOnce,
+    subscribe(listener: () => void) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+
+    /** The lists are read whenever the dialog is shown. */
+    setOpen(open: boolean): void {
+      reloads++
+      isReloadDeferred = open && state.busy
+      set(open ? { open } : { open, confirmation: null })
+      if (open) void exclusive(reload)
+    },
+    reset(): void {
+      operations++
+      isReloadDeferred = false
+      scope = registry.scope
+      registry.clear()
+      set(firstSnapshot(registry))
+    },
+    activate(): void {
+      live = true
+      set({ busy: false })
+    },
+    dispose(): void {
+      live = false
+      operations++
+      listeners.clear()
+    },
+  }
+}
