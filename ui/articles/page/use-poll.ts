@@ -1,5 +1,6 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import { pause } from '#common/waiting.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 
 type Poll = {
   /** What is followed; while it is empty nothing is asked, and another one ends the asking for the earlier. */
@@ -13,8 +14,7 @@ type Poll = {
 
 /** Asks again and again how something stands, one question at a time. A question that fails is put again. */
 export function usePoll({ of, everyMs, later = false, ask }: Poll): void {
-  const latest = useRef(ask)
-  latest.current = ask
+  const latest = useLatest(ask)
   useEffect(() => {
     if (!of) return
     const stop = new AbortController()

@@ -9,6 +9,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '#ui/kit/parts/index.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import './growth-modal.css'
 
 export type GrowthModalProps = {
@@ -46,8 +47,7 @@ const reachable = 'button:enabled, input:enabled, textarea:enabled, select:enabl
 export function GrowthModal({ title, text, onClose, wide, className, holdsWork, children, footer }: GrowthModalProps) {
   // Before anything is drawn: a control in the dialog may take the focus at once.
   useState(rememberOpener)
-  const close = useRef(onClose)
-  close.current = onClose
+  const close = useLatest(onClose)
   const dialog = useRef<HTMLDivElement>(null)
 
   function pressInFrame(event: KeyboardEvent) {

@@ -5,6 +5,7 @@ import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { newHexId } from '#ui/kit/cloud/hex.ts'
 import { Button, classes, oneStop, Tool, Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { attachField } from './field/script-field.ts'
 import { MarkList } from './mark-list.tsx'
 import { AnnotationMenu } from './menu/annotation-menu.tsx'
@@ -23,7 +24,7 @@ export type AnnotatedScriptEditorProps = {
 /** The copy that is spoken, with the marks that say how. */
 export function AnnotatedScriptEditor(props: AnnotatedScriptEditorProps) {
   const { text, annotations, speechProfile } = props
-  const page = useRef(props)
+  const page = useLatest(props)
   const [editor] = useState(() =>
     createScriptEditor(
       { text, annotations },
@@ -36,9 +37,6 @@ export function AnnotatedScriptEditor(props: AnnotatedScriptEditorProps) {
       },
     ),
   )
-  useLayoutEffect(() => {
-    page.current = props
-  })
   useLayoutEffect(() => editor.take({ text, annotations }), [editor, text, annotations])
 
   const { script, menu, message, canUndo, canRedo } = useStore(editor.store)

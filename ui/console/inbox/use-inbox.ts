@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { usePicked } from '#ui/kit/store.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { useConsoleRefreshOf } from '../shared/requests/catalog.ts'
 import { type InboxMemory, inboxMemory } from './memory.ts'
 
@@ -25,8 +26,7 @@ export function useInbox(userId: string): Inbox {
   const { holders, inTurn } = memory
   const busy = usePicked(holders, isHeld)
   const refreshOf = useConsoleRefreshOf()
-  const refreshing = useRef(refreshOf)
-  refreshing.current = refreshOf
+  const refreshing = useLatest(refreshOf)
 
   const actions = useMemo(
     () => ({

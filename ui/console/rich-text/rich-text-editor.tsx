@@ -2,6 +2,7 @@ import { Bold, ImagePlus, Italic, Redo2, Smile, Undo2 } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { MaterialScope } from '#common/console/materials.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { EditableSurface, type SurfaceHandle } from '../shared/editors/editable-surface.tsx'
 import { ColorButton } from './colors/color-button.tsx'
 import { createRichCommands } from './commands.ts'
@@ -30,8 +31,7 @@ const refuse = () => void toast.warning('消息最长 20000 个字符，这次�
 /** Writes a short message with bold, italic and coloured text, emoji and pictures. */
 export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: RichTextEditorProps) {
   const surface = useRef<SurfaceHandle>(null)
-  const latest = useRef({ disabled, onChange })
-  latest.current = { disabled, onChange }
+  const latest = useLatest({ disabled, onChange })
   const clicked = useRef<HTMLElement | null>(null)
   /** What a dialog does once it has closed and the text has the focus again. */
   const pending = useRef<(() => void) | null>(null)

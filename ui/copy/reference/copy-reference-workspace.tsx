@@ -1,6 +1,6 @@
 import { useBlocker } from '@tanstack/react-router'
 import { ArrowLeft, Settings2 } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { isDesktopShell } from '#ui/kit/desktop/bridge.ts'
@@ -8,6 +8,7 @@ import { navigate } from '#ui/kit/navigation.ts'
 import { Button, PageHead } from '#ui/kit/parts/index.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { LibraryBrowser } from '../library/library-browser.tsx'
 import { ContextNotice } from '../library/pieces.tsx'
 import { IndustryPreferenceDialog } from '../library/preference-dialog.tsx'
@@ -36,10 +37,7 @@ function Workspace({ back }: { back: ReactNode }) {
   const texts = useTextGeneration()
   const work = useTextWork()
   const preference = useIndustryPreference(userId)
-  const latest = useRef({ texts, work, preference })
-  useEffect(() => {
-    latest.current = { texts, work, preference }
-  })
+  const latest = useLatest({ texts, work, preference })
   const [screen] = useState(() =>
     createReferenceScreen({
       userId,

@@ -1,5 +1,5 @@
-import { useLayoutEffect, useRef } from 'react'
 import { useSession } from '#ui/kit/session/session-context.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
 import { useSpeechCapabilities } from '../workspace/speech-capabilities.tsx'
 import { useWorkflow } from '../workspace/workflow.tsx'
@@ -11,9 +11,6 @@ export function useSurroundings() {
   const workspace = useCreationWorkspace()
   const speech = useSpeechCapabilities().state
   const now = { session, workflow, workspace, speech }
-  const latest = useRef(now)
-  useLayoutEffect(() => {
-    latest.current = now
-  })
+  const latest = useLatest(now)
   return latest
 }

@@ -1,8 +1,9 @@
 import { useRouter } from '@tanstack/react-router'
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { creationApi } from '../cloud/creation-api.ts'
 import { onWake } from '../orders/on-wake.ts'
@@ -14,10 +15,7 @@ export function useCreationGeneration() {
   const session = useSession()
   const workspace = useCreationWorkspace()
   const router = useRouter()
-  const latest = useRef({ session, workspace })
-  useLayoutEffect(() => {
-    latest.current = { session, workspace }
-  })
+  const latest = useLatest({ session, workspace })
   const [controller] = useState(() =>
     createCreationGeneration({
       snapshot: () => ({ ...latest.current.session, reason: 'login' }),

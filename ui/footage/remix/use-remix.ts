@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { pause } from '#common/waiting.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { creationApi } from '#ui/creation/cloud/creation-api.ts'
@@ -7,6 +7,7 @@ import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { createRemix, isLocked, type Remix } from './flows/controller.ts'
 import type { RemixState } from './flows/remix-state.ts'
 import { remixFailureText } from './model/job.ts'
@@ -19,10 +20,7 @@ export type RemixView = { remix: Remix; state: RemixState; locked: boolean }
 export function useRemix(): RemixView {
   const session = useSession()
   const { store, operations } = useHeldWorkspace()
-  const latest = useRef(session)
-  useLayoutEffect(() => {
-    latest.current = session
-  })
+  const latest = useLatest(session)
   const [remix] = useState(() =>
     createRemix({
       snapshot: () => latest.current,

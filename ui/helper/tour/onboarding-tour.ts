@@ -5,6 +5,7 @@ import { isDesktopShell } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { createTourController, type TourController } from './controller.ts'
 import { readProgress, writeProgress } from './progress.ts'
 
@@ -26,8 +27,7 @@ export function useOnboardingTour(flags: { busy: boolean; loading: boolean; init
   const router = useRouter()
   const path = router.state.location.pathname
   const key = accountKey(session)
-  const latest = useRef({ ...flags, key, userId: session.user?.id ?? null })
-  latest.current = { ...flags, key, userId: session.user?.id ?? null }
+  const latest = useLatest({ ...flags, key, userId: session.user?.id ?? null })
 
   const made = useRef<TourController>(null)
   made.current ??= createTourController({

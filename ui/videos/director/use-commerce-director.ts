@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { pause } from '#common/waiting.ts'
 import { signedIn } from '#ui/creation/cloud/account.ts'
 import { creationApi } from '#ui/creation/cloud/creation-api.ts'
@@ -9,6 +9,7 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { createCommerceDirector, type DirectorNeeds } from './controller.ts'
 import { isPlanning } from './draft.ts'
 
@@ -19,10 +20,7 @@ export function useCommerceDirector(editor: CreationGeneration) {
   const session = useSession()
   const mode = useWorkspaceValue('mode')
   const { store, operations } = useHeldWorkspace()
-  const latest = useRef({ session, editor })
-  useLayoutEffect(() => {
-    latest.current = { session, editor }
-  })
+  const latest = useLatest({ session, editor })
   const [controller] = useState(() =>
     createCommerceDirector({
       snapshot: () => latest.current.session,

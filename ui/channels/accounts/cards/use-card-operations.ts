@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 
 /**
  * The one operation on an account's cards whose outcome is open: begun here, or known only to the cloud since an earlier
@@ -21,8 +22,7 @@ export function useCardOperations(account: string, onEnded: () => void) {
   const { own, settled } = useStore(store)
   const [note, setNote] = useState('')
   const { busy, alone } = useAlone()
-  const known = useRef(open.data)
-  known.current = open.data
+  const known = useLatest(open.data)
 
   const others = () => known.current?.items.filter(({ key }) => !store.read().settled.includes(key)) ?? []
   const pending = own || open.data?.items.find(({ key }) => !settled.includes(key))?.key || ''

@@ -1,4 +1,5 @@
 import type { StoredFlow } from '#common/channels/flows/records.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import './flow-editor.css'
 import { ArrowLeft, SlidersHorizontal } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
@@ -152,8 +153,7 @@ type EditingNeeds = {
 } & Pick<Editing, 'locked' | 'resources'>
 
 function useEditingOf({ change, locked, resources, setAssets }: EditingNeeds): Editing {
-  const isLocked = useRef(locked)
-  isLocked.current = locked
+  const isLocked = useLatest(locked)
   const [steady] = useState(() => {
     const changeNodes = (next: (nodes: AutomationNode[]) => AutomationNode[]) =>
       change(({ data }) => ({ data: { ...data, nodes: next(data.nodes) } }))

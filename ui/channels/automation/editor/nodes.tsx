@@ -1,9 +1,10 @@
 import { ChevronDown, GripVertical, X } from 'lucide-react'
-import { type ComponentType, type DragEvent, memo, useRef, useState } from 'react'
+import { type ComponentType, type DragEvent, memo, useState } from 'react'
 import type { AutomationNode, AutomationNodeType, IfNode } from '#common/channels/flows/records.ts'
 import { AUTOMATION_NODE_LABELS } from '#common/channels/flows/vocabularies.ts'
 import { RemoveTool, useReorder } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { ConditionGroupEditor } from '../conditions/condition-group-editor.tsx'
 import { type HandleKeys, useEditing } from './editing.ts'
 import type { NodeFormProps } from './forms/form.ts'
@@ -30,8 +31,7 @@ export function NodeList({ nodes, parent, branch }: NodeListProps) {
     disabled: locked,
     onChange: next => arrange({ parent, branch }, next),
   })
-  const latest = useRef(order)
-  latest.current = order
+  const latest = useLatest(order)
   // Always the same, or every step would be drawn anew at every key.
   const [keys] = useState<HandleKeys>(() => {
     const of = (node: AutomationNode) => latest.current.keys(node)

@@ -7,6 +7,7 @@ import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
 import { OutreachMediaPreview } from '../detail/outreach-media-preview.tsx'
 
@@ -42,8 +43,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
   /** The file whose upload has no known outcome. */
   const open = useRef<File>(undefined)
 
-  const report = useRef(onBusy)
-  report.current = onBusy
+  const report = useLatest(onBusy)
   const isBusy = queue.length > 0 || busy || unclear
   useEffect(() => {
     report.current(isBusy)

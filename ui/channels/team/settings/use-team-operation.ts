@@ -6,6 +6,7 @@ import { CustomerRequestError, customerRequest } from '#ui/console/shared/reques
 import { usePendingRequest } from '#ui/console/shared/requests/use-pending-request.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import type { useAlone } from '#ui/kit/use-alone.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 
 export const UNCONFIRMED = '操作结果尚未确认，请查询原请求。'
 
@@ -63,11 +64,10 @@ export function useTeamOperation({
       if (!left.current) await readAgain()
     })
 
-  const ask = useRef(() => {})
-  ask.current = () => {
+  const ask = useLatest(() => {
     const { unclear, body } = request
     if (unclear && body) void run(body)
-  }
+  })
   useEffect(() => {
     left.current = false
     return () => {

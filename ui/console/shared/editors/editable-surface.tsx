@@ -7,6 +7,7 @@ import {
   useImperativeHandle,
   useRef,
 } from 'react'
+import { useLatest } from '#ui/kit/use-latest.ts'
 
 export type SurfaceHandle = {
   readonly element: HTMLElement | null
@@ -102,8 +103,7 @@ export function EditableSurface(props: EditableSurfaceProps) {
     },
   }))
 
-  const admitting = useRef(admits)
-  admitting.current = admits
+  const admitting = useLatest(admits)
   useEffect(() => {
     const surface = element.current
     // React's event of this name is another one.
@@ -116,8 +116,7 @@ export function EditableSurface(props: EditableSurfaceProps) {
     return () => surface?.removeEventListener('beforeinput', check)
   }, [])
 
-  const keeping = useRef(keepPlace)
-  keeping.current = keepPlace
+  const keeping = useLatest(keepPlace)
   // A selection may also end outside, where the button of the mouse is let go.
   useEffect(() => {
     const keep = () => {

@@ -1,8 +1,9 @@
 import { useBlocker } from '@tanstack/react-router'
-import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react'
 import { Button, Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { createOpenEditors, type EditorRegistration } from './open-editors.ts'
 
 type Guard = {
@@ -23,8 +24,7 @@ export function useEditorGuard(): Guard {
 /** Reports an editor while it holds something. Its functions may change at every draw without registering anew. */
 export function useGuardedEditor(editor: EditorRegistration): void {
   const { register } = useEditorGuard()
-  const latest = useRef(editor)
-  latest.current = editor
+  const latest = useLatest(editor)
   const { dirty, locked = false } = editor
   useEffect(() => {
     if (!dirty && !locked) return

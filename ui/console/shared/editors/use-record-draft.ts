@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
 import { isStoredAlike } from '#common/merge-changes.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 
 type Stored = { id: string; version: number }
 
@@ -62,8 +63,7 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
       }
     }
   }
-  const latest = useRef(state)
-  latest.current = state
+  const latest = useLatest(state)
   return {
     ...state,
     dirty,

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { MaterialAsset, MaterialScope } from '#common/console/materials.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
 import { consoleKey } from '../requests/catalog.ts'
 import { customerRequest } from '../requests/request.ts'
@@ -37,8 +38,7 @@ export function MaterialImageField(props: MaterialImageFieldProps) {
   const { busy, unclear } = upload
   const held = disabled || busy || unclear
 
-  const report = useRef(onBusy)
-  report.current = onBusy
+  const report = useLatest(onBusy)
   const isBusy = file !== null || busy || unclear
   useEffect(() => {
     report.current(isBusy)

@@ -1,3 +1,4 @@
+import { useLatest } from '#ui/kit/use-latest.ts'
 import '../shared.css'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Inbox } from 'lucide-react'
@@ -83,8 +84,7 @@ function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
     const area = scroller.current
     if (area && area.scrollHeight - area.scrollTop - area.clientHeight < NEAR) growing?.more()
   }
-  const asking = useRef(askForMore)
-  asking.current = askForMore
+  const asking = useLatest(askForMore)
   // A tall window may show all that is there without ever being scrolled.
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked again whenever rows have come
   useEffect(() => asking.current(), [rows.length])

@@ -1,8 +1,9 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { codeOf, Failure } from '#common/failure.ts'
 import { createSendOnce, type Found, memoryPendingStore, type SendOutcome } from '#common/send-once.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { isUnclear, type OutcomeRule, settlesBy } from './outcome-rules.ts'
 import { CustomerRequestError, newRequestKey, workspaceScopeKey } from './request.ts'
 
@@ -39,8 +40,7 @@ export type PendingRequestOptions<Body, Answer> = {
  * for it. Nothing is stored on the disk.
  */
 export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<Body, Answer>) {
-  const latest = useRef(options)
-  latest.current = options
+  const latest = useLatest(options)
   const [memory] = useState(() => options.memory ?? createPendingMemory())
   const { slot = 'write' } = options
   const state = useStore(memory.standing)[slot] ?? idle

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useId, useLayoutEffect, 
 import { createPortal } from 'react-dom'
 import { Button, Tool } from '#ui/kit/parts/index.ts'
 import { createShade } from '#ui/kit/parts/over/shade.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import '#ui/kit/parts/over/shade.css'
 import { STAFF_TOUR_STEPS } from '../places.ts'
 import { cardPlace } from './card-place.ts'
@@ -20,8 +21,7 @@ export type StaffEditorTourProps = {
 export function StaffEditorTour({ root, step, move, close }: StaffEditorTourProps) {
   const anchor = STAFF_TOUR_STEPS[step]?.anchor ?? ''
   const highlight = useAnchor(root, anchor)
-  const latest = useRef({ anchor, close })
-  latest.current = { anchor, close }
+  const latest = useLatest({ anchor, close })
   useEffect(() => {
     const end = (event: globalThis.KeyboardEvent) => {
       if (event.key === 'Escape') latest.current.close()
