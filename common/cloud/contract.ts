@@ -1,7 +1,7 @@
 import { families } from './allow-list/families/index.ts'
-import type { CloudMethod, RequestRule } from './allow-list/rows.ts'
-import type { Passed } from './allow-list/rules.ts'
 import type { Reader } from './answers/shapes.ts'
+import type { Passed } from './request-checks.ts'
+import type { CloudMethod, RequestRule } from './request-rows.ts'
 
 /**
  * What the compiler knows of requests, read off their rows: which paths there are, what each is sent and what it answers.

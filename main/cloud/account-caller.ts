@@ -1,5 +1,4 @@
 import type { SessionScope } from '#common/account.ts'
-import type { CloudMethod } from '#common/cloud/allow-list/rows.ts'
 import {
   type CallerOf,
   type CloudRequests,
@@ -9,6 +8,7 @@ import {
   type SentWith,
 } from '#common/cloud/contract.ts'
 import { type CloudError, type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
+import type { CloudMethod } from '#common/cloud/request-rows.ts'
 import { Failure } from '#common/failure.ts'
 import type { CloudClient } from './index.ts'
 

@@ -8,7 +8,6 @@ export type {
   ExpressionPolicy,
   ExpressionSpec,
 } from './expression/records.ts'
-export { expressionSubmissionFailures } from './expression/submissions.ts'
 export { normalizeNewDraft } from './heading-numbers.ts'
 export {
   fallbackMediaPlan,

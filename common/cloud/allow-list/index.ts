@@ -2,9 +2,9 @@ import { isId, isKey, isRecord } from '../../checks.ts'
 import { USUAL_BODY_LIMIT } from '../exchange.ts'
 import { validRequest as validDefaultSettings } from '../policies/default-settings-policy.ts'
 import { validRequest as validConsoleRequest } from '../policies/private-customer-policy.ts'
+import { type Family, type PathLimits, pathPattern, rowFinder, rowsOf } from '../request-rows.ts'
 import { families } from './families/index.ts'
 import { uncalled } from './families/uncalled.ts'
-import { type Family, type PathLimits, pathPattern, rowFinder, rowsOf } from './rows.ts'
 
 const allowed = [...families, uncalled]
 const findRow = rowFinder(allowed.flatMap(rowsOf))

@@ -1,7 +1,7 @@
 import { isId, isRecord, isWhole } from '../../checks.ts'
 import { type DefaultSettingKey, parseDefaultSettings } from '../../creation/default-settings.ts'
-import { bare, type Family, rowFinder, rowsOf } from '../allow-list/rows.ts'
-import { anything, type Check, exactly, flag, like, oneOf, whole } from '../allow-list/rules.ts'
+import { anything, type Check, exactly, flag, like, oneOf, whole } from '../request-checks.ts'
+import { bare, type Family, rowFinder, rowsOf } from '../request-rows.ts'
 
 const name = like(/^[A-Za-z0-9-]{0,200}$/)
 

@@ -1,7 +1,7 @@
 import { hasOnly, isId } from '../../checks.ts'
 import { consoleRoot } from '../../console/access.ts'
-import { rowFinder, rowsOf } from '../allow-list/rows.ts'
 import type { RequestsOf } from '../contract.ts'
+import { rowFinder, rowsOf } from '../request-rows.ts'
 import { access } from './private-customer/access.ts'
 import { channels } from './private-customer/channels.ts'
 import { customers } from './private-customer/customers.ts'

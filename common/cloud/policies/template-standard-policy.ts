@@ -1,8 +1,8 @@
 import { isHash, isId } from '../../checks.ts'
 import { isNormalizedPortraitConfig } from '../../creation/portrait.ts'
-import { type Family, rowFinder, rowsOf } from '../allow-list/rows.ts'
-import { exactly, flag, number, type Passed, whole } from '../allow-list/rules.ts'
 import { readJob } from '../answers/works.ts'
+import { exactly, flag, number, type Passed, whole } from '../request-checks.ts'
+import { type Family, rowFinder, rowsOf } from '../request-rows.ts'
 
 const application = exactly(
   { reference_id: isId, expected_sha256: isHash },

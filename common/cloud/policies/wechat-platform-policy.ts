@@ -1,9 +1,9 @@
 import type { AuthorizationRecord, GrowthAccount, SyncReceipt } from '../../articles/records.ts'
 import { isId, isNumberWithin, isRecord } from '../../checks.ts'
 import { outsideHosts, productionApiOrigin } from '../../product.ts'
-import { bare, type Family, parametersOf, rowFinder, rowsOf } from '../allow-list/rows.ts'
-import { anything, exactly, like, oneOf, recordOf, searchText, text } from '../allow-list/rules.ts'
 import { trusted } from '../answers/shapes.ts'
+import { anything, exactly, like, oneOf, recordOf, searchText, text } from '../request-checks.ts'
+import { bare, type Family, parametersOf, rowFinder, rowsOf } from '../request-rows.ts'
 
 /** How the sending of a draft stands; not every state has a sentence. */
 const draft = trusted<Omit<SyncReceipt, 'message'> & { message?: string }>()

@@ -1,7 +1,7 @@
 import type { PlainRecord } from '#common/checks.ts'
-import type { CloudMethod } from '#common/cloud/allow-list/rows.ts'
 import type { AnswerOf, BodyOf, PathAt, RequestAt } from '#common/cloud/contract.ts'
 import type { ConsoleRequests } from '#common/cloud/policies/private-customer-policy.ts'
+import type { CloudMethod } from '#common/cloud/request-rows.ts'
 import { consoleRoot } from '#common/console/access.ts'
 import type { Core } from '../core/core.ts'
 import type { NamesIn } from '../core/pattern.ts'

@@ -1,4 +1,4 @@
-import { pathForms } from '#common/cloud/allow-list/rows.ts'
+import { pathForms } from '#common/cloud/request-rows.ts'
 
 /** The names between angle brackets in a path pattern. */
 export type NamesIn<Path extends string> = Path extends `${string}<${infer Name}>${infer Rest}`

@@ -1,6 +1,6 @@
-import type { CloudMethod } from '#common/cloud/allow-list/rows.ts'
 import type { CallerOf, CloudRequests, readAnswer } from '#common/cloud/contract.ts'
 import { type CloudErrorEnvelope, isCloudError } from '#common/cloud/exchange.ts'
+import type { CloudMethod } from '#common/cloud/request-rows.ts'
 import { codeOf, messageOf, statusOf } from '#common/failure.ts'
 import { getDesktopBridge } from '../desktop/bridge.ts'
 import { trackApiRequest } from './telemetry.ts'

@@ -1,8 +1,8 @@
 import { isId } from '../../../checks.ts'
 import type { ReferralSummary, StorageUsage } from '../../answers/account.ts'
 import { trusted } from '../../answers/shapes.ts'
-import { bare, type Family } from '../rows.ts'
-import { exactly, like, list, oneOf, whole } from '../rules.ts'
+import { exactly, like, list, oneOf, whole } from '../../request-checks.ts'
+import { bare, type Family } from '../../request-rows.ts'
 
 const features = [
   ...['digital', 'motion', 'creative', 'live', 'video', 'voice', 'cover', 'copy', 'library', 'mentor'],

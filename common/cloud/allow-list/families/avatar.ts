@@ -2,8 +2,8 @@ import { isId } from '../../../checks.ts'
 import type { PairAnswer } from '../../../creation/media.ts'
 import type { Quote } from '../../answers/creation.ts'
 import { trusted } from '../../answers/shapes.ts'
-import { bare, type Family } from '../rows.ts'
-import { exactly, oneOf } from '../rules.ts'
+import { exactly, oneOf } from '../../request-checks.ts'
+import { bare, type Family } from '../../request-rows.ts'
 
 /** Whether videos can be made of a photo, and how sharp; else why not. */
 type PhotoVideoService = { enabled?: boolean; resolutions?: readonly string[]; message?: string }

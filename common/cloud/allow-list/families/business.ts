@@ -3,8 +3,8 @@ import type { BrandAsset } from '../../../creation/media.ts'
 import { type Persona, readBrandAssets, type StoredContext } from '../../answers/business.ts'
 import { trusted } from '../../answers/shapes.ts'
 import type { Listed } from '../../answers/works.ts'
-import { bare, type Family } from '../rows.ts'
-import { exactly, filledText, recordOf, text, unchecked } from '../rules.ts'
+import { exactly, filledText, recordOf, text, unchecked } from '../../request-checks.ts'
+import { bare, type Family } from '../../request-rows.ts'
 
 const context = trusted<StoredContext>()
 

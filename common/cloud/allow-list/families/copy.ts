@@ -16,8 +16,8 @@ import {
 } from '../../answers/texts.ts'
 import { readAsset } from '../../answers/works.ts'
 import { USUAL_BODY_LIMIT } from '../../exchange.ts'
-import { bare, type Family } from '../rows.ts'
-import { exactly, unchecked } from '../rules.ts'
+import { exactly, unchecked } from '../../request-checks.ts'
+import { bare, type Family } from '../../request-rows.ts'
 
 function isWorkLink(value: unknown): value is string {
   if (typeof value !== 'string' || value.length < 10 || value.length > 2048) return false

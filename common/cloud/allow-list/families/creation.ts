@@ -13,8 +13,8 @@ import { readRemixCapability, readRemixJob, readRemixScript } from '../../answer
 import { trusted } from '../../answers/shapes.ts'
 import type { TextResult } from '../../answers/texts.ts'
 import { readJob } from '../../answers/works.ts'
-import { bare, type Family } from '../rows.ts'
-import { exactly, like, only, text, unchecked } from '../rules.ts'
+import { exactly, like, only, text, unchecked } from '../../request-checks.ts'
+import { bare, type Family } from '../../request-rows.ts'
 
 /** The members beside these depend on the mode and the model, and the cloud judges them. */
 type VideoOrder = {

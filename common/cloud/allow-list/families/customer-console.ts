@@ -1,4 +1,4 @@
-import type { Family } from '../rows.ts'
+import type { Family } from '../../request-rows.ts'
 
 const MiB = 1024 * 1024
 

@@ -1,8 +1,8 @@
 import { type DiscoverySearch, type Extraction, readSearchHistory, type SearchOrder } from '../../answers/discovery.ts'
 import { readFavorite, readIndustries, readLibraryItem, readLibraryPage } from '../../answers/library.ts'
 import { trusted } from '../../answers/shapes.ts'
-import { bare, type Family } from '../rows.ts'
-import { digits, exactly, like, oneOf, only, searchText, unchecked } from '../rules.ts'
+import { digits, exactly, like, oneOf, only, searchText, unchecked } from '../../request-checks.ts'
+import { bare, type Family } from '../../request-rows.ts'
 
 const libraryList = {
   answer: readLibraryPage,

@@ -1,7 +1,7 @@
 import { defaultSettings } from '../../policies/default-settings-policy.ts'
 import { templateStandard } from '../../policies/template-standard-policy.ts'
 import { wechatPlatform } from '../../policies/wechat-platform-policy.ts'
-import type { Family } from '../rows.ts'
+import type { Family } from '../../request-rows.ts'
 import { account } from './account.ts'
 import { avatar } from './avatar.ts'
 import { business } from './business.ts'

@@ -7,8 +7,8 @@ import {
   readCapabilities,
 } from '../../answers/mentor.ts'
 import { trusted } from '../../answers/shapes.ts'
-import { bare, type Family } from '../rows.ts'
-import { exactly, oneOf, text, unchecked } from '../rules.ts'
+import { exactly, oneOf, text, unchecked } from '../../request-checks.ts'
+import { bare, type Family } from '../../request-rows.ts'
 
 const question = (value: unknown): value is string => isFilledText(value, 2000) && !value.includes('\0')
 

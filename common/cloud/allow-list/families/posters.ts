@@ -3,8 +3,8 @@ import type { PosterCapabilities } from '../../../posters/capabilities.ts'
 import type { PosterJob } from '../../../posters/job.ts'
 import type { PosterPlan, PosterPlanLookup } from '../../../posters/plan.ts'
 import { trusted } from '../../answers/shapes.ts'
-import { bare, type Family } from '../rows.ts'
-import { flag, only } from '../rules.ts'
+import { flag, only } from '../../request-checks.ts'
+import { bare, type Family } from '../../request-rows.ts'
 
 const order = { key: 'required', body: isRecord } as const
 const job = trusted<PosterJob>()

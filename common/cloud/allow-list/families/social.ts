@@ -9,8 +9,8 @@ import {
   type SocialAuthorization,
   type SocialPlatform,
 } from '../../answers/social.ts'
-import type { Family } from '../rows.ts'
-import { unchecked } from '../rules.ts'
+import { unchecked } from '../../request-checks.ts'
+import type { Family } from '../../request-rows.ts'
 
 /** `origin` names the program that publishes. */
 type Signed<Body> = Body & { origin: string }

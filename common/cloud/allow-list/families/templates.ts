@@ -11,8 +11,8 @@ import {
   type TemplateDownload,
 } from '../../answers/templates.ts'
 import { type Listed, readJob } from '../../answers/works.ts'
-import { bare, type Family, open } from '../rows.ts'
-import { exactly, unchecked } from '../rules.ts'
+import { exactly, unchecked } from '../../request-checks.ts'
+import { bare, type Family, open } from '../../request-rows.ts'
 
 type PhotoPreset = Pick<(typeof photoPresets)[number], 'id' | 'name' | 'kind' | 'industries'>
 

@@ -1,6 +1,6 @@
 import { isId } from '../../../checks.ts'
-import { bare, type Family, open } from '../rows.ts'
-import { digits, exactly, flag, list, number, only } from '../rules.ts'
+import { digits, exactly, flag, list, number, only } from '../../request-checks.ts'
+import { bare, type Family, open } from '../../request-rows.ts'
 import { pagesWith } from './works.ts'
 
 const pages = { ...bare, query: only({ limit: digits(1, 100, 3), offset: digits(0, 100_000, 6) }) }

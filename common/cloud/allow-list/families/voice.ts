@@ -19,8 +19,8 @@ import {
   readReadings,
 } from '../../answers/voice.ts'
 import { readAsset } from '../../answers/works.ts'
-import { type Family, open } from '../rows.ts'
-import { unchecked } from '../rules.ts'
+import { unchecked } from '../../request-checks.ts'
+import { type Family, open } from '../../request-rows.ts'
 
 /** What a change sends: the record without its own id and version, and the version that it was made from. */
 type Change<Item> = Omit<Item, 'id' | 'version'> & { expected_version: number }

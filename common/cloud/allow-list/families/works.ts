@@ -4,8 +4,8 @@ import type { LibraryAsset, MediaLink } from '../../../creation/media.ts'
 import type { ThumbnailCandidate } from '../../../creation/works.ts'
 import { recordOf, shaped, trusted } from '../../answers/shapes.ts'
 import { type DeletedWork, parseWorksPage, readAssets, readJob, readLookup } from '../../answers/works.ts'
-import { bare, type Family } from '../rows.ts'
-import { digits, exactly, oneOf, only, searchText, unchecked } from '../rules.ts'
+import { digits, exactly, oneOf, only, searchText, unchecked } from '../../request-checks.ts'
+import { bare, type Family } from '../../request-rows.ts'
 
 /** The query by which a list of works is narrowed; its states are its own. */
 export const pagesWith = (...states: string[]) =>

@@ -1,7 +1,7 @@
 import type { ConsoleAccess, ConsoleBootstrap, ConsoleEvents, Workspace } from '../../../console/access.ts'
 import type { ConsoleMember } from '../../../console/conversations.ts'
-import { bare } from '../../allow-list/rows.ts'
 import { trusted } from '../../answers/shapes.ts'
+import { bare } from '../../request-rows.ts'
 import { type ConsoleRows, change } from './forms.ts'
 
 const events = { ...bare, answer: trusted<ConsoleEvents>() }

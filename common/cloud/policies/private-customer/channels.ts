@@ -6,9 +6,9 @@ import type {
   ChannelCards,
   OperationAnswer,
 } from '../../../channels/accounts.ts'
-import { bare } from '../../allow-list/rows.ts'
-import { type Check, exactly, flag, list, oneOf, text } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
+import { type Check, exactly, flag, list, oneOf, text } from '../../request-checks.ts'
+import { bare } from '../../request-rows.ts'
 import {
   type ConsoleRows,
   change,

@@ -9,9 +9,9 @@ import type {
   ExportTask,
 } from '../../../console/customers.ts'
 import type { RecordPage } from '../../../console/records.ts'
-import { bare } from '../../allow-list/rows.ts'
-import { exactly, flag, like, list, recordOf, text } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
+import { exactly, flag, like, list, recordOf, text } from '../../request-checks.ts'
+import { bare } from '../../request-rows.ts'
 import {
   both,
   type ConsoleRows,

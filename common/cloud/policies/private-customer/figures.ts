@@ -2,9 +2,9 @@ import type { ExportFile, ExportTask } from '../../../console/customers.ts'
 import type { DashboardData } from '../../../console/dashboard.ts'
 import type { ReportData } from '../../../console/report.ts'
 import type { UsageData } from '../../../console/usage.ts'
-import { bare } from '../../allow-list/rows.ts'
-import { exactly, flag, list, whole } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
+import { exactly, flag, list, whole } from '../../request-checks.ts'
+import { bare } from '../../request-rows.ts'
 import { both, type ConsoleRows, change, id, once, second, secondNumber } from './forms.ts'
 
 const year = 365 * 86_400

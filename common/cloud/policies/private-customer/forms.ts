@@ -1,4 +1,3 @@
-import { bare, type CloudMethod, type RequestRule } from '../../allow-list/rows.ts'
 import {
   type Check,
   digits,
@@ -13,7 +12,8 @@ import {
   searchText,
   text,
   whole,
-} from '../../allow-list/rules.ts'
+} from '../../request-checks.ts'
+import { bare, type CloudMethod, type RequestRule } from '../../request-rows.ts'
 
 /** The value forms that the console's requests share. */
 

@@ -8,9 +8,9 @@ import {
 } from '../../../console/conversations.ts'
 import type { ConversationAttachment, StoredPicture } from '../../../console/files.ts'
 import type { ConsoleRecord } from '../../../console/records.ts'
-import { bare } from '../../allow-list/rows.ts'
-import { digits, exactly, like, oneOf, whole } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
+import { digits, exactly, like, oneOf, whole } from '../../request-checks.ts'
+import { bare } from '../../request-rows.ts'
 import {
   base64,
   both,

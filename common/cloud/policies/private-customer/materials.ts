@@ -2,9 +2,9 @@ import type { CardChannel, PlatformCardCatalogue } from '../../../console/card-t
 import type { Material, MaterialAsset, MaterialPicture } from '../../../console/materials.ts'
 import type { RecordPage } from '../../../console/records.ts'
 import type { SmartCard, SmartCardResources } from '../../../console/smart-cards.ts'
-import { bare } from '../../allow-list/rows.ts'
-import { exactly, like, oneOf, text } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
+import { exactly, like, oneOf, text } from '../../request-checks.ts'
+import { bare } from '../../request-rows.ts'
 import {
   base64,
   both,

@@ -11,9 +11,9 @@ import type {
 } from '../../../channels/outreach.ts'
 import type { StoredPicture } from '../../../console/files.ts'
 import type { RecordPage } from '../../../console/records.ts'
-import { bare } from '../../allow-list/rows.ts'
-import { anything, exactly, list, oneOf, text, whole } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
+import { anything, exactly, list, oneOf, text, whole } from '../../request-checks.ts'
+import { bare } from '../../request-rows.ts'
 import {
   base64,
   type ConsoleRows,

@@ -1,7 +1,7 @@
 import type { ConsoleRecord, RecordPage } from '../../../console/records.ts'
-import { bare } from '../../allow-list/rows.ts'
-import { anything, exactly, type Guard, recordOf } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
+import { anything, exactly, type Guard, recordOf } from '../../request-checks.ts'
+import { bare } from '../../request-rows.ts'
 import { type ConsoleRows, change, id, integer, named, once, paging, parameters, search } from './forms.ts'
 
 /** Each kind of record has members of its own, and the cloud judges them. */

@@ -4,9 +4,9 @@ import type { DocumentDownload, ReferenceLearning, SpaceStaffBinding } from '../
 import type { StaffPreview, StaffPreviewSent } from '../../../staff/preview.ts'
 import type { AiStaff } from '../../../staff/records.ts'
 import type { SmartTask } from '../../../staff/tasks.ts'
-import { bare } from '../../allow-list/rows.ts'
-import { exactly, flag, like, list, oneOf, text, whole } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
+import { exactly, flag, like, list, oneOf, text, whole } from '../../request-checks.ts'
+import { bare } from '../../request-rows.ts'
 import {
   base64,
   both,

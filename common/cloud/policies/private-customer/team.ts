@@ -9,9 +9,9 @@ import type {
   TeamSettings,
 } from '../../../channels/team.ts'
 import type { ConversationSetting, Exclusions, Thresholds } from '../../../console/settings.ts'
-import { bare } from '../../allow-list/rows.ts'
-import { exactly, like, list, oneOf, only, text, unchecked, whole } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
+import { exactly, like, list, oneOf, only, text, unchecked, whole } from '../../request-checks.ts'
+import { bare } from '../../request-rows.ts'
 import {
   type ConsoleRows,
   change,

@@ -1,5 +1,5 @@
-import { bare } from '../../allow-list/rows.ts'
-import { exactly } from '../../allow-list/rules.ts'
+import { exactly } from '../../request-checks.ts'
+import { bare } from '../../request-rows.ts'
 import { type ConsoleRows, change, id, named, paging, parameters, version } from './forms.ts'
 
 /** Requests that may be sent, although nothing in the program sends them today. The compiler offers none of them. */

@@ -10,9 +10,9 @@ import {
 } from '../../../channels/webhooks/vocabulary.ts'
 import { isRecord } from '../../../checks.ts'
 import type { RecordPage } from '../../../console/records.ts'
-import { bare } from '../../allow-list/rows.ts'
-import { anything, type Check, exactly, flag, like, list, oneOf, text, whole } from '../../allow-list/rules.ts'
 import { trusted } from '../../answers/shapes.ts'
+import { anything, type Check, exactly, flag, like, list, oneOf, text, whole } from '../../request-checks.ts'
+import { bare } from '../../request-rows.ts'
 import {
   both,
   type ConsoleRows,

@@ -1,5 +1,6 @@
 import type { GrowthHostAsk, GrowthResultSpec } from '#common/agent/article-request.ts'
 import type { Context } from '#common/agent/context.ts'
+import type { LogEntry } from '#common/agent/events.ts'
 import type { HostContext, HostEvents, HostServices } from '#platform/agent/index.ts'
 
 /** The agents that write articles. */
@@ -11,6 +12,19 @@ export const isAboutWording = (spec: GrowthResultSpec | undefined): boolean =>
 
 /** How many refused answers a stage may have. Each attempt writes the whole answer anew, and costs as much. */
 export const mostRefused = (spec: GrowthResultSpec | undefined): number => (isAboutWording(spec) ? 2 : 3)
+
+const submissions = ['submit_content', 'submit_expression']
+
+/** How many submissions of the model were refused, in the events from index `start` on. */
+export function expressionSubmissionFailures(events: readonly LogEntry[], start: number): number {
+  const calls = new Set<string>()
+  let failures = 0
+  for (const { type, data } of events.slice(start)) {
+    if (type === 'tool/call' && submissions.includes(data.name)) calls.add(data.callId)
+    if (type === 'tool/result' && data.message.isError && calls.has(data.message.toolCallId)) failures++
+  }
+  return failures
+}
 
 type GrowthServices = HostServices & {
   growthRequests: {

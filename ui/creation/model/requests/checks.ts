@@ -10,7 +10,7 @@ import {
   oneOf,
   text,
   whole,
-} from '#common/cloud/allow-list/rules.ts'
+} from '#common/cloud/request-checks.ts'
 import type { GenerationKind, GenerationRequest } from '#common/creation/jobs.ts'
 import { isNormalizedPortraitConfig } from '#common/creation/portrait.ts'
 import { isCoverImageKey, isCoverRecipeId, isCoverSlotKey } from '../templates/cover-catalog.ts'

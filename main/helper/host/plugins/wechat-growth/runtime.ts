@@ -1,7 +1,6 @@
 import type { GrowthHostAsk } from '#common/agent/article-request.ts'
 import type { LogEvent } from '#common/agent/events.ts'
 import { turnOf } from '#common/agent/receipts.ts'
-import { expressionSubmissionFailures } from '#common/articles/method/index.ts'
 import { isRecord } from '#common/checks.ts'
 import { Failure, messageOf } from '#common/failure.ts'
 import {
@@ -12,7 +11,7 @@ import {
   type HostContext,
   type Parameter,
 } from '#platform/agent/index.ts'
-import { growthContext, mostRefused } from '../../growth/requests.ts'
+import { expressionSubmissionFailures, growthContext, mostRefused } from '../../growth/requests.ts'
 import { withContext } from '../../prompt-contexts.ts'
 import { checkContent, checkExpression } from './check.ts'
 

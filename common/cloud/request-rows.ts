@@ -1,7 +1,7 @@
-import { isKey, isRecord, type PlainRecord } from '../../checks.ts'
-import { recordKinds } from '../../console/records.ts'
-import type { Reader } from '../answers/shapes.ts'
-import type { Check } from './rules.ts'
+import { isKey, isRecord, type PlainRecord } from '../checks.ts'
+import { recordKinds } from '../console/records.ts'
+import type { Reader } from './answers/shapes.ts'
+import type { Check } from './request-checks.ts'
 
 export type CloudMethod = 'GET' | 'POST' | 'PUT' | 'DELETE'
 

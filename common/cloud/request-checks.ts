@@ -1,4 +1,4 @@
-import { hasControlCharacters, isFilledText, isNumberWithin, isRecord, isWhole, matches } from '../../checks.ts'
+import { hasControlCharacters, isFilledText, isNumberWithin, isRecord, isWhole, matches } from '../checks.ts'
 
 /** Judges one value of a body or a query and repairs nothing. Bounds are always `least, most`, ends included. */
 export type Check = (value: unknown) => boolean
