@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { LogEvent } from '#common/agent/events.ts'
-import type { Reply } from '#platform/cloud/model/scripted-replies.ts'
+import type { ScriptedReply } from '#platform/cloud/core/scripted-replies.ts'
 import { defineTool, type HostPlugin } from './index.ts'
 import { startTestHost, type TestHost } from './testing/host.ts'
 import { type ModelRequest, type Said, testModel } from './testing/model.ts'
@@ -158,7 +158,7 @@ test('whatever has ended a turn, a strict model service takes the conversation i
   await host.create('talk')
   const look = { name: 'price', input: { name: '蛋糕' } }
   const buy = { name: 'order', input: {} }
-  const turns: [string, Reply[]][] = [
+  const turns: [string, ScriptedReply[]][] = [
     ['max-tokens', [{ thinking: '想', calls: [look, look], stop: 'max_tokens' }]],
     [
       'max-tokens',

@@ -7,18 +7,21 @@ import type { GrowthConstraints, GrowthTaskRequest } from '#common/articles/task
 import { messageOf } from '#common/failure.ts'
 import { fakeHost, fakeMedia, paragraph, picture, setUpTasks } from '#main/articles/tasks/fixture.ts'
 import { checkContent, checkExpression } from '#main/helper/host/plugins/wechat-growth/check.ts'
-import type { Ordered } from '#platform/cloud/model/role.ts'
+import type { TakeFault } from '#platform/cloud/core/scripted-replies.ts'
 import { articles } from '#platform/cloud/model/roles/articles/index.ts'
 import type { Done } from '#platform/cloud/model/talk.ts'
 
 /** A turn of the scripted model as the agent host would run it, with the host's own checks. */
-function turn(request: GrowthHostAsk, ordered: Ordered): GrowthHostReceipt {
+function turn(request: GrowthHostAsk, takeFault: TakeFault): GrowthHostReceipt {
   const done: Done[] = []
   const { instruction: words, context: system } = request
   const tools = ['web_search', 'web_fetch', 'submit_content', 'submit_expression']
   let answer: string | undefined
   for (let step = 0; step < 8; step++) {
-    const { text, calls = [] } = articles.next({ system, words, tools, done, said: [words], serverTool: null }, ordered)
+    const { text, calls = [] } = articles.next(
+      { system, words, tools, done, said: [words], serverTool: null },
+      takeFault,
+    )
     if (!calls.length) return { status: 'succeeded', answer: answer ?? text }
     for (const { name, input } of calls) {
       const row = { name, input, result: '', failed: false }
@@ -39,13 +42,13 @@ function turn(request: GrowthHostAsk, ordered: Ordered): GrowthHostReceipt {
   throw new Error('The model goes on and on')
 }
 
-async function setUp(blocks: ArticleBlock[] = [], theme = 6, ordered: Ordered = () => null) {
+async function setUp(blocks: ArticleBlock[] = [], theme = 6, takeFault: TakeFault = () => null) {
   const host = fakeHost()
   const tasks = await setUpTasks(host, { blocks, media: fakeMedia().media })
   host.agent = async request => {
     if (request.operation === 'ask') host.asked.push(request)
     const asked = host.asked.find(({ key }) => key === request.key)
-    return request.operation === 'request' && asked ? turn(asked, ordered) : { status: 'pending' }
+    return request.operation === 'request' && asked ? turn(asked, takeFault) : { status: 'pending' }
   }
   const { articleId, revisionId } = await tasks.article()
   await tasks.run('save', { articleId, revisionId, patch: { theme } })

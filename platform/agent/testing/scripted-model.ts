@@ -3,18 +3,18 @@ import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
 import type { PlainRecord } from '#common/checks.ts'
 import { messageOf, statusOf } from '#common/failure.ts'
+import { createScriptedReplies, type ScriptedReply } from '#platform/cloud/core/scripted-replies.ts'
 import { answerModel } from '#platform/cloud/model/index.ts'
-import { createSays, type Reply } from '#platform/cloud/model/scripted-replies.ts'
 
 /** The local cloud's scripted model by itself, without accounts. */
 export async function scriptedModel(pieceMs = 0) {
-  const says = createSays()
+  const scripted = createScriptedReplies()
   const requests: PlainRecord[] = []
   const server = createServer(async (request, response) => {
     try {
       const asked = (await json(request)) as PlainRecord
       requests.push(asked)
-      const answer = answerModel(asked, says, pieceMs)
+      const answer = answerModel(asked, scripted, pieceMs)
       response.writeHead(200, { 'Content-Type': 'text/event-stream' })
       for await (const part of answer) response.write(part)
       response.end()
@@ -28,9 +28,9 @@ export async function scriptedModel(pieceMs = 0) {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     /** What it was asked, the oldest first. */
     requests,
-    /** Lays the next answers in its mouth. */
-    say: (...replies: Reply[]) =>
-      says.give(
+    /** Queues the answers to the next calls. */
+    say: (...replies: ScriptedReply[]) =>
+      scripted.add(
         replies,
         () => {},
         () => {},

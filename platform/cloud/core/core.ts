@@ -1,6 +1,5 @@
 import { join } from 'node:path'
 import type { PlainRecord } from '#common/checks.ts'
-import { createSays } from '../model/scripted-replies.ts'
 import { createAccounts } from './accounts.ts'
 import { createAssets } from './assets.ts'
 import { createJobs } from './jobs.ts'
@@ -9,6 +8,7 @@ import { type ConsoleOrder, createOrders, type DesktopOrder } from './orders.ts'
 import { createPlatformTrouble } from './platform-trouble.ts'
 import { createProjects } from './projects.ts'
 import { refusal, type Upgrade } from './route.ts'
+import { createScriptedReplies } from './scripted-replies.ts'
 import { createSignIns } from './sign-ins.ts'
 import { createStore } from './store.ts'
 
@@ -69,8 +69,7 @@ export async function createCore(options: CoreOptions) {
   const projects = createProjects({ store, assets, clock })
   /** Each answers whether the id was one of its own. A family adds a rule for records that can expire. */
   const expiry = [accounts.expire, signIns.expire, assets.expire]
-  /** What the model was told to say. */
-  const says = createSays()
+  const scriptedReplies = createScriptedReplies()
   /** The console's own orders; its family carries them out. */
   const consoleOrders: { carryOut(order: ConsoleOrder): void } = { carryOut() {} }
   const platformTrouble = createPlatformTrouble()
@@ -83,7 +82,7 @@ export async function createCore(options: CoreOptions) {
     platformTrouble,
     atConsole: order => consoleOrders.carryOut(order),
     jobs,
-    says,
+    scriptedReplies,
     expire(id) {
       if (!expiry.some(rule => rule(id))) throw refusal(404, 'Nothing has this id')
     },
@@ -113,7 +112,7 @@ export async function createCore(options: CoreOptions) {
     platformTrouble,
     expiry,
     orders,
-    says,
+    scriptedReplies,
     testLoginKey,
     /** Where the sources lie. */
     root: join(samples, '../../..'),

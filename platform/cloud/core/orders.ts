@@ -1,10 +1,16 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { pause } from '#common/waiting.ts'
-import { type Reply as Said, type Says, type Twist, twists } from '../model/scripted-replies.ts'
 import type { Doom, Hold, Jobs } from './jobs.ts'
 import { pathPattern } from './pattern.ts'
 import type { PlatformOrder, PlatformTrouble } from './platform-trouble.ts'
 import { json, Reply, refusal } from './route.ts'
+import {
+  type ArticleFault,
+  articleFaults,
+  latch,
+  type ScriptedReplies,
+  type ScriptedReply,
+} from './scripted-replies.ts'
 
 type When = 'before' | 'after'
 
@@ -72,8 +78,8 @@ export type Order =
   | RequestOrder
   | ({ do: 'hold-jobs' } & Hold)
   | ({ do: 'fail-job' } & Doom)
-  | { do: 'say'; replies: Said[] }
-  | { do: 'article'; as: Twist; times?: number }
+  | { do: 'say'; replies: ScriptedReply[] }
+  | { do: 'article'; as: ArticleFault; times?: number }
   | { do: 'expire'; id: string }
   | { do: 'sign-in'; status: string; id?: string; phone?: string }
   | { do: 'token-life'; seconds: number }
@@ -100,14 +106,6 @@ export type Trouble = {
 
 type Entry = { order: Order; pattern: RegExp | null; left: number; meet(): void; ended: Promise<void>; end(): void }
 
-function signal() {
-  let give = () => {}
-  const given = new Promise<void>(resolve => {
-    give = resolve
-  })
-  return { given, give }
-}
-
 const replyOf = (status: number, body: unknown = { detail: '服务暂不可用，请稍后重试' }) =>
   typeof body === 'string'
     ? new Reply(status, { 'Content-Type': 'text/html; charset=utf-8' }, () => [body])
@@ -116,7 +114,7 @@ const replyOf = (status: number, body: unknown = { detail: '服务暂不可用�
 /** The trouble that was ordered and is still to come. */
 export function createOrders(needs: {
   jobs: Jobs
-  says: Says
+  scriptedReplies: ScriptedReplies
   expire(id: string): void
   moveSignIn(move: { id?: string; status: string; phone?: string }): void
   setTokenLife(seconds: number): void
@@ -124,7 +122,7 @@ export function createOrders(needs: {
   atDesktop(order: DesktopOrder): void
   platformTrouble: PlatformTrouble
 }) {
-  const { jobs, platformTrouble, says, expire, moveSignIn, setTokenLife, atConsole, atDesktop } = needs
+  const { jobs, platformTrouble, scriptedReplies, expire, moveSignIn, setTokenLife, atConsole, atDesktop } = needs
   const standing = new Map<number, Entry>()
   let last = 0
 
@@ -138,10 +136,11 @@ export function createOrders(needs: {
       case 'say':
         if (!Array.isArray(order.replies) || !order.replies.length)
           throw refusal(422, 'Says what? "replies" is missing')
-        return says.give(order.replies, met, used)
+        return scriptedReplies.add(order.replies, met, used)
       case 'article':
-        if (!twists.includes(order.as)) throw refusal(422, `Which way? "as" is one of ${twists.join(', ')}`)
-        return says.twist(order.as, order.times ?? 1, met, used)
+        if (!articleFaults.includes(order.as))
+          throw refusal(422, `Which way? "as" is one of ${articleFaults.join(', ')}`)
+        return scriptedReplies.addFault(order.as, order.times ?? 1, met, used)
       case 'expire':
         expire(order.id)
         return null
@@ -178,21 +177,21 @@ export function createOrders(needs: {
   return {
     give(order: Order): Standing {
       const id = ++last
-      const met = signal()
-      const ended = signal()
-      const undo = carryOut(order, met.give, () => {
+      const met = latch()
+      const ended = latch()
+      const undo = carryOut(order, met.open, () => {
         standing.delete(id)
-        met.give()
+        met.open()
       })
       const end = () => {
         if (standing.delete(id)) undo?.()
-        ended.give()
+        ended.open()
       }
       const pattern = 'path' in order ? pathPattern(order.path) : null
       const times = 'path' in order ? (order.times ?? 1) : 'all'
       const left = times === 'all' ? Number.POSITIVE_INFINITY : times
-      if (undo) standing.set(id, { order, pattern, left, meet: met.give, ended: ended.given, end })
-      return { id, met: met.given, end }
+      if (undo) standing.set(id, { order, pattern, left, meet: met.open, ended: ended.opened, end })
+      return { id, met: met.opened, end }
     },
 
     list: () => [...standing].map(([id, { order }]) => ({ id, ...order })),

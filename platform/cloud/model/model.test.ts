@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { PlainRecord } from '#common/checks.ts'
+import type { ScriptedReply } from '../core/scripted-replies.ts'
 import { cloudForEachTest } from '../fixture.ts'
 import { checkModelRequest } from './check.ts'
 import { figuresOf } from './roles/helper/figures.ts'
-import type { Reply } from './scripted-replies.ts'
 
 const local = cloudForEachTest()
 const path = '/v1/assistant/messages'
@@ -45,7 +45,7 @@ test('an answer comes in small pieces, and a cut one is no whole answer', async 
 })
 
 test('says what it is told to, one answer a call, and is silent in mid-answer until it is let go', async () => {
-  const say = (reply: Reply) => local.order({ do: 'say', replies: [reply] })
+  const say = (reply: ScriptedReply) => local.order({ do: 'say', replies: [reply] })
   say({ calls: [{ name: 'read', input: { path: '表.csv' } }] })
   const held = say({ text: '一半', halt: true })
   const { input, data } = await ask()

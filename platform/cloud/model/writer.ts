@@ -1,18 +1,13 @@
 import { createHash } from 'node:crypto'
 import type { PlainRecord } from '#common/checks.ts'
 import { pause } from '#common/waiting.ts'
+import type { ScriptedReply } from '../core/scripted-replies.ts'
 import { newId } from '../core/secrets.ts'
 
 export type Found = { title: string; url: string; age: string; text: string }
 
 /** What the model says and which tools it asks for. */
-export type Answer = {
-  text?: string
-  calls?: { name: string; input: PlainRecord }[]
-  /** What it thinks before it speaks. It wants that back until the turn has ended. */
-  thinking?: string
-  /** Stops it before its end: in the middle of the last call if there is one. */
-  stop?: 'max_tokens' | 'refusal'
+export type Answer = Omit<ScriptedReply, 'halt'> & {
   /** Keeps the arguments of the calls open in their middle. */
   halfway?: Promise<void>
   /** Results of the cloud's own search, cited by the text's paragraphs in their order. */

@@ -20,7 +20,7 @@ function lookUp(talk: Talk, order: ArticleOrder): Answer | null {
 /** Writes articles, stage by stage, and hands each answer in through the tool that the instruction names. */
 export const articles: Role = {
   fits: ({ tools }) => submissions.some(name => tools.includes(name)),
-  next(talk, ordered) {
+  next(talk, takeFault) {
     const handedIn = talk.done.filter(({ name }) => submissions.includes(name))
     if (handedIn.some(({ failed }) => !failed)) return { text: '已完成。' }
     if (handedIn.length >= 3) return { text: '这份内容几次都没有通过检查，先停在这里。' }
@@ -29,9 +29,9 @@ export const articles: Role = {
     if (looked) return looked
 
     const isCheck = order.text.includes('完成后调用 submit_expression')
-    const answer = stageAnswer(talk, order, () => ordered('repair') !== null)
-    const result = ordered('invalid') ? { title: '没有正文' } : answer
-    const halfway = ordered('halt') ?? undefined
+    const answer = stageAnswer(talk, order, () => takeFault('repair') !== null)
+    const result = takeFault('invalid') ? { title: '没有正文' } : answer
+    const halfway = takeFault('halt') ?? undefined
     return isCheck
       ? { ...call('submit_expression', { result }), halfway }
       : { ...call('submit_content', { result: JSON.stringify(result) }), halfway }
