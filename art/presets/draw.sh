@@ -38,4 +38,4 @@ while read -r name data; do echo "$data" | base64 -d > "$pictures/$name.webp"; d
   done
   echo '} as const'
 } > "$work/digests.ts"
-mv "$work/digests.ts" ../../ui/avatar/presets/digests.ts
+mv "$work/digests.ts" ../../ui/avatar/person/photo-digests.ts

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { photoEditPresetImages, photoEditPresets } from '#ui/avatar/presets/index.ts'
+import { photoEditPresetImages, photoEditPresets } from '#ui/avatar/person/photo-presets.ts'
 
 const library = new URL('../../common/assets/photo-edit/', import.meta.url)
 

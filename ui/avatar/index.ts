@@ -4,5 +4,5 @@ import { lazy } from 'react'
 
 /** Brings the pickers of three steps with it, so it is loaded when it is first mounted. */
 export const QuickVideoDialog = lazy(async () => ({
-  default: (await import('./one-click/quick-video-dialog.tsx')).QuickVideoDialog,
+  default: (await import('./quick-video-dialog.tsx')).QuickVideoDialog,
 }))

@@ -1,21 +1,24 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { undoPhotoEdit } from '#ui/creation/model/workflow/photo-edits.ts'
 import type { PhotoEditTarget } from '#ui/creation/model/workflow/state.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
 import { PhotoAvatarDialog, VideoAvatarDialog, WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
+import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { ConfirmDialog, useLastShown } from '#ui/kit/parts/index.ts'
-import { useArrival } from './arrival.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { useImageService } from './image-service.ts'
 import { AvatarKindSwitch } from './kind-switch.tsx'
 import { AvatarLibrary } from './library.tsx'
 import { NextSteps } from './next-steps.tsx'
-import { PhotoEditDialog } from './photo-edit/photo-edit-dialog.tsx'
+import { PhotoEditDialog } from './photo-edit-dialog.tsx'
 import { AvatarPreview } from './preview.tsx'
+import { canBorrowVideo, isProjectSource, latestAvatarVideo, withEditChain } from './rules.ts'
 import { AvatarSettings, type Revert } from './settings.tsx'
 import './person.css'
 
@@ -103,4 +106,53 @@ function useVideoDownload() {
     setDownloading(false)
   }
   return { downloading, download }
+}
+
+/** Brings the workflow to what this page works on. */
+export function useArrival({ assets, loading, error }: ReturnType<typeof useCloudAssets>) {
+  const { state, hydrated, update, setArtifact } = useWorkflow()
+  const { user } = useSession()
+  const { advancedAvatar, avatarMode, avatarId } = state
+
+  useEffect(() => {
+    if (hydrated && advancedAvatar) update({ advancedAvatar: false })
+  }, [hydrated, advancedAvatar, update])
+
+  const borrows = hydrated && user !== null && canBorrowVideo(state)
+  useEffect(() => {
+    if (!borrows) return
+    let waits = true
+    callCloud('GET', '/v1/projects?limit=20&offset=0&status=available')
+      .then(latestAvatarVideo)
+      .then(video => video && waits && setArtifact('avatar', video))
+      .catch(() => {}) // It is only something to look at.
+    return () => {
+      waits = false
+    }
+  }, [borrows, setArtifact])
+
+  // A list that couldn't be read again may hold photos that were deleted.
+  const isListed = hydrated && !loading && !error
+  const isEdit = avatarMode === 'image' && assets.some(({ id, photo_edit }) => id === avatarId && photo_edit)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another edit has a chain of its own
+  useEffect(() => {
+    if (isListed && isEdit) update(now => withEditChain(now, assets))
+  }, [isListed, isEdit, avatarId, assets, update])
+
+  useSourceRefresh()
+}
+
+/** Reads the project again when it doesn't tell of its newest video yet: once, for a borrowed one never joins it. */
+function useSourceRefresh() {
+  const { active, refresh } = useCreationWorkspace()
+  const { projectId, artifacts } = useWorkflow().state
+  const video = artifacts.avatar
+  const asked = useRef(new Set<string>())
+  const isMissing = active !== null && active.id === projectId && video !== undefined && !isProjectSource(active, video)
+  const pair = isMissing && `${active.id}:${video.id}`
+  useEffect(() => {
+    if (!pair || asked.current.has(pair)) return
+    asked.current.add(pair)
+    refresh().catch(() => {}) // Only the way to end the project here stays hidden.
+  }, [pair, refresh])
 }

@@ -4,8 +4,21 @@ import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
-import { Menu, MenuContent, MenuItem, MenuTrigger, oneStop, Spinner } from '#ui/kit/parts/index.ts'
-import { AdvancedAvatarConsultDialog } from './consult-dialog.tsx'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogTitle,
+  Menu,
+  MenuContent,
+  MenuItem,
+  MenuTrigger,
+  oneStop,
+  Spinner,
+} from '#ui/kit/parts/index.ts'
+import { supportPersonas } from '#ui/kit/support/personas.ts'
+import { SupportCard } from '#ui/kit/support/support-card.tsx'
+import { useSupportEntries } from '#ui/kit/support/use-support-entries.ts'
 
 /** Between the projects of the two kinds of digital human: one made of a photo, one of a film. */
 export function AvatarKindSwitch() {
@@ -81,4 +94,43 @@ const Kind = ({ name, note }: { name: string; note: string }) => (
     <b>{name}</b>
     <small className="small quiet">{note}</small>
   </span>
+)
+
+type AdvancedAvatarConsultDialogProps = {
+  open: boolean
+  onOpenChange(open: boolean): void
+  /** In place of giving the focus back to where it was. */
+  onCloseAutoFocus?(event: Event): void
+}
+
+/** The way to a digital human that people make: by talking to them. */
+const AdvancedAvatarConsultDialog = ({ open, onOpenChange, onCloseAutoFocus }: AdvancedAvatarConsultDialogProps) => (
+  <Dialog open={open} onOpenChange={onOpenChange}>
+    <DialogContent className="consult" onCloseAutoFocus={onCloseAutoFocus}>
+      <header className="stack">
+        <p className="badge now">专属形象 · 专业咨询</p>
+        <DialogTitle>高级数字人</DialogTitle>
+        <DialogDescription>
+          如果需要高级数字人，
+          <br />
+          请联系我们的客服咨询。
+        </DialogDescription>
+      </header>
+      <Presales />
+    </DialogContent>
+  </Dialog>
+)
+
+const [presales] = supportPersonas
+
+/** Learnt anew at every opening. */
+const Presales = () => (
+  <SupportCard
+    role={presales.role}
+    support={useSupportEntries()}
+    category="售前咨询客服"
+    portraitLabel="售前客服Tamsi"
+    codeLabel="Tamsi售前咨询二维码"
+    hint="微信扫码，咨询Tamsi"
+  />
 )

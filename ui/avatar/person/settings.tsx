@@ -1,13 +1,12 @@
 import { isRecord } from '#common/checks.ts'
 import { currentOutfitArtifact } from '#ui/creation/model/workflow/photo-edits.ts'
-import type { PhotoEditTarget, WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { defaultAvatarPrompt } from '#ui/creation/model/workflow/state.ts'
+import { defaultAvatarPrompt, type PhotoEditTarget, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
 import { LabelledSwitch } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button, Failure, Segments, Textarea } from '#ui/kit/parts/index.ts'
 import { type ImageService, notOffered } from './image-service.ts'
-import { targetWords } from './photo-edit/draft.ts'
+import { targetWords } from './photo-edit-dialog.tsx'
 
 export type Revert = 'original' | 'previous'
 

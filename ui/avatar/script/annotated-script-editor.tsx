@@ -1,15 +1,16 @@
-import { ChevronDown, CircleHelp, Redo2, Undo2 } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { ChevronDown, CircleHelp, Redo2, Undo2, X } from 'lucide-react'
+import { type KeyboardEvent, type MouseEvent, memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { TextRange, VoiceAnnotation } from '#common/creation/voice.ts'
+import { annotationLabel } from '#ui/creation/model/voice/annotations.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { newHexId } from '#ui/kit/cloud/hex.ts'
 import { Button, classes, oneStop, Tool, Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
-import { attachField } from './field/script-field.ts'
-import { MarkList } from './mark-list.tsx'
-import { AnnotationMenu } from './menu/annotation-menu.tsx'
+import { AnnotationMenu } from './annotation-menu.tsx'
 import { createScriptEditor, type MenuKind, MOST_LETTERS, type ScriptEditor, TOO_LONG } from './model/editor.ts'
+import { menuOf } from './model/menus.ts'
+import { attachField } from './script-field.ts'
 import './script.css'
 
 export type AnnotatedScriptEditorProps = {
@@ -169,3 +170,52 @@ function ScriptField({ editor }: { editor: ScriptEditor }) {
     />
   )
 }
+
+type MarkListProps = { annotations: readonly VoiceAnnotation[]; editor: ScriptEditor }
+
+/** All marks, in the order in which they were made. */
+const MarkList = ({ annotations, editor }: MarkListProps) =>
+  annotations.length > 0 && (
+    <ul ref={oneStop} className="marks scrolls">
+      {annotations.map(mark => (
+        <MarkEntry key={mark.id} id={mark.id} source={mark.source} label={annotationLabel(mark)} editor={editor} />
+      ))}
+    </ul>
+  )
+
+type MarkEntryProps = { id: string; source: string; label: string; editor: ScriptEditor }
+
+/** Typing moves marks along, which changes nothing of what is shown of them here. */
+const MarkEntry = memo(function MarkEntry({ id, source, label, editor }: MarkEntryProps) {
+  function open({ currentTarget }: MouseEvent) {
+    const mark = editor.store.read().script.annotations.find(mark => mark.id === id)
+    if (!mark) return
+    editor.selectAnnotation(mark)
+    editor.openAnnotationMenu(menuOf(mark), currentTarget.getBoundingClientRect(), mark, mark)
+  }
+  function remove({ currentTarget, detail }: MouseEvent) {
+    const entry = currentTarget.parentElement
+    const neighbour = entry?.nextElementSibling ?? entry?.previousElementSibling
+    const next = neighbour?.querySelector<HTMLElement>(':scope > :last-child')
+    editor.removeAnnotation(id)
+    // By keyboard: the next one can be taken away at once.
+    if (detail === 0) next?.focus()
+  }
+  return (
+    <li className="tag">
+      <button type="button" className="cut" onClick={open}>
+        {source && `${source} · `}
+        {label}
+      </button>
+      <button
+        type="button"
+        aria-label={`删除${label}`}
+        // Who deletes with the mouse goes on writing where the caret is.
+        onMouseDown={event => event.preventDefault()}
+        onClick={remove}
+      >
+        <X className="icon" />
+      </button>
+    </li>
+  )
+})

@@ -2,7 +2,7 @@ import type { CDPSession, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { VoiceAnnotation } from '#common/creation/voice.ts'
 import { openTrial, trialAddress } from '../../../tests/support/trial.ts'
-import type {} from './trial/held.ts'
+import type {} from './trial/page.tsx'
 
 let page: Page
 /** The keyboard's own road into the page: input methods compose through it. */

@@ -1,6 +1,8 @@
 import type { SavedExpression, VoiceDesign } from '#common/creation/voice.ts'
 import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
-import { emotionLabel } from './emotion-label.ts'
+
+/** An emotion as the user reads it: the name of its recording. */
+export const emotionLabel = (emotion: string | undefined): string => emotion?.replace(/\.(?:mp3|wav)$/i, '') ?? ''
 
 export const MOST_NOTE_LETTERS = 100
 

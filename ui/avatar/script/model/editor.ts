@@ -2,8 +2,15 @@ import { deepEqual } from '#common/creation/deep-equal.ts'
 import type { TextRange, VoiceAnnotation } from '#common/creation/voice.ts'
 import { codePoints, snapToGraphemes } from '#ui/creation/model/voice/text-offsets.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { type MarkFields, type MarkType, withMark } from './marking.ts'
-import { coversWords, followField, type Script, type Shown } from './script.ts'
+import {
+  coversWords,
+  followField,
+  type MarkFields,
+  type MarkType,
+  type Script,
+  type Shown,
+  withMark,
+} from './script.ts'
 
 export const MOST_LETTERS = 5000
 export const TOO_LONG = `文案最多${MOST_LETTERS}字`

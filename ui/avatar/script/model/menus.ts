@@ -1,6 +1,6 @@
 import type { VoiceAnnotation } from '#common/creation/voice.ts'
 import type { MenuKind } from './editor.ts'
-import type { MarkFields, MarkType } from './marking.ts'
+import type { MarkFields, MarkType } from './script.ts'
 
 type Entry = { label: string; type: MarkType; fields?: MarkFields }
 

@@ -5,8 +5,7 @@ import { voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
 import { VoiceReferencePlayer } from '#ui/creation/pieces/index.ts'
 import { Button, Choices, DialogBody, Field, Input, NativeSelect, Spinner, Textarea } from '#ui/kit/parts/index.ts'
 import { reveal } from '../reveal.ts'
-import { type Candidate, hasEnded, limits } from './records.ts'
-import { type CreationState, isBusy, isDescriptionLocked, tunings } from './state.ts'
+import { type Candidate, type CreationState, hasEnded, isBusy, isDescriptionLocked, limits, tunings } from './state.ts'
 import type { VoiceCreation } from './voice-creation.ts'
 
 type Props = { state: CreationState; creation: VoiceCreation }

@@ -7,8 +7,7 @@ import { pause } from '#common/waiting.ts'
 import { voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'
 import { createVoiceOrders, type Standing } from './orders.ts'
-import { type Candidate, hasEnded, limits } from './records.ts'
-import { canCreate, describedVoice, isDescriptionLocked } from './state.ts'
+import { type Candidate, canCreate, describedVoice, hasEnded, isDescriptionLocked, limits } from './state.ts'
 
 export type DescriptionNeeds = {
   create(body: VoiceDescription, key: string): Promise<VoiceOperation>

@@ -3,8 +3,7 @@ import type { LibraryAsset } from '#common/creation/media.ts'
 import { cleanBridgeError, Failure } from '#common/failure.ts'
 import type { PendingStore } from '#common/send-once.ts'
 import { createStore } from '#ui/kit/store.ts'
-import type { VoiceOrder } from './records.ts'
-import { type CreationState, initialCreationState, isBusy } from './state.ts'
+import { type CreationState, initialCreationState, isBusy, type VoiceOrder } from './state.ts'
 
 export type Form = ReturnType<typeof createForm>
 

@@ -1,11 +1,10 @@
-import { ChevronDown } from 'lucide-react'
+import { ChevronDown, FileAudio } from 'lucide-react'
+import { useRef } from 'react'
 import type { PreparedClip } from '#common/creation/voice.ts'
 import { RecordingGuideCard } from '#ui/creation/pieces/guides/recording-guide-card.tsx'
 import { VoiceReferencePlayer } from '#ui/creation/pieces/index.ts'
-import { Button, DialogBody, Field, Input, NativeSelect, Spinner, Textarea } from '#ui/kit/parts/index.ts'
-import { AudioPicker } from './audio-picker.tsx'
-import { limits } from './records.ts'
-import { type CreationState, canUseRange, isRecordingLocked } from './state.ts'
+import { Button, DialogBody, Field, Input, NativeSelect, Spinner, Textarea, UploadField } from '#ui/kit/parts/index.ts'
+import { type CreationState, canUseRange, isRecordingLocked, limits } from './state.ts'
 import type { VoiceCreation } from './voice-creation.ts'
 
 const languages = {
@@ -161,6 +160,53 @@ function Clip({ clip, state, creation }: Props & { clip: PreparedClip }) {
           </Field>
         </div>
       </details>
+    </>
+  )
+}
+
+type AudioPickerProps = {
+  /** There is a recording already. */
+  again: boolean
+  disabled: boolean
+  busy: boolean
+  onFile(file: File): void
+}
+
+const ACCEPT = 'audio/*,.wav,.mp3,.m4a,.flac'
+
+/** Where the recording comes from: a wide place for the first one, a button to take another. */
+function AudioPicker({ again, disabled, busy, onFile }: AudioPickerProps) {
+  const input = useRef<HTMLInputElement>(null)
+  if (!again)
+    return (
+      <UploadField
+        label="选择参考音频"
+        hint="点击选择，或把录音拖到这里"
+        icon={<FileAudio className="icon" />}
+        accept={ACCEPT}
+        disabled={disabled}
+        // The cloud decides what it can read.
+        check={() => null}
+        onFiles={([file]) => file && onFile(file)}
+      />
+    )
+  return (
+    <>
+      <Button variant="outline" size="sm" busy={busy} disabled={disabled} onClick={() => input.current?.click()}>
+        更换音频
+      </Button>
+      <input
+        ref={input}
+        type="file"
+        hidden
+        accept={ACCEPT}
+        onChange={({ target }) => {
+          const [file] = target.files ?? []
+          // The same file can be picked again after it was mended.
+          target.value = ''
+          if (file) onFile(file)
+        }}
+      />
     </>
   )
 }

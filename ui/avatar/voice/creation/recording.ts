@@ -5,8 +5,7 @@ import { pause } from '#common/waiting.ts'
 import { referenceLanguage } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'
 import { createVoiceOrders } from './orders.ts'
-import { cutName, isPrepared } from './records.ts'
-import { canSaveRecording } from './state.ts'
+import { canSaveRecording, cutName, isPrepared } from './state.ts'
 
 const LARGEST = 64 * 1024 * 1024
 

@@ -1,6 +1,112 @@
-import { codePointLength } from '#common/checks.ts'
+import { codePointLength, isId, isKey, isNumberWithin, isRecord, type PlainRecord } from '#common/checks.ts'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import { isLocalMediaId } from '#common/creation/media.ts'
+import type { Preparation, VoiceDescription, VoiceNaming } from '#common/creation/voice.ts'
 import { isValidClipRange, voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
-import { cutName, limits, type VoiceCreationIntent, type VoiceReferenceIntent } from './records.ts'
+
+/** Lengths that the cloud takes; a description counts code points. */
+export const limits = { name: 160, transcript: 1000, language: 20, prompt: 500, promptLeast: 8, candidates: 12 }
+
+/** A longer name would not be restored, and neither would its order. Half an emoji is left out. */
+export const cutName = (name: string) => name.slice(0, limits.name).replace(/[\ud800-\udbff]$/, '')
+
+/** A request that makes a voice: stored before it is sent, forgotten once its end is known. */
+export type VoiceOrder<Body> = { key: string; body: Body }
+
+/** What is kept of a voice that is made of a recording. */
+type VoiceReferenceIntent = {
+  /** The recording, on this machine or in the cloud. */
+  source: string
+  /** Cuts the clip out of the recording. */
+  jobId: string
+  name: string
+  transcript: string
+  language: string
+  start: number
+  end: number
+  preparation: Preparation | null
+  saveIntent: (VoiceOrder<VoiceNaming> & { jobId: string }) | null
+}
+
+/** A voice made of a description, with the job that lets it speak. */
+export type Candidate = VoiceDescription & { id: string; job_id: string; transcript?: string; job?: GenerationJob }
+
+/** What is kept of voices that are made of a description. */
+type VoiceCreationIntent = {
+  /** `unknown`: the cloud has never received it. */
+  intent: (VoiceOrder<VoiceDescription> & { unknown?: true }) | null
+  candidates: readonly Candidate[]
+}
+
+export const recordingKey = (userId: string) => `morvia-reference:v1:${userId}`
+export const descriptionKey = (userId: string) => `morvia-voice-creation:v1:${userId}`
+
+export const hasEnded = ({ status }: Pick<GenerationJob, 'status'>) =>
+  status === 'succeeded' || status === 'failed' || status === 'cancelled'
+
+/** Whether a clip is there, or never will be. */
+export const isPrepared = ({ job, reference }: Preparation) =>
+  hasEnded(job) && (job.status !== 'succeeded' || reference !== undefined)
+
+function parse(text: string | null): PlainRecord | undefined {
+  try {
+    const value: unknown = JSON.parse(text ?? 'null')
+    return isRecord(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}
+
+const isText = (value: unknown, most: number): value is string => typeof value === 'string' && value.length <= most
+
+const isNaming = (value: unknown): value is VoiceNaming =>
+  isRecord(value) &&
+  isText(value.name, limits.name) &&
+  isText(value.transcript, limits.transcript) &&
+  isText(value.language, limits.language)
+
+const isRange = (value: unknown): value is { start: number; end: number } =>
+  isRecord(value) &&
+  isNumberWithin(value.start, 0, Number.MAX_VALUE) &&
+  isNumberWithin(value.end, value.start, Number.MAX_VALUE)
+
+export function parseRecording(text: string | null): VoiceReferenceIntent | undefined {
+  const record = parse(text)
+  if (!record) return undefined
+  const { jobId, source } = record
+  const naming: unknown = record
+  if (!isId(jobId) || !(isId(source) || isLocalMediaId(source)) || !isNaming(naming)) return undefined
+  const { name, transcript, language } = naming
+  const stored = record.preparation as Preparation | null
+  const preparation = stored?.job?.id === jobId ? stored : null
+  const { start, end } = [record, preparation?.reference].find(isRange) ?? { start: 0, end: 0 }
+  const order = record.saveIntent
+  const isOrder = isRecord(order) && isKey(order.key) && order.jobId === jobId && isNaming(order.body)
+  const saveIntent = isOrder ? (order as VoiceReferenceIntent['saveIntent']) : null
+  return { source, jobId, name, transcript, language, start, end, preparation, saveIntent }
+}
+
+function parseOrder(order: unknown): VoiceCreationIntent['intent'] {
+  if (!isRecord(order) || !isKey(order.key) || !isRecord(order.body)) return null
+  const { name, prompt } = order.body
+  if (!isText(name, limits.name) || typeof prompt !== 'string') return null
+  if (prompt.trim() === '' || codePointLength(prompt) > limits.prompt) return null
+  return { key: order.key, body: { name, prompt }, ...(order.unknown === true && { unknown: true }) }
+}
+
+const isOpenCandidate = (value: unknown): value is Candidate =>
+  isRecord(value) &&
+  isId(value.id) &&
+  isId(value.job_id) &&
+  !(isRecord(value.job) && hasEnded(value.job as GenerationJob))
+
+export function parseDescription(text: string | null): VoiceCreationIntent {
+  const record = parse(text) ?? {}
+  // Earlier versions kept the order by itself.
+  const intent = parseOrder('key' in record ? record : record.intent)
+  const candidates = Array.isArray(record.candidates) ? record.candidates.slice(0, limits.candidates) : []
+  return { intent, candidates: candidates.filter(isOpenCandidate) }
+}
 
 /** What can be set finer than the description says; the values are words that join it. */
 export const tunings = [
@@ -9,7 +115,7 @@ export const tunings = [
   { id: 'pitch', label: '音调感', values: ['偏低', '适中', '偏高'] },
   { id: 'texture', label: '音色特点', values: ['清澈', '温暖', '磁性', '稍有沙哑'] },
 ] as const
-export type TuningId = (typeof tunings)[number]['id']
+type TuningId = (typeof tunings)[number]['id']
 
 /** Everything that the add-voice dialog shows. */
 export type CreationState = VoiceReferenceIntent &

@@ -21,8 +21,15 @@ import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { DescriptionForm } from './description-form.tsx'
 import { RecordingForm } from './recording-form.tsx'
-import { descriptionKey, recordingKey } from './records.ts'
-import { canCreate, canSaveRecording, createLabel, isBusy, missingInRecording } from './state.ts'
+import {
+  canCreate,
+  canSaveRecording,
+  createLabel,
+  descriptionKey,
+  isBusy,
+  missingInRecording,
+  recordingKey,
+} from './state.ts'
 import { createVoiceCreation } from './voice-creation.ts'
 import './creation.css'
 

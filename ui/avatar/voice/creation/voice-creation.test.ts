@@ -2,8 +2,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { VoiceOperation } from '#common/creation/voice.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
-import { parseDescription, parseRecording } from './records.ts'
-import { canCreate, canSaveRecording, canUseRange, createLabel, isRecordingLocked } from './state.ts'
+import {
+  canCreate,
+  canSaveRecording,
+  canUseRange,
+  createLabel,
+  isRecordingLocked,
+  parseDescription,
+  parseRecording,
+} from './state.ts'
 import { createVoiceCreation } from './voice-creation.ts'
 
 const id = (letter: string) => letter.repeat(32)

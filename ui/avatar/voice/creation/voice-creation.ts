@@ -4,8 +4,14 @@ import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createDescription, type DescriptionNeeds } from './description.ts'
 import { createForm } from './form.ts'
 import { createRecording, type RecordingNeeds } from './recording.ts'
-import { descriptionKey, parseDescription, parseRecording, recordingKey } from './records.ts'
-import { type CreationState, usualName } from './state.ts'
+import {
+  type CreationState,
+  descriptionKey,
+  parseDescription,
+  parseRecording,
+  recordingKey,
+  usualName,
+} from './state.ts'
 
 export type VoiceCreationNeeds = RecordingNeeds &
   DescriptionNeeds & {

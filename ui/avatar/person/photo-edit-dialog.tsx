@@ -2,18 +2,50 @@ import { useEffect, useState } from 'react'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { useAssetMediaUrl } from '#ui/creation/media/use-asset-media-url.ts'
 import { currentPhotoEditDraft } from '#ui/creation/model/workflow/photo-edits.ts'
-import type { PhotoEditDraft, PhotoEditTarget } from '#ui/creation/model/workflow/state.ts'
+import type { PhotoEditDraft, PhotoEditTarget, WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
-import { PicturePicker, photoMaxBytes } from '#ui/creation/pieces/index.ts'
+import { PicturePicker, photoMaxBytes, shownAsset } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, ChoiceDialog, Failure, MediaGrid, Segments, Textarea } from '#ui/kit/parts/index.ts'
-import { photoEditPresetImages, photoEditPresets } from '../../presets/index.ts'
-import { isComplete, materialKinds, noMaterial, targetWords, withPhotoEditDraft } from './draft.ts'
-import { LookCard, PhotoEditMaterialCard } from './photo-edit-material-card.tsx'
+import {
+  Button,
+  ChoiceDialog,
+  Failure,
+  LazyPicture,
+  MediaCard,
+  MediaGrid,
+  Segments,
+  Textarea,
+} from '#ui/kit/parts/index.ts'
+import { photoEditPresetImages, photoEditPresets } from './photo-presets.ts'
 
-export type PhotoEditDialogProps = { open: boolean; onOpenChange(open: boolean): void }
+export const targetWords: Record<PhotoEditTarget, string> = { outfit: '服装', background: '背景' }
+
+/** What pictures that the user supplies for a target are in the library. */
+const materialKinds: Record<PhotoEditTarget, string> = {
+  outfit: 'outfit_material',
+  background: 'background_material',
+}
+
+/** Changes the draft of the current target; that of the other one stays. */
+const withPhotoEditDraft = (patch: Partial<PhotoEditDraft>) => (state: WorkflowState) => ({
+  ...state,
+  photoEditDrafts: {
+    ...state.photoEditDrafts,
+    [state.photoEditTarget ?? 'outfit']: { ...currentPhotoEditDraft(state), ...patch },
+  },
+})
+
+/** Nothing is chosen from a library any more. */
+const noMaterial = { materialId: undefined, systemMaterialId: undefined }
+
+/** The draft says what is wanted. */
+const isComplete = ({ mode, text, materialId, systemMaterialId }: PhotoEditDraft): boolean =>
+  Boolean(mode === 'text' ? text.trim() : materialId || systemMaterialId)
+
+type PhotoEditDialogProps = { open: boolean; onOpenChange(open: boolean): void }
 
 /** Other clothes or another background for the chosen photo. */
 export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
@@ -177,4 +209,25 @@ function Wish({ target, text, onChange }: { target: PhotoEditTarget; text: strin
       </div>
     </div>
   )
+}
+
+type CardProps = { picture: string | undefined; name: string; note?: string; selected: boolean; choose(): void }
+
+/** Clothes or a place to choose, by their picture. */
+const LookCard = ({ picture, name, note, selected, choose }: CardProps) => (
+  <MediaCard
+    picture={<LazyPicture src={picture} alt="" />}
+    title={name}
+    text={note}
+    chosen={selected}
+    onClick={choose}
+  />
+)
+
+type MaterialCardProps = Pick<CardProps, 'selected' | 'choose'> & { asset: LibraryAsset }
+
+/** The same for a picture that the user has supplied. */
+function PhotoEditMaterialCard({ asset, ...rest }: MaterialCardProps) {
+  const picture = useAssetMediaUrl({ ...shownAsset(asset), kind: 'outfit' })
+  return <LookCard picture={picture} name={asset.name} {...rest} />
 }

@@ -1,5 +1,6 @@
 import { photoPresets } from '#common/creation/photo-presets.ts'
-import { digests } from './digests.ts'
+import { byFileName } from '#ui/kit/shipped-files.ts'
+import { digests } from './photo-digests.ts'
 
 export type PhotoEditPreset = {
   /** What the cloud knows the material by. */
@@ -20,3 +21,8 @@ export const photoEditPresets: { version: 3; items: readonly PhotoEditPreset[] }
   version: 3,
   items: photoPresets.map(preset => ({ ...preset, file: `${preset.id}.webp`, sha256: digests[preset.id] })),
 }
+
+/** Where each preset's picture is loaded from, by its file's name. */
+export const photoEditPresetImages = byFileName(
+  import.meta.glob('../../../common/assets/photo-edit/*.webp', { eager: true, query: '?url', import: 'default' }),
+)

@@ -1,10 +1,8 @@
 import { deepEqual } from '#common/creation/deep-equal.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
-import type { Caret, ScriptEditor } from '../model/editor.ts'
-import { menuOf } from '../model/menus.ts'
-import { drawScript } from './drawing.ts'
-import { placeCaret, revealCaret } from './placing.ts'
-import { readCaret, readShown } from './reading.ts'
+import { drawScript, placeCaret, readCaret, readShown, revealCaret } from './field-content.ts'
+import type { Caret, ScriptEditor } from './model/editor.ts'
+import { menuOf } from './model/menus.ts'
 
 /** Makes an editable element the field of a script until `signal` ends it: the browser writes, the editor decides. */
 export function attachField(field: HTMLElement, editor: ScriptEditor, signal: AbortSignal): void {

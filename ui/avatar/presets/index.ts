@@ -1,2 +1,0 @@
-export { photoEditPresetImages } from './pictures.ts'
-export { type PhotoEditPreset, photoEditPresets } from './presets.ts'
