@@ -16,8 +16,14 @@ import { modelsForScene } from '#ui/creation/model/form/models.ts'
 import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
 import { parseDeleteReceipt } from '#ui/creation/model/projects/cleanup.ts'
 import { canRecoverCoverOutput, canRecoverVideoOutput } from '#ui/creation/model/projects/recovery.ts'
-import { avatarJobBody, effectsJobBody, outfitJobBody, voiceJobBody } from '#ui/creation/model/requests/bodies.ts'
-import { coverJobBody } from '#ui/creation/model/requests/cover.ts'
+import {
+  avatarJobBody,
+  coverJobBody,
+  effectsJobBody,
+  outfitJobBody,
+  voiceJobBody,
+} from '#ui/creation/model/requests/bodies.ts'
+import { settleJob } from '#ui/creation/model/requests/jobs.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '#ui/creation/model/settings/apply.ts'
 import {
   collapsePackagingFamilies,
@@ -27,9 +33,12 @@ import {
 import { parseLegacyCoverTemplates, parseStaticCoverCatalog } from '#ui/creation/model/templates/cover-catalog.ts'
 import { buildStandardPackagingApply, jobMatchesRequest } from '#ui/creation/model/templates/standard-requests.ts'
 import { isSpeechCapabilities, selectableSpeechProfiles } from '#ui/creation/model/voice/profiles.ts'
-import { artifactFromMedia, resultKinds } from '#ui/creation/model/workflow/artifacts.ts'
-import { settleJob } from '#ui/creation/model/workflow/jobs.ts'
-import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import {
+  artifactFromMedia,
+  resultKinds,
+  signedInWorkflowState,
+  type WorkflowState,
+} from '#ui/creation/model/workflow/state.ts'
 import { isTitleResult } from '#ui/creation/model/workflow/title.ts'
 import { worksPageUrl } from '#ui/creation/model/works/page.ts'
 import { parseThumbnailCandidates } from '#ui/creation/model/works/thumbnails.ts'

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { outsideHosts } from '#common/product.ts'
-import { generationFailureMessage } from '#ui/creation/model/requests/failures.ts'
+import { generationFailureMessage } from '#ui/creation/model/requests/settling.ts'
 import { button, goTo, hurryPage, patient, press, said } from '../packaging/steps.ts'
 import { hurriedJourney } from '../support/journey-shared.ts'
 import { samples } from '../support/program.ts'

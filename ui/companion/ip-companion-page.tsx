@@ -1,6 +1,6 @@
 import { useParams, useRouter, useSearch } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
-import { useHeldWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
 import { Button, FailedFace, Failure, LoadingFace } from '#ui/kit/parts/index.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
@@ -19,7 +19,7 @@ export const IpCompanionPage = () => <Companion key={accountKey(useSession())} /
 
 function Companion() {
   const { user, generation } = useSession()
-  const { store: workspace } = useHeldWorkspace()
+  const { store: workspace } = useWorkspaceStore()
   const [page] = useState(() =>
     createCompanionPage(
       companionNeeds(user && { ownerId: user.id, generation }, () => {

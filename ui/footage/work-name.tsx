@@ -1,4 +1,4 @@
-import { useHeldWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Field, Input } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
@@ -12,7 +12,7 @@ type WorkNameProps = {
 
 /** The name of the open project, and whether its draft is safe. */
 export function WorkName({ fieldName, onRename }: WorkNameProps) {
-  const { store, operations } = useHeldWorkspace()
+  const { store, operations } = useWorkspaceStore()
   const name = usePicked(store, ({ active }) => active?.name ?? '')
   const syncError = useWorkspaceValue('syncError')
 

@@ -1,9 +1,9 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { onWake } from '#ui/creation/orders/on-wake.ts'
-import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { heartfeltDraftOf } from '#ui/creation/workspace/heartfelt.ts'
-import { useHeldWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAccountWork } from '#ui/kit/session/use-account-work.ts'
 import { usePicked } from '#ui/kit/store.ts'
@@ -22,8 +22,8 @@ export function useHeartfeltJob(): HeartfeltJob {
 /** Follows the job of the open heartfelt project on every screen. It is mounted anew for every project. */
 export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
   const draft = useHeldHeartfeltDraft()
-  const { store, operations } = useHeldWorkspace()
-  const { update } = useHeldWorkflow().operations
+  const { store, operations } = useWorkspaceStore()
+  const { update } = useWorkflowStore().operations
   const { isStill } = useAccountWork(draft.projectId)
   const [job] = useState(
     () =>

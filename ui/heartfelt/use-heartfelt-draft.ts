@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { type HeartfeltOptions, normalizeHeartfeltOptions } from '#common/heartfelt/options.ts'
-import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { heartfeltDraftOf } from '#ui/creation/workspace/heartfelt.ts'
 import { usePicked } from '#ui/kit/store.ts'
 
@@ -16,7 +16,7 @@ export type HeartfeltDraft = {
 
 /** For what isn't to be drawn anew at every change of the draft. */
 export function useHeldHeartfeltDraft(): HeartfeltDraft {
-  const { store, operations } = useHeldWorkspace()
+  const { store, operations } = useWorkspaceStore()
   const projectId = usePicked(store, ({ active }) => active?.id ?? '')
   return useMemo(() => {
     const first = store.read().active
@@ -39,7 +39,7 @@ export function useHeldHeartfeltDraft(): HeartfeltDraft {
 
 /** The draft of the open heartfelt project. Its screens are only shown while there is one. */
 export function useHeartfeltDraft(): HeartfeltDraft & { draft: HeartfeltOptions } {
-  const project = usePicked(useHeldWorkspace().store, ({ active }) => active)
+  const project = usePicked(useWorkspaceStore().store, ({ active }) => active)
   const held = useHeldHeartfeltDraft()
   const draft = useMemo(() => (project ? heartfeltDraftOf(project) : held.read()), [project, held])
   return useMemo(() => ({ ...held, draft }), [held, draft])

@@ -2,7 +2,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { MediaLink } from '#common/creation/media.ts'
 import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { follow } from '#common/waiting.ts'
-import { jobFailureMessage } from '../model/requests/failures.ts'
+import { jobFailureMessage } from '../model/requests/settling.ts'
 
 export type JobHandlers = {
   job(id: string): Promise<GenerationJob>

@@ -1,8 +1,7 @@
 import type { GenerationKind } from '#common/creation/jobs.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { sameCoverRequest } from '../model/templates/cover-requests.ts'
-import { resultKinds } from '../model/workflow/artifacts.ts'
-import type { WorkflowState } from '../model/workflow/state.ts'
+import { resultKinds, type WorkflowState } from '../model/workflow/state.ts'
 import { checkableKinds, coverBodyOf, type PendingGenerationLedger } from './ledger.ts'
 import { noticeOf } from './place-order.ts'
 

@@ -1,6 +1,6 @@
 import type { GenerationKind } from '#common/creation/jobs.ts'
 import { useStore } from '#ui/kit/store.ts'
-import { orderErrorOf } from '../model/workflow/jobs.ts'
+import { orderErrorOf } from '../model/requests/jobs.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import { type CloudGeneration, useGeneration } from './generation-context.ts'
 

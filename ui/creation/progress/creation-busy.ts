@@ -3,12 +3,12 @@ import { usePicked } from '#ui/kit/store.ts'
 import { useGeneration } from '../orders/generation-context.ts'
 import { activeKind } from '../orders/shown-progress.ts'
 import { useWorkspaceValue } from '../workspace/creation-workspace.tsx'
-import { useHeldWorkflow } from '../workspace/workflow.tsx'
+import { useWorkflowStore } from '../workspace/workflow.tsx'
 
 /** Whether something is being generated that puts the whole screen out of reach. */
 export function useCreationBusy(): boolean {
   const orders = useGeneration()?.store
-  const workflow = useHeldWorkflow().store
+  const workflow = useWorkflowStore().store
   const busy = useWorkspaceValue('busy')
   const subscribe = useCallback(
     (listener: () => void) => {
@@ -28,7 +28,7 @@ export function useCreationBusy(): boolean {
 
 /** Whether something runs that leaving the screen or the project would disturb. */
 export function useShellBusy(): boolean {
-  const textBusy = usePicked(useHeldWorkflow().store, ({ textBusy }) => textBusy)
+  const textBusy = usePicked(useWorkflowStore().store, ({ textBusy }) => textBusy)
   const following = useWorkspaceValue('following')
   const isBusy = useCreationBusy() || textBusy || following
   useLayoutEffect(() => {

@@ -1,7 +1,7 @@
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { copyAndVoiceRoutes, digitalStepRoutes } from '../model/projects/routes.ts'
-import { useHeldWorkspace } from '../workspace/creation-workspace.tsx'
+import { useWorkspaceStore } from '../workspace/creation-workspace.tsx'
 
 export type ProjectChange = 'awaited' | 'unread' | 'leaving' | null
 
@@ -12,7 +12,7 @@ export type ProjectChange = 'awaited' | 'unread' | 'leaving' | null
  */
 export function useProjectChange(path: string): ProjectChange {
   const { user } = useSession()
-  return usePicked(useHeldWorkspace().store, ({ loading, active, error }) => {
+  return usePicked(useWorkspaceStore().store, ({ loading, active, error }) => {
     if (!user || !digitalStepRoutes.some(route => route === path)) return null
     const fits = active && (active.mode === 'digital' || !copyAndVoiceRoutes.includes(path))
     if (loading) return fits ? 'leaving' : 'awaited'

@@ -5,7 +5,7 @@ import { Button, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/
 import { usePicked } from '#ui/kit/store.ts'
 import { lastChangeOf, unfinishedProjects } from '../model/projects/unfinished.ts'
 import { useShellBusy } from '../progress/creation-busy.ts'
-import { useHeldWorkspace, useWorkspaceValue } from '../workspace/creation-workspace.tsx'
+import { useWorkspaceStore, useWorkspaceValue } from '../workspace/creation-workspace.tsx'
 import { reopenProject } from './way-back.ts'
 import '../workspace/workspace.css'
 
@@ -23,7 +23,7 @@ export function UnfinishedProjects() {
   const mode = useWorkspaceValue('mode')
   const loading = useWorkspaceValue('loading')
   const projects = useWorkspaceValue('projects')
-  const openId = usePicked(useHeldWorkspace().store, ({ active }) => active?.id)
+  const openId = usePicked(useWorkspaceStore().store, ({ active }) => active?.id)
   const shellBusy = useShellBusy()
   const unfinished = useMemo(
     () => unfinishedProjects(projects, mode).filter(({ id }) => id !== openId),

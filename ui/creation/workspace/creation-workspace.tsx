@@ -24,19 +24,19 @@ export function useCreationWorkspace(): CreationWorkspace {
   return workspace
 }
 
-type HeldWorkspace = Pick<ReturnType<typeof createWorkspace>, 'store' | 'operations'>
-const HeldContext = createContext<HeldWorkspace | null>(null)
+type WorkspaceStore = Pick<ReturnType<typeof createWorkspace>, 'store' | 'operations'>
+const WorkspaceStoreContext = createContext<WorkspaceStore | null>(null)
 
-/** For what isn't to be drawn anew at every change of a draft: it picks what it shows from the store (`usePicked`). */
-export function useHeldWorkspace(): HeldWorkspace {
-  const held = useContext(HeldContext)
-  if (!held) throw new Error('CreationWorkspaceProvider missing')
-  return held
+/** The store itself: a component that picks its values with `usePicked` isn't rendered at every change of a draft. */
+export function useWorkspaceStore(): WorkspaceStore {
+  const workspace = useContext(WorkspaceStoreContext)
+  if (!workspace) throw new Error('CreationWorkspaceProvider missing')
+  return workspace
 }
 
 /** One member of the workspace's state. */
 export const useWorkspaceValue = <Name extends keyof WorkspaceState>(name: Name): WorkspaceState[Name] =>
-  usePicked(useHeldWorkspace().store, state => state[name])
+  usePicked(useWorkspaceStore().store, state => state[name])
 
 const unsavedNotice = 'project-draft-unsaved'
 
@@ -89,7 +89,7 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
         project={active}
         onDraft={workspace.operations.patchDraft}
       >
-        <HeldContext value={workspace}>{children}</HeldContext>
+        <WorkspaceStoreContext value={workspace}>{children}</WorkspaceStoreContext>
       </WorkflowProvider>
     </WorkspaceContext>
   )

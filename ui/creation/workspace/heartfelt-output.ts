@@ -4,10 +4,10 @@ import { isGone } from '#common/failure.ts'
 import { follow } from '#common/waiting.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
-import { artifactFromMedia } from '../model/workflow/artifacts.ts'
-import { useHeldWorkspace } from './creation-workspace.tsx'
+import { artifactFromMedia } from '../model/workflow/state.ts'
+import { useWorkspaceStore } from './creation-workspace.tsx'
 import { currentHeartfeltOutput, heartfeltDraftOf, withHeartfeltVideo } from './heartfelt.ts'
-import { useHeldWorkflow } from './workflow.tsx'
+import { useWorkflowStore } from './workflow.tsx'
 
 const RETRY_MS = 5000
 
@@ -16,8 +16,8 @@ const outputOf = (project: CreationProject | null) =>
 
 /** Keeps the finished heartfelt video in the workflow, where cover and publishing look for it. */
 export function useHeartfeltOutputSync(): void {
-  const workspace = useHeldWorkspace().store
-  const { store, operations } = useHeldWorkflow()
+  const workspace = useWorkspaceStore().store
+  const { store, operations } = useWorkflowStore()
   const projectId = usePicked(workspace, ({ active }) => (active?.mode === 'heartfelt' ? active.id : undefined))
   const jobId = usePicked(workspace, ({ active }) => outputOf(active)?.jobId)
   const videoId = usePicked(store, ({ state }) => state.artifacts.video?.id)

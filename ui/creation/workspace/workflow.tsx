@@ -23,14 +23,14 @@ export function useWorkflow(): Workflow {
   return workflow
 }
 
-type HeldWorkflow = Pick<ReturnType<typeof createWorkflowStore>, 'store' | 'operations'>
-const HeldContext = createContext<HeldWorkflow | null>(null)
+type WorkflowStore = Pick<ReturnType<typeof createWorkflowStore>, 'store' | 'operations'>
+const WorkflowStoreContext = createContext<WorkflowStore | null>(null)
 
-/** For what isn't to be drawn anew at every key in the copy: it picks what it shows from the store (`usePicked`). */
-export function useHeldWorkflow(): HeldWorkflow {
-  const held = useContext(HeldContext)
-  if (!held) throw new Error('useHeldWorkflow must be used within WorkflowProvider')
-  return held
+/** The store itself: a component that picks its values with `usePicked` isn't rendered at every key in the copy. */
+export function useWorkflowStore(): WorkflowStore {
+  const workflow = useContext(WorkflowStoreContext)
+  if (!workflow) throw new Error('useWorkflowStore must be used within WorkflowProvider')
+  return workflow
 }
 
 /** Only the workflow without a project shares its voice settings with the account's other devices. */
@@ -81,7 +81,7 @@ export function WorkflowProvider({ project, onDraft, children }: Props) {
   )
   return (
     <WorkflowContext value={value}>
-      <HeldContext value={workflow}>{children}</HeldContext>
+      <WorkflowStoreContext value={workflow}>{children}</WorkflowStoreContext>
       <CopyReplacementDialog text={state.newCopy} onAnswer={workflow.answerCopyQuestion} />
     </WorkflowContext>
   )

@@ -4,7 +4,7 @@ import { CreationHeading, EditModeTabs, WorkflowPage } from '#ui/creation/pieces
 import { UnfinishedProjects } from '#ui/creation/switching/unfinished-projects.tsx'
 import { leavingProject } from '#ui/creation/switching/way-back.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
-import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { takeTurn } from '#ui/kit/parts/player/index.ts'
@@ -22,7 +22,7 @@ const silence = { pause() {} }
 export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
   const view = useRemix()
   const { locked } = view
-  const { store } = useHeldWorkspace()
+  const { store } = useWorkspaceStore()
   const [dialog, setDialog] = useState<DialogKind>()
   function open(next: DialogKind) {
     takeTurn(silence)

@@ -3,7 +3,7 @@ import { pause } from '#common/waiting.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { creationApi } from '#ui/creation/cloud/creation-api.ts'
 import { takeToPackaging } from '#ui/creation/switching/take-to-packaging.ts'
-import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
@@ -19,7 +19,7 @@ export type RemixView = { remix: Remix; state: RemixState; locked: boolean }
 /** The remix editor of the open project; the screen is mounted anew for every project. */
 export function useRemix(): RemixView {
   const session = useSession()
-  const { store, operations } = useHeldWorkspace()
+  const { store, operations } = useWorkspaceStore()
   const latest = useLatest(session)
   const [remix] = useState(() =>
     createRemix({

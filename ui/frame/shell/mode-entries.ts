@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { useShellBusy } from '#ui/creation/progress/creation-busy.ts'
-import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { telemetry } from '#ui/kit/cloud/telemetry.ts'
 import { mayLeave } from '#ui/kit/navigation.ts'
 import type { ModeEntry } from './navigation.ts'
@@ -9,7 +9,7 @@ import { selectModeEntry } from './select-mode-entry.ts'
 /** Opens a mode of making videos, from the sidebar or from the workbench. */
 export function useSelectModeEntry(): (entry: ModeEntry) => Promise<void> {
   const router = useRouter()
-  const { store, operations } = useHeldWorkspace()
+  const { store, operations } = useWorkspaceStore()
   const shellBusy = useShellBusy()
   return entry =>
     selectModeEntry(entry, {

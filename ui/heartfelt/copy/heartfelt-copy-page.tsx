@@ -11,7 +11,7 @@ import { UnfinishedProjects } from '#ui/creation/switching/unfinished-projects.t
 import { leavingProject } from '#ui/creation/switching/way-back.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
-import { useHeldWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
@@ -30,7 +30,7 @@ export function HeartfeltCopyPage() {
   const { catalog } = useHeartfeltCatalog()
   const work = useTextWork()
   const pending = heartfeltReading(useOpenRequest())
-  const { update } = useHeldWorkflow().operations
+  const { update } = useWorkflowStore().operations
   const { isStill, run } = useAccountWork(projectId)
   const busy = useWorkspaceValue('busy')
   const following = useWorkspaceValue('following')

@@ -9,8 +9,7 @@ import {
   heartfeltJobOptions,
 } from '#common/heartfelt/options.ts'
 import { boundTo } from '#ui/creation/cloud/account.ts'
-import { artifactFromMedia, timeText } from '#ui/creation/model/workflow/artifacts.ts'
-import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { artifactFromMedia, timeText, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { pollJob } from '#ui/creation/orders/follow-job.ts'
 import { withHeartfeltVideo } from '#ui/creation/workspace/heartfelt.ts'
 import { createStore, whenState } from '#ui/kit/store.ts'

@@ -1,6 +1,6 @@
 import { Link } from '@tanstack/react-router'
 import { useEffect, useRef } from 'react'
-import { coverSubject } from '#ui/creation/model/requests/cover.ts'
+import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { useCloudGeneration, useTitleGeneration } from '#ui/creation/orders/use-generation.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
 import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.ts'

@@ -1,7 +1,7 @@
 import { Sparkles } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { codePointLength } from '#common/checks.ts'
-import { coverBriefOf } from '#ui/creation/model/requests/cover.ts'
+import { coverBriefOf } from '#ui/creation/model/requests/bodies.ts'
 import { useTitleGeneration } from '#ui/creation/orders/use-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'

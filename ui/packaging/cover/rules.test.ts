@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
-import { coverJobBody } from '#ui/creation/model/requests/cover.ts'
+import { coverJobBody } from '#ui/creation/model/requests/bodies.ts'
 import { artifact, artifactId, idOf } from '#ui/creation/model/workflow/fixture.ts'
 import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { buildCoverChoices, filterChoices } from './choices/choices.ts'

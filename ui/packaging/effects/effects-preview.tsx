@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { sourceVideoArtifact } from '#ui/creation/model/workflow/artifacts.ts'
+import { sourceVideoArtifact } from '#ui/creation/model/workflow/state.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
 import { ArtifactPreviewPlayer } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'

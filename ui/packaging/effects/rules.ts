@@ -3,8 +3,7 @@ import { hasExpired } from '#common/creation/media.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { issuesExcept } from '#ui/creation/model/settings/choices.ts'
 import { isUsablePackagingTemplate } from '#ui/creation/model/templates/catalog.ts'
-import { sourceVideoArtifact } from '#ui/creation/model/workflow/artifacts.ts'
-import type { EffectsTab, WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { type EffectsTab, sourceVideoArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import type { CustomStyles } from './style/custom-styles.ts'
 
 export const EFFECTS_TABS: readonly { id: EffectsTab; label: string }[] = [

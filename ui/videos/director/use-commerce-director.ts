@@ -4,7 +4,7 @@ import { signedIn } from '#ui/creation/cloud/account.ts'
 import { creationApi } from '#ui/creation/cloud/creation-api.ts'
 import { directorFingerprint } from '#ui/creation/model/form/director.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
-import { useHeldWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
@@ -19,7 +19,7 @@ const underWay: DirectorNeeds['underWay'] = new Map()
 export function useCommerceDirector(editor: CreationGeneration) {
   const session = useSession()
   const mode = useWorkspaceValue('mode')
-  const { store, operations } = useHeldWorkspace()
+  const { store, operations } = useWorkspaceStore()
   const latest = useLatest({ session, editor })
   const [controller] = useState(() =>
     createCommerceDirector({

@@ -8,7 +8,7 @@ import { applyPortraitAuthorization, videoIntentOf } from '#ui/creation/model/fo
 import { reopenRouteFor } from '#ui/creation/model/projects/routes.ts'
 import { type AuthorisationNote, authorisation } from '#ui/creation/works/actions/authorisation-note.ts'
 import { isSignedIn } from '#ui/creation/works/downloads/downloads.ts'
-import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import type { WorkspaceOperations } from '#ui/creation/workspace/projects.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -59,7 +59,7 @@ function useFreshPhotos(refs: readonly Material[]): readonly PortraitPhoto[] {
 
 /** Lets the people agree who appear in a work that failed for want of it. Its project is the open one. */
 export function WorksAuthorisation({ note }: { note: AuthorisationNote }) {
-  const { store, operations } = useHeldWorkspace()
+  const { store, operations } = useWorkspaceStore()
   const opened = store.read().active
   const photos = useFreshPhotos((opened && formOf(opened).refs) ?? [])
   // Whoever leaves the page by going back isn't asked again at the next visit.

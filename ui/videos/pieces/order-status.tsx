@@ -1,5 +1,5 @@
 import { isRecord } from '#common/checks.ts'
-import { generationFailureMessage, isPortraitAuthorizationRequired } from '#ui/creation/model/requests/failures.ts'
+import { generationFailureMessage, isPortraitAuthorizationRequired } from '#ui/creation/model/requests/settling.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 
 /** What has become of the order, unless the banner about a missing agreement says it already. */

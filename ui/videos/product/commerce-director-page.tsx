@@ -1,5 +1,5 @@
 import { isCommerceMode } from '#common/creation/modes.ts'
-import { useHeldWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { EmptyFace } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { CommerceComposer } from './commerce-composer.tsx'
@@ -8,7 +8,7 @@ import { CommerceComposer } from './commerce-composer.tsx'
 export function CommerceDirectorPage() {
   const loading = useWorkspaceValue('loading')
   const mode = useWorkspaceValue('mode')
-  const projectId = usePicked(useHeldWorkspace().store, ({ active }) => active?.id)
+  const projectId = usePicked(useWorkspaceStore().store, ({ active }) => active?.id)
   if (loading) return <p className="quiet">正在读取导演脚本…</p>
   if (isCommerceMode(mode)) return <CommerceComposer key={projectId} stage={2} />
   return <EmptyFace title="请先选择商品视频或探店引流项目并添加素材。" />

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
-import { useHeldWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { businessProfileFromContext, detailsToFill } from './store-details.ts'
@@ -16,7 +16,7 @@ export const touchedFields = (draft: Record<string, unknown> = {}): string[] =>
  */
 export function useStoreDetails(editor: CreationGeneration, open: boolean) {
   const session = useSession()
-  const { store, operations } = useHeldWorkspace()
+  const { store, operations } = useWorkspaceStore()
   const [reading, setReading] = useState<Reading>('none')
   const [attempt, setAttempt] = useState(0)
   const done = useRef('')

@@ -1,10 +1,15 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { timeText } from '../workflow/artifacts.ts'
 import { invalidateEffects } from '../workflow/effects.ts'
 import { invalidate } from '../workflow/invalidation.ts'
 import { exchangePackaging } from '../workflow/other-videos.ts'
-import type { ArtifactKind, Artifacts, WorkflowArtifact, WorkflowState } from '../workflow/state.ts'
+import {
+  type ArtifactKind,
+  type Artifacts,
+  timeText,
+  type WorkflowArtifact,
+  type WorkflowState,
+} from '../workflow/state.ts'
 
 const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GenerationJob } from '#common/creation/jobs.ts'
-import { effectsJobBody } from '../requests/bodies.ts'
-import { coverJobBody } from '../requests/cover.ts'
+import { coverJobBody, effectsJobBody } from '../requests/bodies.ts'
 import { fullState, idOf, projectOf } from '../workflow/fixture.ts'
 import type { WorkflowState } from '../workflow/state.ts'
 import { canRecoverCoverOutput, canRecoverVideoOutput } from './recovery.ts'

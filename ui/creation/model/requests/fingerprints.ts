@@ -5,11 +5,10 @@ import { isCoverAutomatic } from '../templates/cover-requests.ts'
 import { packagingInputsFingerprint } from '../templates/inputs.ts'
 import { normalizeVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
-import { sourceVideoArtifact } from '../workflow/artifacts.ts'
 import { captionRecipeFor } from '../workflow/effects.ts'
 import { currentPhotoEditDraft, effectiveAvatarId } from '../workflow/photo-edits.ts'
-import type { WorkflowState } from '../workflow/state.ts'
-import { coverBriefOf } from './cover.ts'
+import { sourceVideoArtifact, type WorkflowState } from '../workflow/state.ts'
+import { coverBriefOf } from './bodies.ts'
 
 const sorted = (record: Readonly<Record<string, string>>) => Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1))
 

@@ -9,6 +9,7 @@ import { artifact, artifactId, fullState, idOf, photoId } from '../workflow/fixt
 import type { WorkflowState } from '../workflow/state.ts'
 import {
   avatarJobBody,
+  coverJobBody,
   effectsJobBody,
   matchesPendingPackaging,
   outfitJobBody,
@@ -16,7 +17,6 @@ import {
   voicePreviewBody,
 } from './bodies.ts'
 import { isGenerationRequest } from './checks.ts'
-import { coverJobBody } from './cover.ts'
 
 const hash = '5'.repeat(64)
 const recipe = 'purchased-cover-67-s02-v1'

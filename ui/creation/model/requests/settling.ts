@@ -47,3 +47,37 @@ export const isAccountChangeError = (error: unknown): boolean =>
 export const isUnclearJobOutcome = (kind: GenerationKind, { error }: Pick<GenerationJob, 'error'>) =>
   error === 'PROVIDER_SUBMISSION_UNKNOWN' ||
   (error === 'IMAGE_DOWNLOAD_FAILED' && (kind === 'outfit' || kind === 'cover'))
+
+const jobFailures = new Map([
+  ['NO_TIMED_SPEECH', '未识别到可用于字幕的有效口播，请换用清晰口播视频，或关闭特效字幕后重新生成'],
+  ['PROVIDER_SUBMISSION_UNKNOWN', '生成回执待核验，请勿重复提交'],
+  ['CAPTION_TIMING_INVALID', '口播字幕的时间对齐未完成，请重新生成'],
+  ['CAPTION_PLAN_INVALID', '字幕规划未通过校验，原成片已保留；可调整包装后重新生成'],
+  ['IMAGE_DOWNLOAD_FAILED', '图片已生成，下载失败；再次点击将取回原结果'],
+])
+
+/** Why a step of a digital-human video has no result. */
+export function jobFailureMessage({ kind, status, error = '', progress }: GenerationJob): string {
+  if (status === 'cancelled') return '任务已取消'
+  const unheard = kind === 'effects' && progress?.stage === 'recognizing'
+  return jobFailures.get(error) ?? (unheard ? '口播识别处理失败，请重新生成' : '生成失败，请重试')
+}
+
+const PORTRAIT_AUTHORIZATION_REQUIRED = 'PORTRAIT_AUTHORIZATION_REQUIRED'
+
+const videoFailures = new Map([
+  [
+    PORTRAIT_AUTHORIZATION_REQUIRED,
+    '上传的数字人形象或参考素材可能涉及真人，请完成本人形象授权，或更换其他形象后再试。',
+  ],
+  ['INPUT_EXPIRED', '素材已过期，请重新上传后创作'],
+  ['PROVIDER_REQUEST_REJECTED', '服务拒绝了生成请求，请检查模型权限、参数和余额，调整后重试'],
+  ['PROVIDER_SUBMISSION_UNKNOWN', '原任务回执待确认，请查询原任务，避免重复生成'],
+  ['IMAGE_DOWNLOAD_FAILED', '图片已生成，下载失败；再试一次即可取回，不会重复扣费'],
+])
+
+/** Why a video of the creation modes, or another work, has failed. */
+export const generationFailureMessage = (code: string | null | undefined): string =>
+  videoFailures.get(code ?? '') ?? '生成失败，可调整后重新生成'
+
+export const isPortraitAuthorizationRequired = (code: unknown) => code === PORTRAIT_AUTHORIZATION_REQUIRED

@@ -1,9 +1,8 @@
 import { type CaptionRecipe, captionRecipes, stylePackagingIds } from '#common/creation/effects.ts'
 import { restorePortraitConfig } from '#common/creation/portrait.ts'
 import { packagingInputsFingerprint } from '../templates/inputs.ts'
-import { sourceVideoArtifact } from './artifacts.ts'
 import { invalidate } from './invalidation.ts'
-import type { WorkflowState } from './state.ts'
+import { sourceVideoArtifact, type WorkflowState } from './state.ts'
 
 /** Whether the video gets a style; automatic effects have one until the account's defaults say otherwise. */
 export const wantsStyle = ({ styleEnabled, effectsMode, automaticDefaultsApplied }: WorkflowState) =>

@@ -1,8 +1,13 @@
 import { isRecord } from '#common/checks.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
-import { timeText } from './artifacts.ts'
 import { invalidate } from './invalidation.ts'
-import type { PhotoEditDraft, PhotoEditTarget, WorkflowArtifact, WorkflowState } from './state.ts'
+import {
+  type PhotoEditDraft,
+  type PhotoEditTarget,
+  timeText,
+  type WorkflowArtifact,
+  type WorkflowState,
+} from './state.ts'
 
 /** How many edits of one photo are followed back. */
 const MOST_EDITS = 8

@@ -1,6 +1,5 @@
 import type { MediaAsset } from '#common/creation/media.ts'
-import { timeText } from '../../model/workflow/artifacts.ts'
-import type { WorkflowArtifact } from '../../model/workflow/state.ts'
+import { timeText, type WorkflowArtifact } from '../../model/workflow/state.ts'
 
 /** An asset of the library as the media hooks take it: a photo to look at, or a video. */
 export const shownAsset = ({ id, name, kind, created_at, expires_at }: MediaAsset): WorkflowArtifact => ({

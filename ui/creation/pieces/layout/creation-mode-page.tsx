@@ -5,7 +5,7 @@ import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { FailedFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { usePicked } from '#ui/kit/store.ts'
-import { useHeldWorkspace } from '../../workspace/creation-workspace.tsx'
+import { useWorkspaceStore } from '../../workspace/creation-workspace.tsx'
 
 export type ModePageProps = {
   /** The modes that the screen serves. The first is opened when a project of another mode is active. */
@@ -15,7 +15,7 @@ export type ModePageProps = {
 
 /** Waits for a project of the screen's own mode, and draws the screen anew for every project. */
 export function CreationModePage({ modes, children }: ModePageProps) {
-  const { store, operations } = useHeldWorkspace()
+  const { store, operations } = useWorkspaceStore()
   const router = useRouter()
   const ownPath = useMatch({ strict: false, select: ({ pathname }) => pathname })
   const loading = usePicked(store, state => state.loading)

@@ -1,7 +1,7 @@
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { WorksFile, WorksItem } from '#common/creation/works.ts'
 import { reopenRouteFor } from '../../model/projects/routes.ts'
-import { generationFailureMessage, isPortraitAuthorizationRequired } from '../../model/requests/failures.ts'
+import { generationFailureMessage, isPortraitAuthorizationRequired } from '../../model/requests/settling.ts'
 import {
   allFilesExpired,
   firstPreviewableFile,

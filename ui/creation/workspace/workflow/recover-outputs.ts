@@ -2,10 +2,8 @@ import type { GenerationJob, GenerationRequest } from '#common/creation/jobs.ts'
 import type { MediaLink } from '#common/creation/media.ts'
 import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
 import { canRecoverCoverOutput, canRecoverVideoOutput } from '../../model/projects/recovery.ts'
-import { effectsJobBody } from '../../model/requests/bodies.ts'
-import { coverJobBody } from '../../model/requests/cover.ts'
-import { artifactFromMedia } from '../../model/workflow/artifacts.ts'
-import type { WorkflowArtifact, WorkflowState } from '../../model/workflow/state.ts'
+import { coverJobBody, effectsJobBody } from '../../model/requests/bodies.ts'
+import { artifactFromMedia, type WorkflowArtifact, type WorkflowState } from '../../model/workflow/state.ts'
 
 const roles = {
   video: {

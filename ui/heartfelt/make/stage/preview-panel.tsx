@@ -2,7 +2,7 @@ import { ArrowRight, Download } from 'lucide-react'
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { useHeldWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -34,7 +34,7 @@ const titleOf = (text: string) => text.split(/[\n。！？]/, 1)[0] || '走心�
 /** The stage, and the way on with what it shows. */
 export function PreviewPanel({ make }: { make: Make }) {
   const { draft, playback, output, finished, busy } = make
-  const { update } = useHeldWorkflow().operations
+  const { update } = useWorkflowStore().operations
   const editing = usePicked(playback.store, state => state.editing)
   const { saving, save } = useSaving()
   const canShowFinished = output !== undefined && finished.url !== undefined

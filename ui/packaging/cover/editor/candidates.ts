@@ -1,6 +1,6 @@
 import { isRecord } from '#common/checks.ts'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
-import { coverSubject } from '#ui/creation/model/requests/cover.ts'
+import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { withoutPreviewUrl } from '#ui/creation/model/templates/cover-catalog.ts'
 import { sanitizeCoverContent, sanitizeCoverImageAssets } from '#ui/creation/model/templates/cover-requests.ts'
 import { normalizeCoverSource } from '#ui/creation/model/templates/cover-source.ts'

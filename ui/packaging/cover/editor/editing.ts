@@ -1,7 +1,7 @@
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { coverJobBody } from '#ui/creation/model/requests/cover.ts'
+import { coverJobBody } from '#ui/creation/model/requests/bodies.ts'
 import { coverDocumentForRequest } from '#ui/creation/model/workflow/cover-document.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { pollJob } from '#ui/creation/orders/follow-job.ts'

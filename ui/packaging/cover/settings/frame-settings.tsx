@@ -1,7 +1,7 @@
 import { Crosshair } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useAssetMediaUrl } from '#ui/creation/media/use-asset-media-url.ts'
-import { coverSubject } from '#ui/creation/model/requests/cover.ts'
+import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { automaticCoverSource, updateCoverSource } from '#ui/creation/model/templates/cover-source.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button, Field, NumberInput } from '#ui/kit/parts/index.ts'

@@ -3,8 +3,13 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import { projectRef, sourceVideoArtifact } from '#ui/creation/model/workflow/artifacts.ts'
-import type { PipConfig, TimelineSegment, WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import {
+  type PipConfig,
+  projectRef,
+  sourceVideoArtifact,
+  type TimelineSegment,
+  type WorkflowState,
+} from '#ui/creation/model/workflow/state.ts'
 import type { WorkflowOperations } from '#ui/creation/workspace/workflow-store.ts'
 
 export const ANALYSING = '正在分析时间轴'

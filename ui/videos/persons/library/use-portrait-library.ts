@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { creationApi } from '#ui/creation/cloud/creation-api.ts'
-import { useHeldWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useWorkspaceStore, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { newHexId } from '#ui/kit/cloud/hex.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 import { createPortraitLibrary, type PortraitLibraryNeeds } from './portrait-library.ts'
@@ -11,7 +11,7 @@ type Callers = Pick<PortraitLibraryNeeds, 'onSelect' | 'onPreset' | 'onUpload' |
 
 /** The portrait library of a dialog, for the project that is open below it. */
 export function usePortraitLibrary(open: boolean, { photo, photos }: GivenPhotos, callers: Callers) {
-  const { store, operations } = useHeldWorkspace()
+  const { store, operations } = useWorkspaceStore()
   const latest = useLatest(callers)
   const [library] = useState(() =>
     createPortraitLibrary({

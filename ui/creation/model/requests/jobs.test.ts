@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { generationFingerprint } from '../requests/fingerprints.ts'
-import { artifact, fullState, idOf, jobId, photoId } from './fixture.ts'
+import { artifact, fullState, idOf, jobId, photoId } from '../workflow/fixture.ts'
+import { rebuildPhotoEditChain } from '../workflow/photo-edits.ts'
+import type { WorkflowState } from '../workflow/state.ts'
+import { createTaskLock } from '../workflow/task-lock.ts'
+import { generationFingerprint } from './fingerprints.ts'
 import { attachPendingJob, bindSubmittedJob, settleJob } from './jobs.ts'
-import { rebuildPhotoEditChain } from './photo-edits.ts'
-import type { WorkflowState } from './state.ts'
-import { createTaskLock } from './task-lock.ts'
 
 const state = fullState({
   pip: false,

@@ -1,14 +1,13 @@
 import type { GenerationKind } from '#common/creation/jobs.ts'
-import { coverJobBody } from '../requests/cover.ts'
-import { generationFingerprint } from '../requests/fingerprints.ts'
 import { sameCoverRequest } from '../templates/cover-requests.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
-import { sourceVideoArtifact } from './artifacts.ts'
-import { coverResultFields } from './cover-document.ts'
-import { effectsFingerprint } from './effects.ts'
-import { type consequences, invalidate } from './invalidation.ts'
-import { applyOutfitResult, effectiveAvatarId, photoEditFingerprint } from './photo-edits.ts'
-import type { WorkflowArtifact, WorkflowState } from './state.ts'
+import { coverResultFields } from '../workflow/cover-document.ts'
+import { effectsFingerprint } from '../workflow/effects.ts'
+import { type consequences, invalidate } from '../workflow/invalidation.ts'
+import { applyOutfitResult, effectiveAvatarId, photoEditFingerprint } from '../workflow/photo-edits.ts'
+import { sourceVideoArtifact, type WorkflowArtifact, type WorkflowState } from '../workflow/state.ts'
+import { coverJobBody } from './bodies.ts'
+import { generationFingerprint } from './fingerprints.ts'
 
 function asksForSameCover(a: WorkflowState, b: WorkflowState): boolean {
   try {
