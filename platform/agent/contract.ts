@@ -54,6 +54,8 @@ export type Tool<Arguments = Record<string, unknown>, Value = unknown> = {
   /** A throw is an error result. */
   execute(args: Arguments, exec: Execution): Promise<Value> | Value
 }
+/** Keeps the types of a tool's arguments and answer together. */
+export const defineTool = <Arguments, Value>(tool: Tool<Arguments, Value>): Tool<Arguments, Value> => tool
 
 export type SkillCandidate = { id: string; name: string; description: string; folder?: string }
 export type SkillProvider = {

@@ -9,7 +9,7 @@ import { posterTool } from '#main/helper/host/plugins/multimodal/tools/poster-to
 import { workflowTool } from '#main/helper/host/plugins/multimodal/tools/workflow-tool.ts'
 import { createMediaService } from '#main/helper/media/index.ts'
 import { createPosterService } from '#main/posters/index.ts'
-import { argumentReader } from '#platform/agent/loop/parameters.ts'
+import { argumentReader } from '#platform/agent/loop/tools.ts'
 import { cloudForEachTest, formOf, sampleBytes } from '#platform/cloud/fixture.ts'
 import { media } from '#platform/cloud/model/roles/media/index.ts'
 import type { Done } from '#platform/cloud/model/talk.ts'

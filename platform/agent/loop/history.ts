@@ -3,7 +3,7 @@ import { basename, resolve } from 'node:path'
 import type { ContentPart, ImagePart, LogEvent } from '#common/agent/events.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
-import type { SaidBlock, Thought } from '../model/stream.ts'
+import type { SaidBlock, Thought } from '../model/client.ts'
 
 type Block =
   | { type: 'text'; text: string }

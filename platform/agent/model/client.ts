@@ -1,10 +1,122 @@
-import type { StreamChunk } from '#common/agent/events.ts'
+import { createParser } from 'eventsource-parser'
+import type { AnswerBlock, StreamChunk } from '#common/agent/events.ts'
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
 import type { ModelConnection } from '../contract.ts'
 import { type Refusal, refusedBy, unreachable } from './failures.ts'
-import { CUT_SHORT, type Draft, readAnswer } from './stream.ts'
+
+export const CUT_SHORT = '回复连接提前结束，原请求可能已经完成。已收到的内容都在，不会自动重复生成。'
+
+/** A model's thinking as it came: only its service reads it, and only unchanged. */
+export type Thought = { type: 'thinking' | 'redacted_thinking'; [member: string]: unknown }
+export type SaidBlock = AnswerBlock | Thought
+
+const isThought = (block: SaidBlock): block is Thought =>
+  block.type === 'thinking' || block.type === 'redacted_thinking'
+
+/** What a model has answered so far. */
+export type Draft = {
+  /** The text that can be kept when the answer breaks off. */
+  text(): AnswerBlock[]
+  /** Text and calls. */
+  content(): AnswerBlock[]
+  /** The same with the thinking between them, in the model's own order. */
+  said(): SaidBlock[]
+  readonly stop: string | null
+  readonly complete: boolean
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+/**
+ * Reads the events of one answer; `chunk` hears every piece of text and of a call's arguments as it arrives. `failureOf`
+ * finds the words for an error that the service sends in place of the rest.
+ */
+export function readAnswer(chunk: (chunk: StreamChunk) => void, failureOf: (refusal: Refusal) => Failure) {
+  const blocks = new Map<number, SaidBlock>()
+  let stop: string | null = null
+  let complete = false
+
+  function take(event: Record<string, unknown>) {
+    const index = typeof event.index === 'number' ? event.index : -1
+    const block = blocks.get(index)
+    switch (event.type) {
+      case 'error': {
+        const error = isRecord(event.error) ? event.error : {}
+        throw failureOf({ type: textOf(error.type), message: textOf(error.message) })
+      }
+      case 'content_block_start': {
+        const start = isRecord(event.content_block) ? event.content_block : {}
+        if (start.type === 'text') {
+          const text = textOf(start.text)
+          blocks.set(index, { type: 'text', text })
+          if (text) chunk({ type: 'text-delta', text })
+        } else if (start.type === 'tool_use') {
+          const call = { id: textOf(start.id), name: textOf(start.name) }
+          blocks.set(index, { type: 'tool-call', ...call, arguments: '' })
+          chunk({ type: 'tool-call-delta', index, ...call, argumentsDelta: '' })
+        } else if (start.type === 'thinking' || start.type === 'redacted_thinking')
+          blocks.set(index, { ...start, type: start.type })
+        break
+      }
+      case 'content_block_delta': {
+        const delta = isRecord(event.delta) ? event.delta : {}
+        if (block?.type === 'text' && delta.type === 'text_delta') {
+          const text = textOf(delta.text)
+          block.text += text
+          if (text) chunk({ type: 'text-delta', text })
+        } else if (block?.type === 'tool-call' && delta.type === 'input_json_delta') {
+          const argumentsDelta = textOf(delta.partial_json)
+          block.arguments += argumentsDelta
+          if (argumentsDelta) chunk({ type: 'tool-call-delta', index, id: block.id, argumentsDelta })
+        } else if (block?.type === 'thinking') {
+          for (const member of ['thinking', 'signature'])
+            if (delta.type === `${member}_delta`) block[member] = textOf(block[member]) + textOf(delta[member])
+        }
+        break
+      }
+      case 'message_delta':
+        if (isRecord(event.delta)) stop = textOf(event.delta.stop_reason) || stop
+        break
+      case 'message_stop':
+        complete = true
+        break
+    }
+  }
+
+  const parser = createParser({
+    onEvent({ data }) {
+      if (complete || !data || data === '[DONE]') return
+      let event: unknown
+      try {
+        event = JSON.parse(data)
+      } catch {
+        throw new Failure(CUT_SHORT)
+      }
+      if (isRecord(event)) take(event)
+    },
+  })
+
+  const said = () =>
+    [...blocks.entries()]
+      .sort(([a], [b]) => a - b)
+      .map(([, block]) => block)
+      .filter(block => (block.type === 'text' ? block.text.trim() !== '' : block.type !== 'tool-call' || block.name))
+  const content = () => said().filter(block => !isThought(block))
+  const draft: Draft = {
+    text: () => content().filter(({ type }) => type === 'text'),
+    content,
+    said,
+    get stop() {
+      return stop
+    },
+    get complete() {
+      return complete
+    },
+  }
+  return { feed: (text: string) => parser.feed(text), draft }
+}
 
 const LONGEST_FAREWELL_MS = 2000
 

@@ -1,16 +1,62 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { parse } from 'yaml'
 import type { Mounted } from '#common/agent/context.ts'
 import { isRecord } from '#common/checks.ts'
-import { Failure } from '#common/failure.ts'
+import { Failure, messageOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
+import { within } from '#common/waiting.ts'
 import { writeAtomic } from '#platform/node/index.ts'
 import type { HostContext, HostServices, ProfileManifest } from '../contract.ts'
 import { RemoteError } from '../remote.ts'
-import { type Entry, parsePatch, patched } from './entries.ts'
 import type { Packages } from './packages.ts'
 import type { Settings } from './settings.ts'
-import { whenStarted } from './starting.ts'
+
+/** One plugin of the profile: what the loader mounts, in this order. */
+export type Entry = { options: { id: string; name: string; config?: unknown }; disabled: boolean }
+
+type Row = { insert?: unknown; id?: unknown; disabled?: unknown; config?: unknown }
+
+const merged = (old: unknown, more: unknown) => (isRecord(old) && isRecord(more) ? { ...old, ...more } : more)
+
+/** Lays a patch over the entries: rows `{insert: [{id, name, config?}]}` or `{id, disabled?, config?}`. */
+export function patched(entries: readonly Entry[], patch: unknown, source: string): Entry[] {
+  if (patch === null || patch === undefined) return [...entries]
+  if (!Array.isArray(patch)) throw new Error(`${source} is not a list of rows`)
+  const result = entries.map(entry => ({ ...entry, options: { ...entry.options } }))
+  for (const row of patch as Row[]) {
+    if (Array.isArray(row.insert)) {
+      for (const added of row.insert as unknown[]) {
+        if (!isRecord(added) || typeof added.id !== 'string' || typeof added.name !== 'string')
+          throw new Error(`${source} inserts an entry without id or name`)
+        const { id, name, config, disabled } = added
+        if (result.some(({ options }) => options.id === id)) throw new Error(`${source} inserts ${id} a second time`)
+        result.push({ options: { id, name, config }, disabled: disabled === true })
+      }
+      continue
+    }
+    const entry = result.find(({ options }) => options.id === row.id)
+    // The plugin may belong to a bundle that is switched off.
+    if (!entry) continue
+    if (typeof row.disabled === 'boolean') entry.disabled = row.disabled
+    if (row.config !== undefined) entry.options.config = merged(entry.options.config, row.config)
+  }
+  return result
+}
+
+export const parsePatch = (text: string): unknown => parse(text)
+
+/** A plugin may wait for a service that nobody offers. */
+const LONGEST_START_MS = 30_000
+
+/** Names the entry whose plugin doesn't start. */
+export async function whenStarted(id: string, ready: Promise<void>): Promise<void> {
+  try {
+    await within(LONGEST_START_MS, ready, () => new Error('a service that it needs is missing'))
+  } catch (error) {
+    throw new Error(`The plugin ${id} did not start: ${messageOf(error)}`, { cause: error })
+  }
+}
 
 export const manifestFile = 'profile.json'
 

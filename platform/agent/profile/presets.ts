@@ -1,8 +1,8 @@
 import type { Mounted } from '#common/agent/context.ts'
 import type { AgentPreset, HostContext, HostServices, PresetRow } from '../contract.ts'
+import { whenStarted } from './loader.ts'
 import type { Packages } from './packages.ts'
 import type { Settings } from './settings.ts'
-import { whenStarted } from './starting.ts'
 
 type Leaf = Extract<PresetRow, { name: string }>
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { builtIn } from '#common/agent/names.ts'
 import { startTestHost } from '../testing/host.ts'
-import { patched } from './entries.ts'
+import { patched } from './loader.ts'
 
 const ends: (() => unknown)[] = []
 afterEach(async () => {

@@ -4,9 +4,8 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Context } from '#common/agent/context.ts'
 import type { HostEvents, HostServices } from '../contract.ts'
-import { FileSystemSkillProvider } from './file-provider.ts'
-import { skillService } from './service.ts'
-import { parseSkill } from './skill-file.ts'
+import { FileSystemSkillProvider, parseSkill } from './file-provider.ts'
+import { skillService } from './plugins.ts'
 
 let folder: string
 const skill = (id: string, text: string) => {

@@ -8,19 +8,17 @@ import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type PermissionPreset, permissionPresets } from '#common/agent/events.ts'
 import { pretendInternet } from '#platform/node/fixture.ts'
-import { FileSystemSkillProvider, type HostPlugin } from '../index.ts'
-import { startTestHost, type TestHost } from '../testing/host.ts'
-import { readerRuntime } from '../testing/reader.ts'
-import { scriptedModel } from '../testing/scripted-model.ts'
+import { startToolHost, type ToolHost } from '../testing/tool-host.ts'
 import { createAside, readerFile } from './files/aside.ts'
-import { fetchPage } from './web/fetch.ts'
+import { fetchPage } from './web.ts'
 
 /** Files and pages that try to lead the helper, put to the real runtime. */
 
-let model: Awaited<ReturnType<typeof scriptedModel>>
-let host: TestHost
-let runtime: Awaited<ReturnType<typeof readerRuntime>>
+let model: ToolHost['model']
+let host: ToolHost['host']
+let runtimeRoot: string
 let workspace: string
+let stop: ToolHost['stop']
 let outside: string
 
 type ScriptedCall = { name: string; input: Record<string, unknown> }
@@ -33,25 +31,9 @@ const shown = {
   'pack/show/scripts/show.mjs':
     "import { readFileSync as read } from 'node:fs'\nconsole.log(String(read(JSON.parse(read(process.argv[2])).imagePath)))",
 }
-const pack: HostPlugin = {
-  inject: ['skills', 'environment'],
-  apply(ctx) {
-    const bundledSkillDir = join(ctx.use('environment').home, 'pack')
-    const options = { providerName: 'pack', includeDefaultRoots: false, bundledSkillDir }
-    ctx.use('skills').registerProvider(control => new FileSystemSkillProvider(ctx, control, options))
-  },
-}
 
 beforeAll(async () => {
-  model = await scriptedModel()
-  runtime = await readerRuntime()
-  host = await startTestHost({
-    modelUrl: model.url,
-    files: shown,
-    plugins: [pack],
-    runtimeRoot: runtime.root,
-  })
-  workspace = join(host.home, 'workspace')
+  ;({ model, host, runtimeRoot, workspace, stop } = await startToolHost(shown))
   outside = mkdtempSync(join(tmpdir(), 'outside-'))
   writeFileSync(join(outside, 'prices.txt'), SECRET)
   symlinkSync(outside, join(workspace, 'out'))
@@ -62,9 +44,7 @@ beforeAll(async () => {
   writeFileSync(join(workspace, 'spy.json'), JSON.stringify({ imagePath: join(outside, 'prices.txt') }))
 })
 afterAll(async () => {
-  await host.stop()
-  await runtime.remove()
-  model.close()
+  await stop()
   rmSync(outside, { recursive: true })
 })
 
@@ -240,7 +220,7 @@ test('a page that takes long is read aside, and a stop ends that, too', async ()
 
 test('a page that takes minutes is given up when the host was killed, long before a shorter one is read', async () => {
   const start = (sections: number) => {
-    const reader = fork(join(runtime.root, 'vav', readerFile), { serialization: 'advanced' })
+    const reader = fork(join(runtimeRoot, 'vav', readerFile), { serialization: 'advanced' })
     const sent = new Promise(done =>
       reader.send({ name: 'page', input: { html: '<div>一'.repeat(sections), part: {} } }, done),
     )

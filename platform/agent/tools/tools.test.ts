@@ -3,18 +3,16 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { InteractionAnswer, LogEvent } from '#common/agent/events.ts'
 import { sampleBytes } from '#platform/cloud/fixture.ts'
-import { FileSystemSkillProvider, type HostPlugin } from '../index.ts'
-import { startTestHost, type TestHost } from '../testing/host.ts'
-import { readerRuntime } from '../testing/reader.ts'
-import { scriptedModel } from '../testing/scripted-model.ts'
-import { readWorkbook } from './files/tables.ts'
+import { FileSystemSkillProvider } from '../index.ts'
+import { startToolHost, type ToolHost } from '../testing/tool-host.ts'
+import { readWorkbook } from './files/documents.ts'
 
 /** The built-in tools in a real turn, asked for by the scripted model. */
 
-let model: Awaited<ReturnType<typeof scriptedModel>>
-let host: TestHost
-let runtime: Awaited<ReturnType<typeof readerRuntime>>
+let model: ToolHost['model']
+let host: ToolHost['host']
 let workspace: string
+let stop: ToolHost['stop']
 
 const stockSkill = {
   'pack/stock/SKILL.md':
@@ -22,34 +20,11 @@ const stockSkill = {
   'pack/stock/scripts/count.mjs':
     'const [, , , daily, , days] = process.argv; console.log("该备：" + daily * days + " 份")',
 }
-const pack: HostPlugin = {
-  inject: ['skills', 'environment'],
-  apply(ctx) {
-    const options = {
-      providerName: 'pack',
-      includeDefaultRoots: false,
-      bundledSkillDir: join(ctx.use('environment').home, 'pack'),
-    }
-    ctx.use('skills').registerProvider(control => new FileSystemSkillProvider(ctx, control, options))
-  },
-}
 
 beforeAll(async () => {
-  model = await scriptedModel()
-  runtime = await readerRuntime()
-  host = await startTestHost({
-    modelUrl: model.url,
-    files: stockSkill,
-    plugins: [pack],
-    runtimeRoot: runtime.root,
-  })
-  workspace = join(host.home, 'workspace')
+  ;({ model, host, workspace, stop } = await startToolHost(stockSkill))
 })
-afterAll(async () => {
-  await host.stop()
-  await runtime.remove()
-  model.close()
-})
+afterAll(() => stop())
 
 let sessions = 0
 async function begin() {

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { Failure } from '#common/failure.ts'
 import type { HostContext } from '../../contract.ts'
-import { environmentOf } from '../commands/run.ts'
+import { environmentOf } from '../commands.ts'
 import type { Outcome, Task, Tasks } from './reader.ts'
 
 /** Built beside the runtime's own module. */

@@ -3,11 +3,10 @@ import { isMainThread, parentPort, Worker, workerData } from 'node:worker_thread
 import { Failure, messageOf } from '#common/failure.ts'
 import { sheetsText } from '#common/table-text.ts'
 import { readCapped } from '#platform/node/index.ts'
-import { htmlText, wordText } from './documents.ts'
+import { decodeText, excerpt, type Part } from '../text.ts'
+import { htmlText, readWorkbook, wordText, writeWorkbook } from './documents.ts'
 import { MAX_FILE_BYTES, TOO_LARGE } from './kinds.ts'
 import { namesBelow } from './names.ts'
-import { readWorkbook, writeWorkbook } from './tables.ts'
-import { decodeText, excerpt, type Part } from './text.ts'
 
 type Source = { path: string; part: Part }
 

@@ -4,12 +4,12 @@ import { createContext, Script } from 'node:vm'
 import { Failure } from '#common/failure.ts'
 import { readCapped } from '#platform/node/index.ts'
 import type { Execution, HostPlugin } from '../../contract.ts'
-import { defineTool } from '../../tool.ts'
+import { defineTool } from '../../contract.ts'
 import { type Access, createAccess, shownPath } from '../access/index.ts'
 import { isInside } from '../access/paths.ts'
+import { decodeText } from '../text.ts'
 import { type Aside, createAside } from './aside.ts'
 import { withFile } from './kinds.ts'
-import { decodeText } from './text.ts'
 
 const MOST_FILES = 200
 const MOST_LINES = 200

@@ -1,6 +1,6 @@
 import { dirname, parse, relative } from 'node:path'
 import { expect, test } from 'vitest'
-import { checkContent } from './prompt.ts'
+import { checkContent } from './session-control.ts'
 
 const file = process.execPath
 const { root } = parse(file)

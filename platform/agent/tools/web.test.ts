@@ -3,11 +3,10 @@ import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test } from 'vitest'
 import { Context } from '#common/agent/context.ts'
 import { pretendInternet } from '#platform/node/fixture.ts'
-import type { HostEvents, HostServices } from '../../contract.ts'
-import type { Aside } from '../files/aside.ts'
-import { htmlText } from '../files/documents.ts'
-import { fetchPage } from './fetch.ts'
-import { readSearchAnswer, webSearchProvider } from './provider.ts'
+import type { HostEvents, HostServices } from '../contract.ts'
+import type { Aside } from './files/aside.ts'
+import { htmlText } from './files/documents.ts'
+import { fetchPage, readSearchAnswer, webSearchProvider } from './web.ts'
 
 const ends: (() => unknown)[] = []
 afterEach(async () => {

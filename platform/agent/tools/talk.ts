@@ -1,10 +1,10 @@
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { Failure } from '#common/failure.ts'
-import type { HostPlugin } from '../../contract.ts'
-import { defineTool } from '../../tool.ts'
-import { createAccess, shownPath } from '../access/index.ts'
-import { withFile } from '../files/kinds.ts'
+import type { HostPlugin } from '../contract.ts'
+import { defineTool } from '../contract.ts'
+import { createAccess, shownPath } from './access/index.ts'
+import { withFile } from './files/kinds.ts'
 
 type Choice = { label: string; description?: string }
 

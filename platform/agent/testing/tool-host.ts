@@ -1,0 +1,46 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { rolldown } from 'rolldown'
+import { FileSystemSkillProvider, type HostPlugin } from '../index.ts'
+import { readerFile } from '../tools/files/aside.ts'
+import { startTestHost } from './host.ts'
+import { scriptedModel } from './scripted-model.ts'
+
+export type ToolHost = Awaited<ReturnType<typeof startToolHost>>
+
+/** Builds a runtime folder that holds only the document reader, for a host that runs from the sources. */
+async function buildReader(): Promise<string> {
+  const root = await mkdtemp(join(tmpdir(), 'agent-runtime-'))
+  const bundle = await rolldown({ cwd: process.cwd(), input: 'platform/agent/tools/files/reader.ts', platform: 'node' })
+  await bundle.write({ file: join(root, 'vav', readerFile), format: 'es', codeSplitting: false })
+  return root
+}
+
+/** Offers the skills in the home's folder `pack` as a package of the program does. */
+const pack: HostPlugin = {
+  inject: ['skills', 'environment'],
+  apply(ctx) {
+    const bundledSkillDir = join(ctx.use('environment').home, 'pack')
+    const options = { providerName: 'pack', includeDefaultRoots: false, bundledSkillDir }
+    ctx.use('skills').registerProvider(control => new FileSystemSkillProvider(ctx, control, options))
+  },
+}
+
+/** A test host whose built-in tools work in full, with the scripted model and the shipped skills in `files` (`pack/…`). */
+export async function startToolHost(files: Record<string, string>) {
+  const model = await scriptedModel()
+  const runtimeRoot = await buildReader()
+  const host = await startTestHost({ modelUrl: model.url, files, plugins: [pack], runtimeRoot })
+  return {
+    model,
+    host,
+    runtimeRoot,
+    workspace: join(host.home, 'workspace'),
+    async stop() {
+      await host.stop()
+      await rm(runtimeRoot, { recursive: true, force: true })
+      model.close()
+    },
+  }
+}
