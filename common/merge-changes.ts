@@ -1,5 +1,5 @@
 import { isRecord, type PlainRecord } from './checks.ts'
-import { deepEqual } from './creation/deep-equal.ts'
+import { deepEqual } from './deep-equal.ts'
 
 /** Whether JSON stores the two as the same; the order of members says nothing. */
 export function isStoredAlike(one: unknown, other: unknown): boolean {

@@ -1,8 +1,167 @@
 import { isNumberWithin, isRecord } from '../checks.ts'
-import { type PortraitConfig, type PortraitControl, portraitBeautySchema } from '../portrait/catalog.ts'
 
-const { defaults, presets, earlierPresets } = portraitBeautySchema
-const controls = portraitBeautySchema.groups.flatMap(group => group.controls)
+/** What the user has set, one member a control. */
+export type PortraitConfig = typeof defaults
+
+export type PortraitControl = {
+  key: keyof PortraitConfig
+  label: string
+  /** The values to choose from with their labels; a control without them is a number. */
+  options?: readonly (readonly [value: string, label: string])[]
+  /** 0 when absent. */
+  min?: number
+  /** 100 when absent. */
+  max?: number
+}
+
+export type PortraitGroup = { id: string; label: string; controls: readonly PortraitControl[] }
+
+/** The looks that one click applies: values laid over the defaults. */
+export type PortraitPresets = Readonly<Record<'natural' | 'clear' | 'texture', Readonly<Partial<PortraitConfig>>>>
+
+const defaults = {
+  preset: 'none',
+  makeupTone: 'rose',
+  lipstick: 0,
+  blush: 0,
+  eyeshadow: 0,
+  brows: 0,
+  eyeliner: 0,
+  texture: 'none',
+  textureAmount: 0,
+  skinTone: 'original',
+  whiten: 0,
+  temperature: 0,
+  clarity: 0,
+  smoothMode: 'texture',
+  smooth: 0,
+  bodySmooth: 0,
+  bags: 0,
+  oil: 0,
+  head: 0,
+  teeth: 0,
+}
+
+const groups: readonly PortraitGroup[] = [
+  {
+    id: 'preset',
+    label: '一键美颜',
+    controls: [
+      {
+        key: 'preset',
+        label: '风格',
+        options: [
+          ['none', '自定义'],
+          ['natural', '自然'],
+          ['clear', '清透'],
+          ['texture', '质感'],
+        ],
+      },
+    ],
+  },
+  {
+    id: 'makeup',
+    label: '美妆',
+    controls: [
+      {
+        key: 'makeupTone',
+        label: '色系',
+        options: [
+          ['rose', '玫瑰'],
+          ['coral', '珊瑚'],
+          ['brown', '暖棕'],
+        ],
+      },
+      { key: 'lipstick', label: '口红' },
+      { key: 'blush', label: '腮红' },
+      { key: 'eyeshadow', label: '眼影' },
+      { key: 'brows', label: '眉毛' },
+      { key: 'eyeliner', label: '眼线' },
+    ],
+  },
+  {
+    id: 'texture',
+    label: '皮肤质感',
+    controls: [
+      {
+        key: 'texture',
+        label: '肤质',
+        options: [
+          ['none', '无'],
+          ['original', '原肤质'],
+          ['cream', '奶油肌'],
+          ['dewy', '水光肌'],
+          ['matte', '雾面肌'],
+        ],
+      },
+      { key: 'textureAmount', label: '强度' },
+    ],
+  },
+  {
+    id: 'white',
+    label: '美白',
+    controls: [
+      {
+        key: 'skinTone',
+        label: '肤色',
+        options: [
+          ['original', '原肤色'],
+          ['cool', '冷调白'],
+          ['pink', '粉瓷白'],
+          ['warm', '暖调白'],
+          ['tan', '小麦色'],
+        ],
+      },
+      { key: 'whiten', label: '程度' },
+      { key: 'temperature', label: '冷暖', min: -50, max: 50 },
+    ],
+  },
+  { id: 'clarity', label: '清晰度', controls: [{ key: 'clarity', label: '程度' }] },
+  {
+    id: 'smooth',
+    label: '磨皮',
+    controls: [
+      {
+        key: 'smoothMode',
+        label: '方式',
+        options: [
+          ['normal', '普通'],
+          ['texture', '保纹理'],
+        ],
+      },
+      { key: 'smooth', label: '脸部' },
+      { key: 'bodySmooth', label: '身体皮肤' },
+    ],
+  },
+  { id: 'bags', label: '去眼袋', controls: [{ key: 'bags', label: '程度' }] },
+  { id: 'oil', label: '去油光', controls: [{ key: 'oil', label: '脸部' }] },
+  { id: 'head', label: '小头', controls: [{ key: 'head', label: '程度', min: -100, max: 100 }] },
+  { id: 'teeth', label: '美牙', controls: [{ key: 'teeth', label: '白牙' }] },
+]
+
+const presets: PortraitPresets = {
+  natural: { smooth: 34, whiten: 25, clarity: 10, oil: 22, teeth: 16, skinTone: 'warm' },
+  clear: { smooth: 42, whiten: 35, clarity: 18, oil: 26, teeth: 28, skinTone: 'cool', lipstick: 16, blush: 12 },
+  texture: { smooth: 18, texture: 'original', textureAmount: 40, clarity: 25, oil: 16, teeth: 12 },
+}
+
+/** What the presets were before; drafts that still hold them are recognised by these values. */
+const earlierPresets: PortraitPresets = {
+  natural: { smooth: 22, whiten: 12, clarity: 8, oil: 15, teeth: 16, skinTone: 'warm' },
+  clear: { smooth: 30, whiten: 24, clarity: 16, oil: 22, teeth: 28, skinTone: 'cool', lipstick: 12, blush: 10 },
+  texture: { smooth: 12, texture: 'original', textureAmount: 35, clarity: 24, oil: 12, teeth: 12 },
+}
+
+/** The catalogue of portrait beautification: what can be set, within which bounds, and the ready-made looks. */
+export const portraitBeautySchema = {
+  version: 'local-v2',
+  groups,
+  defaults: defaults as Readonly<PortraitConfig>,
+  presets,
+  earlierPresets,
+} as const
+
+const controls = groups.flatMap(group => group.controls)
 
 /** Portrait beautification is withdrawn; what was set and ordered before stays readable. */
 const portraitBeautyAvailable = false

@@ -1,8 +1,8 @@
 import { videoModes } from '../agent/media.ts'
 import type { Parameter } from '../agent/parameter.ts'
 import { creationModeLabels } from '../creation/modes.ts'
+import { portraitBeautySchema } from '../creation/portrait.ts'
 import { deliveryChoices, emotionFiles } from '../creation/voice.ts'
-import { portraitBeautySchema } from '../portrait/catalog.ts'
 
 export const text = (description: string, more: Parameter = {}): Parameter => ({ type: 'string', description, ...more })
 export const number = (description: string, more: Parameter = {}): Parameter => ({

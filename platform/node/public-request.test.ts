@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
-import { publicAddress, publicUrlOf } from '#common/public-address.ts'
 import { pretendInternet } from './fixture.ts'
-import { isPublicUrl, publicGet } from './public-request.ts'
+import { isPublicUrl, publicAddress, publicGet, publicUrlOf } from './public-request.ts'
 
 const refusals = {
   text: 'no address',

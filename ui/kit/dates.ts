@@ -1,4 +1,4 @@
-import { onFirstUse } from '#common/on-first-use.ts'
+import { onFirstUse } from '#ui/kit/on-first-use.ts'
 
 /** Times of the cloud, in Unix seconds, as records show them: "2025-01-07 09:30:05". Swedes write them that way. */
 

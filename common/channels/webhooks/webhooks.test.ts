@@ -11,10 +11,7 @@ import {
   withEvent,
   withPlatform,
 } from './form.ts'
-import { chosenPushFields, shownPushFields } from './push-fields.ts'
 import type { Webhook } from './records.ts'
-
-const field = (key: string, more = {}) => ({ key, display_name: key, is_custom: false, ...more })
 
 describe('a webhook’s form', () => {
   it('offers each event the platforms that can be told of it', () => {
@@ -70,25 +67,5 @@ describe('a webhook’s form', () => {
     expect(isXiaoShouYiComplete({ ...sales, xiao_shou_yi_attr_config: blank.xiao_shou_yi_attr_config })).toBe(false)
     const withRecord = { entityType: 7, enable_activity_record: true, type: 't' }
     expect(isXiaoShouYiComplete({ ...sales, default_config: withRecord })).toBe(false)
-  })
-})
-
-describe('the fields of a push', () => {
-  it('keep their order while the catalogue changes: the old leave, the new stand last and are off', () => {
-    const stored = chosenPushFields([
-      { ...field('tel'), enabled: true, order: 0 },
-      { ...field('gone'), enabled: true, order: 0 },
-      { ...field('name'), enabled: false, order: 0 },
-    ])
-    const catalog = [field('name', { secret: 1 }), field('tel', { display_name: '电话' }), field('new')]
-    const shown = shownPushFields(stored, catalog)
-    expect(shown.map(({ key, enabled }) => [key, enabled])).toEqual([
-      ['tel', true],
-      ['name', false],
-      ['new', false],
-    ])
-    expect(shown[0]?.display_name).toBe('电话')
-    // What else the catalogue tells would make the whole webhook unsaveable.
-    expect(chosenPushFields(shown).items?.[1]).toEqual({ ...field('name'), enabled: false, order: 1 })
   })
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { portraitBeautySchema } from '../../portrait/catalog.ts'
+import { portraitBeautySchema } from '../../creation/portrait.ts'
 import { outsideHosts } from '../../product.ts'
 import { requestTimeLimit, validateRequest } from './index.ts'
 

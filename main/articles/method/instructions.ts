@@ -1,4 +1,3 @@
-import { DESIGN_CONTRACT } from '#common/articles/design-contract.ts'
 import {
   type ExpressionSpec,
   MAX_ARTICLE_IMAGES,
@@ -8,7 +7,7 @@ import {
 } from '#common/articles/method/index.ts'
 import { withoutVariables } from '#common/format-context.ts'
 import type { GrowthTask } from '../tasks/records.ts'
-import { contract } from './contracts.ts'
+import { contract, DESIGN_CONTRACT } from './contracts.ts'
 import { expressionContract, expressionSpec } from './expression.ts'
 import { methodFor, presentationSpec } from './snapshot.ts'
 

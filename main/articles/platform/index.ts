@@ -8,7 +8,7 @@ import type {
 } from '#common/articles/records.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { Failure, messageOf, statusOf } from '#common/failure.ts'
 import { outsideHosts } from '#common/product.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'

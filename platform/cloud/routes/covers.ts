@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { isNumberWithin, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { COVER } from '../catalog/cover-looks/layers.ts'
 import { PERSON_RECIPE_ID } from '../catalog/cover-looks/themed.ts'
 import { covers, lookOf, numberedCovers, textSlotsOf } from '../catalog/covers.ts'

@@ -1,6 +1,6 @@
 import type { ArticlePatch, GrowthArticle, SavedArticle } from '#common/articles/records.ts'
 import { picturesOf, withoutStored } from '#common/articles/stored-pictures.ts'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { serialQueue } from '#common/queues.ts'
 import { createStore } from '#ui/kit/store.ts'
 

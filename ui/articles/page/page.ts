@@ -1,5 +1,5 @@
 import { articleMoved, type GrowthArticle } from '#common/articles/records.ts'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { singleFlight } from '#common/queues.ts'
 import { navigate } from '#ui/kit/navigation.ts'

@@ -1,4 +1,4 @@
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { drawScript, placeCaret, readCaret, readShown, revealCaret } from './field-content.ts'
 import type { Caret, ScriptEditor } from './model/editor.ts'

@@ -1,7 +1,7 @@
 import { isRecord } from '#common/checks.ts'
-import { deepEqual } from '#common/creation/deep-equal.ts'
 import { DEFAULT_SPEECH_PROFILE } from '#common/creation/speech.ts'
 import type { VoiceAnnotation, VoiceDesign } from '#common/creation/voice.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { defaultVoiceDesign, finalVoiceDesign } from '#ui/creation/model/voice/design.ts'
 import { editCopy } from '#ui/creation/model/workflow/changes.ts'
 import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'

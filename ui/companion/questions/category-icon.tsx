@@ -1,5 +1,5 @@
 import { Briefcase, Lightbulb, type LucideIcon, Target, TrendingUp, User, Video } from 'lucide-react'
-import type { QuestionCategoryId } from '#common/companion/questions.ts'
+import type { QuestionCategoryId } from '#ui/companion/questions/questions.ts'
 
 const icons: Record<QuestionCategoryId, LucideIcon> = {
   position: Target,

@@ -1,4 +1,4 @@
-import { MENTOR_QUESTION_CATEGORIES, MENTOR_QUESTIONS } from '#common/companion/questions.ts'
+import { MENTOR_QUESTION_CATEGORIES, MENTOR_QUESTIONS } from '#ui/companion/questions/questions.ts'
 import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
 import { Button, Choices, EmptyFace, SearchInput, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import { DiagnosisTab } from '../diagnosis/index.tsx'

@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import type { ConversationSetting } from '#common/console/settings.ts'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError, messageOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useGuardedEditor } from '../shared/editors/editor-guard.tsx'

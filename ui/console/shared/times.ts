@@ -1,5 +1,5 @@
-import { onFirstUse } from '#common/on-first-use.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
+import { onFirstUse } from '#ui/kit/on-first-use.ts'
 
 /** Times of the console, from the cloud's Unix seconds. */
 

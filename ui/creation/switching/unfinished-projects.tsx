@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { useMemo } from 'react'
-import { onFirstUse } from '#common/on-first-use.ts'
+import { onFirstUse } from '#ui/kit/on-first-use.ts'
 import { Button, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { lastChangeOf, unfinishedProjects } from '../model/projects/unfinished.ts'

@@ -1,5 +1,5 @@
 import { type BuiltinMusic, builtinMusic } from '#common/creation/music.ts'
-import { onFirstUse } from '#common/on-first-use.ts'
+import { onFirstUse } from '#ui/kit/on-first-use.ts'
 import { byFileName } from '#ui/kit/shipped-files.ts'
 
 export type BuiltinMusicTrack = BuiltinMusic & { src: string }

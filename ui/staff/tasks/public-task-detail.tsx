@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
 import { taskDataOf } from '#common/staff/stored.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
-import { TASK_ACTIONS, TASK_LEAD_SCOPES, TASK_MESSAGE_TYPES, TASK_SCOPES } from '#common/staff/vocabularies.ts'
 import { AssetImage } from '#ui/console/shared/files/asset-image.tsx'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { Button, DialogBody, SideSheet, SideSheetContent, SideSheetTitle, useLastShown } from '#ui/kit/parts/index.ts'
+import { TASK_ACTIONS, TASK_LEAD_SCOPES, TASK_MESSAGE_TYPES, TASK_SCOPES } from '#ui/staff/shared/vocabularies.ts'
 import { labelIn, messageSummary, SmartTaskTriggerSummary } from './summaries.tsx'
 
 export type PublicTaskDetailProps = {

@@ -1,7 +1,7 @@
 import { CirclePause, Send } from 'lucide-react'
 import { taskDataOf } from '#common/staff/stored.ts'
 import type { SmartTask, SmartTaskData } from '#common/staff/tasks.ts'
-import { TASK_ACTIONS, TASK_LEAD_SCOPES, TASK_MESSAGE_TYPES, TASK_SCOPES } from '#common/staff/vocabularies.ts'
+import { TASK_ACTIONS, TASK_LEAD_SCOPES, TASK_MESSAGE_TYPES, TASK_SCOPES } from '#ui/staff/shared/vocabularies.ts'
 import './tasks.css'
 
 /** What the screens say of a task in a few words. */

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
+import { portraitBeautySchema } from '#common/creation/portrait.ts'
 import { statusOf } from '#common/failure.ts'
 import type { PortraitTask } from '#common/phone/calls.ts'
-import { portraitBeautySchema } from '#common/portrait/catalog.ts'
 import { newKey, type PhoneVideo, wasRefused } from '../client.ts'
 import { client, keptFor, useRepeated, useWork } from './client.ts'
 

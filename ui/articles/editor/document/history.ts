@@ -1,5 +1,5 @@
 import type { ArticleBlock } from '#common/articles/blocks.ts'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { createBodyReader } from './reading.ts'
 import { selectedSteps, selectSteps } from './selection.ts'
 import { revealCaret } from './without-theme.ts'

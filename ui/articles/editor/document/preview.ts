@@ -1,7 +1,7 @@
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { blockHtml } from '#common/articles/markup.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { isElement } from './nodes.ts'
 
 type Shown = {

@@ -1,5 +1,5 @@
-import { deepEqual } from '#common/creation/deep-equal.ts'
 import type { TextRange, VoiceAnnotation } from '#common/creation/voice.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { codePoints, snapToGraphemes } from '#ui/creation/model/voice/text-offsets.ts'
 import { createStore } from '#ui/kit/store.ts'
 import {

@@ -8,7 +8,7 @@ import {
   reachRecommendedScript,
   reachTriggerLabel,
 } from '#common/channels/outreach.ts'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/cards/card-catalog.tsx'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { Options } from '#ui/console/shared/options.tsx'

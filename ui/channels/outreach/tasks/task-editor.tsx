@@ -6,7 +6,7 @@ import {
   type OutreachEstimate,
   type OutreachResources,
 } from '#common/channels/outreach.ts'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { useEditorGuard, useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'

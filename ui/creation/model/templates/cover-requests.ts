@@ -1,6 +1,6 @@
 import { codePointLength, hasExactly, hasOnly, isId, isRecord, type PlainRecord } from '#common/checks.ts'
-import { deepEqual } from '#common/creation/deep-equal.ts'
 import type { CoverSource, StaticCoverTemplate } from '#common/creation/templates.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import {
   type CoverSchema,
   isCoverImageKey,

@@ -1,5 +1,5 @@
 import type { TextRange } from '#common/creation/voice.ts'
-import { onFirstUse } from '#common/on-first-use.ts'
+import { onFirstUse } from '#ui/kit/on-first-use.ts'
 import { clustersByRule } from './grapheme-rules.ts'
 
 /** Every offset in a voice design counts code points of the copy. */

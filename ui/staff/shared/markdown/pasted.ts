@@ -1,6 +1,6 @@
-import { markdownToHtml } from '#common/staff/markdown-lite.ts'
 import { pastedHtml } from '#ui/console/rich-text/pasted.ts'
 import { withPlainFormats } from '#ui/console/rich-text/sanitize.ts'
+import { markdownToHtml } from '#ui/staff/shared/markdown/markdown-lite.ts'
 import { htmlToMarkdown } from './to-markdown.ts'
 
 const MOST_CHARACTERS = 100_000

@@ -1,4 +1,4 @@
-/** What is edited on the surface, back in the small markdown of common/staff/markdown-lite.ts. */
+/** What is edited on the surface, back as the markdown of markdown-lite.ts. */
 
 const blockNames = new Set(['P', 'DIV', 'UL', 'OL', 'BLOCKQUOTE', 'H2', 'H3', 'H4', 'H5', 'H6'])
 const isList = (node: Node) => node.nodeName === 'UL' || node.nodeName === 'OL'

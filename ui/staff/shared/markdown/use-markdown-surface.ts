@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
-import { markdownToHtml } from '#common/staff/markdown-lite.ts'
 import type { SurfaceHandle } from '#ui/console/shared/editors/editable-surface.tsx'
+import { markdownToHtml } from '#ui/staff/shared/markdown/markdown-lite.ts'
 import { sanitizeClipboardHtml } from './pasted.ts'
 import { htmlToMarkdown } from './to-markdown.ts'
 

@@ -1,6 +1,6 @@
 import { CircleStop, Maximize, ZoomIn, ZoomOut } from 'lucide-react'
 import { memo, type ReactNode, useState } from 'react'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import type { StaffSkillId } from '#common/staff/skills.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { Checkbox, NativeSelect, Tool } from '#ui/kit/parts/index.ts'

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import type { LeadSkill } from '#common/staff/skills.ts'
 import type { Catalogue, StaffForm } from '../../shared/form.ts'
 import { StaffFieldListEditor } from '../panel/staff-field-list-editor.tsx'

@@ -1,7 +1,7 @@
 import { memo, type ReactNode, type Ref } from 'react'
 import type { SkillTexts } from '#common/staff/skills.ts'
-import { SKILL_PANEL_SECTIONS } from '#common/staff/vocabularies.ts'
 import { ScrollTabs, type ScrollTabsHandle } from '#ui/kit/parts/index.ts'
+import { SKILL_PANEL_SECTIONS } from '#ui/staff/shared/vocabularies.ts'
 import type { Catalogue, StaffForm } from '../../shared/form.ts'
 import { MarkdownLiteField } from '../../shared/markdown/markdown-lite-field.tsx'
 import { FilterDone, FilterTarget } from '../filter/filter-target.tsx'

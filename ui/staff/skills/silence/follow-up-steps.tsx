@@ -1,8 +1,8 @@
 import { Plus, Trash2 } from 'lucide-react'
 import { newFollowupStep, type SilenceStep } from '#common/staff/skills.ts'
-import { FOLLOWUP_CONTENT_MODES } from '#common/staff/vocabularies.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { Button, NativeSelect, NumberInput, RemoveTool, Textarea } from '#ui/kit/parts/index.ts'
+import { FOLLOWUP_CONTENT_MODES } from '#ui/staff/shared/vocabularies.ts'
 
 export type FollowUpStepsProps = {
   /** Whose they are; begins the names of the controls. */

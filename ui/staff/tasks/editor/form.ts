@@ -1,7 +1,7 @@
-import { mergeKeywords } from '#common/staff/keywords.ts'
 import { taskDataOf } from '#common/staff/stored.ts'
 import type { SmartTask, SmartTaskData, TaskCardRef } from '#common/staff/tasks.ts'
-import { TASK_MESSAGE_TYPES } from '#common/staff/vocabularies.ts'
+import { mergeKeywords } from '#ui/staff/shared/keywords.ts'
+import { TASK_MESSAGE_TYPES } from '#ui/staff/shared/vocabularies.ts'
 
 /** What is typed about a task. What the present choices hide is kept, and stored only when they show it again. */
 export type TaskForm = Required<Omit<SmartTaskData, 'message_type' | 'advice_text' | 'type' | 'enabled'>> & {

@@ -1,8 +1,7 @@
 import { useState } from 'react'
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
-import { TASK_LEAD_SCOPES, TASK_SCOPES } from '#common/staff/vocabularies.ts'
 import { offerWritten } from '#ui/console/shared/editors/written.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
@@ -21,6 +20,7 @@ import {
   SideSheetTitle,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
+import { TASK_LEAD_SCOPES, TASK_SCOPES } from '#ui/staff/shared/vocabularies.ts'
 import { type Catalogue, useCatalogue } from '../../shared/form.ts'
 import { RecordMultiSelect } from '../../shared/record-multi-select.tsx'
 import { ActionSection } from './action-section.tsx'

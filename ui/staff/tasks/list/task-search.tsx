@@ -1,8 +1,8 @@
-import { TASK_ACTIONS, TASK_TRIGGER_TYPES } from '#common/staff/vocabularies.ts'
 import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
 import { searchField } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { Input, NativeSelect } from '#ui/kit/parts/index.ts'
+import { TASK_ACTIONS, TASK_TRIGGER_TYPES } from '#ui/staff/shared/vocabularies.ts'
 import type { SmartTaskList } from './use-task-list.ts'
 
 export type TaskSearchProps = {

@@ -1,4 +1,4 @@
-import { deepEqual } from '#common/creation/deep-equal.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { onceMore } from '#ui/console/shared/requests/outcome-rules.ts'

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { escapeHtml } from '#common/articles/markup.ts'
-import { markdownToHtml } from '#common/staff/markdown-lite.ts'
 import { DEFAULT_REPLY_RULES } from '#common/staff/records.ts'
+import { markdownToHtml } from '#ui/staff/shared/markdown/markdown-lite.ts'
 import type { TemplateField } from './index.ts'
 import { INDUSTRY_SCENES, INDUSTRY_TEMPLATES, TEMPLATE_PRESETS } from './tables.ts'
 

@@ -1,7 +1,7 @@
 import { GripVertical } from 'lucide-react'
 import { useState } from 'react'
-import { chosenPushFields, shownPushFields } from '#common/channels/webhooks/push-fields.ts'
 import type { PushFieldItem, WebhookForm } from '#common/channels/webhooks/records.ts'
+import { chosenPushFields, shownPushFields } from '#ui/channels/open-platform/webhooks/push/push-fields.ts'
 import { Button, Checkbox, Failure, LoadingFace, Segments, Table, useReorder } from '#ui/kit/parts/index.ts'
 import { HelpDialog } from '../../help-dialog.tsx'
 import { usePushFieldCatalog } from './push-field-catalog.ts'

@@ -1,4 +1,4 @@
-import type { markdownToHtml } from '#common/staff/markdown-lite.ts'
+import type { markdownToHtml } from '#ui/staff/shared/markdown/markdown-lite.ts'
 import type { sanitizeClipboardHtml } from '../pasted.ts'
 
 declare global {

@@ -1,7 +1,7 @@
-import { type ArticleBlock, type ArticleElement, isText } from './blocks.ts'
-import { plainText } from './plain-text.ts'
-import { untitled } from './records.ts'
-import { validateBlocks } from './validate.ts'
+import { type ArticleBlock, type ArticleElement, isText } from '#common/articles/blocks.ts'
+import { plainText } from '#common/articles/plain-text.ts'
+import { untitled } from '#common/articles/records.ts'
+import { validateBlocks } from '#common/articles/validate.ts'
 
 const childrenOf = (block: ArticleBlock) => (isText(block) ? [] : (block.children ?? []))
 const isList = (block: ArticleBlock): block is ArticleElement =>

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../articles/markup.ts'
+import { escapeHtml } from '#common/articles/markup.ts'
 
 /**
  * The small markdown in which the long texts of staff are kept, as HTML. It is a dialect of its own: a mark needs its
