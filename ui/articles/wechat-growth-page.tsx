@@ -1,19 +1,25 @@
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
+import { pause } from '#common/waiting.ts'
 import { Button, Failure } from '#ui/kit/parts/index.ts'
-import { AccountView } from './accounts/account-view.tsx'
-import { AccountsView } from './accounts/accounts-view.tsx'
-import { createPlatform } from './accounts/platform.ts'
-import { isMoving } from './accounts/rules.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
+import { AccountSettingsDialog, BindDialog, DetachDialog } from './accounts/account-dialogs.tsx'
+import { AccountsView, AccountView } from './accounts/accounts-view.tsx'
+import { ManualDialog } from './accounts/manual-dialog.tsx'
+import { SyncDialog, TargetDialog } from './accounts/sync-dialogs.tsx'
+import { ArticleList, DeleteDialog, PreviewDialog } from './article-list.tsx'
+import { CoverDialog } from './choices/cover-dialog.tsx'
+import { TitlesDialog } from './choices/titles-dialog.tsx'
 import { DeaiView } from './deai/deai-view.tsx'
-import { ArticleList } from './list/article-list.tsx'
-import { isActiveTask } from './list/task-status.ts'
+import { isMoving } from './page/accounts.ts'
 import { GrowthContext, useArticle, useGeneration, useGrowth, useGrowthPage, usePlatform } from './page/context.ts'
-import { GrowthDialogs } from './page/dialogs.tsx'
+import { createGeneration } from './page/generation.ts'
 import { createGrowthPage } from './page/page.ts'
-import type { GrowthPlace } from './page/state.ts'
-import { usePoll } from './page/use-poll.ts'
-import { createGeneration } from './tasks/generation.ts'
-import { Workbench } from './workbench/workbench.tsx'
+import { createPlatform } from './page/platform.ts'
+import type { GrowthDialog, GrowthPlace } from './page/state.ts'
+import { isActiveTask } from './page/tasks.ts'
+import { ThemeConfirmDialog, ThemePreviewDialog, ThemesDialog } from './themes/dialogs.tsx'
+import { Workbench } from './workbench.tsx'
+import { LengthDialog } from './write/length.tsx'
 import { WriteView } from './write/write-view.tsx'
 
 export type { GrowthPlace } from './page/state.ts'
@@ -90,4 +96,57 @@ function ErrorBanner() {
       }
     />
   )
+}
+
+const dialogs: Record<GrowthDialog, () => ReactNode> = {
+  'wechat-auth': BindDialog,
+  'wechat-target': TargetDialog,
+  'wechat-sync': SyncDialog,
+  'wechat-detach': DetachDialog,
+  'account-settings': AccountSettingsDialog,
+  manual: ManualDialog,
+  preview: PreviewDialog,
+  delete: DeleteDialog,
+  themes: ThemesDialog,
+  'theme-preview': ThemePreviewDialog,
+  'theme-confirm': ThemeConfirmDialog,
+  length: LengthDialog,
+  titles: TitlesDialog,
+  cover: CoverDialog,
+}
+
+/** The one dialog that is open. */
+export function GrowthDialogs() {
+  const dialog = useGrowth(state => state.dialog)
+  const Open = dialog && dialogs[dialog]
+  return Open ? <Open /> : null
+}
+
+type Poll = {
+  /** What is followed; while it is empty nothing is asked, and another one ends the asking for the earlier. */
+  of: string | null | undefined | false
+  everyMs: number
+  /** Asks only after one period. */
+  later?: boolean
+  /** `isStill` tells after a wait whether the answer is still wanted. */
+  ask(isStill: () => boolean): Promise<unknown>
+}
+
+/** Asks again and again how something stands, one question at a time. A question that fails is put again. */
+export function usePoll({ of, everyMs, later = false, ask }: Poll): void {
+  const latest = useLatest(ask)
+  useEffect(() => {
+    if (!of) return
+    const stop = new AbortController()
+    const { signal } = stop
+    async function follow() {
+      if (later) await pause(everyMs, signal)
+      while (!signal.aborted) {
+        await latest.current(() => !signal.aborted).catch(() => {})
+        await pause(everyMs, signal)
+      }
+    }
+    follow().catch(() => {})
+    return () => stop.abort()
+  }, [of, everyMs, later])
 }

@@ -1,10 +1,10 @@
 import { type ComponentProps, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Field, Input, Textarea } from '#ui/kit/parts/index.ts'
+import { type ManualForm, manualForms, todaysForm } from '../page/accounts.ts'
 import { useAct, useCurrentAccount, useGrowthPage } from '../page/context.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 import { requestWechatGrowth } from '../request.ts'
-import { type ManualForm, manualForms, todaysForm } from './rules.ts'
 
 type FieldRow = { field: Exclude<keyof ManualForm, 'id'>; label: string; type: 'text' | 'date' | 'number' | 'lines' }
 

@@ -1,8 +1,8 @@
 import type { SyncReceipt } from '#common/articles/records.ts'
 import { Button, Failure, Field, NativeSelect, Progress } from '#ui/kit/parts/index.ts'
+import { nextFor } from '../page/accounts.ts'
 import { useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
-import { nextFor } from './rules.ts'
 
 const title = '同步到公众号草稿箱'
 

@@ -1,17 +1,16 @@
-import { useMemo, useState } from 'react'
+import { type ReactNode, useId, useMemo, useState } from 'react'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { plainText } from '#common/articles/plain-text.ts'
+import type { ExpressionReport } from '#common/articles/tasks.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Failure, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
-import { writerSettings } from '../brief/settings.ts'
+import { writerSettings } from '../page/brief.ts'
 import { useAct, useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
+import { isBusy, tasksOf } from '../page/tasks.ts'
 import { askedTask, TaskProgressPanel } from '../tasks/progress-panel.tsx'
-import { isBusy, tasksOf } from '../tasks/rules.ts'
 import { LeaveGuard } from '../write/leave-guard.tsx'
-import { blocksOfText, rewriteScore, sourceScore } from './scores.ts'
-import { Scores } from './scores-view.tsx'
-import { TextPanel } from './text-panel.tsx'
+import { blocksOfText, rewriteScore, scoreChange, scoreRating, sourceScore } from './scores.ts'
 import './deai.css'
 
 const noBlocks: ArticleBlock[] = []
@@ -141,3 +140,94 @@ function Running({ texts }: { texts: string[] }) {
     </>
   )
 }
+
+type TextPanelProps = {
+  title: string
+  placeholder?: string
+  text: string
+  /** Nobody writes in it while a model works on it. */
+  busy: boolean
+  score: number | undefined
+  onChange(text: string): void
+  /** What can be done with the text. */
+  children: ReactNode
+}
+
+/** One of the two texts that are compared. */
+export function TextPanel({ title, placeholder, text, busy, score, onChange, children }: TextPanelProps) {
+  const heading = useId()
+  return (
+    <section className="sheet text" aria-labelledby={heading}>
+      <header className="beside">
+        <h2 id={heading}>{title}</h2>
+        <span className="small quiet push">{text.length} 字</span>
+      </header>
+      <textarea
+        aria-labelledby={heading}
+        placeholder={placeholder}
+        readOnly={busy}
+        value={text}
+        onChange={({ target }) => onChange(target.value)}
+      />
+      <footer className="beside">
+        <span className="quiet" title="机械表达特征评分，分数越低越自然">
+          表达评分　<b>{score ?? '—'}</b>
+        </span>
+        <div className="beside push">{children}</div>
+      </footer>
+    </section>
+  )
+}
+
+type ScoresProps = { before: ExpressionReport | null; after: ExpressionReport | null }
+
+/** Both scores and what they consist of; where there is a rewrite, each bar shows how far it has come down. */
+export function Scores({ before, after }: ScoresProps) {
+  return (
+    <section className="sheet scores" aria-label="表达评分">
+      <div className="compared">
+        <p>
+          <span className="small quiet">改写前表达评分</span>
+          <b>{before?.score ?? '—'}</b>
+        </p>
+        <p className="change">{scoreChange(before?.score, after?.score)}</p>
+        <p>
+          <span className="small quiet">改写后表达评分</span>
+          <b>{after?.score ?? '—'}</b>
+          {after && <span className="badge done">{scoreRating(after.score)}</span>}
+        </p>
+      </div>
+      {before && before.dimensions.length > 0 && (
+        <div className="dimensions">
+          <ul>
+            {before.dimensions.map(({ name, score, evidence }) => (
+              <li key={name}>
+                {/* All four in sight: a press shows the whole of a long reason. */}
+                <details>
+                  <summary>
+                    <b>{name}</b>
+                    <Bar before={score} after={after?.dimensions.find(each => each.name === name)?.score} />
+                    <span>{score}/25</span>
+                    <span className="small quiet evidence" title={evidence}>
+                      {evidence}
+                    </span>
+                  </summary>
+                </details>
+              </li>
+            ))}
+          </ul>
+          <p className="small">{before.summary}</p>
+        </div>
+      )}
+    </section>
+  )
+}
+
+const share = (score: number) => `${(score / 25) * 100}%`
+
+const Bar = ({ before, after }: { before: number; after: number | undefined }) => (
+  <span className="bar" aria-hidden="true">
+    <i style={{ width: share(before) }} />
+    {after !== undefined && <i className="after" style={{ width: share(after) }} />}
+  </span>
+)

@@ -9,13 +9,13 @@ import {
   keepOneLine,
   runEditorCommand,
   selectedBlockIds,
+  sizeToCome,
   streamArticlePreview,
 } from './document/index.ts'
-import { rangeIn } from './document/nodes.ts'
+import { around, rangeIn } from './document/nodes.ts'
 import { tellFailure } from './failure.ts'
 import { type EditorBody, listenToBody } from './listening.ts'
 import type { ArticleSaving } from './saving.ts'
-import { readToolbar, type ToolbarState } from './toolbar-state.ts'
 import type { LivePreview } from './use-article-editor.ts'
 
 /** The editor behind its frame: what the toolbar, the keys and the dialogs do with the open article. */
@@ -178,3 +178,25 @@ export function createArticleEditor(saving: ArticleSaving) {
 }
 
 export type EditorControls = ReturnType<typeof createArticleEditor>
+
+/** What the selection is like: its size in pixels, and the commands that are in force there. */
+export type ToolbarState = { fontSize: string; pressed: readonly string[] }
+
+const states = [
+  ...['bold', 'italic', 'underline', 'strikeThrough'],
+  ...['justifyLeft', 'justifyCenter', 'justifyRight', 'justifyFull', 'insertOrderedList', 'insertUnorderedList'],
+]
+
+/** Null while nothing in the body is selected. */
+export function readToolbar(body: HTMLElement): ToolbarState | null {
+  const start = rangeIn(body)?.startContainer
+  const page = body.ownerDocument
+  const element = start?.nodeType === 1 ? (start as Element) : start?.parentElement
+  if (!element) return null
+  const size = sizeToCome(body) ?? Number.parseFloat(page.defaultView?.getComputedStyle(element).fontSize ?? '')
+  const pressed = states.filter(command => page.queryCommandState(command))
+  return {
+    fontSize: String(size || 15),
+    pressed: around(body, element, 'blockquote') ? [...pressed, 'formatBlock'] : pressed,
+  }
+}

@@ -1,11 +1,12 @@
-import { createContext, useContext } from 'react'
+import { createContext, useContext, useMemo } from 'react'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
-import type { Platform } from '../accounts/platform.ts'
-import type { Generation } from '../tasks/generation.ts'
+import { DEFAULT_CUSTOM_LENGTH, isValidCustomLength, type WriterSettings, writerSettings } from './brief.ts'
+import type { Generation } from './generation.ts'
 import type { GrowthPage } from './page.ts'
+import type { Platform } from './platform.ts'
 import { currentAccount, type GrowthPageState } from './state.ts'
 
 type Held = { page: GrowthPage; platform: Platform; generation: Generation }
@@ -43,4 +44,26 @@ export const act = (work: () => Promise<unknown>) => () => void work().catch(toa
 export function useAct(work: () => Promise<unknown>) {
   const { busy, alone } = useAlone()
   return [act(() => alone(work)), busy] as const
+}
+
+/** The writer's fields of the open article, and how one is changed. */
+export function useWriterSettings() {
+  const { saving } = useGrowthPage()
+  const writing = useArticle(article => article?.writing)
+  const settings = useMemo(() => writerSettings(writing), [writing])
+  const change = (patch: Partial<WriterSettings>) =>
+    saving.editArticle({ writing: { ...writerSettings(saving.store.read().article?.writing), ...patch } })
+  return [settings, change] as const
+}
+
+/** The own length as it is typed; only a real one is kept. */
+export function useCustomLength() {
+  const page = useGrowthPage()
+  const [, change] = useWriterSettings()
+  const length = useGrowth(state => state.customLength)
+  function set(customLength: number) {
+    page.set({ customLength })
+    change({ customLength: isValidCustomLength(customLength) ? customLength : DEFAULT_CUSTOM_LENGTH })
+  }
+  return [length, set] as const
 }

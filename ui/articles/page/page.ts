@@ -6,13 +6,12 @@ import { navigate } from '#ui/kit/navigation.ts'
 import { dismissToast, tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { isDoneWish } from '../brief/build-task.ts'
-import { writerSettings } from '../brief/settings.ts'
 import { createArticleSaving } from '../editor/saving.ts'
-import { isActiveTask, newestTask } from '../list/task-status.ts'
-import type { GrowthState } from '../operations.ts'
+import type { GrowthState } from '../request.ts'
 import { growthChange, requestWechatGrowth } from '../request.ts'
+import { isDoneWish, writerSettings } from './brief.ts'
 import { emptyGrowth, firstState, type GrowthPageState, type GrowthPlace } from './state.ts'
+import { isActiveTask, newestTask } from './tasks.ts'
 
 export type GrowthPage = ReturnType<typeof createGrowthPage>
 

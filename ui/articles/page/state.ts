@@ -1,7 +1,7 @@
 import type { AuthorizationRecord, GrowthAccount, GrowthArticle, SyncReceipt } from '#common/articles/records.ts'
 import type { GrowthTitle, GrowthTopic, GrowthWorkflow, PublicTask } from '#common/articles/tasks.ts'
-import { DEFAULT_CUSTOM_LENGTH } from '../brief/settings.ts'
-import type { GrowthState } from '../operations.ts'
+import type { GrowthState } from '../request.ts'
+import { DEFAULT_CUSTOM_LENGTH } from './brief.ts'
 
 /** The place that the address names. */
 export type GrowthPlace = {

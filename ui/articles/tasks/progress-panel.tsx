@@ -1,11 +1,9 @@
-import { Check, ChevronDown, CircleDashed } from 'lucide-react'
-import { useId, useState } from 'react'
+import { Check, ChevronDown, CircleDashed, ExternalLink } from 'lucide-react'
+import { type UIEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { Button, Progress, Spinner } from '#ui/kit/parts/index.ts'
 import { useAct } from '../page/context.ts'
-import { OutsideLink } from './outside-link.tsx'
 import { deriveTaskProgress, progressSummary, stepDetail } from './progress.ts'
-import { useFollowEnd } from './use-follow-end.ts'
 import './tasks.css'
 
 export type FollowedTask = Pick<PublicTask, 'key' | 'status' | 'stages' | 'plannedStages' | 'mediaFailures'>
@@ -110,4 +108,38 @@ export function TaskProgressBar({ task }: { task: FollowedTask | null }) {
       </span>
     </div>
   )
+}
+
+/** Opens in the user's browser. */
+export const OutsideLink = ({ url, children }: { url: string; children: string }) => (
+  <a className="small outside" href={url} target="_blank" rel="noreferrer" title={url}>
+    <span className="cut">{children}</span>
+    <ExternalLink className="icon" />
+  </a>
+)
+
+const NEAR_END = 36
+
+const toEnd = (place: HTMLElement) => {
+  place.scrollTop = place.scrollHeight
+}
+
+/** For a list that grows at its end: it stays there, unless the user has scrolled up. */
+export function useFollowEnd<Place extends HTMLElement>() {
+  const ref = useRef<Place>(null)
+  const follows = useRef(true)
+  useLayoutEffect(() => {
+    if (ref.current && follows.current) toEnd(ref.current)
+  })
+  useEffect(() => {
+    const { current: place } = ref
+    if (!place) return
+    const sizes = new ResizeObserver(() => follows.current && toEnd(place))
+    sizes.observe(place)
+    return () => sizes.disconnect()
+  }, [])
+  const onScroll = ({ currentTarget: place }: UIEvent<Place>) => {
+    follows.current = place.scrollHeight - place.scrollTop - place.clientHeight < NEAR_END
+  }
+  return { ref, onScroll }
 }

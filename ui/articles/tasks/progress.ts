@@ -1,5 +1,5 @@
 import type { PublicTask, StageRow } from '#common/articles/tasks.ts'
-import { isActiveTask } from '../list/task-status.ts'
+import { isActiveTask } from '../page/tasks.ts'
 
 type Followed = Pick<PublicTask, 'status' | 'stages' | 'plannedStages' | 'mediaFailures'>
 

@@ -1,12 +1,11 @@
 import { useMemo } from 'react'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { themeSample } from '#common/articles/themes/index.ts'
-import { Button, MediaGrid } from '#ui/kit/parts/index.ts'
+import { useNear } from '#ui/creation/media/use-near.ts'
+import { Button, MediaCard, MediaGrid } from '#ui/kit/parts/index.ts'
 import { useArticle, useGrowth, useGrowthPage } from '../page/context.ts'
-import { ArticleFrame } from '../pieces/article-frame.tsx'
-import { GrowthModal } from '../pieces/growth-modal.tsx'
-import { themeCatalogue, themeEntry } from './gallery/index.ts'
-import { ThemeCard } from './theme-card.tsx'
+import { ArticleFrame, GrowthModal } from '../pieces/growth-modal.tsx'
+import { type ThemeCatalogueEntry, themeCatalogue, themeEntry } from './gallery/index.ts'
 import './themes.css'
 
 /** The gallery: a card is asked about before it is applied; its button shows the whole article in it. */
@@ -89,5 +88,56 @@ export function ThemeConfirmDialog() {
     >
       <ThemedArticle title="应用主题前预览" article={article} />
     </GrowthModal>
+  )
+}
+
+const scrollbars =
+  '<style>*{scrollbar-color:#ff6a00 transparent}::-webkit-scrollbar-thumb{background:#ff6a00!important}</style>'
+
+type ThemeCardProps = {
+  theme: ThemeCatalogueEntry
+  chosen: boolean
+  /** The card where the user left off: it is in sight and has the focus when the gallery opens. */
+  first: boolean
+  onChoose(): void
+  onPreview(): void
+}
+
+/** One theme to choose. Its little page is drawn when the card comes into sight, and runs nothing. */
+export function ThemeCard({ theme, chosen, first, onChoose, onPreview }: ThemeCardProps) {
+  const { near, watch } = useNear()
+  const { name, mark, description, preview } = theme
+  return (
+    <MediaCard
+      className="theme-card"
+      ratio="5 / 7"
+      aria-label={`选择${name}主题`}
+      chosen={chosen}
+      autoFocus={first}
+      onClick={onChoose}
+      picture={
+        <span ref={watch}>
+          {near && (
+            <iframe
+              title={`${name}主题预览`}
+              sandbox=""
+              tabIndex={-1}
+              srcDoc={preview.replace('</head>', `${scrollbars}</head>`)}
+            />
+          )}
+        </span>
+      }
+      title={
+        <>
+          {mark}　<b>{name}</b>
+        </>
+      }
+      text={description}
+      tools={
+        <Button variant="outline" size="sm" onClick={onPreview}>
+          整文预览
+        </Button>
+      }
+    />
   )
 }

@@ -3,7 +3,7 @@ import { memo } from 'react'
 import type { ArticleCover } from '#common/articles/records.ts'
 import { Button, Spinner } from '#ui/kit/parts/index.ts'
 import { act, useArticle, useGeneration, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
-import { isBusy } from '../tasks/rules.ts'
+import { isBusy } from '../page/tasks.ts'
 
 type Action = { label: string; Icon: LucideIcon; run(): void; busy?: boolean }
 

@@ -2,11 +2,10 @@ import { ArrowUp } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { writingSwitches } from '#common/articles/records.ts'
 import { Button, Segments, Textarea } from '#ui/kit/parts/index.ts'
-import { LengthChoice } from '../brief/length-choice.tsx'
-import { engines, writingModes } from '../brief/settings.ts'
-import { useWriterSettings } from '../brief/use-settings.ts'
-import { useGeneration, useGrowth } from '../page/context.ts'
-import { isBusy } from '../tasks/rules.ts'
+import { engines, writingModes } from '../page/brief.ts'
+import { useGeneration, useGrowth, useWriterSettings } from '../page/context.ts'
+import { isBusy } from '../page/tasks.ts'
+import { LengthChoice } from './length.tsx'
 
 type ComposerProps = { selectedBlocks(): string[] }
 

@@ -2,8 +2,8 @@ import { useBlocker } from '@tanstack/react-router'
 import { useState } from 'react'
 import { articleMoved } from '#common/articles/records.ts'
 import { Button, Failure } from '#ui/kit/parts/index.ts'
-import { isActiveTask } from '../list/task-status.ts'
 import { useGeneration, useGrowthPage } from '../page/context.ts'
+import { isActiveTask } from '../page/tasks.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 
 /** Saves before the user goes elsewhere, whichever way; what can't be saved is theirs to give up. */

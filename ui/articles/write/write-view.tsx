@@ -4,7 +4,7 @@ import { Button, EmptyFace, LoadingFace, Segments } from '#ui/kit/parts/index.ts
 import { usePicked } from '#ui/kit/store.ts'
 import { EditorPanel, EditorToolbar, useArticleEditor } from '../editor/index.ts'
 import { act, useArticle, useCurrentAccount, useGrowth, useGrowthPage } from '../page/context.ts'
-import { isBusy, livePreview, seeksTopics } from '../tasks/rules.ts'
+import { isBusy, livePreview, seeksTopics } from '../page/tasks.ts'
 import { ArticleActions } from './article-actions.tsx'
 import { Conversation } from './conversation.tsx'
 import { LeaveGuard } from './leave-guard.tsx'

@@ -1,12 +1,11 @@
 import { type CSSProperties, memo } from 'react'
 import { Button, NativeSelect, oneStop, StepFooter } from '#ui/kit/parts/index.ts'
-import { BriefTabs } from '../brief/brief-tabs.tsx'
-import { CONTENT_CATEGORIES, recommendedStyle, WRITING_STYLES, writerReady } from '../brief/settings.ts'
-import { useWriterSettings } from '../brief/use-settings.ts'
-import { useArticle, useCurrentAccount, useGrowth, useGrowthPage } from '../page/context.ts'
+import { CONTENT_CATEGORIES, recommendedStyle, WRITING_STYLES, writerReady } from '../page/brief.ts'
+import { useArticle, useCurrentAccount, useGrowth, useGrowthPage, useWriterSettings } from '../page/context.ts'
+import { isBusy, seeksTopics } from '../page/tasks.ts'
 import { AccountBadge } from '../pieces/account-badge.tsx'
-import { isBusy, seeksTopics } from '../tasks/rules.ts'
 import { themeEntry } from '../themes/gallery/index.ts'
+import { BriefTabs } from './brief-tabs.tsx'
 
 /** What shapes the article: whose it is, how it sounds and looks, and what it is about. */
 export const WriterSettings = memo(() => {

@@ -3,7 +3,7 @@ import type { CompanionState, CreationLink, TopicOutput } from '#common/companio
 import type { CreationTargetId } from '#common/companion/targets.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { Failure, messageOf, statusOf } from '#common/failure.ts'
-import type { GrowthState } from '#ui/articles/operations.ts'
+import type { GrowthState } from '#ui/articles/request.ts'
 import { signedIn } from '#ui/creation/cloud/account.ts'
 import { readProjectDraft } from '#ui/creation/model/projects/drafts.ts'
 import { reopenRouteFor } from '#ui/creation/model/projects/routes.ts'

@@ -1,10 +1,10 @@
 /** What the editor does to its document: reading, formatting, undoing, showing a preview. Each takes the body. */
 export { breakInBox, edgeAtCaret, lineBetween } from './boxes.ts'
 export { type CommandValue, editorFontSizes, runEditorCommand, sizeMarked, sizeToCome } from './commands.ts'
-export { blocksFromDom } from './from-dom.ts'
 export { createEditorHistory, type EditorHistory } from './history.ts'
 export { articleType, pastedMarkup } from './paste.ts'
 export { endArticlePreview, streamArticlePreview } from './preview.ts'
+export { blocksFromDom } from './reading.ts'
 export { selectedBlockIds } from './selection.ts'
 export { keepOneLine, tidyBody } from './tidy.ts'
 export { hideTheme, showTheme } from './without-theme.ts'

@@ -1,7 +1,7 @@
 import { renderBody } from '#common/articles/markup.ts'
 import { parseHtml } from '#ui/kit/parse-html.ts'
-import { blocksFromDom } from './from-dom.ts'
 import { isBlock, isElement, isTextNode } from './nodes.ts'
+import { blocksFromDom } from './reading.ts'
 import { wrapLines } from './tidy.ts'
 
 /** Marks a copy out of an article: its looks are the user's own. */

@@ -3,12 +3,10 @@ import { articleMoved, type GrowthArticle } from '#common/articles/records.ts'
 import type { GrowthWorkflow, PublicTask } from '#common/articles/tasks.ts'
 import { singleFlight } from '#common/queues.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
-import { buildGrowthTask, isDoneWish } from '../brief/build-task.ts'
-import { writerSettings } from '../brief/settings.ts'
-import { isActiveTask } from '../list/task-status.ts'
-import type { GrowthPage } from '../page/page.ts'
 import { requestWechatGrowth } from '../request.ts'
-import { hasOwnText, isBusy, topicsOf } from './rules.ts'
+import { buildGrowthTask, isDoneWish, writerSettings } from './brief.ts'
+import type { GrowthPage } from './page.ts'
+import { hasOwnText, isActiveTask, isBusy, topicsOf } from './tasks.ts'
 
 export type Generation = ReturnType<typeof createGeneration>
 

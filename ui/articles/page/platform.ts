@@ -1,9 +1,9 @@
 import type { AuthorizationRecord, SyncReceipt } from '#common/articles/records.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
-import type { GrowthPage } from '../page/page.ts'
 import { requestWechatGrowth } from '../request.ts'
-import { isUnfinished, newestPending } from './rules.ts'
+import { isUnfinished, newestPending } from './accounts.ts'
+import type { GrowthPage } from './page.ts'
 
 export type Platform = ReturnType<typeof createPlatform>
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { newestTask, taskStatusText } from './task-status.ts'
+import { newestTask, taskStatusText } from './tasks.ts'
 
 const basics = { key: '', articleId: 'a', workflow: 'write', status: 'succeeded', createdAt: 1 } as const
 const task = (more: object) => ({ ...basics, ...more })

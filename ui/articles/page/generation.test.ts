@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
-import { createGrowthPage } from '../page/page.ts'
 import { createFakeGrowth } from './fake-growth.ts'
 import { createGeneration } from './generation.ts'
+import { createGrowthPage } from './page.ts'
 
 const text = (words: string): ArticleBlock[] => [{ tag: 'p', children: [{ text: words }] }]
 const told = () => toastStore.read().map(toast => toast.text)

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GrowthTopic } from '#common/articles/tasks.ts'
-import { buildGrowthTask, type GrowthTaskOptions } from './build-task.ts'
-import { type WriterSettings, writerReady, writerSettings } from './settings.ts'
+import { buildGrowthTask, type GrowthTaskOptions, type WriterSettings, writerReady, writerSettings } from './brief.ts'
 
 const topic: GrowthTopic = {
   title: '一只可颂的成本',

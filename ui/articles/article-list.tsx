@@ -1,11 +1,12 @@
-import { useEffect, useRef } from 'react'
+import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { type ArticleSummary, untitled } from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
-import { Button, catchFocus, EmptyFace, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
-import { act, useGrowth, useGrowthPage } from '../page/context.ts'
-import { requestWechatGrowth } from '../request.ts'
-import { RenameForm } from './rename-form.tsx'
-import { isActiveTask, newestTask, taskStatusText } from './task-status.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button, catchFocus, EmptyFace, Input, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
+import { act, useAct, useGrowth, useGrowthPage } from './page/context.ts'
+import { isActiveTask, newestTask, taskStatusText } from './page/tasks.ts'
+import { ArticleFrame, GrowthModal } from './pieces/growth-modal.tsx'
+import { requestWechatGrowth } from './request.ts'
 import './article-list.css'
 
 /** "我的文章": every article of the user. */
@@ -79,5 +80,75 @@ function ArticleRow({ article, task }: { article: ArticleSummary; task: PublicTa
         </Button>
       </div>
     </article>
+  )
+}
+
+/** Below the row whose article gets another title. */
+export function RenameForm({ article }: { article: ArticleSummary }) {
+  const page = useGrowthPage()
+  const [title, setTitle] = useState(article.title)
+  const close = () => page.set({ renaming: '' })
+  const [save, busy] = useAct(async () => {
+    const { articleId, revisionId } = article
+    await requestWechatGrowth('rename', { articleId, revisionId, title })
+    close()
+  })
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    save()
+  }
+
+  return (
+    <form className="beside" onSubmit={submit} onKeyDown={event => event.key === 'Escape' && close()}>
+      <Input autoFocus aria-label="文章标题" maxLength={200} value={title} onChange={e => setTitle(e.target.value)} />
+      <Button type="submit" size="sm" busy={busy}>
+        保存
+      </Button>
+      <Button variant="outline" size="sm" onClick={close}>
+        取消
+      </Button>
+    </form>
+  )
+}
+
+export function PreviewDialog() {
+  const page = useGrowthPage()
+  const article = useGrowth(state => state.previewed)
+  if (!article) return null
+  return (
+    <GrowthModal wide title={article.title || untitled} onClose={() => page.set({ dialog: null, previewed: null })}>
+      <ArticleFrame title="文章预览" article={article} />
+    </GrowthModal>
+  )
+}
+
+export function DeleteDialog() {
+  const page = useGrowthPage()
+  const articleId = useGrowth(state => state.renaming)
+  const close = () => page.set({ dialog: null, renaming: '' })
+
+  const restore = () => requestWechatGrowth('restoreDeleted', { articleId })
+  const [remove, busy] = useAct(async () => {
+    await requestWechatGrowth('delete', { articleId })
+    close()
+    toast.success('已删除文章', { duration: 15_000, action: { label: '撤销', run: act(restore) } })
+  })
+
+  return (
+    <GrowthModal
+      title="删除文章"
+      text="确定删除这篇文章吗？"
+      onClose={close}
+      footer={
+        <>
+          <Button variant="outline" onClick={close}>
+            取消
+          </Button>
+          <Button variant="destructive" busy={busy} onClick={remove}>
+            删除
+          </Button>
+        </>
+      }
+    />
   )
 }

@@ -1,10 +1,29 @@
-import { Button } from '#ui/kit/parts/index.ts'
-import { useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
+import { Button, NumberInput, Segments } from '#ui/kit/parts/index.ts'
+import { articleLengths, customLengths, isValidCustomLength, writerReady } from '../page/brief.ts'
+import { useCustomLength, useGeneration, useGrowth, useGrowthPage, useWriterSettings } from '../page/context.ts'
+import { isBusy } from '../page/tasks.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
-import { isBusy } from '../tasks/rules.ts'
-import { LengthChoice } from './length-choice.tsx'
-import { isValidCustomLength, writerReady } from './settings.ts'
-import { useWriterSettings } from './use-settings.ts'
+
+const options = articleLengths.map(value => ({ value, label: value }))
+
+/** How long the next article gets. The composer and the dialog before writing show the same choice. */
+export function LengthChoice({ field }: { field: string }) {
+  const [{ length }, change] = useWriterSettings()
+  const [customLength, setCustomLength] = useCustomLength()
+  return (
+    <div className="beside length-choice">
+      <Segments
+        label="篇幅"
+        value={articleLengths.find(each => each === length)}
+        options={options}
+        onChange={length => change({ length })}
+      />
+      {length === '自定义' && (
+        <NumberInput aria-label={field} {...customLengths} empty={0} value={customLength} onChange={setCustomLength} />
+      )}
+    </div>
+  )
+}
 
 const imitation = '根据参考文章的结构和核心信息重新创作，结合我的业务背景与公众号定位，不照搬原作者的经历。'
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isMoving, isUnfinished, manualForms, newestPending, nextFor } from './rules.ts'
+import { isMoving, isUnfinished, manualForms, newestPending, nextFor } from './accounts.ts'
 
 it.each([
   ['connecting', true, true, null],

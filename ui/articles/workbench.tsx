@@ -2,8 +2,8 @@ import { BadgeCheck, ChartLine, Eraser, FileText, type LucideIcon, PenLine, Plus
 import { untitled } from '#common/articles/records.ts'
 import { ModeDrawing } from '#ui/kit/drawings/index.ts'
 import { Button, Field, NativeSelect, PageHead } from '#ui/kit/parts/index.ts'
-import { newestTask, taskStatusText } from '../list/task-status.ts'
-import { act, useGrowth, useGrowthPage } from '../page/context.ts'
+import { act, useGrowth, useGrowthPage } from './page/context.ts'
+import { newestTask, taskStatusText } from './page/tasks.ts'
 import './workbench.css'
 
 type Tool = { view: string; title: string; text: string; Icon: LucideIcon }

@@ -1,6 +1,6 @@
 import { articleMoved, type GrowthArticle } from '#common/articles/records.ts'
 import type { GrowthTaskRequest, PublicTask } from '#common/articles/tasks.ts'
-import type { GrowthState } from '../operations.ts'
+import type { GrowthState } from '../request.ts'
 
 type Input = {
   operation: string
