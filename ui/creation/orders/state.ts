@@ -1,6 +1,10 @@
 import type { PlainRecord } from '#common/checks.ts'
-import type { GenerationKind, JobProgress } from '#common/creation/jobs.ts'
+import type { GenerationJob, GenerationKind, GenerationRequest, JobProgress } from '#common/creation/jobs.ts'
+import type { TextRange } from '#common/creation/voice.ts'
+import type { Store } from '#ui/kit/store.ts'
+import { type EffectParts, effectPartsOf, quickUnreachable, wantedEffectParts } from '../model/requests/progress.ts'
 import type { QuickVideoStage } from '../model/requests/quick-video.ts'
+import type { PhotoEditTarget, WorkflowState } from '../model/workflow/state.ts'
 
 /** How the making of a whole video in one go stands. */
 export type QuickState = { busy: boolean; stage: QuickVideoStage; message: string; progress?: JobProgress }
@@ -39,4 +43,72 @@ export const initialGenerationState: GenerationState = {
   quick: { busy: false, stage: 'voice', message: '' },
   preview: { phase: 'idle', message: '' },
   ledgerChanges: 0,
+}
+
+/** Everything that is ordered for the open project, one order at a time. */
+export type CloudGeneration = {
+  store: Store<GenerationState>
+  /** Orders one step; true once its job is bound to the workflow. `retry` looks an earlier order up first. */
+  generate(kind: GenerationKind, options?: { remix?: boolean; retry?: boolean }): Promise<boolean>
+  /** Whether an order from these settings has an end that nobody knows yet. */
+  hasPendingOriginal(kind: GenerationKind, state: WorkflowState): boolean
+  /** Whether a step is being ordered right now: a whole video has to wait for it. */
+  isOrdering(): boolean
+  /** Sends an order as it is. The overlay shows when a portrait has to be made ready first. */
+  create(body: GenerationRequest, key: string): Promise<GenerationJob>
+  /** Shows how a whole video stands, and keeps single steps from being ordered while it is busy. */
+  setQuick(state: QuickState): void
+  generateTitle(): void
+  generatePreview(range?: TextRange): void
+}
+
+/** With `unreachable` the message says why nothing is known of the job just now. */
+type Said = { message: string; progress?: JobProgress; unreachable?: boolean }
+
+/** What lies over the page while something is made. */
+export type ShownProgress =
+  | (Said & { kind: 'effects'; parts: EffectParts & { portrait: boolean } })
+  | (Said & { kind: Exclude<GenerationKind, 'effects'> | 'title'; photoEditTarget?: PhotoEditTarget })
+
+const portraitProgress: JobProgress = { stage: 'portrait', percent: null, label: '正在一键美颜，完成后继续包装' }
+
+const order: readonly GenerationKind[] = ['outfit', 'voice', 'avatar', 'effects', 'cover']
+
+/** The step that is being ordered or made. */
+export const activeKind = ({ ordering }: GenerationState, { pendingJobs }: WorkflowState): GenerationKind | undefined =>
+  order.find(kind => ordering.includes(kind) || pendingJobs[kind])
+
+function stepProgress(kind: GenerationKind, view: GenerationState, state: WorkflowState): ShownProgress {
+  const job = view.jobs[kind]
+  const tracked = job && job.id === state.pendingJobs[kind] ? job : undefined
+  const message = view.ordering.includes(kind) ? '正在提交生成任务' : (view.status[kind] ?? '正在查询任务进度')
+  const unreachable = view.unreachable[kind] && !view.ordering.includes(kind)
+  const said = { message, progress: tracked?.progress, ...(unreachable && { unreachable }) }
+  if (kind === 'effects') {
+    const { portrait_config: portrait, remix } = tracked?.snapshot ?? {}
+    const parts = tracked
+      ? { ...effectPartsOf(tracked.snapshot), portrait: Boolean(portrait) && remix !== true }
+      : wantedEffectParts(state, view.remix)
+    if (view.preparingPortrait)
+      return { ...said, progress: portraitProgress, kind, parts: { ...parts, portrait: true } }
+    return { ...said, kind, parts }
+  }
+  const made = tracked?.snapshot.edit_target
+  const photoEditTarget = made === 'background' || made === 'outfit' ? made : state.photoEditTarget
+  return { ...said, kind, photoEditTarget }
+}
+
+function quickProgress({ quick, preparingPortrait }: GenerationState, state: WorkflowState): ShownProgress | undefined {
+  const { busy, stage, message, progress } = quick
+  if (!busy || stage === 'publish') return undefined
+  const said = { message, progress, ...(message === quickUnreachable && { unreachable: true }) }
+  if (stage !== 'effects') return { ...said, kind: stage }
+  const wanted = wantedEffectParts(state)
+  const parts = { ...wanted, pip: false, portrait: wanted.portrait || preparingPortrait }
+  return { ...said, ...(preparingPortrait && { progress: portraitProgress }), kind: stage, parts }
+}
+
+export function shownProgress(view: GenerationState, state: WorkflowState): ShownProgress | undefined {
+  const kind = activeKind(view, state)
+  return kind ? stepProgress(kind, view, state) : quickProgress(view, state)
 }

@@ -10,7 +10,7 @@ import { signedInWorkflowState, type WorkflowState } from '../model/workflow/sta
 import { createTaskLock } from '../model/workflow/task-lock.ts'
 import { titleDraftOf } from '../model/workflow/title.ts'
 import type { Workflow } from '../workspace/workflow-store.ts'
-import { shownProgress } from './shown-progress.ts'
+import { shownProgress } from './state.ts'
 import { createGeneration } from './step-orders.ts'
 
 beforeEach(() => void vi.useFakeTimers())

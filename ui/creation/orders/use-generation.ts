@@ -1,8 +1,21 @@
-import type { GenerationKind } from '#common/creation/jobs.ts'
+import { useQuery } from '@tanstack/react-query'
+import { createContext, useContext, useEffect } from 'react'
+import type { GenerationJob, GenerationKind } from '#common/creation/jobs.ts'
+import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
+import { cloudApi } from '../cloud/cloud-api.ts'
 import { orderErrorOf } from '../model/requests/jobs.ts'
+import { shownPercent } from '../model/requests/progress.ts'
+import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
+import { useSpeechCapabilities } from '../workspace/speech-capabilities.tsx'
 import { useWorkflow } from '../workspace/workflow.tsx'
-import { type CloudGeneration, useGeneration } from './generation-context.ts'
+import type { CloudGeneration } from './state.ts'
+
+export const CloudGenerationContext = createContext<CloudGeneration | null>(null)
+
+/** What the open project's steps are ordered through; null outside `CloudGenerationProvider`. */
+export const useGeneration = () => useContext(CloudGenerationContext)
 
 function useProvided(sentence: string): CloudGeneration {
   const generation = useGeneration()
@@ -47,4 +60,35 @@ export function useVoicePreview() {
     message,
     querying: phase === 'submitting' || phase === 'tracking',
   }
+}
+
+/** The open project with its session and its voices' languages, as a ref: work that has waited reads the newest values. */
+export function useLatestProject() {
+  const session = useSession()
+  const workflow = useWorkflow()
+  const workspace = useCreationWorkspace()
+  const speech = useSpeechCapabilities().state
+  return useLatest({ session, workflow, workspace, speech })
+}
+
+const hasEnded = (job: GenerationJob | undefined) =>
+  job !== undefined && job.status !== 'queued' && job.status !== 'running'
+
+/** A job's percentage, polled until it has ended; undefined while the cloud gives none. `onEnded` stays the same. */
+export function useJobPercent(jobId: string | undefined, onEnded: () => void): number | undefined {
+  const session = useSession()
+  const { data } = useQuery({
+    networkMode: 'always',
+    retry: false,
+    gcTime: 0,
+    refetchInterval: query => !hasEnded(query.state.data) && 5000,
+    queryKey: ['job-percent', accountKey(session), jobId],
+    enabled: jobId !== undefined,
+    queryFn: () => cloudApi.job(jobId ?? ''),
+  })
+  const isOver = hasEnded(data)
+  useEffect(() => {
+    if (isOver) onEnded()
+  }, [isOver, onEnded])
+  return shownPercent(data?.progress)
 }

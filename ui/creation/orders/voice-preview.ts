@@ -8,7 +8,7 @@ import { createSendOnce } from '#common/send-once.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { settling } from '../model/requests/settling.ts'
-import { pollJob } from './follow-job.ts'
+import { pollJob } from './results.ts'
 import type { PreviewPhase } from './state.ts'
 
 /** The trial that was ordered last. `done`: it has ended, and the next one may be ordered. */

@@ -5,7 +5,7 @@ import { mayLeave, navigate } from '#ui/kit/navigation.ts'
 import { dismissToast, toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { creationModeRoutes, reopenRouteFor, reopenRoutes } from '../model/projects/routes.ts'
 import { isUnfinished } from '../model/projects/unfinished.ts'
-import { isShellBusy } from '../progress/creation-busy.ts'
+import { isShellBusy } from '../orders/creation-busy.ts'
 import { workspaceActions } from '../workspace/actions.ts'
 
 const NOTICE = 'way-back'

@@ -9,9 +9,9 @@ import { callCloud } from '../cloud/call-cloud.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { ownerScope, storageKeys } from '../model/projects/storage.ts'
 import type { QuickVideoRun } from '../model/requests/quick-video.ts'
-import { type CloudGeneration, useGeneration } from '../orders/generation-context.ts'
-import { recoverPicture, saveCopy } from '../orders/place-order.ts'
-import { useSurroundings } from '../orders/surroundings.ts'
+import type { CloudGeneration } from '../orders/state.ts'
+import { recoverPicture, saveCopy } from '../orders/step-orders.ts'
+import { useGeneration, useLatestProject } from '../orders/use-generation.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import { createQuickVideoRunner, hasPendingJob, isOpen } from './quick-video.ts'
 import { layOver, quickVideoStore } from './quick-video-store.ts'
@@ -21,18 +21,18 @@ const storeOf = (owner: string) => quickVideoStore(pageStorage(storageKeys.quick
 
 const runnerFor = (
   owner: string,
-  around: ReturnType<typeof useSurroundings>,
+  latest: ReturnType<typeof useLatestProject>,
   generation: CloudGeneration,
   navigate: (path: string) => void,
 ) =>
   createQuickVideoRunner({
     ...cloudApi,
     ...storeOf(owner),
-    snapshot: () => ({ ...around.current.session, reason: 'login' }),
-    speech: () => around.current.speech,
-    draft: () => around.current.workflow.read(),
+    snapshot: () => ({ ...latest.current.session, reason: 'login' }),
+    speech: () => latest.current.speech,
+    draft: () => latest.current.workflow.read(),
     async apply(run) {
-      const { workflow, workspace } = around.current
+      const { workflow, workspace } = latest.current
       layOver(workflow.update, run)
       await workspace.flush()
     },
@@ -69,7 +69,7 @@ function useWaitingRun(owner: string, busy: boolean) {
 export function QuickVideoProvider({ children }: { children: ReactNode }) {
   const generation = useGeneration()
   if (!generation) throw new Error('useQuickVideo must be used within CloudGenerationProvider')
-  const around = useSurroundings()
+  const latest = useLatestProject()
   const router = useRouter()
   const { user } = useSession()
   const { state, hydrated } = useWorkflow()
@@ -77,7 +77,7 @@ export function QuickVideoProvider({ children }: { children: ReactNode }) {
   const owner = user && hydrated ? ownerScope(user.id, state.projectId) : ''
   useEffect(() => {
     if (!owner) return
-    const created = runnerFor(owner, around, generation, path => void router.navigate({ to: path }))
+    const created = runnerFor(owner, latest, generation, path => void router.navigate({ to: path }))
     runner.current = created
     created.resume().catch(error => toast.error(cleanBridgeError(error, '无法读取一键生成记录，请检查本地存储')))
     return () => {
@@ -85,7 +85,7 @@ export function QuickVideoProvider({ children }: { children: ReactNode }) {
       runner.current = null
       generation.setQuick({ busy: false, stage: 'voice', message: '' })
     }
-  }, [owner, around, generation, router])
+  }, [owner, latest, generation, router])
 
   const isOrderedByHand = hasPendingJob(state)
   useEffect(() => {
@@ -100,7 +100,7 @@ export function QuickVideoProvider({ children }: { children: ReactNode }) {
       busy,
       waiting,
       async start(mode) {
-        const { workflow } = around.current
+        const { workflow } = latest.current
         if (workflow.isTextTaskBusy() || generation.isOrdering()) {
           toast.error('请等待当前生成任务完成')
           return false
@@ -115,7 +115,7 @@ export function QuickVideoProvider({ children }: { children: ReactNode }) {
         return started
       },
     }),
-    [busy, waiting, around, generation],
+    [busy, waiting, latest, generation],
   )
   return <QuickVideoContext value={quick}>{children}</QuickVideoContext>
 }

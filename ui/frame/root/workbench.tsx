@@ -1,5 +1,5 @@
 import { Outlet } from '@tanstack/react-router'
-import { CloudGenerationProvider } from '#ui/creation/progress/cloud-generation-provider.tsx'
+import { CloudGenerationProvider } from '#ui/creation/cloud-generation-provider.tsx'
 import { DownloadQueueProvider } from '#ui/creation/works/downloads/download-queue.tsx'
 import { CreationWorkspaceProvider } from '#ui/creation/workspace/creation-workspace.tsx'
 import { SpeechCapabilitiesProvider } from '#ui/creation/workspace/speech-capabilities.tsx'

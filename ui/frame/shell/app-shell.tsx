@@ -1,6 +1,6 @@
 import { Link, useLocation } from '@tanstack/react-router'
 import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
-import { useCreationBusy, useShellBusy } from '#ui/creation/progress/creation-busy.ts'
+import { useCreationBusy, useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { NewProjectBar } from '#ui/creation/switching/new-project-bar.tsx'
 import { useProjectChange } from '#ui/creation/switching/project-change.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'

@@ -1,5 +1,5 @@
 import { useRouter } from '@tanstack/react-router'
-import { useShellBusy } from '#ui/creation/progress/creation-busy.ts'
+import { useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { telemetry } from '#ui/kit/cloud/telemetry.ts'
 import { mayLeave } from '#ui/kit/navigation.ts'

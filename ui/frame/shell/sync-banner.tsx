@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { holdsWorkOfItsOwn } from '#ui/creation/model/projects/routes.ts'
-import { useShellBusy } from '#ui/creation/progress/creation-busy.ts'
+import { useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, FailedFace, Failure } from '#ui/kit/parts/index.ts'

@@ -10,7 +10,7 @@ import {
 } from '#common/heartfelt/options.ts'
 import { boundTo } from '#ui/creation/cloud/account.ts'
 import { artifactFromMedia, timeText, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { pollJob } from '#ui/creation/orders/follow-job.ts'
+import { pollJob } from '#ui/creation/orders/results.ts'
 import { withHeartfeltVideo } from '#ui/creation/workspace/heartfelt.ts'
 import { createStore, whenState } from '#ui/kit/store.ts'
 import type { HeartfeltDraft } from '../use-heartfelt-draft.ts'

@@ -1,6 +1,6 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { CloudGenerationProvider } from '#ui/creation/progress/cloud-generation-provider.tsx'
+import { CloudGenerationProvider } from '#ui/creation/cloud-generation-provider.tsx'
 import { CreationWorkspaceProvider } from '#ui/creation/workspace/creation-workspace.tsx'
 import { SpeechCapabilitiesProvider } from '#ui/creation/workspace/speech-capabilities.tsx'
 import { Sheet } from '#ui/kit/parts/showcase/sheet.tsx'

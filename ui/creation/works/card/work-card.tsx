@@ -3,7 +3,7 @@ import { type ReactNode, useId, useRef } from 'react'
 import type { WorksItem } from '#common/creation/works.ts'
 import { Button, classes, Menu, MenuContent, MenuItem, MenuTrigger, Spinner, Tool } from '#ui/kit/parts/index.ts'
 import { isImageFile } from '../../model/works/files.ts'
-import { useJobPercent } from '../../orders/use-job-percent.ts'
+import { useJobPercent } from '../../orders/use-generation.ts'
 import type { CardStatus, WorkCardView } from './card.ts'
 import { WorkThumbnail } from './work-thumbnail.tsx'
 

@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { ArrowRight } from 'lucide-react'
-import { useShellBusy } from '#ui/creation/progress/creation-busy.ts'
+import { useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { ModeDrawing, type ModeDrawingName } from '#ui/kit/drawings/index.ts'
 import { ProductLogo } from '#ui/kit/parts/index.ts'

@@ -4,7 +4,7 @@ import type { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { coverJobBody } from '#ui/creation/model/requests/bodies.ts'
 import { coverDocumentForRequest } from '#ui/creation/model/workflow/cover-document.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { pollJob } from '#ui/creation/orders/follow-job.ts'
+import { pollJob } from '#ui/creation/orders/results.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { type CoverEntry, entryFields, photoJobOf } from './document.ts'
 

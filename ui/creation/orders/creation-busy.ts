@@ -1,9 +1,9 @@
 import { useCallback, useLayoutEffect, useSyncExternalStore } from 'react'
 import { usePicked } from '#ui/kit/store.ts'
-import { useGeneration } from '../orders/generation-context.ts'
-import { activeKind } from '../orders/shown-progress.ts'
 import { useWorkspaceValue } from '../workspace/creation-workspace.tsx'
 import { useWorkflowStore } from '../workspace/workflow.tsx'
+import { activeKind } from './state.ts'
+import { useGeneration } from './use-generation.ts'
 
 /** Whether something is being generated that puts the whole screen out of reach. */
 export function useCreationBusy(): boolean {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { GenerationJob } from '#common/creation/jobs.ts'
-import { pollJob } from './follow-job.ts'
+import { pollJob } from './results.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { fullState, idOf } from '../model/workflow/fixture.ts'
-import { shownProgress } from './shown-progress.ts'
-import { type GenerationState, initialGenerationState } from './state.ts'
+import { type GenerationState, initialGenerationState, shownProgress } from './state.ts'
 
 const idle = { pendingJobs: {}, packagingTemplate: '', photoEditTarget: 'outfit' } as const
 const show = (view: Partial<GenerationState>, more: Parameters<typeof fullState>[0] = {}) =>

@@ -1,0 +1,99 @@
+import { useRouter } from '@tanstack/react-router'
+import { type ReactNode, useEffect, useState } from 'react'
+import { Button } from '#ui/kit/parts/index.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
+import { useStore } from '#ui/kit/store.ts'
+import { assetsChanged } from './cloud/asset-events.ts'
+import { callCloud } from './cloud/call-cloud.ts'
+import { cloudApi } from './cloud/cloud-api.ts'
+import { ownerScope, storageKeys } from './model/projects/storage.ts'
+import { checkableKinds } from './orders/ledger.ts'
+import { onWake } from './orders/on-wake.ts'
+import { ProgressOverlay } from './orders/progress-overlay.tsx'
+import { type CloudGeneration, shownProgress } from './orders/state.ts'
+import { createGeneration } from './orders/step-orders.ts'
+import { CloudGenerationContext, useLatestProject } from './orders/use-generation.ts'
+import { goesOnWith, isOvertaken } from './whole-videos/quick-video.ts'
+import { QuickVideoProvider } from './whole-videos/quick-video-provider.tsx'
+import { useQuickVideo } from './whole-videos/use-quick-video.ts'
+import { useWorkflow } from './workspace/workflow.tsx'
+import './orders/orders.css'
+
+/** What all keys like this one begin with. */
+const prefixOf = (key: string) => key.slice(0, key.indexOf(':v1:') + 4)
+
+const storage = {
+  steps: () => pageStorage(prefixOf(storageKeys.generation('', ''))),
+  titles: () => pageStorage(prefixOf(storageKeys.titleRequest(''))),
+  previews: () => pageStorage(prefixOf(storageKeys.voicePreview(''))),
+}
+
+/** Orders the steps of the open project and follows them; shows how far they are, over everything else. */
+export function CloudGenerationProvider({ children }: { children: ReactNode }) {
+  const latest = useLatestProject()
+  const router = useRouter()
+  const [orders] = useState(() =>
+    createGeneration({
+      ...cloudApi,
+      call: callCloud,
+      generate: (copy, provider, key) => cloudApi.generateText('title', copy, '', provider, key, false),
+      lookup: cloudApi.textRequest,
+      storage,
+      snapshot: () => ({ ...latest.current.session, reason: 'login' }),
+      workflow: () => latest.current.workflow,
+      workspace: () => latest.current.workspace,
+      speech: () => latest.current.speech,
+      show: path => void router.navigate({ to: path, replace: true }),
+      assetsChanged,
+    }),
+  )
+  const { user } = useSession()
+  const { state, hydrated } = useWorkflow()
+  const owner = user && hydrated ? ownerScope(user.id, state.projectId) : ''
+  useEffect(() => (owner ? orders.open(owner) : undefined), [orders, owner])
+  useEffect(() => onWake(() => void orders.wake()), [orders])
+  useEffect(() => {
+    if (owner) orders.watch(state)
+  }, [orders, owner, state])
+
+  return (
+    <CloudGenerationContext value={orders.generation}>
+      <QuickVideoProvider>
+        {children}
+        <OrderProgress generation={orders.generation} />
+      </QuickVideoProvider>
+    </CloudGenerationContext>
+  )
+}
+
+const names = { avatar: '口播', effects: '包装', cover: '封面' }
+
+/** Over every screen: how far the present order is, or else which earlier ones have an end that nobody knows yet. */
+function OrderProgress({ generation }: { generation: CloudGeneration }) {
+  const { state } = useWorkflow()
+  const view = useStore(generation.store)
+  const { waiting, start } = useQuickVideo()
+  const shown = shownProgress(view, state)
+  if (shown) return <ProgressOverlay shown={shown} />
+
+  const open = view.quick.busy ? [] : checkableKinds.filter(kind => generation.hasPendingOriginal(kind, state))
+  // The step's own button, on whose screen the run has stopped, would pay for that step again.
+  const canGoOn = waiting && goesOnWith(waiting, waiting.input.effectsMode, state) && !isOvertaken(waiting, state)
+  if (open.length === 0 && !canGoOn) return null
+  return (
+    <div className="toast pending-orders" role="status">
+      生成结果待确认，请先核对原任务。
+      {open.map(kind => (
+        <Button key={kind} size="sm" variant="secondary" onClick={() => generation.generate(kind)}>
+          {names[kind]} · 查询本次结果
+        </Button>
+      ))}
+      {canGoOn && (
+        <Button size="sm" variant="secondary" onClick={() => start(waiting.input.effectsMode)}>
+          一键成片 · 查询本次结果
+        </Button>
+      )}
+    </div>
+  )
+}
