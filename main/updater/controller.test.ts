@@ -8,8 +8,8 @@ import { runtimeExecutable } from '../helper/runtime.ts'
 import { sha } from '../web-resources/contract.ts'
 import { createUpdater, type UpdateHooks } from './controller.ts'
 import { createReleaseKey, signedRelease } from './fixture.ts'
-import type { HelperPlan } from './messages.ts'
-import { RELEASE_CONFIG } from './policy.ts'
+import type { HelperPlan } from './helper/contract.ts'
+import { RELEASE_CONFIG } from './manifest.ts'
 import shipped from './release-config.json' with { type: 'json' }
 import { thisSystem } from './system.ts'
 

@@ -7,7 +7,7 @@ import type { UpdateCredentials } from '../account/types.ts'
 import { runtimeExecutable } from '../helper/runtime.ts'
 import { boundedFetch } from '../web-resources/store/bounded-fetch.ts'
 import { download } from './download.ts'
-import type { HelperPlan } from './messages.ts'
+import type { HelperPlan } from './helper/contract.ts'
 import {
   newer,
   RELEASE_CONFIG,
@@ -16,7 +16,7 @@ import {
   type ReleaseManifest,
   release,
   verifyManifest,
-} from './policy.ts'
+} from './manifest.ts'
 import { startHelper } from './start-helper.ts'
 import type { UpdateSystem } from './system.ts'
 

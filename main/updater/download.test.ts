@@ -15,7 +15,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { messageOf } from '#common/failure.ts'
 import { sha } from '../web-resources/contract.ts'
 import { download } from './download.ts'
-import type { ReleaseArtifact } from './policy.ts'
+import type { ReleaseArtifact } from './manifest.ts'
 
 const installer = Buffer.from('0123456789')
 const artifact = {

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { codeOf } from '#common/failure.ts'
 import { ifExists, patiently, privateFolder } from '#platform/node/index.ts'
 import { publishedBytes } from '../releases/index.ts'
-import { type ReleaseArtifact, verified } from './policy.ts'
+import { type ReleaseArtifact, verified } from './manifest.ts'
 
 const ATTEMPTS = 3
 const IDLE_MS = 60_000

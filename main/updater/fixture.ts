@@ -1,6 +1,6 @@
 /** Signed releases for tests. */
 import { generateKeyPairSync, sign } from 'node:crypto'
-import { canonical, type ReleaseConfig } from './policy.ts'
+import { canonical, type ReleaseConfig } from './manifest.ts'
 
 /** A publisher's key pair; the private half stays in here. */
 export function createReleaseKey() {

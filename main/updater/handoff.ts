@@ -1,7 +1,9 @@
 import { closeSync, writeSync } from 'node:fs'
 import type { Readable } from 'node:stream'
 import { isRecord } from '#common/checks.ts'
-import { within } from '#common/waiting.ts'
+import { Failure } from '#common/failure.ts'
+import { pause, within } from '#common/waiting.ts'
+import type { AccountSession } from '../account/session.ts'
 import type { UpdateCredentials } from '../account/types.ts'
 
 /** Says that this launch follows an update: the hand-over waits at the standard input. */
@@ -11,6 +13,8 @@ export const updateDataFlag = '--morvia-update-data-root'
 /** What a hand-over and its receipt may hold at most. */
 export const MOST_HANDOFF = 65_536
 export const RECEIPT_DESCRIPTOR = 3
+const RESTORE_MS = 30_000
+const RESTORE_PAUSE_MS = 2_000
 
 export type UpdateHandoff = { version: string; userData: string; credentials?: UpdateCredentials | null }
 
@@ -67,6 +71,31 @@ function isHandedOver(value: unknown): value is UpdateCredentials {
     isRecord(value.user) &&
     typeof value.user.id === 'string'
   )
+}
+
+const isPassing = (error: unknown) =>
+  error instanceof Failure &&
+  (error.code === 'AUTH_UNAVAILABLE' || (error.code === 'AUTH_REQUEST_FAILED' && (error.status ?? 0) >= 500))
+
+/**
+ * Has the cloud confirm the session that the previous version handed over. A failure here rolls the update back,
+ * which a moment without network must not do.
+ */
+export async function restoreAfterUpdate(
+  phoneAuth: Pick<AccountSession, 'session' | 'snapshot'>,
+  userId: string,
+): Promise<void> {
+  const latest = performance.now() + RESTORE_MS
+  for (;;) {
+    try {
+      await phoneAuth.session()
+      break
+    } catch (error) {
+      if (!isPassing(error) || performance.now() + RESTORE_PAUSE_MS > latest) throw error
+      await pause(RESTORE_PAUSE_MS)
+    }
+  }
+  if (phoneAuth.snapshot().user?.id !== userId) throw new Error('更新后登录验证失败')
 }
 
 /** Tells the update helper that the new version runs, and for whom. */

@@ -3,8 +3,8 @@ import { chmod, copyFile, cp, mkdtemp } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import type { FromHelper, ToHelper } from './messages.ts'
-import { RELEASE_CONFIG } from './policy.ts'
+import type { FromHelper, ToHelper } from './helper/contract.ts'
+import { RELEASE_CONFIG } from './manifest.ts'
 
 /** The helper's module, in the folder that is copied with all that it needs. */
 const MODULES = 'updater'

@@ -1,6 +1,6 @@
 /** What the build writes beside the program about its own interface. */
 import { readdir } from 'node:fs/promises'
-import { MACHINES } from '../updater/policy.ts'
+import { MACHINES } from '../updater/manifest.ts'
 import release from '../updater/release-config.json' with { type: 'json' }
 import { encodeManifest, OBJECT_RELEASE, safePath, type WebRelease } from '../web-resources/contract.ts'
 import { fileRows, inventory } from '../web-resources/tree.ts'

@@ -1,31 +1,27 @@
-import type { HelperPlan } from '../messages.ts'
-import type { ReleaseConfig } from '../policy.ts'
-import type { UpdateSystem } from '../system.ts'
+import type { UpdateCredentials } from '../../account/types.ts'
+import type { ReleaseManifest } from '../manifest.ts'
 
-/** What must not stay behind when nothing comes of the update. */
-export type Traces = { stage: string | null; mount: string | null }
-
-export type Preparation = {
-  system: UpdateSystem
-  settings: ReleaseConfig
-  traces: Traces
-  /** Aborted when the program has lost interest. */
-  signal: AbortSignal
+/** What the update helper is to do. It believes none of it: everything is checked against the signed release again. */
+export type HelperPlan = {
+  release: ReleaseManifest
+  /** The verified installer, directly inside `cache`. */
+  file: string
+  cache: string
+  currentVersion: string
+  parentPid: number
+  platform: string
+  arch: string
+  /** The installation to replace: a macOS bundle, elsewhere the folder of the executable. */
+  installRoot: string
+  executable: string
+  userData: string
 }
 
-/** Everything that the replacement needs, on the volume of the installation. */
-export type Staged = {
-  plan: HelperPlan
-  /** The version that is installed. */
-  version: string
-  folder: string
-  /** Where the replaced installation is kept; on Windows a copy of it lies there already. */
-  previous: string
-  /** The verified new bundle. macOS only. */
-  next: string
-}
+/**
+ * "prepare" has the new version staged while the program runs on. With "commit" the program is about to exit:
+ * the helper keeps the session in its memory and installs once the program has gone.
+ */
+export type ToHelper = { type: 'prepare'; plan: HelperPlan } | { type: 'commit'; credentials: UpdateCredentials | null }
 
-/** The program only learns that it failed; the name is for whoever looks for the reason. */
-export function must(holds: boolean, refusal: string): asserts holds {
-  if (!holds) throw new Error(refusal)
-}
+/** "ready" answers "prepare", "armed" answers "commit"; after "failed" the helper has cleaned up and exits. */
+export type FromHelper = { type: 'ready' | 'armed' | 'failed' }

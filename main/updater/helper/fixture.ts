@@ -4,10 +4,10 @@ import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { createReleaseKey, signedRelease } from '../fixture.ts'
-import type { HelperPlan } from '../messages.ts'
-import { checksum, type ReleaseConfig } from '../policy.ts'
+import { checksum, type ReleaseConfig } from '../manifest.ts'
 import shipped from '../release-config.json' with { type: 'json' }
 import type { UpdateSystem } from '../system.ts'
+import type { HelperPlan } from './contract.ts'
 
 const key = createReleaseKey()
 export const settings: ReleaseConfig = { ...shipped, updatePublicKey: key.publicKey }

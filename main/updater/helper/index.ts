@@ -1,15 +1,14 @@
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '#common/checks.ts'
-import type { FromHelper, ToHelper } from '../messages.ts'
-import { RELEASE_CONFIG, type ReleaseConfig } from '../policy.ts'
+import { RELEASE_CONFIG, type ReleaseConfig } from '../manifest.ts'
 import type { UpdateSystem } from '../system.ts'
-import type { Staged, Traces } from './contract.ts'
+import type { FromHelper, ToHelper } from './contract.ts'
 import { install } from './installation.ts'
-import { prepare } from './preparation.ts'
+import { prepare, type Staged, type Traces } from './preparation.ts'
 
-export { inside } from './places.ts'
-export { runWindowsInstaller } from './windows-installer.ts'
+export { runWindowsInstaller } from './installation.ts'
+export { inside } from './preparation.ts'
 
 /** A helper that nobody commits ends by then. */
 const LIFETIME_MS = 15 * 60_000

@@ -3,10 +3,9 @@ import { join } from 'node:path'
 import { codeOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { ifExists, isFolder, patiently } from '#platform/node/index.ts'
-import type { UpdateSystem } from '../system.ts'
-import type { Staged } from './contract.ts'
+import { thisSystem, type UpdateSystem } from '../system.ts'
 import { createLauncher, type Session } from './launch.ts'
-import { runWindowsInstaller } from './windows-installer.ts'
+import type { Staged } from './preparation.ts'
 
 const QUESTIONS = 600
 const QUESTION_MS = 100
@@ -115,3 +114,40 @@ async function writeReceipt(cache: string, receipt: object): Promise<void> {
   await writeFile(`${file}.tmp`, `${JSON.stringify(receipt)}\n`, { mode: 0o600 })
   await patiently(() => rename(`${file}.tmp`, file))
 }
+
+const RUN_MS = 600_000
+const MOST_RUNS = 20
+/** The exit code of an installer that found the program's files still in use. */
+const IN_USE = 2
+
+/** Runs the silent installer into the folder, again for as long as the old version's last processes hold its files. */
+export async function runWindowsInstaller(
+  file: string,
+  directory: string,
+  system: Pick<UpdateSystem, 'installer'> = thisSystem,
+): Promise<void> {
+  for (let run = 1; run <= MOST_RUNS; run++) {
+    const code = await runOnce(file, directory, system)
+    if (code === 0) return
+    if (code !== IN_USE) throw new Error('INSTALL_FAILED')
+    await pause(500)
+  }
+  throw new Error('APPLICATION_FILES_STILL_BUSY')
+}
+
+const runOnce = (file: string, directory: string, system: Pick<UpdateSystem, 'installer'>) =>
+  new Promise<number | null>((resolve, reject) => {
+    const child = system.installer(file, directory)
+    const timer = setTimeout(() => {
+      child.kill('SIGKILL')
+      reject(new Error('INSTALL_TIMEOUT'))
+    }, RUN_MS)
+    child.once('error', error => {
+      clearTimeout(timer)
+      reject(error)
+    })
+    child.once('exit', code => {
+      clearTimeout(timer)
+      resolve(code)
+    })
+  })

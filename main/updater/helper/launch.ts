@@ -3,7 +3,7 @@ import type { Readable } from 'node:stream'
 import { isRecord } from '#common/checks.ts'
 import type { UpdateCredentials } from '../../account/types.ts'
 import { MOST_HANDOFF, RECEIPT_DESCRIPTOR, type UpdateHandoff, updateDataFlag, updateSessionFlag } from '../handoff.ts'
-import type { HelperPlan } from '../messages.ts'
+import type { HelperPlan } from './contract.ts'
 
 const START_MS = 90_000
 const END_MS = 15_000

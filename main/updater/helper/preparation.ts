@@ -1,12 +1,38 @@
-import { access, constants, cp, mkdtemp, realpath, statfs } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
-import { isWhole } from '#common/checks.ts'
+import { access, constants, cp, mkdtemp, readFile, realpath, rm, statfs, writeFile } from 'node:fs/promises'
+import { dirname, isAbsolute, join, relative, sep } from 'node:path'
+import { isRecord, isWhole } from '#common/checks.ts'
 import { isFolder } from '#platform/node/index.ts'
-import type { HelperPlan } from '../messages.ts'
-import { newer, release, verified } from '../policy.ts'
-import { must, type Preparation, type Staged } from './contract.ts'
-import { stageImage } from './disk-image.ts'
-import { inside, installedManifest } from './places.ts'
+import { newer, type ReleaseConfig, release, verified } from '../manifest.ts'
+import type { UpdateSystem } from '../system.ts'
+import type { HelperPlan } from './contract.ts'
+
+/** What must not stay behind when nothing comes of the update. */
+export type Traces = { stage: string | null; mount: string | null }
+
+export type Preparation = {
+  system: UpdateSystem
+  settings: ReleaseConfig
+  traces: Traces
+  /** Aborted when the program has lost interest. */
+  signal: AbortSignal
+}
+
+/** Everything that the replacement needs, on the volume of the installation. */
+export type Staged = {
+  plan: HelperPlan
+  /** The version that is installed. */
+  version: string
+  folder: string
+  /** Where the replaced installation is kept; on Windows a copy of it lies there already. */
+  previous: string
+  /** The verified new bundle. macOS only. */
+  next: string
+}
+
+/** The program only learns that it failed; the name is for whoever looks for the reason. */
+export function must(holds: boolean, refusal: string): asserts holds {
+  if (!holds) throw new Error(refusal)
+}
 
 const MIB = 1024 ** 2
 
@@ -54,4 +80,62 @@ async function hasSoundPlaces({ installRoot, userData, file, cache, executable }
     inside(root, executable) &&
     (await isFolder(root))
   )
+}
+
+const HDIUTIL = '/usr/bin/hdiutil'
+
+/** Copies the new bundle out of its disk image, once it has proved to be the released one. */
+export async function stageImage({ plan, version, next }: Staged, preparation: Preparation): Promise<void> {
+  const { system, settings, traces, signal } = preparation
+  const { run } = system
+  const attached = await run(HDIUTIL, ['attach', '-readonly', '-nobrowse', '-plist', plan.file])
+  const mount = await mountPoint(attached, join(plan.cache, 'mount.plist'), system)
+  must(mount !== null, 'MOUNT_FAILED')
+  traces.mount = mount
+  signal.throwIfAborted()
+
+  const bundle = join(mount, `${settings.productName}.app`)
+  const manifest = await installedManifest(bundle, 'darwin')
+  const plist = join(bundle, 'Contents/Info.plist')
+  const identifier = await run('/usr/libexec/PlistBuddy', ['-c', 'Print :CFBundleIdentifier', plist])
+  const isReleased =
+    manifest.name === settings.packageName &&
+    manifest.version === version &&
+    manifest.testLoginPackage === false &&
+    identifier.trim() === settings.applicationId
+  must(isReleased, 'WRONG_BUNDLE')
+
+  const checkSignature = (path: string) => run('/usr/bin/codesign', ['--verify', '--deep', '--strict', path])
+  await checkSignature(bundle)
+  await run('/usr/bin/ditto', [bundle, next])
+  await checkSignature(next)
+  await run(HDIUTIL, ['detach', mount])
+  traces.mount = null
+}
+
+/** The system's own tool reads the property list, from a file that is gone afterwards. */
+async function mountPoint(attached: string, file: string, { run }: UpdateSystem): Promise<string | null> {
+  await writeFile(file, attached, { mode: 0o600 })
+  try {
+    const text = await run('/usr/bin/plutil', ['-extract', 'system-entities', 'json', '-o', '-', file])
+    const entities: unknown = JSON.parse(text)
+    const points = Array.isArray(entities) ? entities.filter(isRecord).map(entity => entity['mount-point']) : []
+    return points.find((point): point is string => typeof point === 'string' && point !== '') ?? null
+  } finally {
+    await rm(file, { force: true })
+  }
+}
+
+/** True for `root` itself and for all that lies below it. */
+export function inside(root: string, file: string): boolean {
+  const path = relative(root, file)
+  // Between two drives of Windows there is no relative path.
+  return path !== '..' && !path.startsWith(`..${sep}`) && !isAbsolute(path)
+}
+
+/** The package manifest of an installed program: a macOS bundle, elsewhere the folder of its executable. */
+export async function installedManifest(root: string, platform: string) {
+  const app = platform === 'darwin' ? 'Contents/Resources/app' : 'resources/app'
+  const manifest: unknown = JSON.parse(await readFile(join(root, app, 'package.json'), 'utf8'))
+  return isRecord(manifest) ? manifest : {}
 }

@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { codeOf, messageOf } from '#common/failure.ts'
 import { createReleaseKey, signedRelease } from './fixture.ts'
-import { checksum, newer, release, verified, verifyManifest } from './policy.ts'
+import { checksum, newer, release, verified, verifyManifest } from './manifest.ts'
 import shipped from './release-config.json' with { type: 'json' }
-import { releasePlan } from './release-policy.ts'
+import { releasePlan } from './release-names.ts'
 
 const key = createReleaseKey()
 const config = { ...shipped, updatePublicKey: key.publicKey }

@@ -1,5 +1,5 @@
 /** How releases are named, for those who publish them; the program itself shows its version with it. */
-import type { ReleaseConfig } from './policy.ts'
+import type { ReleaseConfig } from './manifest.ts'
 
 const PACKAGE_VERSION = /^(?:0|[1-9]\d*)(?:\.(?:0|[1-9]\d*)){2}(?:-[0-9A-Za-z]+(?:[.-][0-9A-Za-z]+)*)?$/
 const PUBLIC_FILE = /^morvia-v[A-Za-z0-9.-]+-(?:win|mac)-(?:x64|arm64)\.(?:exe|dmg|zip)$/
