@@ -4,8 +4,20 @@ import { isSea } from 'node:sea'
 import { startProgram } from '#main/start-up.ts'
 import type { UpdateSystem } from '#main/updater/system.ts'
 import { createChromiumShell } from '#platform/shell/chromium/index.ts'
-import { liftFetchLimits } from './fetch-limits.ts'
 import { folders, shellOptions } from './settings.ts'
+
+/**
+ * Node's fetch gives up after five minutes without a byte. Every request of the program has a limit of its own,
+ * and an upload or a long video may well be silent for longer.
+ */
+function liftFetchLimits(): void {
+  // The HTTP client loads at its first use and leaves its settings under this name.
+  new Response()
+  const slot = Symbol.for('undici.globalDispatcher.1')
+  const holder = globalThis as { [slot]?: { constructor: new (options: object) => object } }
+  const current = holder[slot]
+  if (current) Object.assign(holder, { [slot]: new current.constructor({ headersTimeout: 0, bodyTimeout: 0 }) })
+}
 
 /** Runs the program from the folder where it was built, beside everything that ships with it. */
 export async function runProgram(here: string, system: UpdateSystem): Promise<void> {

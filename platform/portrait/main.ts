@@ -1,8 +1,61 @@
+import { spawn } from 'node:child_process'
 import { readFile, writeFile } from 'node:fs/promises'
 import { createInterface } from 'node:readline'
-import { ffmpeg, frameOf } from '../cloud/studio/cutter.ts'
-import { measure, renderFilm } from './films.ts'
-import { filterOf } from './look.ts'
+import { restorePortraitConfig } from '#common/creation/portrait.ts'
+import { mediaFacts } from '#platform/cloud/facts/index.ts'
+import { ffmpeg, ffmpegProgram, frameOf } from '#platform/cloud/studio/cutter.ts'
+
+/**
+ * What the settings come to without finding any face: the whole picture is smoothed where it is even already, and
+ * brightened. Thresholds keep edges such as hair, eyes and lettering sharp.
+ */
+function filterOf(config: unknown): string {
+  const { smooth, whiten, clarity, temperature } = restorePortraitConfig(config)
+  const filters = [
+    smooth > 0 && `smartblur=lr=${(0.8 + smooth / 28).toFixed(2)}:ls=${(0.4 + smooth / 170).toFixed(2)}:lt=8`,
+    clarity > 0 && `unsharp=5:5:${(clarity / 110).toFixed(2)}`,
+    (whiten > 0 || clarity > 0) &&
+      `eq=brightness=${(whiten / 1400).toFixed(3)}:gamma=${(1 + whiten / 400).toFixed(3)}:contrast=${(1 + clarity / 900).toFixed(3)}`,
+    temperature !== 0 && `colorbalance=rm=${(temperature / 400).toFixed(3)}:bm=${(-temperature / 400).toFixed(3)}`,
+  ]
+  return filters.filter(Boolean).join(',') || 'null'
+}
+
+type Progress = { percent: number; remaining: number }
+
+/** Runs ffmpeg over a film of `seconds` and says how far it is. */
+async function renderFilm(args: string[], seconds: number, onProgress: (progress: Progress) => void): Promise<void> {
+  const all = ['-v', 'error', '-nostdin', '-y', ...args.slice(0, -1), '-progress', 'pipe:1', ...args.slice(-1)]
+  const child = spawn(await ffmpegProgram(), all, { stdio: ['ignore', 'pipe', 'pipe'] })
+  // Where the program was killed, the next line can't be written and this process ends; ffmpeg would work on.
+  process.once('exit', () => child.kill('SIGKILL'))
+  const started = performance.now()
+  let complaint = ''
+  child.stderr.setEncoding('utf8').on('data', (part: string) => {
+    complaint = (complaint + part).slice(-500)
+  })
+  createInterface({ input: child.stdout }).on('line', line => {
+    const made = Number(/^out_time_us=(\d+)/.exec(line)?.[1] ?? 0) / 1e6
+    if (made <= 0 || seconds <= 0) return
+    const part = Math.min(1, made / seconds)
+    const passed = (performance.now() - started) / 1000
+    onProgress({ percent: Math.round(part * 100), remaining: Math.round((passed / part) * (1 - part)) })
+  })
+  await new Promise<void>((resolve, reject) => {
+    child.once('error', reject)
+    child.once('close', code => (code === 0 ? resolve() : reject(new Error(complaint.trim()))))
+  })
+}
+
+const FRAME_RATE = 25
+
+/** How long a film is. */
+async function measure(file: string): Promise<{ seconds: number; frames: number }> {
+  const facts = await mediaFacts(file).catch(() => null)
+  if (facts?.family !== 'video') throw new Error('无法读取视频，请换用 MP4 格式')
+  const seconds = facts.duration ?? 0
+  return { seconds, frames: Math.max(1, Math.round(seconds * FRAME_RATE)) }
+}
 
 /**
  * The portrait runtime of this repository: a program in place of the shipped scripts, with the same command line.

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Failure } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
-import { type BlankWindow, blankAddress, findBlankWindow } from '../windows/blank.ts'
+import { type BlankWindow, blankAddress, findBlankWindow } from './blank.ts'
 import { type Browser, launchBrowser } from './launch.ts'
 
 /** A browser whose program was killed ends within a second. */

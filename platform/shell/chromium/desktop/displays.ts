@@ -2,7 +2,7 @@ import { Failure, messageOf } from '#common/failure.ts'
 import type { DesktopShell, Display } from '../../index.ts'
 import { BROWSER_WANTED } from '../../systems/browsers.js'
 import type { Browser } from '../browser/launch.ts'
-import { cursorPosition } from '../windows/x11.ts'
+import { cursorPosition } from '../browser/x11.ts'
 
 /** The browser announces no change of displays: it's asked, as long as somebody wants to know. */
 const WATCH_MS = 1500

@@ -1,7 +1,11 @@
+import { readFileSync } from 'node:fs'
+import type { Call, DesktopShell, Page, PageOptions } from '../../index.ts'
 import type { Session } from '../browser/protocol.ts'
 import createParcels from '../page/parcels.ts'
+import type { IsolatedOptions } from '../page-options.ts'
+import { callOf, type PageScript, scriptOf } from '../page-scripts.ts'
 import type { Addresses } from '../serving/addresses.ts'
-import type { Socket } from '../serving/sockets.ts'
+import { MOST_MESSAGE_BYTES, type Socket } from '../serving/sockets.ts'
 import type { Frames, World } from './frames.ts'
 
 export type Caller = { mainFrame: boolean; url: string }
@@ -141,4 +145,78 @@ function createLink(session: Session, entry: string, context: number, world: Wor
       }
     },
   }
+}
+
+/** A channel of the layer's own scripts; their names begin with "~". */
+type OwnChannels = {
+  calls: Record<string, (page: Page, ...args: unknown[]) => unknown>
+  /** For questions that the page waits for: the name, then a text after a blank. */
+  questions: Record<string, (page: Page, text: string) => unknown>
+}
+
+/** Who answers what the pages' bridges ask. */
+export function createChannels(own: OwnChannels) {
+  const answers = new Map<string, (call: Call, ...args: unknown[]) => unknown>()
+  const questions = new Map<string, (call: Call) => unknown>()
+
+  const answer: DesktopShell['answer'] = (channel, handler) => void answers.set(channel, handler)
+  const answerNow: DesktopShell['answerNow'] = (channel, handler) => void questions.set(channel, handler)
+
+  return {
+    answer,
+    answerNow,
+    async call(page: Page, caller: Caller, channel: string, args: unknown[]): Promise<unknown> {
+      const ownCall = caller.mainFrame ? own.calls[channel] : undefined
+      if (ownCall) return ownCall(page, ...args)
+      const handler = answers.get(channel)
+      if (!handler) throw new Error(`No handler registered for '${channel}'`)
+      return handler({ page, ...caller }, ...args)
+    },
+    async question(page: Page, caller: Caller, channel: string): Promise<unknown> {
+      const [, name = '', text = ''] = /^(~\S+) ?([\s\S]*)$/.exec(channel) ?? []
+      const ownQuestion = caller.mainFrame ? own.questions[name] : undefined
+      return ownQuestion ? ownQuestion(page, text) : questions.get(channel)?.({ page, ...caller })
+    },
+  }
+}
+
+const bundles = new Map<string, string>()
+
+/** A bundled bridge script as an expression: the file leaves its function in the variable `bridge`. */
+function bridgeFunction(path: string): string {
+  const code = bundles.get(path) ?? readFileSync(path, 'utf8')
+  bundles.set(path, code)
+  return `(() => {${code}\nreturn bridge})()`
+}
+
+/** Has every document of a page start with the bridge's two ends: one among its scripts, one in a world beside them. */
+export async function installWorlds(
+  session: Session,
+  page: PageOptions,
+  options: Pick<IsolatedOptions, 'names' | 'label' | 'system'> & { own: PageScript[] },
+): Promise<void> {
+  const { names, label, system, own } = options
+  const isolated: IsolatedOptions = {
+    names,
+    label,
+    system,
+    binding: BINDING,
+    mostBytes: MOST_MESSAGE_BYTES,
+    args: page.args ?? {},
+  }
+  const scripts = [...own.map(scriptOf), ...(page.bridge ? [bridgeFunction(page.bridge)] : [])]
+  const beside = callOf(
+    'isolated-world',
+    scriptOf('crossing'),
+    scriptOf('parcels'),
+    JSON.stringify(isolated),
+    scriptOf('every-frame'),
+    `[${scripts.join(',')}]`,
+  )
+  const among = callOf('page-world', scriptOf('crossing'), JSON.stringify(names))
+  await Promise.all([
+    session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: among }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: beside, worldName: WORLD }),
+  ])
 }

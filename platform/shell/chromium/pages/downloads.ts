@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { placeUnderFreeName } from '#platform/node/index.ts'
 import type { Off, Page } from '../../index.ts'
 import type { Browser } from '../browser/launch.ts'
-import type { Partition } from '../partitions/partition.ts'
+import type { Partition } from '../partitions/partitions.ts'
 
 /** Puts what a page downloads where its rule wants it; without a rule the browser has a folder of its own for it. */
 export async function watchDownloads(

@@ -1,6 +1,6 @@
 import type { Page, Rect, View } from '../../index.ts'
+import type { SystemWindow } from '../browser/x11.ts'
 import type { PageHandle } from '../pages/page.ts'
-import type { SystemWindow } from './x11.ts'
 
 /** What a view needs of the window that it lies over. */
 export type ViewOwner = {

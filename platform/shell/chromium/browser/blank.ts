@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { Failure } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
-import type { Browser } from '../browser/launch.ts'
-import type { Session } from '../browser/protocol.ts'
 import type { Handler } from '../serving/server.ts'
+import type { Browser } from './launch.ts'
+import type { Session } from './protocol.ts'
 import { findSystemWindow, type SystemWindow } from './x11.ts'
 
 /** A window of the browser, without its controls, that waits for one of the program's pages. */
