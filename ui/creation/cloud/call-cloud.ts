@@ -1,10 +1,32 @@
+import { isRecord } from '#common/checks.ts'
 import { type CloudPath, readAnswer } from '#common/cloud/contract.ts'
-import { isGone } from '#common/failure.ts'
-import { cloudCaller } from '#ui/kit/cloud/request.ts'
+import { cleanBridgeError, isGone } from '#common/failure.ts'
+import { CloudCallError, cloudCaller } from '#ui/kit/cloud/request.ts'
+import { isMediaSubmission, mentionsLocalMedia } from '../model/media/local-media.ts'
 import { loadDeferredMedia } from './local-media.ts'
-import { namedMediaUploader } from './named-media.ts'
+import type { DeferredMedia } from './picked-files/store.ts'
 
-export { CloudCallError, type CloudMethod, unwrapCloudResult } from '#ui/kit/cloud/request.ts'
+const TEXTS: CloudPath<'POST'> = '/v1/text/generate'
+
+/**
+ * Puts the cloud's ids in the place of this machine's into the bodies of requests that use media; what the cloud
+ * doesn't have yet is uploaded. `load` is asked only when a body names such media.
+ */
+export const namedMediaUploader =
+  (load: () => Promise<Pick<DeferredMedia, 'resolve'>>) =>
+  async (method: string, path: string, body: unknown): Promise<unknown> => {
+    // The pictures of a product or store that is to be filmed stand in a text.
+    const isPlan = method === 'POST' && path === TEXTS && isRecord(body) && body.kind === 'commerce_director'
+    if (!(isPlan || isMediaSubmission(method, path)) || !mentionsLocalMedia(body)) return body
+    const media = await load()
+    try {
+      if (!isPlan) return await media.resolve(body)
+      return { ...body, text: JSON.stringify(await media.resolve(JSON.parse(String(body.text)))) }
+    } catch (error) {
+      const message = cleanBridgeError(error, '素材上传失败，请重试')
+      throw new CloudCallError({ status: 422, code: 'LOCAL_MEDIA_NOT_SUBMITTED', message })
+    }
+  }
 
 /** The page's one way to the cloud. Media that are only on this machine go there with the request that uses them. */
 export const callCloud = cloudCaller(namedMediaUploader(loadDeferredMedia), readAnswer)

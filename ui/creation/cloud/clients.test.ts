@@ -3,10 +3,9 @@ import type { SourceOrder } from '#common/cloud/answers/texts.ts'
 import type { CloudRequest } from '#common/cloud/exchange.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { settlementOf } from '../model/requests/settling.ts'
-import { callCloud } from './call-cloud.ts'
+import { callCloud, namedMediaUploader } from './call-cloud.ts'
 import { cloudApi } from './cloud-api.ts'
 import { creationApi } from './creation-api.ts'
-import { namedMediaUploader } from './named-media.ts'
 import { voiceApi } from './voice-api.ts'
 
 const cloudRequest = vi.fn(async (_: CloudRequest): Promise<unknown> => ({}))

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
-import { createJobSender } from './create-job.ts'
+import { createJobSender } from './cloud-api.ts'
 import { fakeAccount } from './fixture.ts'
 
 const video = 'c'.repeat(32)

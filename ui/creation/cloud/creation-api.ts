@@ -5,10 +5,11 @@ import type { LibraryAsset } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { PlatformPortraitFilters, PortraitLookRequest } from '#common/creation/persons.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { parseDirectorResult, type TextRequestRecord } from '../model/form/director.ts'
 import type { PromptIntent } from '../model/form/intents.ts'
 import type { CreationJobBody } from '../model/form/job-body.ts'
-import { CloudCallError, callCloud } from './call-cloud.ts'
+import { callCloud } from './call-cloud.ts'
 import { cloudApi, queryOf } from './cloud-api.ts'
 
 const { localizeMedia, media } = cloudApi

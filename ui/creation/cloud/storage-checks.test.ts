@@ -1,8 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { StorageUsage } from '#common/cloud/answers/account.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
-import { autoCleanupNotice } from './cloud-space.ts'
-import { createStorageChecks } from './storage-checks.ts'
+import { autoCleanupNotice, createStorageChecks } from './storage-checks.ts'
 
 const usage = (warning: boolean, cleanups = 0): StorageUsage => ({
   used_bytes: 5 * 1024 ** 3,

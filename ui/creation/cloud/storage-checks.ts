@@ -3,7 +3,14 @@ import { withoutTransportPrefix } from '#common/failure.ts'
 import { CloudCallError, requestCloud } from '#ui/kit/cloud/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { askFirst } from './ask-first.tsx'
-import { autoCleanupNotice, storageUsageText } from './cloud-space.ts'
+
+/** "1.5/5 GB" */
+export const usedSpace = ({ used_bytes }: StorageUsage) => `${(used_bytes / 1024 ** 3).toFixed(1)}/5 GB`
+
+export const storageUsageText = (usage: StorageUsage) =>
+  `云端已用 ${usedSpace(usage)}。请清理不用或已过期的数字人形象及项目素材；空间不足时，系统会自动清理最早上传的素材，生成中的素材暂缓。`
+
+export const autoCleanupNotice = '系统已自动清理最早上传的素材，为新创作腾出空间。'
 
 /** What a read answers, or null where the cloud or this program's core doesn't know the path yet. */
 export async function optionalCloudRead<Answer>(read: () => Promise<Answer>): Promise<Answer | null> {

@@ -7,9 +7,13 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { bytesOf } from '#ui/kit/file-bytes.ts'
 import { checkBrandImageFile } from '../model/media/brand-images.ts'
 import { type SignedIn, signedIn } from './account.ts'
-import { assetsChanged } from './asset-events.ts'
 import { createStorageChecks, type StorageChecks } from './storage-checks.ts'
 import { assetUploadKey, createUploadKeys, type UploadKeys } from './upload-keys.ts'
+
+/** Tells open lists that the user's library, or that of the brand images, has changed. */
+export const assetsChanged = (
+  event: 'dovrel-assets-changed' | 'dovrel-brand-assets-changed' = 'dovrel-assets-changed',
+) => void window.dispatchEvent(new Event(event))
 
 const MEBIBYTE = 1024 * 1024
 const MAX_FILE = 256 * MEBIBYTE

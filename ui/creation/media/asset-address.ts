@@ -1,4 +1,4 @@
-import { CloudCallError } from '../cloud/call-cloud.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
 
 const OLD = 60_000
 const RENEW_EVERY = 240_000

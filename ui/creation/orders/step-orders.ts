@@ -20,8 +20,7 @@ import {
   voiceJobBody,
   voicePreviewBody,
 } from '../model/requests/bodies.ts'
-import { generationFingerprint } from '../model/requests/fingerprints.ts'
-import { bindSubmittedJob, withOrderError } from '../model/requests/jobs.ts'
+import { bindSubmittedJob, generationFingerprint, withOrderError } from '../model/requests/jobs.ts'
 import { isAccountChangeError } from '../model/requests/settling.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { effectiveAvatarId } from '../model/workflow/photo-edits.ts'

@@ -1,7 +1,7 @@
 import type { JobProgress } from '#common/creation/jobs.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import { quickVideoFingerprint } from '../model/requests/fingerprints.ts'
+import { quickVideoFingerprint } from '../model/requests/jobs.ts'
 import {
   type QuickVideoRun,
   type QuickVideoStage,

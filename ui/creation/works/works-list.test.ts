@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorksFile, WorksItem, WorksPage } from '#common/creation/works.ts'
-import { CloudCallError } from '../cloud/call-cloud.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { idOf } from '../model/workflow/fixture.ts'
 import { createWorksList } from './works-list.ts'
 

@@ -1,8 +1,8 @@
 import type { SavedArtifact } from '#common/bridge/records.ts'
 import type { WorksItem, WorksPage } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { CloudCallError } from '../cloud/call-cloud.ts'
 import { isWorkDownloaded } from '../model/works/files.ts'
 import { type WorksStatusFilter, worksPageUrl } from '../model/works/page.ts'
 

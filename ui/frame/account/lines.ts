@@ -1,6 +1,6 @@
 import { isRecord } from '#common/checks.ts'
 import type { StorageUsage } from '#common/cloud/answers/account.ts'
-import { autoCleanupNotice, storageUsageText, usedSpace } from '#ui/creation/cloud/cloud-space.ts'
+import { autoCleanupNotice, storageUsageText, usedSpace } from '#ui/creation/cloud/storage-checks.ts'
 
 /** What a source has given so far: nothing yet, its answer, or trouble. */
 export type Reading<T> = { data: T | undefined; isError: boolean }

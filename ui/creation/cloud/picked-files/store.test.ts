@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { fakeAccount } from '../fixture.ts'
-import type { DeferredMediaRecord } from './database.ts'
+import type { DeferredMediaRecord } from './store.ts'
 import { createDeferredMedia } from './store.ts'
 
 function setUp() {

@@ -5,13 +5,31 @@ import { singleFlight } from '#common/queues.ts'
 import { newHexId } from '#ui/kit/cloud/hex.ts'
 import { collectLocalMediaIds, localMediaLimit, replaceMediaIds } from '../../model/media/local-media.ts'
 import { type ReadSession, signedIn } from '../account.ts'
-import type { DeferredMediaRecord, DeferredMediaStore } from './database.ts'
 
 /** What a file tells about itself. */
 export type MediaDescription = Pick<LibraryAsset, 'duration' | 'width' | 'height' | 'format' | 'extension' | 'poster'>
 
 /** An asset with the address that it is shown from. */
 export type ShownAsset = LibraryAsset & { url: string }
+
+/** A picked file with everything that is known about it. */
+export type DeferredMediaRecord = {
+  /** Who picked it. */
+  owner: SessionScope['ownerId']
+  asset: LibraryAsset
+  file: Blob
+  /** The key of its one upload. */
+  uploadKey: string
+  /** What the cloud has made of it. */
+  uploaded?: { id: string }
+}
+
+export type DeferredMediaStore = {
+  get(id: string): Promise<DeferredMediaRecord | undefined>
+  put(record: DeferredMediaRecord): Promise<void>
+  remove(id: string): Promise<void>
+  list(): Promise<DeferredMediaRecord[]>
+}
 
 type Needs = {
   session: ReadSession

@@ -3,8 +3,7 @@ import { artifact, fullState, idOf, jobId, photoId } from '../workflow/fixture.t
 import { rebuildPhotoEditChain } from '../workflow/photo-edits.ts'
 import type { WorkflowState } from '../workflow/state.ts'
 import { createTaskLock } from '../workflow/task-lock.ts'
-import { generationFingerprint } from './fingerprints.ts'
-import { attachPendingJob, bindSubmittedJob, settleJob } from './jobs.ts'
+import { attachPendingJob, bindSubmittedJob, generationFingerprint, settleJob } from './jobs.ts'
 
 const state = fullState({
   pip: false,

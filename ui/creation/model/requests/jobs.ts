@@ -1,13 +1,114 @@
+import type { CaptionRecipe } from '#common/creation/effects.ts'
 import type { GenerationKind } from '#common/creation/jobs.ts'
-import { sameCoverRequest } from '../templates/cover-requests.ts'
+import { restorePortraitConfig } from '#common/creation/portrait.ts'
+import { isCoverAutomatic, sameCoverRequest } from '../templates/cover-requests.ts'
+import { packagingInputsFingerprint } from '../templates/inputs.ts'
+import { normalizeVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
 import { coverResultFields } from '../workflow/cover-document.ts'
-import { effectsFingerprint } from '../workflow/effects.ts'
+import { captionRecipeFor, effectsFingerprint } from '../workflow/effects.ts'
 import { type consequences, invalidate } from '../workflow/invalidation.ts'
-import { applyOutfitResult, effectiveAvatarId, photoEditFingerprint } from '../workflow/photo-edits.ts'
+import {
+  applyOutfitResult,
+  currentPhotoEditDraft,
+  effectiveAvatarId,
+  photoEditFingerprint,
+} from '../workflow/photo-edits.ts'
 import { sourceVideoArtifact, type WorkflowArtifact, type WorkflowState } from '../workflow/state.ts'
-import { coverJobBody } from './bodies.ts'
-import { generationFingerprint } from './fingerprints.ts'
+import { coverBriefOf, coverJobBody } from './bodies.ts'
+
+const sorted = (record: Readonly<Record<string, string>>) => Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1))
+
+/** The design as it is read back from the storage: an order must be known again after that. */
+const designOf = ({ voiceDesign, copy, emotion }: WorkflowState) => normalizeVoiceDesign(voiceDesign, copy, emotion)
+
+const photoSettings = ({ avatarMode, avatarPrompt, avatarResolution }: WorkflowState) =>
+  avatarMode === 'image' ? [avatarPrompt, avatarResolution] : ['', '']
+
+const packagingSettings = ({ packagingTemplate, packagingInputs, packagingContentSha256: hash }: WorkflowState) => [
+  packagingInputsFingerprint(packagingTemplate, packagingInputs),
+  ...(hash ? [hash] : []),
+]
+
+function coverInputs(state: WorkflowState): unknown[] {
+  const { coverRecipe, coverContent, coverSource, coverInputSchema, coverImageAssets } = state
+  const source = sourceVideoArtifact(state)?.id
+  if (!coverRecipe) return [source, state.title, state.coverStyle]
+  const automatic = isCoverAutomatic(state.coverAutomatic, coverContent)
+  return [
+    ...[source, state.projectId, state.sourceRevision, coverRecipe, automatic],
+    automatic ? coverBriefOf(state) : '',
+    sorted(coverContent),
+    coverSource ? { ...coverSource, crop_zoom: coverSource.crop_zoom ?? 1 } : null,
+    coverInputSchema?.definition_sha256,
+    sorted(coverImageAssets),
+    ...[state.coverDocument, state.coverPhotoJobId],
+  ]
+}
+
+function effectsInputs(state: WorkflowState, remix: boolean, captions: Partial<CaptionRecipe>): unknown[] {
+  const { pipConfig, artifacts, bgm, bgmId, bgmVolume } = state
+  const pip = state.pip && [
+    ...[pipConfig?.sourceId, pipConfig?.timelineId],
+    pipConfig?.bindings.map(({ asset_id, segments }) => ({ asset_id, segments })),
+  ]
+  const style = [state.effectsMode, state.styleEnabled, state.effectStyle, state.customStyleId]
+  const look = [state.gradeEnabled, state.colorGrade, state.bigText, state.pip, pip || null]
+  const music = [bgm, bgmId, bgmVolume]
+  const source = sourceVideoArtifact(state)?.id
+  if (remix) return [source, true, artifacts.video?.id, null, ...music, ...Object.values(captions)]
+  const packaging = state.packagingTemplate
+    ? [...packagingSettings(state), state.projectId ?? '', state.sourceRevision ?? 0, state.sourceMuted]
+    : []
+  const portrait = [state.portraitEnabled, restorePortraitConfig(state.portraitConfig)]
+  return [source, false, null, [...style, ...look], ...music, ...portrait, ...packaging, ...Object.values(captions)]
+}
+
+const photoEditInputs = (state: WorkflowState): unknown[] =>
+  state.photoEditTarget || state.photoEditDrafts
+    ? [effectiveAvatarId(state), state.photoEditTarget ?? 'outfit', currentPhotoEditDraft(state)]
+    : [state.outfitText]
+
+/**
+ * How a stored order is known. The project's revision is in it, although it decides nothing: a version that comes back
+ * after a failed update looks for it. `captions` stands for the recipe that a new request would carry; a stored one may
+ * have been made with an earlier recipe.
+ */
+export function orderFingerprint(
+  state: WorkflowState,
+  kind: GenerationKind,
+  remix = false,
+  captions: Partial<CaptionRecipe> = captionRecipeFor(state, remix),
+): string {
+  const { copy, voiceId, speed, emotion, avatarMode, avatarId } = state
+  const inputs: Record<GenerationKind, () => unknown[]> = {
+    voice: () => [copy, voiceId, normalizeSpeechProfile(state.speechProfile), speed, emotion, designOf(state)],
+    avatar: () => [
+      ...[copy, avatarMode, avatarId, effectiveAvatarId(state), state.artifacts.audio?.id],
+      ...[state.trimPauses, state.beauty, ...photoSettings(state)],
+    ],
+    outfit: () => [avatarMode, avatarId, ...photoEditInputs(state)],
+    cover: () => coverInputs(state),
+    effects: () => effectsInputs(state, remix, captions),
+  }
+  return JSON.stringify(inputs[kind]())
+}
+
+/** Says which inputs make two requests of a step one and the same. */
+export const generationFingerprint = (state: WorkflowState, kind: GenerationKind, remix = false): string =>
+  orderFingerprint({ ...state, sourceRevision: 0 }, kind, remix)
+
+/** Changes with everything that a whole video is made of in one go. */
+export const quickVideoFingerprint = (state: WorkflowState): string =>
+  JSON.stringify([
+    ...[state.copy, state.textProvider, state.voiceId, state.speechProfile, state.emotion, state.speed],
+    designOf(state),
+    ...[state.avatarMode, state.avatarId, ...photoSettings(state), state.trimPauses],
+    ...[state.portraitEnabled, restorePortraitConfig(state.portraitConfig)],
+    ...[state.effectsMode, state.effectStyle, state.styleEnabled, state.colorGrade, state.gradeEnabled, state.bigText],
+    ...[state.bgm, state.bgmId, state.bgmVolume, state.coverStyle],
+    ...(state.packagingTemplate ? packagingSettings(state) : []),
+  ])
 
 function asksForSameCover(a: WorkflowState, b: WorkflowState): boolean {
   try {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { voiceDraftContent, voiceDraftFingerprint, workflowFromVoiceDraft } from '../voice/draft.ts'
 import { fullState, idOf } from '../workflow/fixture.ts'
-import { generationFingerprint, quickVideoFingerprint } from './fingerprints.ts'
+import { generationFingerprint, quickVideoFingerprint } from './jobs.ts'
 import { effectPartsOf, effectStatusText, effectSteps, remainingText, wantedEffectParts } from './progress.ts'
 import { mergeQuickVideoRun, parseQuickVideoRun, type QuickVideoRun } from './quick-video.ts'
 import { jobFailureMessage } from './settling.ts'

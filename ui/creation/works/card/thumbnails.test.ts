@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { WorksItem } from '#common/creation/works.ts'
-import { CloudCallError } from '../../cloud/call-cloud.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { idOf } from '../../model/workflow/fixture.ts'
 import { createThumbnail } from './thumbnails.ts'
 

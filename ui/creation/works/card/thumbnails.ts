@@ -1,6 +1,6 @@
 import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { CloudCallError } from '../../cloud/call-cloud.ts'
 import { parseThumbnailCandidates } from '../../model/works/thumbnails.ts'
 
 type ThumbnailPath = `/v1/projects/${string}/thumbnail`
