@@ -11,8 +11,8 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { BINDING, WORLD } from '#platform/shell/chromium/pages/bridge.ts'
 import { journey } from './support/journey.ts'
+import { addSample } from './support/moves.ts'
 import { dist, samples, spawnProgram } from './support/program.ts'
-import { addSample } from './support/samples.ts'
 
 /** A real clip, made 3 MB long by a box that players pass over: a cut must leave something to go on from. */
 const padding = Buffer.alloc(3_000_000)

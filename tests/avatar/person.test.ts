@@ -2,9 +2,8 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney as journey, patient } from '../support/journey-shared.ts'
-import { button, goTo, hurryPage, press, said } from '../support/moves.ts'
+import { addSample, button, goTo, hurryPage, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
-import { addSample } from '../support/samples.ts'
 
 const chosen = ({ page }: RunningProgram) =>
   page.getByRole('region', { name: '我的形象' }).locator('[aria-pressed=true]')

@@ -1,9 +1,8 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney as journey } from '../support/journey-shared.ts'
-import { button, hurryPage, press } from '../support/moves.ts'
+import { addSample, button, hurryPage, press } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
-import { addSample } from '../support/samples.ts'
 
 const editor = ({ page }: RunningProgram) => page.getByRole('region', { name: '配音文案' })
 const marks = (program: RunningProgram) => editor(program).getByRole('listitem').allInnerTexts()

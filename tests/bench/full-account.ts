@@ -6,8 +6,8 @@ import { createGrowthStore, ownerFolder, pushHistory } from '#main/articles/stor
 import { draftText } from '#ui/creation/model/projects/drafts.ts'
 import { storageKeys } from '#ui/creation/model/projects/storage.ts'
 import { fillCalendar } from '../companion/full-calendar.ts'
+import { addSample } from '../support/moves.ts'
 import { type RunningProgram, startProgram } from '../support/program.ts'
-import { addSample } from '../support/samples.ts'
 import { median, ms, type Row, type Rows, writingAgain } from '../tools/measures.ts'
 
 /** `projects` of the works have their drafts on this machine. */

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { patient, press } from '../packaging/steps.ts'
-import { hurriedJourney } from '../support/journey-shared.ts'
+import { press } from '../packaging/moves.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 
 const title = '第一次来门店，先看哪三个细节？'
 const topic = {

@@ -1,7 +1,6 @@
 import { expect } from 'vitest'
-import { chooseInMenu } from '../frame/user-menu.ts'
 import { journey, patient } from '../support/journey-shared.ts'
-import { button, press, said } from '../support/moves.ts'
+import { button, chooseInMenu, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { openConsole } from './moves.ts'
 

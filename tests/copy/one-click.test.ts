@@ -1,8 +1,8 @@
 import { expect } from 'vitest'
-import { button, generateFilm, goTo, hurryPage, patient, press, said, script } from '../packaging/steps.ts'
-import { hurriedJourney as journey } from '../support/journey-shared.ts'
+import { button, generateFilm, goTo, hurryPage, press, said, script } from '../packaging/moves.ts'
+import { hurriedJourney as journey, patient } from '../support/journey-shared.ts'
+import { addSample } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { addSample } from '../support/samples.ts'
 
 const select = ({ page }: RunningProgram, name: string) => page.getByRole('combobox', { name, exact: true })
 const offered = (program: RunningProgram, name: string) => select(program, name).getByRole('option').allTextContents()

@@ -1,10 +1,8 @@
 import { pause } from '#common/waiting.ts'
 import type { Order } from '#platform/cloud/index.ts'
-import { damageStore } from '../support/damage.ts'
-import { hurryPage } from '../support/moves.ts'
+import { addSample, hurryPage } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { addSample } from '../support/samples.ts'
-import { questions, randomFrom, refusals, troubles } from '../support/troubles.ts'
+import { damageStore, questions, randomFrom, refusals, troubles } from '../support/troubles.ts'
 import { open, pressOn, storedResult } from './patient-user.ts'
 import { round, type Wish } from './wishes.ts'
 

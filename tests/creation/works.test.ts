@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmdirSync } from 'node:
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../support/journey.ts'
+import { addSample } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { addSample } from '../support/samples.ts'
 
 const projectId = (place: number) => String(place).padStart(32, 'a')
 

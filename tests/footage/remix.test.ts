@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import { expect } from 'vitest'
 import { generateFilm } from '../packaging/moves.ts'
 import { hurriedJourney } from '../support/journey-shared.ts'
+import { addSample } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
-import { addSample } from '../support/samples.ts'
 import { addMaterials, button, colourAt, filmed, goTo, openRemix, patient, press, said, savedFilm } from './moves.ts'
 
 const candidates = ({ page }: RunningProgram) => page.getByRole('group', { name: '本次候选视频' }).getByRole('button')

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { journey } from '../support/journey-shared.ts'
-import { chooseInMenu } from './user-menu.ts'
+import { chooseInMenu } from '../support/moves.ts'
 
 journey('what the user tells about the business is never left behind unsaved', async ({ program }) => {
   await program.signIn()

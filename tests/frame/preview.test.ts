@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { productionApiOrigin } from '#common/product.ts'
+import { chooseInMenu } from '../support/moves.ts'
 import { address, browserJourney } from './browser.ts'
-import { chooseInMenu } from './user-menu.ts'
 
 const url = 'https://work.weixin.qq.com/kfid/kfc-example'
 const items = ['presales', 'aftersales'].map(role => ({ role, available: true, url }))

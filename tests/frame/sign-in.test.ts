@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createLocalCloud } from '#platform/cloud/index.ts'
+import { chooseInMenu } from '../support/moves.ts'
 import { type RunningProgram, samples, startProgram } from '../support/program.ts'
-import { chooseInMenu } from './user-menu.ts'
 
 /** The text messages that reached the user's phones. */
 const codes = new Map<string, string>()

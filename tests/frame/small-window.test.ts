@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { journey } from '../support/journey.ts'
+import { addSample } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { addSample } from '../support/samples.ts'
 import { barriers } from '../tools/audit.ts'
 import { sizes } from '../tools/pictures.ts'
 

@@ -7,8 +7,8 @@ import { join, resolve } from 'node:path'
 import { build } from 'vite'
 import { expect, onTestFinished, test } from 'vitest'
 import type { UpdateState } from '#common/bridge/index.ts'
+import { chooseInMenu } from '../support/moves.ts'
 import { dist, startProgram } from '../support/program.ts'
-import { chooseInMenu } from './user-menu.ts'
 
 /** A copy of the built program in which the scripted updater has the place of the real one. */
 async function buildUpdatable(): Promise<string> {

@@ -2,9 +2,8 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney, patient } from '../support/journey.ts'
-import { press, said } from '../support/moves.ts'
+import { addSample, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
-import { addSample } from '../support/samples.ts'
 import { openHelper } from './moves.ts'
 
 const photo = join(samples, 'shop.jpg')

@@ -4,9 +4,8 @@ import { join } from 'node:path'
 import { createMediaService } from '#main/helper/media/index.ts'
 import type { LocalCloud, Order } from '#platform/cloud/index.ts'
 import { cloudAccount } from '../support/cloud-account.ts'
-import { damageStore } from '../support/damage.ts'
 import { samples } from '../support/program.ts'
-import { questions, randomFrom, refusals, troubles } from '../support/troubles.ts'
+import { damageStore, questions, randomFrom, refusals, troubles } from '../support/troubles.ts'
 
 export type ToolsReport = {
   plans: number

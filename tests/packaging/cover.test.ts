@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { expect } from 'vitest'
 import { covers } from '#platform/cloud/catalog/covers.ts'
-import { journey } from '../support/journey-shared.ts'
+import { hurriedJourney, journey, patient } from '../support/journey-shared.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
-import { button, goTo, hurriedJourney, makeTalkingVideo, openTab, patient, press, said } from './steps.ts'
+import { button, goTo, makeTalkingVideo, openTab, press, said } from './moves.ts'
 
 const field = ({ page }: RunningProgram, name: string) => page.getByLabel(name, { exact: true })
 const coverOrders = ({ cloud }: RunningProgram) =>

@@ -3,19 +3,9 @@ import { join } from 'node:path'
 import { expect } from 'vitest'
 import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
 import { hurriedJourney } from '../support/journey.ts'
+import { patient } from '../support/journey-shared.ts'
 import type { RunningProgram } from '../support/program.ts'
-import {
-  button,
-  generateFilm,
-  goTo,
-  hurryPage,
-  makeTalkingVideo,
-  openTab,
-  patient,
-  press,
-  said,
-  toCover,
-} from './steps.ts'
+import { button, generateFilm, goTo, hurryPage, makeTalkingVideo, openTab, press, said, toCover } from './moves.ts'
 
 const posted = ({ cloud }: RunningProgram, path: RegExp) =>
   cloud.requests.filter(request => request.method === 'POST' && path.test(request.path))

@@ -3,19 +3,9 @@ import { join } from 'node:path'
 import { expect } from 'vitest'
 import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
 import { untilDraftsKept } from '../support/drafts.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
-import {
-  button,
-  generateFilm,
-  goTo,
-  hurriedJourney,
-  hurryPage,
-  makeTalkingVideo,
-  openTab,
-  patient,
-  press,
-  said,
-} from './steps.ts'
+import { button, generateFilm, goTo, hurryPage, makeTalkingVideo, openTab, press, said } from './moves.ts'
 
 const link = ({ page }: RunningProgram, name: string) => page.getByRole('link', { name })
 const orders = ({ cloud }: RunningProgram, kind: string) =>

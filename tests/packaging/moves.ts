@@ -1,6 +1,5 @@
-import { button, goTo, hurryPage, press } from '../support/moves.ts'
+import { addSample, button, goTo, hurryPage, press } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { addSample } from '../support/samples.ts'
 
 /** What a user does on the way to a finished video. Free of the test runner: the bench goes this way, too. */
 

@@ -1,7 +1,8 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { samples } from '../support/program.ts'
-import { button, hurriedJourney, makeTalkingVideo, openTab, patient, press, said } from './steps.ts'
+import { button, makeTalkingVideo, openTab, press, said } from './moves.ts'
 
 hurriedJourney('music is heard, chosen and uploaded, one sound at a time', patient, async ({ program }) => {
   await makeTalkingVideo(program)

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { hurriedJourney } from '../support/journey-shared.ts'
-import { button, generateFilm, goTo, makeTalkingVideo, patient, press, said } from './steps.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
+import { button, generateFilm, goTo, makeTalkingVideo, press, said } from './moves.ts'
 
 hurriedJourney('a publish whose answer was lost goes out once to each account', patient, async ({ program }) => {
   const { page, cloud } = program

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { journey, patient } from '../support/journey.ts'
-import { addSample } from '../support/samples.ts'
+import { addSample } from '../support/moves.ts'
 import { isOnline, openPhone } from './phone.ts'
 
 journey('the computer beautifies a video for the phone and puts it into the cloud', patient, async ({ program }) => {

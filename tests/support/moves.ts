@@ -1,4 +1,8 @@
-import { type ProgramOptions, type RunningProgram, startProgram } from './program.ts'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import type { UploadKind } from '#common/bridge/records.ts'
+import { type ProgramOptions, type RunningProgram, samples, startProgram } from './program.ts'
 
 /** What a user does on any screen. Free of the test runner: the bench and the tools go this way, too. */
 
@@ -36,4 +40,24 @@ export async function openStep(program: RunningProgram, step: string): Promise<v
   await goTo(program, '数字人视频')
   await program.page.waitForURL(/#\/industry/)
   await goTo(program, step)
+}
+
+/** Adds a sample to the user's library and answers its id. */
+export const addSample = (program: RunningProgram, kind: UploadKind, sample: string, name = sample): Promise<string> =>
+  program.page.evaluate(
+    async ([kind, name, text]) => {
+      const bytes = Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
+      const asset = await window.dovrelDesktop?.cloudUpload({ kind, name, bytes })
+      return (asset as { id: string }).id
+    },
+    [kind, name, readFileSync(join(samples, sample), 'base64')] as const,
+  )
+
+/** Chooses an entry of the menu "我的", and waits for the menu to be gone. */
+export async function chooseInMenu(page: Page, name: string): Promise<void> {
+  // Until the projects are read the frame may be mounted anew, and an open menu would go with it.
+  await page.locator('.side > nav:not([inert])').waitFor()
+  await page.getByRole('button', { name: /^我的( |$)/ }).click()
+  await page.getByRole('menuitem', { name }).click()
+  await page.locator('[role="menu"]').waitFor({ state: 'detached' })
 }

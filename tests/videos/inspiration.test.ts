@@ -1,18 +1,9 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import {
-  button,
-  generateFilm,
-  goTo,
-  hurriedJourney,
-  hurryPage,
-  patient,
-  press,
-  said,
-  toCover,
-} from '../packaging/steps.ts'
+import { button, generateFilm, goTo, hurryPage, press, said, toCover } from '../packaging/moves.ts'
 import { untilDraftsKept } from '../support/drafts.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 
 const toResult = ({ page }: RunningProgram) => page.getByRole('link', { name: '前往生成预览' })

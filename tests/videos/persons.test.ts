@@ -1,9 +1,8 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
-import { goTo, press, said } from '../support/moves.ts'
+import { addSample, goTo, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
-import { addSample } from '../support/samples.ts'
 
 /** Picks the photo of somebody who is to appear in a store visit. */
 async function pickPerson(program: RunningProgram) {

@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import { expect } from 'vitest'
 import { outsideHosts } from '#common/product.ts'
 import { generationFailureMessage } from '#ui/creation/model/requests/settling.ts'
-import { button, goTo, hurryPage, patient, press, said } from '../packaging/steps.ts'
-import { hurriedJourney } from '../support/journey-shared.ts'
+import { button, goTo, hurryPage, press, said } from '../packaging/moves.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { samples } from '../support/program.ts'
 
 const shared = `7.43 复制打开抖音，看看【老王面包】的作品 https://${outsideHosts.douyinShort}/iRNBho6u/，早安！`

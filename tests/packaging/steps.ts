@@ -1,2 +1,0 @@
-export { hurriedJourney, patient } from '../support/journey-shared.ts'
-export * from './moves.ts'
