@@ -16,9 +16,8 @@ import {
   oneStop,
   Spinner,
 } from '#ui/kit/parts/index.ts'
-import { supportPersonas } from '#ui/kit/support/personas.ts'
-import { SupportCard } from '#ui/kit/support/support-card.tsx'
-import { useSupportEntries } from '#ui/kit/support/use-support-entries.ts'
+import { SupportCard, supportPersonas } from '#ui/kit/support/support-card.tsx'
+import { useSupportEntries } from '#ui/kit/support/support-entries.ts'
 
 /** Between the projects of the two kinds of digital human: one made of a photo, one of a film. */
 export function AvatarKindSwitch() {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { Button, Dialog, DialogContent, DialogTitle, LoadingFace } from '#ui/kit/parts/index.ts'
-import { useSupportEntries } from '#ui/kit/support/use-support-entries.ts'
+import { useSupportEntries } from '#ui/kit/support/support-entries.ts'
 
 export const ContactDialog = ({ open, onClose }: { open: boolean; onClose(): void }) => (
   <Dialog open={open} onOpenChange={next => !next && onClose()}>

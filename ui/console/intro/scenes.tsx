@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { At, Clip, Plant } from '#ui/kit/drawings/industries/scenery/place.tsx'
+import { At, Clip, Plant } from '#ui/kit/drawings/industries/place.tsx'
 import { Figure, looks, Person, ShopOwner, Tamsi, Vensu } from '#ui/kit/drawings/people.tsx'
 import { PlatformLines } from '../shared/platforms/platform-mark.tsx'
 

@@ -3,7 +3,7 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogHeader, DialogTitle, Spinner } from '#ui/kit/parts/index.ts'
 import { SupportCard } from '#ui/kit/support/support-card.tsx'
-import type { Support } from '#ui/kit/support/use-support-entries.ts'
+import type { Support } from '#ui/kit/support/support-entries.ts'
 
 const TAMSI = 'presales'
 

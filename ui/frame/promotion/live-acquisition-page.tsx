@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button, PageHead } from '#ui/kit/parts/index.ts'
-import { useSupportEntries } from '#ui/kit/support/use-support-entries.ts'
+import { useSupportEntries } from '#ui/kit/support/support-entries.ts'
 import { ContactPanel, useConsultation } from './consultation.tsx'
 import { features, workflow } from './content.ts'
 import { formats } from './pictures/formats.tsx'

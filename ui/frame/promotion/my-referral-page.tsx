@@ -1,6 +1,6 @@
 import { Copy, Gift } from 'lucide-react'
 import { useState } from 'react'
-import { webSite } from '#ui/kit/desktop/origins.ts'
+import { webSite } from '#ui/kit/desktop/bridge.ts'
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'

@@ -1,4 +1,6 @@
 /** What the page shares with its modules: import from here, and the build takes the page's own copy. */
+
+export { Failure } from '#ui/kit/parts/faces.tsx'
 export { copyText } from '../../kit/notices/copy-text.ts'
 export { toast, toastFailure } from '../../kit/notices/toasts.ts'
 export { Button, Spinner } from '../../kit/parts/buttons.tsx'
@@ -19,7 +21,6 @@ export {
 export { MenuItem } from '../../kit/parts/over/menus.tsx'
 export { Tool } from '../../kit/parts/over/tooltips.tsx'
 export { LazyPicture } from '../../kit/parts/pictures.tsx'
-export { Failure } from '../../kit/parts/shapes/failure.tsx'
 export { StepLine } from './items/step.tsx'
 export { rankByName } from './rank.ts'
 export { usePage, useService, useSessionId } from './services/use-page.ts'

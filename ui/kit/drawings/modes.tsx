@@ -1,6 +1,6 @@
 import { useId } from 'react'
+import { Sketch } from './drawing.tsx'
 import { ShopOwner } from './people.tsx'
-import { Sketch } from './sketch.tsx'
 
 const Workbench = () => {
   const id = useId()

@@ -1,7 +1,8 @@
-import { RefreshCw } from 'lucide-react'
+import { CircleAlert, RefreshCw } from 'lucide-react'
 import type { ReactElement, ReactNode } from 'react'
 import { Drawing, type DrawingName } from '../drawings/drawing.tsx'
 import { Button, Spinner } from './buttons.tsx'
+import { classes } from './classes.ts'
 
 /** How far work has come, from 0 to 100; without a value it only says that work is going on. `text` says the same in words. */
 export const Progress = ({ value, label, text }: { value?: number; label: string; text?: string }) => (
@@ -48,4 +49,26 @@ export const FailedFace = ({ title, text, retryLabel = '重试', onRetry }: Fail
       </Button>
     )}
   </section>
+)
+
+export type FailureProps = {
+  title: ReactNode
+  cause?: ReactNode
+  /** What to do next: a small button. */
+  action?: ReactNode
+  /** `status` where it is a standing state, and no news. */
+  role?: 'alert' | 'status'
+  className?: string
+}
+
+/** Trouble beside the thing that it concerns; where it takes the thing's whole place, a `FailedFace`. */
+export const Failure = ({ title, cause, action, role = 'alert', className }: FailureProps) => (
+  <div className={classes('failure', className)} role={role}>
+    <CircleAlert className="icon" />
+    <div>
+      <b>{title}</b>
+      {cause && <p>{cause}</p>}
+    </div>
+    {action}
+  </div>
 )

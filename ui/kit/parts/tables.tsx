@@ -1,4 +1,13 @@
-import type { ComponentProps } from 'react'
+import { Image } from 'lucide-react'
+import {
+  type ComponentProps,
+  type FocusEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react'
 import { Button } from './buttons.tsx'
 import { classes } from './classes.ts'
 
@@ -23,3 +32,184 @@ export const Pager = ({ page, pages, onPage }: PagerProps) => (
     </Button>
   </nav>
 )
+
+export type ScriptTableProps = {
+  label: string
+  columns: readonly { title: string; width: number | string }[]
+  /** The rows of the table's body. */
+  children: ReactNode
+  minWidth?: number
+}
+
+/** The wide tables of shots and lines; they scroll sideways, with the keyboard too. */
+export const ScriptTable = ({ label, columns, children, minWidth = 1000 }: ScriptTableProps) => (
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: a region that scrolls must be reachable with the keyboard
+  <section className="script-table" aria-label={label} tabIndex={0}>
+    <table className="table" style={{ minWidth }}>
+      <caption className="only-spoken">{label}</caption>
+      <colgroup>
+        {columns.map(({ title, width }) => (
+          <col key={title} style={{ width }} />
+        ))}
+      </colgroup>
+      <thead>
+        <tr>
+          {columns.map(({ title }) => (
+            <th key={title} scope="col">
+              {title}
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>{children}</tbody>
+    </table>
+  </section>
+)
+
+/** The pictures that a shot refers to. */
+export const ReferenceThumbs = ({ items }: { items: readonly { id: string; url?: string; label: string }[] }) => (
+  <div className="reference-thumbs">
+    {items.map(({ id, url, label }) => (
+      <figure key={id}>
+        <Image className="icon" aria-hidden="true" />
+        {url && (
+          <img
+            key={url}
+            src={url}
+            alt=""
+            loading="lazy"
+            onError={event => event.currentTarget.setAttribute('hidden', '')}
+          />
+        )}
+        <figcaption>{label}</figcaption>
+      </figure>
+    ))}
+  </div>
+)
+
+export type EditableScriptCellProps = {
+  label: string
+  value: string
+  onChange(value: string): void
+  disabled?: boolean
+  /** Takes numbers above 0 only; what else is typed is dropped. */
+  numeric?: boolean
+  suffix?: ReactNode
+  placeholder?: string
+}
+
+/** A value of a script table that is edited in its place. */
+export function EditableScriptCell(props: EditableScriptCellProps) {
+  const { label, value, disabled = false, suffix, placeholder = '点击编辑' } = props
+  const [editing, setEditing] = useState(false)
+  const comesBack = useRef(false)
+  if (editing && disabled) setEditing(false)
+  if (editing && !disabled)
+    return (
+      <CellEditor
+        {...props}
+        onEnd={byHand => {
+          comesBack.current = byHand
+          setEditing(false)
+        }}
+      />
+    )
+  return (
+    <button
+      ref={button => {
+        if (button && comesBack.current) button.focus()
+        comesBack.current = false
+      }}
+      type="button"
+      className="script-cell"
+      aria-label={`编辑${label}`}
+      aria-description={value}
+      disabled={disabled}
+      onClick={() => setEditing(true)}
+    >
+      {value || <span className="quiet">{placeholder}</span>}
+      {suffix}
+    </button>
+  )
+}
+
+type EditorProps = EditableScriptCellProps & {
+  /** By hand: with a key or a button, so that the focus belongs to the cell again. */
+  onEnd(byHand: boolean): void
+}
+
+function CellEditor({ label, value, onChange, numeric = false, onEnd }: EditorProps) {
+  const [draft, setDraft] = useState(value)
+  const [session] = useState(() => startCellSession({ numeric }))
+  const editor = useRef<HTMLDivElement>(null)
+
+  const end = (text: string | null, byHand = true) => {
+    if (session.end(text, onChange)) onEnd(byHand)
+  }
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    const does = editor.current?.contains(event.target as Node) && cellKey(event, numeric)
+    if (!does) return
+    event.preventDefault()
+    event.stopPropagation()
+    end(does === 'save' ? draft : null)
+  })
+  // A dialog around the table hears Escape on the document, before any handler of an element inside it.
+  useEffect(() => {
+    window.addEventListener('keydown', onKey, true)
+    return () => window.removeEventListener('keydown', onKey, true)
+  }, [])
+
+  const field = { 'aria-label': label, className: 'input', value: draft }
+  const writeOn = ({ target }: FocusEvent<HTMLTextAreaElement>) =>
+    target.setSelectionRange(target.value.length, target.value.length)
+  const staysHere = { size: 'sm', onMouseDown: (event: { preventDefault(): void }) => event.preventDefault() } as const
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the focus leave its controls
+    <div
+      ref={editor}
+      className="script-editor"
+      onBlur={(event: FocusEvent) => !event.currentTarget.contains(event.relatedTarget) && end(draft, false)}
+    >
+      {numeric ? (
+        // biome-ignore lint/a11y/noAutofocus: the user just pressed the cell to type here
+        <input {...field} type="number" step="any" autoFocus onChange={event => setDraft(event.target.value)} />
+      ) : (
+        // biome-ignore lint/a11y/noAutofocus: the user just pressed the cell to type here
+        <textarea {...field} rows={5} autoFocus onFocus={writeOn} onChange={event => setDraft(event.target.value)} />
+      )}
+      <div className="actions">
+        <Button {...staysHere} variant="ghost" onClick={() => end(null)}>
+          取消
+        </Button>
+        <Button {...staysHere} variant="secondary" onClick={() => end(draft)}>
+          保存
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+type Key = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'isComposing'>
+
+/** What a key does in the editor of a cell; Enter alone breaks the line of a text. */
+export function cellKey({ key, ctrlKey, metaKey, isComposing }: Key, numeric: boolean): 'save' | 'cancel' | undefined {
+  if (isComposing) return
+  if (key === 'Escape') return 'cancel'
+  if (key === 'Enter' && (numeric || ctrlKey || metaKey)) return 'save'
+}
+
+const isPositive = (text: string) => Number.isFinite(Number(text)) && Number(text) > 0
+
+/** One editing of one cell. It ends once: that the focus leaves after 保存 or 取消 changes nothing more. */
+export function startCellSession({ numeric }: { numeric: boolean }) {
+  let ended = false
+  return {
+    /** Stores the draft (null when given up) if it can stand; tells whether this call was the end. */
+    end(draft: string | null, store: (value: string) => void): boolean {
+      if (ended) return false
+      ended = true
+      if (draft !== null && (!numeric || isPositive(draft))) store(draft)
+      return true
+    },
+  }
+}

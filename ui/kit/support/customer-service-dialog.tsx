@@ -5,10 +5,9 @@ import { requestCloud } from '../cloud/request.ts'
 import { copyText } from '../notices/copy-text.ts'
 import { toast } from '../notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogTitle } from '../parts/index.ts'
-import { supportPersonas } from './personas.ts'
-import { SupportCard } from './support-card.tsx'
+import { SupportCard, supportPersonas } from './support-card.tsx'
 import './customer-service-dialog.css'
-import { useSupportEntries } from './use-support-entries.ts'
+import { useSupportEntries } from './support-entries.ts'
 
 export type CustomerServiceDialogProps = {
   open: boolean

@@ -1,6 +1,7 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { isRecord } from '#common/checks.ts'
 import { checkWecomServiceLink } from '#common/support-link.ts'
-import { cloudApiBase } from '../desktop/origins.ts'
+import { cloudApiBase, getDesktopBridge } from '../desktop/bridge.ts'
 
 export type SupportRole = 'presales' | 'aftersales'
 
@@ -75,3 +76,40 @@ export function codeOf(state: SupportState, role: SupportRole): SupportCode {
 /** Whether asking again may bring a QR code that is missing now. */
 export const worthRetrying = (state: SupportState, role: SupportRole): boolean =>
   !state.loading && (!state.contacts || state.broken.includes(role))
+
+const asking: SupportState = { contacts: null, loading: true, broken: [] }
+
+export type Support = ReturnType<typeof useSupportEntries>
+
+/** The ways to customer service, asked for when the component appears and again at `retry`. */
+export function useSupportEntries() {
+  const [state, setState] = useState(asking)
+  const latest = useRef(0)
+
+  const load = useCallback(async () => {
+    const request = ++latest.current
+    setState(asking)
+    const contacts = await getDesktopBridge()
+      .getSupportEntries()
+      .then(answer => normalizeSupportEntries(answer, 'desktop'))
+      .catch(() => null)
+    if (request === latest.current) setState({ contacts, loading: false, broken: [] })
+  }, [])
+
+  useEffect(() => {
+    void load()
+    return () => void latest.current++
+  }, [load])
+
+  return {
+    loading: state.loading,
+    /** The cloud gave no usable answer. */
+    failed: !state.loading && state.contacts === null,
+    /** The role's entry while it is available: its `url` opens the chat. */
+    entry: (role: SupportRole) => entryOf(state, role),
+    code: (role: SupportRole) => codeOf(state, role),
+    canRetry: (role: SupportRole) => worthRetrying(state, role),
+    retry: () => void load(),
+    codeFailed: (role: SupportRole) => setState(now => ({ ...now, broken: [...now.broken, role] })),
+  }
+}

@@ -1,8 +1,7 @@
 import { Pause, Play } from 'lucide-react'
 import { type ComponentProps, type RefObject, useEffect, useRef, useState } from 'react'
 import { Button, Failure, Slider, Spinner, Tool } from '#ui/kit/parts/index.ts'
-import { clockText } from '#ui/kit/parts/player/clock-text.ts'
-import { takeTurn } from '#ui/kit/parts/player/turns.ts'
+import { clockText, takeTurn } from '#ui/kit/parts/player/playback.ts'
 import { useMediaLink } from '../card/use-media-link.ts'
 import './music.css'
 

@@ -1,6 +1,6 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { createAddressMemo } from '#ui/creation/media/pictures/address-memo.ts'
-import { developmentOrigin } from '#ui/kit/desktop/origins.ts'
+import { developmentOrigin } from '#ui/kit/desktop/bridge.ts'
 
 type Resolver = DovrelDesktop['getTemplatePreview']
 

@@ -1,4 +1,4 @@
-import { releaseVideoElement } from '#ui/kit/parts/player/release-video.ts'
+import { releaseVideoElement } from '#ui/kit/parts/player/playback.ts'
 
 const PATIENCE = 15_000
 const LONGEST_SIDE = 960

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { isSound } from '#common/creation/media.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { takeTurn } from '#ui/kit/parts/player/turns.ts'
+import { takeTurn } from '#ui/kit/parts/player/playback.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
 import { WaveformPlayer } from './waveform-player.tsx'
 

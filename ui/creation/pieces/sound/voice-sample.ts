@@ -1,6 +1,6 @@
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { takeTurn } from '#ui/kit/parts/player/turns.ts'
+import { takeTurn } from '#ui/kit/parts/player/playback.ts'
 import { createStore } from '#ui/kit/store.ts'
 
 /** What a sample needs of an audio element. */

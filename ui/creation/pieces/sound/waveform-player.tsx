@@ -1,6 +1,6 @@
 import { Pause, Play } from 'lucide-react'
 import { type CSSProperties, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
-import { clockText } from '#ui/kit/parts/player/clock-text.ts'
+import { clockText } from '#ui/kit/parts/player/playback.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { IconButton } from '../layout/controls.tsx'
 import { readSound } from './read-sound.ts'

@@ -1,4 +1,4 @@
-import { takeTurn } from '#ui/kit/parts/player/turns.ts'
+import { takeTurn } from '#ui/kit/parts/player/playback.ts'
 import { createStore } from '#ui/kit/store.ts'
 
 /** What draws a sound and plays it. */

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import { releaseVideoElement } from '#ui/kit/parts/player/release-video.ts'
+import { releaseVideoElement } from '#ui/kit/parts/player/playback.ts'
 
 const WIDTH = 360
 

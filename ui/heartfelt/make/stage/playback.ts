@@ -2,7 +2,7 @@ import type { MediaLink } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { HeartfeltOptions } from '#common/heartfelt/options.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { takeTurn } from '#ui/kit/parts/player/turns.ts'
+import { takeTurn } from '#ui/kit/parts/player/playback.ts'
 import { createStore } from '#ui/kit/store.ts'
 
 /** So near the end, playing begins anew. */

@@ -1,5 +1,5 @@
 import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
-import { Wall } from './scenery/place.tsx'
+import { Wall } from './place.tsx'
 
 type Lines = () => ReactNode
 

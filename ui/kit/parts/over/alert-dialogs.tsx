@@ -2,7 +2,7 @@ import { AlertDialog as Radix } from 'radix-ui'
 import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { Button } from '../buttons.tsx'
 import { classes } from '../classes.ts'
-import { Failure } from '../shapes/failure.tsx'
+import { Failure } from '../faces.tsx'
 import { useReturnFocus } from './return-focus.ts'
 
 export const AlertDialog = Radix.Root

@@ -1,12 +1,87 @@
 import { X } from 'lucide-react'
-import { Dialog as Radix } from 'radix-ui'
-import type { ComponentProps, ReactNode } from 'react'
+import { Dialog as RadixDialog } from 'radix-ui'
+import {
+  type ComponentProps,
+  createContext,
+  type FormEvent,
+  type MouseEvent,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from 'react'
 import { classes } from '../classes.ts'
-import { useOwnPresses } from './double-click.ts'
-import { usePanelWork } from './held-work.ts'
 import { useReturnFocus } from './return-focus.ts'
 
-type PanelProps = ComponentProps<typeof Radix.Content> & {
+const Forms = createContext<Set<string> | null>(null)
+
+/**
+ * For a form inside a dialog or side sheet: while it holds what would have to be filled in again, only the panel's
+ * buttons close it.
+ */
+export function useHeldWork(holds: boolean): void {
+  const forms = useContext(Forms)
+  const id = useId()
+  useEffect(() => {
+    if (!forms || !holds) return
+    forms.add(id)
+    return () => void forms.delete(id)
+  }, [forms, holds, id])
+}
+
+const longTexts = 'textarea, [contenteditable]:not([contenteditable="false"])'
+
+/**
+ * A press beside a panel, or an Escape that was meant for something else, must not take away what somebody has done
+ * in it. Long texts are noticed by themselves; names and other short ones may go.
+ */
+function usePanelWork() {
+  const [forms] = useState(() => new Set<string>())
+  /** The texts that were typed, each with its panel: every opening has one of its own. */
+  const [texts] = useState(() => new Map<Element, Element>())
+  function stands([text, panel]: [Element, Element]): boolean {
+    if (!panel.isConnected) return false
+    // What was typed over the panel, or a step before, has gone into its form.
+    if (!text.isConnected) return true
+    return (text instanceof HTMLTextAreaElement ? text.value : (text.textContent ?? '')).trim() !== ''
+  }
+  return {
+    Forms,
+    forms,
+    isHeld: () => forms.size > 0 || [...texts].some(stands),
+    onInput({ target, currentTarget }: FormEvent) {
+      if (target instanceof Element && target.matches(longTexts)) texts.set(target, currentTarget)
+    },
+  }
+}
+
+/**
+ * Many users press everything twice. The second press meets the shade of the dialog that the first has opened, and would
+ * close it: the shade takes only presses that began on it.
+ */
+function useOwnPresses() {
+  /** Every opening has a shade of its own. */
+  const pressed = useRef<Element>(null)
+  const isOwn = () => pressed.current?.isConnected === true
+  return {
+    isOwn,
+    shade: {
+      onMouseDownCapture(event: MouseEvent) {
+        if (event.detail <= 1) pressed.current = event.currentTarget
+        else if (!isOwn()) event.preventDefault()
+      },
+      onClickCapture(event: MouseEvent) {
+        if (event.detail <= 1 || isOwn()) return
+        event.preventDefault()
+        event.stopPropagation()
+      },
+    },
+  }
+}
+
+type PanelProps = ComponentProps<typeof RadixDialog.Content> & {
   /** For the shade behind the panel. */
   overlayClassName?: string
   /** The name of the way out at the top right. */
@@ -33,9 +108,9 @@ function Panel({ look, place, closeLabel = '关闭弹窗', closeDisabled, ...pro
   const pressEscape: PanelProps['onEscapeKeyDown'] = event =>
     isHeld() ? event.preventDefault() : rest.onEscapeKeyDown?.(event)
   return (
-    <Radix.Portal>
-      <Radix.Overlay {...shade} className={classes('shade', place, overlayClassName)}>
-        <Radix.Content
+    <RadixDialog.Portal>
+      <RadixDialog.Overlay {...shade} className={classes('shade', place, overlayClassName)}>
+        <RadixDialog.Content
           {...rest}
           {...focus}
           onPointerDownOutside={pressOutside}
@@ -45,18 +120,18 @@ function Panel({ look, place, closeLabel = '关闭弹窗', closeDisabled, ...pro
           <div className={classes(look, 'stack', className)} style={style} onInput={onInput}>
             <Forms value={forms}>{children}</Forms>
           </div>
-          <Radix.Close className="tool" aria-label={closeLabel} title={closeLabel} disabled={closeDisabled}>
+          <RadixDialog.Close className="tool" aria-label={closeLabel} title={closeLabel} disabled={closeDisabled}>
             <X className="icon" />
-          </Radix.Close>
-        </Radix.Content>
-      </Radix.Overlay>
-    </Radix.Portal>
+          </RadixDialog.Close>
+        </RadixDialog.Content>
+      </RadixDialog.Overlay>
+    </RadixDialog.Portal>
   )
 }
 
-export const Dialog = Radix.Root
-export const DialogTrigger = Radix.Trigger
-export const DialogClose = Radix.Close
+export const Dialog = RadixDialog.Root
+export const DialogTrigger = RadixDialog.Trigger
+export const DialogClose = RadixDialog.Close
 /** The panel in the middle of the window; it needs a DialogTitle, if only a spoken one. */
 export const DialogContent = (props: PanelProps) => <Panel look="dialog" {...props} />
 
@@ -70,19 +145,26 @@ export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
 export const DialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
   <footer {...rest} className={classes('actions', className)} />
 )
-export const DialogTitle = ({ className, ...rest }: ComponentProps<typeof Radix.Title>) => (
-  <Radix.Title {...rest} className={classes('paper-title', className)} />
+export const DialogTitle = ({ className, ...rest }: ComponentProps<typeof RadixDialog.Title>) => (
+  <RadixDialog.Title {...rest} className={classes('paper-title', className)} />
 )
-export const DialogDescription = ({ className, ...rest }: ComponentProps<typeof Radix.Description>) => (
-  <Radix.Description {...rest} className={classes('quiet', className)} />
+export const DialogDescription = ({ className, ...rest }: ComponentProps<typeof RadixDialog.Description>) => (
+  <RadixDialog.Description {...rest} className={classes('quiet', className)} />
 )
 
-export const SideSheet = Radix.Root
-export const SideSheetTrigger = Radix.Trigger
-export const SideSheetClose = Radix.Close
+export const SideSheet = RadixDialog.Root
+export const SideSheetTrigger = RadixDialog.Trigger
+export const SideSheetClose = RadixDialog.Close
 /** A panel at the right edge, for details of what the page shows; it needs a SideSheetTitle. */
 export const SideSheetContent = (props: PanelProps) => <Panel look="side-sheet" place="at-side" {...props} />
 export const SideSheetHeader = DialogHeader
-export const SideSheetTitle = Radix.Title
+export const SideSheetTitle = RadixDialog.Title
 export const SideSheetDescription = DialogDescription
 export const SideSheetFooter = DialogFooter
+
+/** What a dialog is about, also while it fades after that was taken away. */
+export function useLastShown<Shown>(shown: Shown | null | undefined): Shown | null | undefined {
+  const [last, setLast] = useState(shown)
+  if (shown && shown !== last) setLast(shown)
+  return shown ?? last
+}

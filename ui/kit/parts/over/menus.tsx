@@ -1,8 +1,30 @@
 import { Check } from 'lucide-react'
 import { DropdownMenu as Radix } from 'radix-ui'
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useRef } from 'react'
 import { classes } from '../classes.ts'
-import { useStaysOpen } from './double-click.ts'
+
+/** As long as the systems take a second press for one half of a double one. */
+const DOUBLE_PRESS_MS = 500
+
+type Outside = CustomEvent<{ originalEvent: PointerEvent }>
+
+/** A menu covers its own button: the second press would fall beside the menu that the first has opened, and close it. */
+export function useStaysOpen(onPointerDownOutside?: (event: Outside) => void) {
+  const openedAt = useRef(0)
+  const opened = useRef<Element>(null)
+  return {
+    ref(panel: Element | null) {
+      // Drawn again, an open menu is told of anew.
+      if (!panel || panel === opened.current) return
+      opened.current = panel
+      openedAt.current = performance.now()
+    },
+    onPointerDownOutside(event: Outside) {
+      if (event.detail.originalEvent.timeStamp - openedAt.current < DOUBLE_PRESS_MS) event.preventDefault()
+      else onPointerDownOutside?.(event)
+    },
+  }
+}
 
 export const Menu = Radix.Root
 export const MenuTrigger = Radix.Trigger

@@ -3,10 +3,7 @@ import { type ComponentProps, type ReactNode, type RefObject, useCallback, useId
 import { classes } from '../classes.ts'
 import { Slider } from '../fields/fields.tsx'
 import { Tool } from '../over/tooltips.tsx'
-import { clockText } from './clock-text.ts'
-import { createPlaybackMemory, isPlayRefusal } from './playback.ts'
-import { releaseWhenGone } from './release-video.ts'
-import { takeTurn } from './turns.ts'
+import { clockText, createPlaybackMemory, isPlayRefusal, releaseWhenGone, takeTurn } from './playback.ts'
 import './player.css'
 
 /** A medium that fills the box it is given, with a bar of tools over its lower edge. */

@@ -1,7 +1,6 @@
 import { ShopOwner } from '../../people.tsx'
-import { At, Clip, Ground, Lamp, Phone, Plant, Tree } from '../scenery/place.tsx'
-import { Shop } from '../scenery/shop.tsx'
-import { Cup } from '../scenery/things.tsx'
+import { At, Clip, Ground, Lamp, Phone, Plant, Tree } from '../place.tsx'
+import { Cup, Shop } from '../things.tsx'
 
 const Loaf = ({ x, y }: { x: number; y: number }) => (
   <At x={x} y={y}>

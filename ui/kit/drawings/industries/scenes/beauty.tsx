@@ -1,5 +1,5 @@
 import { Figure, type Look, Person } from '../../people.tsx'
-import { At, Lamp, Phone, Plant, Room, Words } from '../scenery/place.tsx'
+import { At, Lamp, Phone, Plant, Room, Words } from '../place.tsx'
 
 const stylist: Look = {
   hair: 'long',

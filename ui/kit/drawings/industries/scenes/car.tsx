@@ -1,6 +1,6 @@
 import { Figure, type Look, Person } from '../../people.tsx'
-import { At, Phone, Room, Words } from '../scenery/place.tsx'
-import { Car } from '../scenery/things.tsx'
+import { At, Phone, Room, Words } from '../place.tsx'
+import { Car } from '../things.tsx'
 
 const mechanic: Look = {
   hair: 'short',

@@ -1,6 +1,6 @@
 import { type Look, Person } from '../../people.tsx'
-import { At, Lamp, Phone, Room, Words } from '../scenery/place.tsx'
-import { Bowl } from '../scenery/things.tsx'
+import { At, Lamp, Phone, Room, Words } from '../place.tsx'
+import { Bowl } from '../things.tsx'
 
 const chef: Look = {
   hair: 'short',

@@ -1,5 +1,5 @@
 import { Figure, type Look, Person } from '../../people.tsx'
-import { At, BEYOND, Frame, Lamp, Pane, Phone, Plant, Room } from '../scenery/place.tsx'
+import { At, BEYOND, Frame, Lamp, Pane, Phone, Plant, Room } from '../place.tsx'
 
 const designer: Look = {
   hair: 'bob',

@@ -1,5 +1,5 @@
 import { Coat, Figure, type Look, Person } from '../../people.tsx'
-import { At, Frame, Phone, Plant, Room, Words } from '../scenery/place.tsx'
+import { At, Frame, Phone, Plant, Room, Words } from '../place.tsx'
 
 const dentist: Look = {
   hair: 'side',

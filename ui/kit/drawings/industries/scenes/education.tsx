@@ -1,5 +1,5 @@
 import { Figure, type Look, Person } from '../../people.tsx'
-import { At, Phone, Plant, Room, Words } from '../scenery/place.tsx'
+import { At, Phone, Plant, Room, Words } from '../place.tsx'
 
 const teacher: Look = {
   hair: 'long',

@@ -1,6 +1,6 @@
 import { Figure, type Look, Person, Suit } from '../../people.tsx'
-import { At, Ground, Phone, Plant } from '../scenery/place.tsx'
-import { Shop } from '../scenery/shop.tsx'
+import { At, Ground, Phone, Plant } from '../place.tsx'
+import { Shop } from '../things.tsx'
 
 const agent: Look = { hair: 'side', top: 'var(--ink)', wears: <Suit /> }
 

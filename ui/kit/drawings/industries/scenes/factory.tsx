@@ -1,5 +1,5 @@
 import { Figure, type Look, Person } from '../../people.tsx'
-import { At, BEYOND, Phone, Room, Words } from '../scenery/place.tsx'
+import { At, BEYOND, Phone, Room, Words } from '../place.tsx'
 
 const worker: Look = {
   hair: 'side',

@@ -1,6 +1,6 @@
 import { Figure, type Look, Person } from '../../people.tsx'
-import { At, Phone, Room, Words } from '../scenery/place.tsx'
-import { Dumbbell } from '../scenery/things.tsx'
+import { At, Phone, Room, Words } from '../place.tsx'
+import { Dumbbell } from '../things.tsx'
 
 const coach: Look = {
   hair: 'short',

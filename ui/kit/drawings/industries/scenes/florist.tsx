@@ -1,6 +1,6 @@
 import { Apron, type Look, Person } from '../../people.tsx'
-import { At, Clip, Ground, Phone, Tree } from '../scenery/place.tsx'
-import { Shop } from '../scenery/shop.tsx'
+import { At, Clip, Ground, Phone, Tree } from '../place.tsx'
+import { Shop } from '../things.tsx'
 
 const florist: Look = { hair: 'bun', top: 'var(--draw-sand)', wears: <Apron fill="var(--draw-leaf)" /> }
 

@@ -1,5 +1,5 @@
 import { Apron, Figure, type Look, Person } from '../../people.tsx'
-import { At, Ground, Phone, Plant, Wall, Words } from '../scenery/place.tsx'
+import { At, Ground, Phone, Plant, Wall, Words } from '../place.tsx'
 
 const host: Look = { hair: 'tail', top: 'var(--sheet)', wears: <Apron fill="var(--draw-leaf)" /> }
 

@@ -1,5 +1,5 @@
 import { Figure, type Look, Person, Suit } from '../../people.tsx'
-import { At, Ground, Phone, Tree, Wall } from '../scenery/place.tsx'
+import { At, Ground, Phone, Tree, Wall } from '../place.tsx'
 
 const broker: Look = { hair: 'bob', top: 'var(--draw-leaf)', wears: <Suit tie="var(--sheet)" /> }
 

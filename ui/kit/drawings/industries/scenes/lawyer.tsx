@@ -1,5 +1,5 @@
 import { type Look, Person, Suit } from '../../people.tsx'
-import { At, Frame, Phone, Plant, Room, Words } from '../scenery/place.tsx'
+import { At, Frame, Phone, Plant, Room, Words } from '../place.tsx'
 
 const lawyer: Look = { hair: 'bun', glasses: true, top: 'var(--ink)', wears: <Suit tie="var(--draw-peach)" /> }
 

@@ -1,6 +1,6 @@
 import { Apron, type Look, Person } from '../../people.tsx'
-import { At, Frame, Lamp, Phone, Room, Words } from '../scenery/place.tsx'
-import { Paw } from '../scenery/things.tsx'
+import { At, Frame, Lamp, Phone, Room, Words } from '../place.tsx'
+import { Paw } from '../things.tsx'
 
 const groomer: Look = { hair: 'tail', top: 'var(--sheet)', wears: <Apron /> }
 

@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react'
 import { Apron, type Look, Person } from '../../people.tsx'
-import { At, Clip, Ground, Phone, Tree } from '../scenery/place.tsx'
-import { Shop } from '../scenery/shop.tsx'
-import { Apple } from '../scenery/things.tsx'
+import { At, Clip, Ground, Phone, Tree } from '../place.tsx'
+import { Apple, Shop } from '../things.tsx'
 
 const grocer: Look = { hair: 'short', top: 'var(--draw-sky)', wears: <Apron /> }
 

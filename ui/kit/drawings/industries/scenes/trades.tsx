@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react'
 import { Figure, ShopOwner } from '../../people.tsx'
-import { At, Ground, Phone, Tree } from '../scenery/place.tsx'
-import { Awning } from '../scenery/shop.tsx'
-import { Apple, Bowl, Car, Cup, Dumbbell, Paw } from '../scenery/things.tsx'
+import { At, Ground, Phone, Tree } from '../place.tsx'
+import { Apple, Awning, Bowl, Car, Cup, Dumbbell, Paw } from '../things.tsx'
 
 const Scissors = () => (
   <>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cellKey, startCellSession } from './cell-session.ts'
+import { cellKey, startCellSession } from './tables.tsx'
 
 const key = (name: string, more = {}) => ({ key: name, ctrlKey: false, metaKey: false, isComposing: false, ...more })
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sortUploads, type UploadRules } from './upload-rules.ts'
+import { sortUploads, type UploadRules } from './upload.tsx'
 
 const file = (name: string, type = '') => new File(['…'], name, { type })
 const names = (rules: UploadRules, ...files: File[]) => {

@@ -9,7 +9,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '../over/dialogs.tsx'
+} from './dialogs.tsx'
 
 export type ChoiceDialogProps = {
   open?: boolean
