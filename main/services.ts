@@ -13,14 +13,14 @@ import { createTemplatePreviewCache } from './caches/template-previews.ts'
 import { requestOf } from './cloud/account-caller.ts'
 import type { CloudClient } from './cloud/index.ts'
 import { createSupport } from './cloud/support.ts'
-import { createMentorResources } from './companion/resources.ts'
 import { createCustomerConsole } from './console/index.ts'
-import { createWorkflowDrafts } from './drafts/workflow-drafts.ts'
 import { createHarness } from './helper/index.ts'
 import { createMediaService, type MediaService } from './helper/media/index.ts'
+import { createMentorResources } from './helper/mentor-resources.ts'
+import { createAudioReader } from './media/audio.ts'
 import { createGeneratedDownloads } from './media/downloads.ts'
 import { createLocalMedia } from './media/native-media.ts'
-import { createMyContext } from './my-context/my-context.ts'
+import { createMyContext } from './my-context.ts'
 import { createPortrait } from './portrait/index.ts'
 import { createPosterService, type PosterService } from './posters/index.ts'
 import type { DownloadHosts } from './program/policy.ts'
@@ -29,6 +29,7 @@ import { createPageDownloads } from './saving/page-downloads.ts'
 import { createSaving } from './saving/saving.ts'
 import { createSettings } from './saving/settings.ts'
 import { createUpdater, type UpdateHooks, type UpdaterOptions } from './updater/controller.ts'
+import { createWorkflowDrafts } from './workflow-drafts.ts'
 
 export type ServicesOptions = {
   shell: DesktopShell
@@ -189,6 +190,7 @@ export function createServices(options: ServicesOptions) {
   })
 
   return {
+    readAudio: createAudioReader({ settings: cloud.settings, snapshot }),
     workflowDrafts,
     myContext,
     updater,

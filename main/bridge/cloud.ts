@@ -15,7 +15,7 @@ export function cloudChannels({
 }: {
   shell: Pick<DesktopShell, 'openAddress'>
   cloud: CloudClient
-  services: Pick<Services, 'portrait' | 'previewMedia' | 'brandImages' | 'support' | 'customerConsole'>
+  services: Pick<Services, 'readAudio' | 'portrait' | 'previewMedia' | 'brandImages' | 'support' | 'customerConsole'>
   warn?(message: string, error: unknown): void
 }) {
   const { portrait, previewMedia, brandImages, support, customerConsole } = services
@@ -36,7 +36,7 @@ export function cloudChannels({
     },
     'dovrel:avatar-pair-prepare': cloud.prepareAvatarPair,
     'dovrel:avatar-pair-release': cloud.releaseAvatarPair,
-    'dovrel:read-audio': cloud.readAudio,
+    'dovrel:read-audio': services.readAudio,
     'dovrel:support-entries': support.entries,
     'dovrel:open-customer-service': async input => shell.openAddress(support.officialUrl(input?.url)),
     'dovrel:open-promotion': async input => shell.openAddress(promotionURL(input?.url, cloud.origin)),

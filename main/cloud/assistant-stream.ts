@@ -2,9 +2,8 @@ import type { CloudError } from '#common/cloud/exchange.ts'
 import type { TokenPath } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
 import type { CredentialSource } from '../account/types.ts'
-import { readFailure } from './answer.ts'
-import { checkArrival, checkIdentity, discard } from './exchange.ts'
-import { streamOf } from './stream-of.ts'
+import { checkArrival, checkIdentity, discard, readFailure } from './exchange.ts'
+import { streamOf } from './multipart.ts'
 
 const MESSAGES: TokenPath = '/v1/assistant/messages'
 

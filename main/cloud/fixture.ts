@@ -50,5 +50,5 @@ export function setUp(answers: Answer[] = [], environment: Record<string, string
     },
   })
   client.configureAuth(account)
-  return { client, account, sent, time, signIn: (user: string) => change(user, 'login') }
+  return { client, account, fetcher, sent, time, signIn: (user: string) => change(user, 'login') }
 }

@@ -7,7 +7,6 @@ import { product, productionApiOrigin } from '#common/product.ts'
 import { pause } from '#common/waiting.ts'
 import type { CredentialSource } from '../account/types.ts'
 import { createAssistantStream } from './assistant-stream.ts'
-import { createAudioReader } from './audio.ts'
 import { createExchange, type ExpectedSession, sessionNow } from './exchange.ts'
 import { createPairFiles } from './pair-files.ts'
 import { createUploads } from './uploads.ts'
@@ -71,7 +70,6 @@ export function createCloudClient({
     upload: createUploads({ exchange, session: () => sessionNow(manager), pairFiles, clock, wait }),
     prepareAvatarPair: pairFiles.prepare,
     releaseAvatarPair: pairFiles.release,
-    readAudio: createAudioReader({ settings, snapshot, fetcher }),
     assistantStream: createAssistantStream({ apiOrigin, account, fetcher: shellFetch }),
   }
 }

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { streamOf } from './stream-of.ts'
+import { ReadableStream as NodeStream } from 'node:stream/web'
 
 export const IDLE_UPLOAD_MS = 600_000
 export const TOTAL_UPLOAD_MS = 3_600_000
@@ -88,3 +88,7 @@ export function createMultipartFiles(
     },
   }
 }
+
+/** A body that is read piece by piece. The browser's types, under which journeys are checked, don't know `from`. */
+export const streamOf = (pieces: Iterable<Uint8Array> | AsyncIterable<Uint8Array>) =>
+  NodeStream.from(pieces) as ReadableStream<Uint8Array>

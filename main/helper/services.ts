@@ -7,6 +7,7 @@ import type { CompanionAnswer, CompanionState } from '#common/companion/state.ts
 import { Failure, messageOf } from '#common/failure.ts'
 import { CHANNEL_PATH } from '#common/phone/limits.ts'
 import { createHarnessRemoteSocket, type RemoteSocket, type RemoteSocketEvents } from '../phone/carrier.ts'
+import type { PageRequest } from '../phone/contract.ts'
 import { createMobileLauncher, type HostCall, type RefusedCall } from '../phone/launcher/index.ts'
 import { createCompanionStore } from './host/plugins/ip-mentor/store.ts'
 import { accountHome, ownerKey } from './runtime.ts'
@@ -24,14 +25,6 @@ function companionAnswer(state: CompanionState, known: unknown): CompanionAnswer
   const mark = marks.get(state) ?? crypto.randomUUID()
   marks.set(state, mark)
   return known === mark ? { schema: 1, unchanged: mark } : { ...state, mark }
-}
-
-export type RemoteCall = {
-  path: string
-  method: string
-  body?: string | Uint8Array<ArrayBuffer>
-  contentType?: string
-  signal?: AbortSignal
 }
 
 /** What mentor, articles and phone reach of the host. Its address and sign-in never leave the main process. */
@@ -85,14 +78,14 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
   const cookieHeader = async (state: HostState, url: string) =>
     (await state.partition.cookies(url)).map(({ name, value }) => `${name}=${value}`).join('; ')
 
-  async function remoteRequest(call: RemoteCall): Promise<Response> {
+  async function remoteRequest(call: PageRequest): Promise<Response> {
     call.signal?.throwIfAborted()
     const state = await ensure()
     call.signal?.throwIfAborted()
     return requestOf(state, call)
   }
 
-  async function requestOf(state: HostState, { path, method, body, contentType, signal }: RemoteCall) {
+  async function requestOf(state: HostState, { path, method, body, contentType, signal }: PageRequest) {
     const isPath = typeof path === 'string' && path.startsWith('/') && !path.startsWith('//')
     const url = isPath ? URL.parse(path, state.origin) : null
     if (!verify(state) || url?.origin !== state.origin) throw new Failure('生意帮手连接无效')

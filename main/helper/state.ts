@@ -5,10 +5,10 @@ import type { CompanionRequest, TourAction } from '#common/bridge/index.ts'
 import type { PendingTable } from '#common/queues.ts'
 import type { DesktopShell, Partition, View, Window } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
-import type { MentorResources } from '../companion/resources.ts'
 import type { RemoteSocket } from '../phone/carrier.ts'
 import type { MobileLauncher } from '../phone/launcher/index.ts'
 import type { MediaService } from './media/index.ts'
+import type { MentorResources } from './mentor-resources.ts'
 import type { StartupWatchdog } from './watchdog.ts'
 
 export type AgentHostOptions = {

@@ -10,11 +10,45 @@ import type { LocalURL } from '#common/cloud/exchange.ts'
 import { serialQueue, singleFlight } from '#common/queues.ts'
 import { isFolder, placeUnderFreeName, throughStaging, usableFile } from '#platform/node/index.ts'
 import { type DownloadHosts, MAX_MEDIA_BYTES } from '../program/policy.ts'
-import { generatedKinds, type Kind } from './downloads-kinds.ts'
-import { type LedgerRow, openLedger, usableRow } from './downloads-ledger.ts'
-import { removeRecorded } from './downloads-removal.ts'
+import { type LedgerRow, openLedger, removeRecorded, usableRow } from './downloads-ledger.ts'
 import { type MediaSource, requestTicket } from './tickets.ts'
 import { contentTypeOf, fileSink, transferResumable } from './transfer.ts'
+
+/** What a kind of result may be in the cloud, and what its file is called here. */
+export type Kind = {
+  /** The kinds of cloud assets that it may be. */
+  assets: readonly string[]
+  /** File extensions by the content types that are accepted. */
+  extensions: ReadonlyMap<string, string>
+  prefix: string
+}
+
+const sounds = new Map([
+  ['audio/wav', 'wav'],
+  ['audio/x-wav', 'wav'],
+  ['audio/mpeg', 'mp3'],
+  ['audio/mp4', 'm4a'],
+  ['audio/flac', 'flac'],
+  ['application/octet-stream', 'wav'],
+])
+const videos = new Map([
+  ['video/mp4', 'mp4'],
+  ['application/octet-stream', 'mp4'],
+])
+const pictures = new Map([
+  ['image/png', 'png'],
+  ['image/jpeg', 'jpg'],
+  ['image/webp', 'webp'],
+  ['application/octet-stream', 'png'],
+])
+
+export const generatedKinds: Record<GeneratedKind, Kind> = {
+  audio: { assets: ['audio', 'voice', 'voice_prepared', 'voice_candidate'], extensions: sounds, prefix: 'Morvia配音' },
+  avatar: { assets: ['avatar', 'video', 'live_video'], extensions: videos, prefix: 'Morvia数字人' },
+  video: { assets: ['video'], extensions: videos, prefix: 'Morvia成片' },
+  image: { assets: ['photo', 'cover', 'reference_image'], extensions: pictures, prefix: 'Morvia图片' },
+  cover: { assets: ['cover'], extensions: pictures, prefix: 'Morvia封面' },
+}
 
 const ATTEMPTS = 8
 const MAX_IDS = 1000

@@ -3,8 +3,8 @@ import { Failure } from '#common/failure.ts'
 import { closeCode, frameBytes, piecesOf, type ReceivedFrame } from '#common/phone/frames.ts'
 import { CHANNEL_PATH, MAX_CHANNELS, MAX_FRAME, MAX_QUEUED_CHUNKS, MAX_UNSENT } from '#common/phone/limits.ts'
 import { type SerialQueue, serialQueue } from '#common/queues.ts'
-import type { AgentHost } from '../helper/index.ts'
 import type { RemoteSocket } from './carrier.ts'
+import type { HostAccess } from './contract.ts'
 import type { Line } from './line.ts'
 import { base64Of } from './requests.ts'
 
@@ -34,7 +34,7 @@ type RelayChannel = {
 }
 
 /** The phone's live connections to the agent host, as channels of one connection to the cloud. */
-export function createChannels({ line, harness }: { line: Line; harness: Pick<AgentHost, 'openRemoteSocket'> }) {
+export function createChannels({ line, harness }: { line: Line; harness: Pick<HostAccess, 'openRemoteSocket'> }) {
   const channels = new Map<string, RelayChannel>()
   const current = (channel: RelayChannel) => !channel.retired && line.current()
 

@@ -1,4 +1,5 @@
 import { Failure } from '#common/failure.ts'
+import type { RemoteSocket, RemoteSocketEvents } from './carrier.ts'
 
 /** A definite no to the phone: it reads the sentence and may ask anew. Every other failure leaves the outcome open. */
 export class Refusal extends Failure {
@@ -14,6 +15,23 @@ export type Caller = {
   readonly generation: number
   /** False once the connection has ended or somebody else is signed in. */
   current(): boolean
+}
+
+/** A request of the phone for the helper's page. */
+export type PageRequest = {
+  path: string
+  method: string
+  body?: string | Uint8Array<ArrayBuffer>
+  contentType?: string
+  signal?: AbortSignal
+}
+
+/** What the phone reaches of the agent host. */
+export type HostAccess = {
+  remoteRequest(request: PageRequest): Promise<Response>
+  openRemoteSocket(input: RemoteSocketEvents & { path: string }): Promise<RemoteSocket>
+  /** Gives the helper a task, or tells how earlier ones stand. */
+  mobileLaunch(input: unknown): Promise<unknown>
 }
 
 /** What the phone may have done here besides using the helper's page. Both outlive the connection. */

@@ -3,9 +3,8 @@ import { Failure } from '#common/failure.ts'
 import { type DesktopFrame, readFrame, roomToSend } from '#common/phone/frames.ts'
 import { LONGEST_MESSAGE, MAX_UNDER_WAY, MAX_UNSENT } from '#common/phone/limits.ts'
 import { serialQueue } from '#common/queues.ts'
-import type { AgentHost } from '../helper/index.ts'
 import { createChannels } from './channels.ts'
-import type { Caller, RemoteCalls } from './contract.ts'
+import type { Caller, HostAccess, RemoteCalls } from './contract.ts'
 import { createRequests } from './requests.ts'
 
 const READY_MS = 15_000
@@ -45,7 +44,7 @@ export function createPeer({
   generation: number
   /** False once another connection is in use or somebody else is signed in. */
   current(): boolean
-  harness: Pick<AgentHost, 'remoteRequest' | 'openRemoteSocket'>
+  harness: Pick<HostAccess, 'remoteRequest' | 'openRemoteSocket'>
   calls: RemoteCalls
   onReady(): void
   /** May come twice: a dead connection is given up long before its socket notices. */

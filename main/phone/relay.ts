@@ -5,9 +5,9 @@ import type { TokenPath } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
 import { REPLACED } from '#common/phone/limits.ts'
 import type { AccountSession } from '../account/session.ts'
-import type { AgentHost } from '../helper/index.ts'
 import { createRemoteCalls } from './calls/index.ts'
 import type { PortraitCalls } from './calls/portrait.ts'
+import type { HostAccess } from './contract.ts'
 import { createPeer, type RelayPeer } from './line.ts'
 
 const TICKET: TokenPath = '/v1/desktop-relay/connect-ticket'
@@ -37,7 +37,7 @@ export function createDesktopRelay({
 }: {
   origin: string
   auth: Pick<AccountSession, 'snapshot' | 'credentials' | 'session'>
-  harness: Pick<AgentHost, 'remoteRequest' | 'openRemoteSocket' | 'mobileLaunch'>
+  harness: HostAccess
   portrait: PortraitCalls
   /** What the phone calls this computer. */
   name?: string

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { CHUNK, MAX_OUTPUT } from '#common/phone/limits.ts'
-import type { RemoteCall } from '../helper/services.ts'
+import type { PageRequest } from './contract.ts'
 import { base64, idOf, type RelayCloud, relayTo, startRelayCloud, textOf, until } from './fixture.ts'
 
 const id = idOf('a')
@@ -9,8 +9,8 @@ const unclear = '电脑任务暂时无法确认，请查询原任务结果'
 
 let cloud: RelayCloud
 let desk: ReturnType<typeof relayTo>
-let answer: (call: RemoteCall) => Response | Promise<Response>
-const calls: RemoteCall[] = []
+let answer: (call: PageRequest) => Response | Promise<Response>
+const calls: PageRequest[] = []
 
 beforeEach(async () => {
   calls.length = 0

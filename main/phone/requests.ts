@@ -1,8 +1,7 @@
 import { Failure } from '#common/failure.ts'
 import { frameBytes, piecesOf, type ReceivedFrame, type RequestFrame, validRequest } from '#common/phone/frames.ts'
 import { MAX_OUTPUT, MAX_REQUESTS, UPLOAD_IDLE_MS } from '#common/phone/limits.ts'
-import type { AgentHost } from '../helper/index.ts'
-import { Refusal, type RemoteCalls } from './contract.ts'
+import { type HostAccess, Refusal, type RemoteCalls } from './contract.ts'
 import type { Line } from './line.ts'
 
 const JSON_TYPE = 'application/json'
@@ -26,7 +25,7 @@ export function createRequests({
   calls,
 }: {
   line: Line
-  harness: Pick<AgentHost, 'remoteRequest'>
+  harness: Pick<HostAccess, 'remoteRequest'>
   calls: RemoteCalls
 }) {
   const requests = new Map<string, RelayRequest>()

@@ -6,7 +6,7 @@ import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import { requestOf } from '../cloud/account-caller.ts'
 import type { CloudClient } from '../cloud/index.ts'
-import type { MyContextStore } from '../my-context/my-context.ts'
+import type { MyContextStore } from '../my-context.ts'
 import { decodeMedia, suggestedName } from '../program/policy.ts'
 import type { Saving } from './saving.ts'
 

@@ -2,7 +2,7 @@ import { lstat, open, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '#common/failure.ts'
 import { ifExists, patiently, privateFolder } from '#platform/node/index.ts'
-import { publishedBytes } from '../releases/index.ts'
+import { publishedBytes } from '../releases.ts'
 import { type ReleaseArtifact, verified } from './manifest.ts'
 
 const ATTEMPTS = 3

@@ -5,7 +5,7 @@ import { lstat } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { isHash, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { canonical, compareVersions, isSignedBy } from '../releases/index.ts'
+import { canonical, compareVersions, isSignedBy } from '../releases.ts'
 
 export { canonical }
 

@@ -1,6 +1,6 @@
 import { generateKeyPairSync, sign } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { compareVersions, isSignedBy } from '../releases/index.ts'
+import { compareVersions, isSignedBy } from '../releases.ts'
 import { artifactURL, encodeManifest, parseEnvelope, safePath, sha, validate } from './contract.ts'
 import { testContract as config, manifestOf } from './fixture.ts'
 

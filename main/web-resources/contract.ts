@@ -1,7 +1,7 @@
 /** What a release of the interface must be. Every broken rule is an error whose whole message is its code. */
 import { createHash } from 'node:crypto'
 import { hasExactly, isHash, isWhole, matches } from '#common/checks.ts'
-import { canonical, compareVersions } from '../releases/index.ts'
+import { canonical, compareVersions } from '../releases.ts'
 
 const MIB = 1024 * 1024
 

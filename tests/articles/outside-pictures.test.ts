@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createCapture } from '#main/articles/outside/capture.ts'
-import { createBrowserDecoder } from '#main/articles/outside/decoder.ts'
+import { createBrowserDecoder } from '#main/articles/outside/images.ts'
 import { pretendInternet } from '#platform/node/fixture.ts'
 import { startShell } from '#platform/shell/chromium/fixture.ts'
 import type { DesktopShell, Page } from '#platform/shell/index.ts'

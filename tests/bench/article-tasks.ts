@@ -7,7 +7,7 @@ import type { ArticleBlock } from '#common/articles/blocks.ts'
 import type { GrowthTaskInput } from '#common/articles/tasks.ts'
 import { createGrowthController } from '#main/articles/controller.ts'
 import { createGrowthStore, ownerFolder } from '#main/articles/store/index.ts'
-import type { TaskRecord } from '#main/articles/tasks/records.ts'
+import type { TaskRecord } from '#main/articles/task-records.ts'
 import { median, ms, type Rows, rewriting } from '../tools/measures.ts'
 
 const FINISHED = 200

@@ -7,7 +7,7 @@ import type { GenerationJob, GenerationKind, GenerationRequest } from '#common/c
 import type { MediaLink } from '#common/creation/media.ts'
 import type { ModelCatalog } from '#common/creation/models.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { responseJSON } from '#main/cloud/answer.ts'
+import { responseJSON } from '#main/cloud/exchange.ts'
 import { cloudForEachTest } from '#platform/cloud/fixture.ts'
 import { type DirectorShot, parseDirectorResult, type TextRequestRecord } from '#ui/creation/model/form/director.ts'
 import { initialCreationForm } from '#ui/creation/model/form/form.ts'

@@ -2,8 +2,6 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { createJournal } from '#main/articles/platform/journal.ts'
 import { createGrowthStore, ownerFolder } from '#main/articles/store/index.ts'
-import { filePendingStore } from '#main/cloud/pending-files.ts'
-import { createWorkflowDrafts } from '#main/drafts/workflow-drafts.ts'
 import { openHostIndex } from '#main/helper/host/growth/host-index.ts'
 import { openMentorIndex } from '#main/helper/host/mentor/mentor-index.ts'
 import { createCompanionStore } from '#main/helper/host/plugins/ip-mentor/store.ts'
@@ -15,6 +13,7 @@ import { createPlanBindings } from '#main/posters/plan-bindings.ts'
 import type { Scope } from '#main/posters/scope.ts'
 import { createWorkspaceFile } from '#main/posters/workspace-file.ts'
 import { createSettings } from '#main/saving/settings.ts'
+import { createWorkflowDrafts } from '#main/workflow-drafts.ts'
 import { createCredentials, createSettings as createHostSettings } from '#platform/agent/profile/settings.ts'
 import { createPageMemory } from '#platform/agent/sessions/page-memory.ts'
 import { createWorkspaces } from '#platform/agent/sessions/workspaces.ts'
@@ -152,16 +151,6 @@ export const stores: Record<string, Row> = {
       return {
         write: n => journal.change(scope, ({ jobs }) => void jobs.splice(0, 1, { id: `job${n}` } as never)),
         read: async () => numberIn((await journal.read(scope)).jobs[0]?.id),
-      }
-    },
-  },
-  'pending requests of the main process': {
-    left: 'all',
-    open(folder) {
-      const store = filePendingStore(folder)
-      return {
-        write: n => store.write('slot', { key: `key-${n}`, body: '{}', at: 1 }),
-        read: async () => numberIn((await store.read('slot'))?.key),
       }
     },
   },

@@ -7,7 +7,7 @@ import {
 } from '#common/articles/method/index.ts'
 import { plainText } from '#common/articles/plain-text.ts'
 import { sha256 } from '../sha256.ts'
-import type { GrowthTask } from '../tasks/records.ts'
+import type { GrowthTask } from '../task-records.ts'
 
 type Text = { title: string; blocks: ArticleBlock[] }
 

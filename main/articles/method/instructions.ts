@@ -6,7 +6,7 @@ import {
   type StageName,
 } from '#common/articles/method/index.ts'
 import { withoutVariables } from '#common/format-context.ts'
-import type { GrowthTask } from '../tasks/records.ts'
+import type { GrowthTask } from '../task-records.ts'
 import { contract, DESIGN_CONTRACT } from './contracts.ts'
 import { expressionContract, expressionSpec } from './expression.ts'
 import { methodFor, presentationSpec } from './snapshot.ts'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import type { GrowthConstraints, GrowthTaskInput, GrowthWorkflow } from '#common/articles/tasks.ts'
-import type { GrowthTask } from '../tasks/records.ts'
+import type { GrowthTask } from '../task-records.ts'
 import {
   abstractImages,
   expressionSpec,

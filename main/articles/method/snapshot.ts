@@ -7,7 +7,7 @@ import {
 } from '#common/articles/method/index.ts'
 import type { GrowthTaskInput, SnapshotArticle } from '#common/articles/tasks.ts'
 import { sha256 } from '../sha256.ts'
-import type { GrowthTask } from '../tasks/records.ts'
+import type { GrowthTask } from '../task-records.ts'
 import { EXPRESSION_CORE, expressionRules } from './expression.ts'
 import { prompts } from './prompts.ts'
 import { selectedThemeRules, selectedWritingRules } from './writing-rules.ts'

@@ -3,8 +3,8 @@ import { accountFields, type ManualArticle } from '#common/articles/records.ts'
 import { safeUrl } from '#common/articles/urls.ts'
 import { hasOnly, isFilledText, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
+import type { Operations } from '../calls.ts'
 import { type GrowthStoreData, isGrowthKey, type StoredAccount } from '../store/records.ts'
-import type { Operations } from './index.ts'
 
 const MOST_PROFILE = 3000
 const MOST_ENTRIES = 100

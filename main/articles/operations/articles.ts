@@ -4,16 +4,12 @@ import type { PublicTask } from '#common/articles/tasks.ts'
 import { hasOnly } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { renderMarkdown } from '#main/articles/operations/markdown.ts'
+import type { Operations } from '../calls.ts'
 import type { GrowthStore } from '../store/index.ts'
 import { isLostPicture } from '../store/pictures.ts'
-import type { GrowthStoreData, StoredArticle } from '../store/records.ts'
+import { type GrowthStoreData, publicArticle, type StoredArticle } from '../store/records.ts'
+import { isActive } from '../task-records.ts'
 import { publicTask } from '../tasks/public-task.ts'
-import { isActive } from '../tasks/records.ts'
-import type { Operations } from './index.ts'
-
-export function publicArticle({ ownerId, history, ...article }: StoredArticle): GrowthArticle {
-  return article
-}
 
 const summaryOf = ({ articleId, accountId, title, revisionId, blocks, updatedAt }: StoredArticle): ArticleSummary => ({
   articleId,

@@ -1,9 +1,9 @@
 import type { GrowthAccount } from '#common/articles/records.ts'
 import { matches } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
+import type { Operations } from '../calls.ts'
 import type { WechatPlatform } from '../platform/index.ts'
 import type { StoredAccount } from '../store/records.ts'
-import type { Operations } from './index.ts'
 
 /** An account that was authorised through the platform; others were only ever known here. */
 const isPlatformId = matches(/^wx[A-Za-z0-9]{16}:wx[A-Za-z0-9]{16}$/)

@@ -7,12 +7,17 @@ import {
   writingTexts,
 } from '#common/articles/records.ts'
 import { hasOnly, isRecord, isWhole } from '#common/checks.ts'
-import type { StoredTask } from '../tasks/records.ts'
+import type { StoredTask } from '../task-records.ts'
 
 export type StoredArticle = GrowthArticle & {
   ownerId: string
   /** The last twenty, oldest first. */
   history: ArticleHistoryRow[]
+}
+
+/** The article as the page sees it. */
+export function publicArticle({ ownerId, history, ...article }: StoredArticle): GrowthArticle {
+  return article
 }
 
 export type StoredAccount = GrowthAccount & { ownerId?: string }

@@ -6,7 +6,7 @@ import { type ContextSources, createWechatGrowthContextBuilder } from '../contex
 import { abstractImages, snapshotMethod, stagesFor } from '../method/index.ts'
 import { sha256 } from '../sha256.ts'
 import type { GrowthStoreData, StoredArticle } from '../store/records.ts'
-import type { CoverReference, StagedTask } from './records.ts'
+import type { CoverReference, StagedTask } from '../task-records.ts'
 
 const RECENT_MESSAGES = 30
 const MOST_ALT = 1000

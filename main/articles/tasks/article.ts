@@ -3,7 +3,7 @@ import type { ArticleCover, ArticleMessage } from '#common/articles/records.ts'
 import type { GrowthImage, GrowthResult } from '#common/articles/tasks.ts'
 import { openRevision, pushHistory } from '../store/index.ts'
 import type { StoredArticle } from '../store/records.ts'
-import type { TaskRecord } from './records.ts'
+import type { TaskRecord } from '../task-records.ts'
 
 const MOST_MESSAGES = 60
 

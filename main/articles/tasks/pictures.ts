@@ -5,9 +5,8 @@ import { sentenceOf } from '#common/failure.ts'
 import type { MediaStep } from '../media/index.ts'
 import { stageKey, stageLabels } from '../method/index.ts'
 import type { StoredArticle } from '../store/records.ts'
+import { ended, type MediaItem, mergeRows, type TaskRecord } from '../task-records.ts'
 import { applyResult, pictureBlock, recordConversation } from './article.ts'
-import { ended, type MediaItem, type TaskRecord } from './records.ts'
-import { mergeRows } from './rows.ts'
 
 export const pictureFailed = '图片生成未完成，请重试'
 

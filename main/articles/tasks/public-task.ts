@@ -8,8 +8,7 @@ import {
   type StageRow,
 } from '#common/articles/tasks.ts'
 import { stageLabels } from '../method/index.ts'
-import { isActive, type StoredTask } from './records.ts'
-import { mergeRows } from './rows.ts'
+import { isActive, mergeRows, type StoredTask } from '../task-records.ts'
 
 /** The words of the agent's tools about JSON say nothing to a user. */
 const aboutJson = /tool input is invalid json|invalid json[\s\S]*tool/i

@@ -2,7 +2,7 @@ import type { AccountScope } from '#common/account.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { type SerialQueue, serialQueue } from '#common/queues.ts'
 import type { GrowthStore } from '../store/index.ts'
-import { isActive } from './records.ts'
+import { isActive } from '../task-records.ts'
 
 /** One task of one account, as long as that account stays signed in. */
 export type Work = { key: string; scope: AccountScope; store: GrowthStore }

@@ -6,6 +6,7 @@ import { codeOf, Failure, messageOf, statusOf } from '#common/failure.ts'
 import type { GrowthMedia, MediaState, MediaStep } from '../media/index.ts'
 import type { Capture } from '../outside/capture.ts'
 import type { GrowthStoreData, StoredArticle } from '../store/records.ts'
+import { ended, failedBy, isActive, type StagedTask, type StoredTask, type TaskRecord } from '../task-records.ts'
 import {
   afterItem,
   afterPicture,
@@ -18,7 +19,6 @@ import {
   pictureFailed,
 } from './pictures.ts'
 import { publicTask } from './public-task.ts'
-import { ended, failedBy, isActive, type StagedTask, type StoredTask, type TaskRecord } from './records.ts'
 import type { Work } from './schedule.ts'
 import { finish } from './stages/finish.ts'
 import { afterReceipt, afterSending, unanswered } from './stages/receipts.ts'

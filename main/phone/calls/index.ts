@@ -1,6 +1,5 @@
 import { hasExactly, isKey, isRecord, type PlainRecord } from '#common/checks.ts'
-import type { AgentHost } from '../../helper/index.ts'
-import { type Caller, Refusal, type RemoteCalls } from '../contract.ts'
+import { type Caller, type HostAccess, Refusal, type RemoteCalls } from '../contract.ts'
 import { createPortraitTasks, type PortraitCalls } from './portrait.ts'
 
 const MOST_KEYS = 200
@@ -29,7 +28,7 @@ export function createRemoteCalls({
   portrait,
   generation,
 }: {
-  harness: Pick<AgentHost, 'mobileLaunch'>
+  harness: Pick<HostAccess, 'mobileLaunch'>
   portrait: PortraitCalls
   /** The account session's. */
   generation(): number

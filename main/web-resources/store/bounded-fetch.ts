@@ -1,4 +1,4 @@
-import { publishedBytes } from '../../releases/index.ts'
+import { publishedBytes } from '../../releases.ts'
 import { requireThat } from '../contract.ts'
 
 /**

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { codeOf, messageOf } from '#common/failure.ts'
 import { limiter, type SerialQueue } from '#common/queues.ts'
 import { ifExists, patiently, syncFolder, syncName } from '#platform/node/index.ts'
-import { isSignedBy } from '../../releases/index.ts'
+import { isSignedBy } from '../../releases.ts'
 import {
   artifactURL,
   type ContractConfig,

@@ -10,7 +10,7 @@ import {
 import type { ArticleDraft, TaskPreview } from '#common/articles/tasks.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
 import { expressionSource, expressionSpec, presentationSpec, restoreImages } from '../../method/index.ts'
-import type { GrowthTask, StagedTask, TaskRecord } from '../records.ts'
+import type { GrowthTask, StagedTask, TaskRecord } from '../../task-records.ts'
 
 /** Blocks as the model knows them, with their pictures. */
 export const shownBlocks = ({ imageRefs }: GrowthTask, blocks: readonly ArticleBlock[]): ArticleBlock[] =>

@@ -2,8 +2,7 @@ import type { GrowthHostReceipt } from '#common/agent/article-request.ts'
 import { readQuality } from '#common/articles/method/index.ts'
 import type { StageRow } from '#common/articles/tasks.ts'
 import { stageKey, stageLabels } from '../../method/index.ts'
-import { ended, failedBy, type StagedTask, type TaskRecord } from '../records.ts'
-import { mergeRows, moveRows } from '../rows.ts'
+import { ended, failedBy, mergeRows, moveRows, type StagedTask, type TaskRecord } from '../../task-records.ts'
 import { keepAnswer, readArticle, streamedPreview } from './answers.ts'
 
 /** What follows from a receipt: the task is stored; stored, then sent; or its result is handled. */

@@ -9,7 +9,7 @@ import {
   stageInstruction,
   stageKey,
 } from '../../method/index.ts'
-import type { StagedTask } from '../records.ts'
+import type { StagedTask } from '../../task-records.ts'
 
 /** A check or a rewrite of the wording sees the text and little else: nothing may be added to it. */
 function contextOf(task: StagedTask): string {

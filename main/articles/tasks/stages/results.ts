@@ -5,7 +5,7 @@ import { picturesOf } from '#common/articles/stored-pictures.ts'
 import type { GrowthResult } from '#common/articles/tasks.ts'
 import { Failure } from '#common/failure.ts'
 import { expressionSource, expressionSpec } from '../../method/index.ts'
-import type { StagedTask } from '../records.ts'
+import type { StagedTask } from '../../task-records.ts'
 import { readText, selectedPlaces, shownBlocks } from './answers.ts'
 
 export type CheckedResult = { result: GrowthResult; message: string }

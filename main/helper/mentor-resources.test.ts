@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { cloudError } from '#common/cloud/exchange.ts'
-import { createMentorResources } from './resources.ts'
+import { createMentorResources } from './mentor-resources.ts'
 
 const scope = { ownerId: 'a'.repeat(32), generation: 1 }
 

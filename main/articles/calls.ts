@@ -1,6 +1,9 @@
+import type { AccountScope } from '#common/account.ts'
 import { hasOnly, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { isGrowthKey } from '../store/records.ts'
+import type { WechatPlatform } from './platform/index.ts'
+import type { GrowthStore } from './store/index.ts'
+import { type GrowthStoreData, isGrowthKey, type StoredArticle } from './store/records.ts'
 
 /** What each operation takes. */
 const fields = {
@@ -59,3 +62,17 @@ export function checkInput(input: unknown): { operation: OperationName; given: P
   if (!complete || !sound || !hasOnly(given, fields[name]) || byteLength(input) > MOST_BYTES) throw refused
   return { operation: name, given }
 }
+
+/** What an operation works with: the account that asked, and the store as it was then. */
+export type Call = {
+  given: PlainRecord
+  scope: AccountScope
+  store: GrowthStore
+  /** The store's records as of this call; changes go through `store`. */
+  read(): Promise<GrowthStoreData>
+  /** The article that the input names, unless it is deleted. */
+  article(): Promise<StoredArticle>
+  platform: WechatPlatform | undefined
+}
+
+export type Operations = Record<OperationName, (call: Call) => Promise<unknown>>

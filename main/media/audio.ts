@@ -1,19 +1,19 @@
 import { accountScope, type SnapshotSource } from '#common/account.ts'
 import type { CloudSettings } from '#common/cloud/origins.ts'
 import { Failure } from '#common/failure.ts'
-import { memorySink, transferResumable } from '../media/transfer.ts'
+import { isAudioAddress } from '../cloud/addresses.ts'
 import { MAX_MEDIA_BYTES } from '../program/policy.ts'
-import { isAudioAddress } from './addresses.ts'
+import { memorySink, transferResumable } from './transfer.ts'
 
 /** Reads a sound of the user's for the page, which may not connect to the media origins itself. */
 export function createAudioReader({
   settings,
   snapshot,
-  fetcher,
+  fetcher = fetch,
 }: {
   settings: CloudSettings
   snapshot: SnapshotSource
-  fetcher: typeof fetch
+  fetcher?: typeof fetch
 }) {
   return async function readAudio({ url }: { url: string }): Promise<{ bytes: Uint8Array; mime: string }> {
     if (!isAudioAddress(url, settings)) throw new Failure('音频地址无效')
